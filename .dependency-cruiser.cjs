@@ -1,0 +1,49 @@
+/** Imports point downwards: features, components, stores, models, platform. */
+module.exports = {
+  options: {
+    tsPreCompilationDeps: true,
+    parser: 'swc',
+    tsConfig: { fileName: 'tsconfig.json' },
+    doNotFollow: { path: 'node_modules' },
+  },
+  forbidden: [
+    {
+      name: 'core-below-features',
+      severity: 'error',
+      from: { path: '^app/src/' },
+      to: { path: '^app/internal_packages/' },
+    },
+    {
+      name: 'features-stay-apart',
+      severity: 'error',
+      from: { path: '^app/internal_packages/([^/]+)/' },
+      to: { path: '^app/internal_packages/(?!$1/)' },
+    },
+    {
+      name: 'pages-know-no-host',
+      severity: 'error',
+      from: {
+        path: '^app/(internal_packages|src/(?!browser/))',
+        pathNot: '[.]test[.]tsx?$',
+      },
+      to: { path: '^(app/src/browser|host|engine|testing)/' },
+    },
+    {
+      name: 'engine-knows-models-only',
+      comment: 'The engine runs without a window: no store, no view, no host.',
+      severity: 'error',
+      from: { path: '^engine/', pathNot: '[.]test[.]ts$' },
+      to: {
+        path: '^(app|host|testing)/',
+        pathNot: '^app/src/(flux/(models|attributes)|utils|services/search)/',
+      },
+    },
+    {
+      name: 'host-knows-no-client',
+      comment: 'The host offers mechanisms; what a window may do is decided in app/src/browser.',
+      severity: 'error',
+      from: { path: '^host/', pathNot: '[.]test[.]ts$' },
+      to: { path: '^(engine|testing|app/(?!src/(platform|utils)/))' },
+    },
+  ],
+};

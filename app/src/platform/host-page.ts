@@ -1,0 +1,81 @@
+/**
+ * What the desktop host puts into every product window before any of the page's scripts run.
+ * Only the modules of this folder touch it; the rest of the client asks the platform bridges.
+ */
+export interface PageHost {
+  readonly boot: HostBoot;
+  /** Copies that the main process keeps up to date, for questions that cannot wait. */
+  readonly state: HostState;
+  /** One way, in order with everything else this window sends. */
+  send(channel: string, ...args: unknown[]): void;
+  /** Blocks the page until the main process has answered. */
+  sendSync(channel: string, ...args: unknown[]): unknown;
+  invoke(channel: string, ...args: unknown[]): Promise<unknown>;
+  /** Returns the function that ends the subscription. */
+  on(channel: string, listener: (...args: unknown[]) => void): () => void;
+  /** Where a chosen, dropped or pasted file lies; "" for one that a script made. */
+  pathOfFile(file: File): Promise<string>;
+  edit(command: EditingCommand): void;
+}
+
+export type EditingCommand =
+  'copy' | 'cut' | 'paste' | 'pasteAndMatchStyle' | 'selectAll' | 'undo' | 'redo';
+
+/** The facts of one page load. They never change until the page loads again. */
+export interface HostBoot {
+  readonly windowId: number;
+  readonly platform: 'darwin' | 'win32' | 'linux';
+  readonly arch: string;
+  readonly hostName: string;
+  readonly systemLocale: string;
+  readonly paths: { readonly home: string; readonly temp: string };
+  /** Only the variables that the client documents, never the whole environment. */
+  readonly environment: Readonly<Record<string, string>>;
+  /** What this window is; see `LoadSettings`. */
+  readonly loadSettings: Readonly<Record<string, unknown>>;
+  /** What the main process adds: settings, texts, packages, styles, keymaps. */
+  readonly app: Readonly<Record<string, unknown>>;
+}
+
+export interface HostState {
+  readonly window: WindowState;
+  readonly openWindowKeys: readonly string[];
+  readonly openWindowCount: number;
+  readonly isQuitting: boolean;
+  readonly screens: readonly ScreenArea[];
+  readonly darkMode: boolean;
+  readonly accentColor: string | null;
+  /** Further copies that the main process publishes by name. */
+  readonly published: Readonly<Record<string, unknown>>;
+}
+
+export interface WindowState {
+  readonly bounds: Rectangle;
+  readonly minimumSize: { readonly width: number; readonly height: number };
+  readonly isVisible: boolean;
+  readonly isFocused: boolean;
+  readonly isMinimized: boolean;
+  readonly isMaximized: boolean;
+  readonly isFullScreen: boolean;
+  readonly isResizable: boolean;
+}
+
+export interface ScreenArea {
+  readonly bounds: Rectangle;
+  readonly workArea: Rectangle;
+  readonly isPrimary: boolean;
+}
+
+export interface Rectangle {
+  readonly x: number;
+  readonly y: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+declare global {
+  interface Window {
+    /** Absent in the browser build. */
+    readonly quenbyHost?: PageHost;
+  }
+}

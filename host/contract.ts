@@ -1,0 +1,186 @@
+import type { EventEmitter } from 'node:events';
+import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
+
+/**
+ * What the desktop host offers the main process. The host holds mechanisms: Chromium, windows,
+ * messages, dialogs, files, secrets. Which window opens, when it may close and what a page may ask
+ * is decided by its caller, `app/src/browser`.
+ */
+export interface DesktopHost extends EventEmitter<HostEvents> {
+  /** Takes the lock, opens the display, starts Chromium; resolves when windows can be opened. */
+  start(): Promise<void>;
+  /** Closes every window with its unload protocol, then ends. A page that needs time stops it. */
+  quit(): void;
+  /** Ends at once, without asking any page. */
+  exit(status?: number): void;
+  /** Arranges for a new process behind the end of this one; callers then quit. */
+  relaunch(args?: readonly string[]): void;
+  readonly isQuitting: boolean;
+
+  createWindow(options: HostWindowOptions): HostWindow;
+  readonly windows: readonly HostWindow[];
+  readonly focusedWindow: HostWindow | null;
+  /** The window on the screen closest to a rectangle, and so on: kept current by the host. */
+  readonly screens: readonly ScreenArea[];
+
+  /** Answers one-way messages and requests of product windows; nobody else is heard. */
+  onPage(channel: string, handler: PageHandler): void;
+  /** Answers synchronous calls of product windows. Must answer without awaiting anything. */
+  onPageSync(channel: string, handler: PageHandler): void;
+  /** Changes a value in the `published` part of every page's state. */
+  publish(name: string, value: unknown): void;
+
+  /** Public files below `prefix` on the pages' origin. */
+  serve(prefix: string, handler: FileHandler): void;
+  /** Files for message frames: `quenby://<host>/<path>`. */
+  serveScheme(host: string | '*', handler: FileHandler): void;
+
+  readonly dialogs: HostDialogs;
+  readonly shell: HostShell;
+  readonly secrets: HostSecrets;
+}
+
+export type HostEvents = {
+  ready: [];
+  /** Somebody started the program again: its arguments, and the directory they are meant in. */
+  'second-instance': [argv: string[], workingDirectory: string];
+  'before-quit': [];
+  'window-all-closed': [];
+  'will-exit': [];
+};
+
+export interface HostOptions {
+  readonly configDirPath: string;
+  readonly resourcePath: string;
+  readonly isDeveloperBuild: boolean;
+  /** Refuses a second start on the same configuration directory. */
+  readonly singleInstance: boolean;
+  /** The header of every page; the same text stands in the page itself. */
+  readonly contentSecurityPolicy: string;
+  /** Asked at every page load, while the page waits: must not await anything. */
+  bootFacts(window: HostWindow): Record<string, unknown>;
+  log(message: string, error?: unknown): void;
+}
+
+export interface HostWindowOptions {
+  readonly title?: string;
+  readonly width: number;
+  readonly height: number;
+  readonly bounds?: Rectangle;
+  readonly frame?: boolean;
+  readonly resizable?: boolean;
+  readonly backgroundColor?: string;
+  readonly loadSettings: Readonly<Record<string, unknown>>;
+  /** The only part of the load settings that the page's address shows. */
+  readonly windowKey: string;
+}
+
+/** A product window. It is created hidden and fully alive. */
+export interface HostWindow extends EventEmitter<HostWindowEvents> {
+  readonly id: number;
+  readonly state: HostState['window'];
+  readonly isDestroyed: boolean;
+  loadSettings: Readonly<Record<string, unknown>>;
+
+  show(): void;
+  hide(): void;
+  focus(): void;
+  minimize(): void;
+  maximize(): void;
+  unmaximize(): void;
+  restore(): void;
+  setFullScreen(full: boolean): void;
+  setBounds(bounds: Partial<Rectangle>): void;
+  setMinimumSize(width: number, height: number): void;
+  setResizable(resizable: boolean): void;
+  setTitle(title: string): void;
+  center(): void;
+
+  /** A message to the page. Dropped when the page has gone. */
+  send(channel: string, ...args: unknown[]): void;
+  reload(): void;
+  /** Asks the close rules, then the page, then closes. */
+  close(): void;
+  /** Closes without asking anyone. */
+  destroy(): void;
+  toggleDevTools(): void;
+}
+
+export type HostWindowEvents = {
+  /** A close was asked for. Whoever calls `preventDefault` keeps the window, and its page unasked. */
+  close: [event: { preventDefault(): void }];
+  closed: [];
+  focus: [];
+  blur: [];
+  show: [];
+  hide: [];
+  'enter-full-screen': [];
+  'leave-full-screen': [];
+  unresponsive: [];
+  responsive: [];
+  /** The page's process ended; "killed" when somebody outside did it. */
+  'page-gone': [reason: 'killed' | 'crashed'];
+};
+
+export type PageHandler = (window: HostWindow, ...args: any[]) => unknown;
+
+export type FileHandler = (path: string) => Promise<ServedFile | null> | ServedFile | null;
+
+export interface ServedFile {
+  readonly contentType: string;
+  /** A file to stream, or the bytes themselves. */
+  readonly body: { readonly file: string } | Uint8Array | string;
+}
+
+export interface HostDialogs {
+  /** Resolves with the button's index; closing the box counts as `cancelId`. */
+  messageBox(options: MessageBoxOptions, parent?: HostWindow): Promise<MessageBoxAnswer>;
+  open(options: OpenDialogOptions, parent?: HostWindow): Promise<string[]>;
+  save(options: SaveDialogOptions, parent?: HostWindow): Promise<string | undefined>;
+}
+
+export interface MessageBoxOptions {
+  readonly type?: 'none' | 'info' | 'error' | 'question' | 'warning';
+  readonly title?: string;
+  readonly message: string;
+  readonly detail?: string;
+  readonly buttons: readonly string[];
+  readonly defaultId?: number;
+  readonly cancelId: number;
+  readonly checkboxLabel?: string;
+}
+
+export interface MessageBoxAnswer {
+  readonly response: number;
+  readonly checkboxChecked: boolean;
+}
+
+interface FileDialogOptions {
+  readonly title?: string;
+  readonly buttonLabel?: string;
+  readonly defaultPath?: string;
+  readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];
+}
+
+export interface OpenDialogOptions extends FileDialogOptions {
+  readonly properties?: readonly (
+    'openFile' | 'openDirectory' | 'createDirectory' | 'multiSelections'
+  )[];
+}
+
+export type SaveDialogOptions = FileDialogOptions;
+
+export interface HostShell {
+  /** Rejects when the system cannot open the address. */
+  openExternal(url: string, options?: { activate?: boolean }): Promise<void>;
+  /** Empty text, or why not. Never rejects. */
+  openPath(path: string): Promise<string>;
+  showItemInFolder(path: string): void;
+}
+
+export interface HostSecrets {
+  /** Whether the desktop offers a secret service that answers. */
+  isAvailable(): Promise<boolean>;
+  encrypt(text: string): Promise<Uint8Array>;
+  decrypt(bytes: Uint8Array): Promise<string>;
+}

@@ -1,0 +1,23 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+
+const globalModule = (name: string) =>
+  fileURLToPath(new URL(`./app/src/global/${name}.ts`, import.meta.url));
+
+export default defineConfig({
+  resolve: {
+    alias: Object.fromEntries(
+      ['quenby-exports', 'quenby-component-kit', 'quenby-observables', 'quenby-store'].map(name => [
+        name,
+        globalModule(name),
+      ]),
+    ),
+  },
+  test: {
+    include: ['{app,host,engine,testing}/**/*.test.{ts,tsx}'],
+    testTimeout: 20_000,
+    hookTimeout: 60_000,
+    // Windows, engines and mail servers are processes of their own: more files at once only slow them.
+    maxWorkers: 4,
+  },
+});
