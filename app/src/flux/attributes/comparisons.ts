@@ -1,0 +1,74 @@
+/**
+ * The comparators of matchers, worked out on a model in memory. Live lists decide with them whether
+ * a changed object still belongs, so they have to come to the database's answer.
+ */
+export type Comparator =
+  | '='
+  | '!='
+  | '<'
+  | '>'
+  | '<='
+  | '>='
+  | 'in'
+  | 'not in'
+  | 'contains'
+  | 'containsAny'
+  | 'startsWith'
+  | 'like';
+
+type Comparison = (modelValue: unknown, value: unknown) => boolean;
+
+export const comparisons: Readonly<Record<Comparator, Comparison>> = {
+  '=': isLooselyEqual,
+  '!=': (modelValue, value) => !isLooselyEqual(modelValue, value),
+  // The language's own order does what is wanted: texts by character, all else as numbers, dates
+  // by their time. The casts only let it.
+  '<': (modelValue, value) => (modelValue as number) < (value as number),
+  '>': (modelValue, value) => (modelValue as number) > (value as number),
+  '<=': (modelValue, value) => (modelValue as number) <= (value as number),
+  '>=': (modelValue, value) => (modelValue as number) >= (value as number),
+  in: isIn,
+  'not in': (modelValue, value) => !isIn(modelValue, value),
+  contains: (modelValue, value) => listOf(modelValue).some(item => idOf(item) === idOf(value)),
+  containsAny(modelValue, value) {
+    const ids = new Set(listOf(modelValue).map(idOf));
+    return listOf(value).some(item => ids.has(idOf(item)));
+  },
+  startsWith: (modelValue, value) =>
+    typeof modelValue === 'string' && modelValue.startsWith(String(value)),
+  like: (modelValue, value) =>
+    typeof modelValue === 'string' && likePattern(String(value)).test(modelValue),
+};
+
+/** The id of a model; an id stands for itself. */
+export function idOf(value: unknown): unknown {
+  return (value as { id?: unknown } | null | undefined)?.id || value;
+}
+
+/** A column holds "5" and 5 alike, so a text and a number are compared by value. */
+function isLooselyEqual(a: unknown, b: unknown): boolean {
+  if (isOpaque(a) !== isOpaque(b)) return false;
+  return a == b;
+}
+
+/** Dates, models and plain objects equal nothing but themselves. */
+function isOpaque(value: unknown): boolean {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+function isIn(modelValue: unknown, values: unknown): boolean {
+  return listOf(values).includes(modelValue);
+}
+
+function listOf(value: unknown): readonly unknown[] {
+  return Array.isArray(value) ? value : [];
+}
+
+/** The database's LIKE '%value%', where "%" and "_" in the value stand for any characters. */
+function likePattern(value: string): RegExp {
+  const pattern = value
+    .replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
+    .replaceAll('%', '.*')
+    .replaceAll('_', '.');
+  return new RegExp(pattern, 'is');
+}
