@@ -15,8 +15,18 @@ export interface PageHost {
   on(channel: string, listener: (...args: unknown[]) => void): () => void;
   /** Where a chosen, dropped or pasted file lies; "" for one that a script made. */
   pathOfFile(file: File): Promise<string>;
+  /** Runs in whatever frame has the focus, message frames included. */
   edit(command: EditingCommand): void;
+  /**
+   * Asked before the page goes. The callback returns true when nothing would be lost, or false and
+   * calls `done` later; it may be asked again. Returns the function that ends the registration.
+   */
+  onPrepareUnload(callback: PrepareUnload): () => void;
+  /** What this page has just asked for, until the main process reports the outcome. */
+  expectWindowState(change: Partial<WindowState>): void;
 }
+
+export type PrepareUnload = (done: () => void) => boolean;
 
 export type EditingCommand =
   'copy' | 'cut' | 'paste' | 'pasteAndMatchStyle' | 'selectAll' | 'undo' | 'redo';
