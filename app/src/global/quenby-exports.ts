@@ -3,3 +3,8 @@
  * This file tells the types; in a window each name loads its module when it is first read.
  */
 export { imapUtf7 } from '../utils/imap-utf7';
+export { Attributes } from '../flux/attributes/attributes';
+export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
+export { Model } from '../flux/models/model';
+export * as Utils from '../flux/models/utils';
+export { DatabaseObjectRegistry } from '../registries/database-object-registry';

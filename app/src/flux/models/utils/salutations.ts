@@ -1,0 +1,10 @@
+/** What people write after a greeting in place of a name: "Hi Grandma". */
+export const commonlyCapitalizedSalutations: readonly string[] = `
+  grandpa grandfather gramps grampa grandaddy grandad granda grandma grandmother grandson
+  granddaughter grandchild grandchildren appa pop papa tata issi anna amma nana granny grandmom
+  nan nanny memaw aunt uncle aunts uncles ma mom mother dad father pa bud buds kid kids niece
+  sister brother brothers nephew nephews y'all yall yinz yinzers cousin cousins parents man men
+  dude bro buddy women girl girls son sons guy guys lady ladies
+`
+  .trim()
+  .split(/\s+/);
