@@ -1,0 +1,38 @@
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { chromium, type Page } from 'playwright-core';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+export interface PageModule {
+  /** A page in which the module's exports are the global `tested`. */
+  readonly page: Page;
+  close(): Promise<void>;
+}
+
+/**
+ * Runs one of our page modules in a real Chromium, without the rest of the client: for what only an
+ * engine can tell, such as layout, computed styles and drawing.
+ *
+ * @param modulePath the module's path from the project's root
+ */
+export async function openPageModule(
+  modulePath: string,
+  options: { readonly pixelRatio?: number; readonly html?: string } = {},
+): Promise<PageModule> {
+  const bundle = await build({
+    absWorkingDir: root,
+    entryPoints: [modulePath],
+    bundle: true,
+    format: 'iife',
+    globalName: 'tested',
+    define: { 'process.env.NODE_ENV': '"production"' },
+    write: false,
+    logLevel: 'silent',
+  });
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
+  await page.setContent(options.html ?? '<!doctype html><body></body>');
+  await page.addScriptTag({ content: bundle.outputFiles[0]!.text });
+  return { page, close: () => browser.close() };
+}
