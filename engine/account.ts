@@ -1,0 +1,96 @@
+/** The mail account this engine serves, as the client hands it over in the first line. */
+export interface Account {
+  readonly id: string;
+  readonly emailAddress: string;
+  readonly name: string;
+  readonly provider: string;
+  /** The user's addresses in lower case: the account's own first, then those of its aliases. */
+  readonly ownAddresses: readonly string[];
+  readonly imap: ServerLogin;
+  readonly smtp: ServerLogin;
+  /** Where folders of our own are made; "" for the usual place. */
+  readonly containerFolder: string;
+}
+
+export interface ServerLogin {
+  readonly host: string;
+  readonly port: number;
+  readonly username: string;
+  readonly password: string;
+  readonly security: 'tls' | 'starttls' | 'none';
+  readonly allowsUnprovenCertificate: boolean;
+}
+
+const PORTS = {
+  imap: { tls: 993, starttls: 143, none: 143 },
+  smtp: { tls: 465, starttls: 587, none: 25 },
+} as const;
+
+/** Something the client should have sent is missing from the account line. */
+export class IncompleteAccount extends Error {}
+
+export function readAccountLine(line: string): Account {
+  const json = objectOf(parse(line), 'the account line');
+  const settings = objectOf(json['settings'], 'settings');
+  const emailAddress = textOf(json['emailAddress'], 'emailAddress');
+  const aliases = Array.isArray(json['aliases']) ? json['aliases'].map(String) : [];
+  return {
+    id: textOf(json['id'], 'id'),
+    emailAddress,
+    name: optionalText(json['name']),
+    provider: optionalText(json['provider']) || 'imap',
+    ownAddresses: [
+      ...new Set([emailAddress, ...aliases.map(addressOfAlias)].map(text => text.toLowerCase())),
+    ].filter(address => address !== ''),
+    imap: loginOf(settings, 'imap'),
+    smtp: loginOf(settings, 'smtp'),
+    containerFolder: optionalText(settings['container_folder']),
+  };
+}
+
+/** Aliases are written as a name and an address in angle brackets, or as a bare address. */
+function addressOfAlias(alias: string): string {
+  return (/<([^<>]*)>\s*$/.exec(alias)?.[1] ?? alias).trim();
+}
+
+function loginOf(settings: Record<string, unknown>, service: 'imap' | 'smtp'): ServerLogin {
+  const security = securityOf(settings[`${service}_security`]);
+  return {
+    // A missing host is reported when it is needed: the error then names the right server.
+    host: optionalText(settings[`${service}_host`]).trim(),
+    port: Number(settings[`${service}_port`]) || PORTS[service][security],
+    username: optionalText(settings[`${service}_username`]),
+    password: optionalText(settings[`${service}_password`]),
+    security,
+    allowsUnprovenCertificate: settings[`${service}_allow_insecure_ssl`] === true,
+  };
+}
+
+function securityOf(value: unknown): ServerLogin['security'] {
+  if (value === 'none') return 'none';
+  if (value === 'STARTTLS') return 'starttls';
+  return 'tls';
+}
+
+function parse(line: string): unknown {
+  try {
+    return JSON.parse(line);
+  } catch {
+    // The parser's own message would quote the line, and with it the password.
+    throw new IncompleteAccount('The account line is not JSON');
+  }
+}
+
+function objectOf(value: unknown, name: string): Record<string, unknown> {
+  if (typeof value === 'object' && value !== null) return value as Record<string, unknown>;
+  throw new IncompleteAccount(`The account has no ${name}`);
+}
+
+function textOf(value: unknown, name: string): string {
+  if (typeof value === 'string' && value !== '') return value;
+  throw new IncompleteAccount(`The account has no ${name}`);
+}
+
+function optionalText(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

@@ -1,0 +1,234 @@
+import { ImapFlow, type ImapFlowOptions, type ListResponse, type StatusObject } from 'imapflow';
+import { imapUtf7 } from '../../app/src/utils/imap-utf7';
+import type { ServerLogin } from '../account';
+import { KeyedError } from '../error-keys';
+import type { EngineLog } from '../log';
+import { OpenFolder } from './open-folder';
+import { ProtocolLog } from './protocol-log';
+import { ServerRefusal } from './server-refusal';
+
+const LONGEST_CONNECT = 20_000;
+const LONGEST_SILENCE = 60_000;
+/** Routers forget connections that say nothing for longer. */
+const LONGEST_IDLE = 9 * 60_000;
+
+export interface SessionOptions {
+  readonly log: EngineLog;
+  /** Names the connection in the log. */
+  readonly name: string;
+  readonly verbose: boolean;
+  /** The server tells of a change in the folder that is open. Our own changes count too. */
+  readonly onChange?: (path: string) => void;
+}
+
+export type FolderStatus = Pick<
+  StatusObject,
+  'messages' | 'uidNext' | 'uidValidity' | 'highestModseq' | 'unseen'
+>;
+
+export interface ListedFolder {
+  /** In modified UTF-7, whatever form the server lists. */
+  readonly path: string;
+  readonly delimiter: string;
+  readonly flags: ReadonlySet<string>;
+  /** Such as "\Sent"; with where the knowledge comes from. */
+  readonly specialUse?: string;
+  readonly specialUseSource?: 'user' | 'extension' | 'name';
+  readonly status?: FolderStatus;
+}
+
+/**
+ * One login at the IMAP server. The library answers a refused command with `false` and no error;
+ * everything here throws instead: a `ServerRefusal` when the server said no, any other error when
+ * the connection is gone. Folder paths are in modified UTF-7, as in the database.
+ */
+export class ImapSession {
+  private constructor(
+    private readonly client: ImapFlow,
+    private readonly protocol: ProtocolLog,
+  ) {}
+
+  static async open(login: ServerLogin, options: SessionOptions): Promise<ImapSession> {
+    if (!login.host) throw new KeyedError('ErrorNoValidServerFound', 'No IMAP server is set');
+    const protocol = new ProtocolLog(options.log, options.name, options.verbose);
+    const client = new ImapFlow(clientOptions(login, protocol));
+    // The loss of the connection reaches whoever waits for an answer; without a listener it would
+    // end the process as well.
+    client.on('error', () => undefined);
+    const { onChange } = options;
+    if (onChange) {
+      const tell = ({ path }: { readonly path: string }) => onChange(imapUtf7.encode(path));
+      client.on('exists', tell).on('expunge', tell).on('flags', tell);
+    }
+    await client.connect();
+    return new ImapSession(client, protocol);
+  }
+
+  get isOpen(): boolean {
+    return this.client.usable && !this.client.isClosed;
+  }
+
+  whenClosed(listener: () => void): void {
+    if (this.client.isClosed) listener();
+    else this.client.once('close', listener);
+  }
+
+  offers(
+    capability: 'MOVE' | 'UIDPLUS' | 'CONDSTORE' | 'QRESYNC' | 'IDLE' | 'X-GM-EXT-1',
+  ): boolean {
+    if (capability === 'CONDSTORE' || capability === 'QRESYNC') {
+      return this.client.enabled.has(capability);
+    }
+    return this.client.capabilities.has(capability);
+  }
+
+  /** What a new top-level folder's name has to begin with, such as "INBOX."; often nothing. */
+  get namespace(): { readonly prefix: string; readonly delimiter: string } {
+    const { namespace } = this.client;
+    return { prefix: namespace?.prefix ?? '', delimiter: namespace?.delimiter ?? '/' };
+  }
+
+  async list(withStatus: boolean): Promise<ListedFolder[]> {
+    const listed = await this.client.list(
+      withStatus
+        ? {
+            statusQuery: { messages: true, uidNext: true, uidValidity: true, highestModseq: true },
+          }
+        : undefined,
+    );
+    return listed.filter(folder => !folder.flags.has('\\NonExistent')).map(asListedFolder);
+  }
+
+  async status(path: string): Promise<FolderStatus> {
+    const status = await this.client.status(imapUtf7.decode(path), {
+      messages: true,
+      uidNext: true,
+      uidValidity: true,
+      highestModseq: true,
+    });
+    return status || this.refused(`STATUS ${path}`);
+  }
+
+  /** Opens the folder and keeps others out of this session until `work` is done. */
+  async inFolder<T>(path: string, work: (folder: OpenFolder) => Promise<T>): Promise<T> {
+    let lock;
+    try {
+      lock = await this.client.getMailboxLock(imapUtf7.decode(path));
+    } catch (error) {
+      if (isRefusal(error)) this.refused(`SELECT ${path}`);
+      throw error;
+    }
+    try {
+      return await work(new OpenFolder(this.client, path, what => this.refused(what)));
+    } finally {
+      lock.release();
+    }
+  }
+
+  /** The UID that the message got, when the server tells. */
+  async append(
+    path: string,
+    message: Buffer,
+    flags: readonly string[],
+    arrivedAt?: Date,
+  ): Promise<{ readonly uid?: number }> {
+    try {
+      const added = await this.client.append(imapUtf7.decode(path), message, [...flags], arrivedAt);
+      return added || this.refused(`APPEND ${path}`);
+    } catch (error) {
+      if (isRefusal(error)) this.refused(`APPEND ${path}`);
+      throw error;
+    }
+  }
+
+  async createFolder(path: string): Promise<void> {
+    await this.asking(`CREATE ${path}`, () => this.client.mailboxCreate(imapUtf7.decode(path)));
+    await this.client.mailboxSubscribe(imapUtf7.decode(path));
+  }
+
+  async renameFolder(from: string, to: string): Promise<void> {
+    await this.asking(`RENAME ${from}`, () =>
+      this.client.mailboxRename(imapUtf7.decode(from), imapUtf7.decode(to)),
+    );
+    await this.client.mailboxSubscribe(imapUtf7.decode(to));
+  }
+
+  async deleteFolder(path: string): Promise<void> {
+    await this.asking(`DELETE ${path}`, () => this.client.mailboxDelete(imapUtf7.decode(path)));
+  }
+
+  /**
+   * Stays in a folder, where the server tells of changes as they happen, until the next command of
+   * this session. Servers that cannot do that are asked once a minute instead.
+   */
+  async watch(path: string): Promise<void> {
+    await this.inFolder(path, async () => undefined);
+    await this.client.idle({ whenFree: true });
+  }
+
+  /** Fails when the server does not answer in time: after sleep a connection dies unnoticed. */
+  async proveAlive(limit = 10_000): Promise<void> {
+    const timer = setTimeout(() => this.client.close(), limit);
+    try {
+      await this.client.noop();
+      if (!this.isOpen) throw new Error('The connection was lost');
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  close(): void {
+    this.client.close();
+  }
+
+  private async asking<T>(what: string, command: () => Promise<T>): Promise<T> {
+    try {
+      return await command();
+    } catch (error) {
+      if (isRefusal(error)) this.refused(what);
+      throw error;
+    }
+  }
+
+  private refused(what: string): never {
+    if (!this.isOpen) throw new Error(`${what} - the connection was lost`);
+    const { text, code } = this.protocol.lastRefusal;
+    throw new ServerRefusal(what, text, code);
+  }
+}
+
+function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptions {
+  return {
+    host: login.host,
+    port: login.port,
+    secure: login.security === 'tls',
+    // Left open, the library would go on in clear when the server does not offer the upgrade.
+    ...(login.security === 'tls' ? {} : { doSTARTTLS: login.security === 'starttls' }),
+    tls: { rejectUnauthorized: !login.allowsUnprovenCertificate },
+    auth: { user: login.username, pass: login.password },
+    clientInfo: { name: 'Quenby' },
+    logger: protocol,
+    qresync: true,
+    disableAutoIdle: true,
+    maxIdleTime: LONGEST_IDLE,
+    connectionTimeout: LONGEST_CONNECT,
+    greetingTimeout: LONGEST_CONNECT,
+    socketTimeout: LONGEST_SILENCE,
+  };
+}
+
+function asListedFolder(folder: ListResponse): ListedFolder {
+  return {
+    path: imapUtf7.encode(folder.path),
+    delimiter: folder.delimiter,
+    flags: folder.flags,
+    ...(folder.specialUse && { specialUse: folder.specialUse }),
+    ...(folder.specialUseSource && { specialUseSource: folder.specialUseSource }),
+    ...(folder.status && { status: folder.status }),
+  };
+}
+
+function isRefusal(error: unknown): boolean {
+  const { responseStatus } = error as { responseStatus?: string };
+  return responseStatus === 'NO' || responseStatus === 'BAD';
+}

@@ -1,0 +1,232 @@
+import type { Readable } from 'node:stream';
+import type { CopyResponseObject, ExpungeEvent, ImapFlow, MessageStructureObject } from 'imapflow';
+import { imapUtf7 } from '../../app/src/utils/imap-utf7';
+import { uidSet, uidSets } from './uid-set';
+
+/** The header fields that a message's row is made from. */
+const HEADER_FIELDS = [
+  'From',
+  'To',
+  'Cc',
+  'Bcc',
+  'Reply-To',
+  'Subject',
+  'Date',
+  'Message-ID',
+  'In-Reply-To',
+  'References',
+  'List-Unsubscribe',
+  'List-Unsubscribe-Post',
+];
+
+/** Fewer round trips for large attachments than the library's 64 kB. */
+const DOWNLOAD_CHUNK = 1_000_000;
+
+export interface MessageFlags {
+  readonly uid: number;
+  readonly flags: ReadonlySet<string>;
+}
+
+/** What the server tells of a message before its body is fetched. */
+export interface MessageSummary extends MessageFlags {
+  /** The header fields as they were sent. Their text may be in any charset. */
+  readonly headers: Buffer;
+  readonly structure: MessageStructureObject | undefined;
+  readonly size: number;
+  readonly arrivedAt: Date;
+  /** Gmail's own id: the same for one message in several folders. */
+  readonly gmailId?: string;
+}
+
+/** Where messages went: the new UIDs by the old ones, when the server tells. */
+export interface Moved {
+  readonly uids: ReadonlyMap<number, number> | undefined;
+}
+
+/**
+ * The folder that a session has open. Every method throws when the server refuses or the
+ * connection is lost; see `ImapSession`.
+ */
+export class OpenFolder {
+  readonly uidValidity: number;
+  readonly uidNext: number;
+  readonly exists: number;
+  /** Where the counting of changes stands; "" when the server does not count them. */
+  readonly highestModseq: string;
+
+  constructor(
+    private readonly client: ImapFlow,
+    readonly path: string,
+    private readonly refused: (what: string) => never,
+  ) {
+    const { mailbox } = client;
+    if (!mailbox) throw new Error(`SELECT ${path} - the connection was lost`);
+    this.uidValidity = Number(mailbox.uidValidity);
+    this.uidNext = mailbox.uidNext;
+    this.exists = mailbox.exists;
+    this.highestModseq = mailbox.noModseq ? '' : String(mailbox.highestModseq ?? '');
+  }
+
+  /** All UIDs, ascending. Messages marked as deleted count as gone. */
+  async uids(): Promise<number[]> {
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    return this.search({ deleted: false });
+  }
+
+  /** Finds messages by their Message-ID, given without angle brackets. */
+  async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    return this.search({ header: { 'Message-ID': headerMessageId }, deleted: false });
+  }
+
+  /** Newest first, so that what people look for is there before the rest. */
+  async *summaries(uids: readonly number[]): AsyncGenerator<MessageSummary> {
+    const query = {
+      flags: true,
+      internalDate: true,
+      size: true,
+      bodyStructure: true,
+      headers: HEADER_FIELDS,
+    };
+    for (const set of uidSets(uids).reverse()) {
+      for await (const message of this.client.fetch(set, query, { uid: true })) {
+        // A change of flags that arrives meanwhile comes as a message without the rest.
+        if (!message.headers) continue;
+        yield {
+          uid: message.uid,
+          flags: message.flags ?? new Set(),
+          headers: message.headers,
+          structure: message.bodyStructure,
+          size: message.size ?? 0,
+          arrivedAt: new Date(message.internalDate ?? Date.now()),
+          ...(message.emailId &&
+            this.client.capabilities.has('X-GM-EXT-1') && { gmailId: message.emailId }),
+        };
+      }
+    }
+  }
+
+  async flags(uids: readonly number[]): Promise<MessageFlags[]> {
+    const found: MessageFlags[] = [];
+    for (const set of uidSets(uids)) {
+      for await (const message of this.client.fetch(set, { flags: true }, { uid: true })) {
+        if (message.flags) found.push({ uid: message.uid, flags: message.flags });
+      }
+    }
+    return found;
+  }
+
+  /**
+   * Flags changed and messages removed since the given count of changes. `vanished` is undefined
+   * when the server cannot tell: then only a comparison of all UIDs shows what is gone.
+   */
+  async changesSince(modseq: string): Promise<{
+    readonly flags: readonly MessageFlags[];
+    readonly vanished: readonly number[] | undefined;
+  }> {
+    const vanished: number[] = [];
+    const onExpunge = (event: ExpungeEvent) => {
+      if (event.uid !== undefined) vanished.push(event.uid);
+    };
+    const flags: MessageFlags[] = [];
+    this.client.on('expunge', onExpunge);
+    try {
+      const options = { uid: true, changedSince: BigInt(modseq) };
+      for await (const message of this.client.fetch('1:*', { flags: true }, options)) {
+        if (message.flags) flags.push({ uid: message.uid, flags: message.flags });
+      }
+    } finally {
+      this.client.off('expunge', onExpunge);
+    }
+    return { flags, vanished: this.client.enabled.has('QRESYNC') ? vanished : undefined };
+  }
+
+  /** Whole messages, in the order of the server. For small ones. */
+  async *sources(
+    uids: readonly number[],
+  ): AsyncGenerator<{ readonly uid: number; readonly source: Buffer }> {
+    for (const set of uidSets(uids)) {
+      for await (const message of this.client.fetch(set, { source: true }, { uid: true })) {
+        if (message.source) yield { uid: message.uid, source: message.source };
+      }
+    }
+  }
+
+  /** Parts of one message as they were sent, transfer encoding included. */
+  async parts(uid: number, parts: readonly string[]): Promise<ReadonlyMap<string, Buffer>> {
+    if (parts.length === 0) return new Map();
+    const message = await this.client.fetchOne(
+      String(uid),
+      { bodyParts: [...parts] },
+      { uid: true },
+    );
+    return (message && message.bodyParts) || new Map();
+  }
+
+  /** One part, or with no part the whole message, as a stream; null when the message is gone. */
+  async download(uid: number, part?: string): Promise<Readable | null> {
+    const download = await this.client.download(String(uid), part, {
+      uid: true,
+      decodeText: false,
+      chunkSize: DOWNLOAD_CHUNK,
+    });
+    return download.content ?? null;
+  }
+
+  async addFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {
+    for (const set of uidSets(uids)) {
+      const done = await this.client.messageFlagsAdd(set, [...flags], { uid: true });
+      if (!done) this.refused(`STORE in ${this.path}`);
+    }
+  }
+
+  async removeFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {
+    for (const set of uidSets(uids)) {
+      const done = await this.client.messageFlagsRemove(set, [...flags], { uid: true });
+      if (!done) this.refused(`STORE in ${this.path}`);
+    }
+  }
+
+  async copy(uids: readonly number[], targetPath: string): Promise<Moved> {
+    const copied = await this.client.messageCopy(uidSet(uids), imapUtf7.decode(targetPath), {
+      uid: true,
+    });
+    return movedOf(copied) ?? this.refused(`COPY to ${targetPath}`);
+  }
+
+  /** Only for servers that offer MOVE: the library's own substitute expunges what others marked. */
+  async move(uids: readonly number[], targetPath: string): Promise<Moved> {
+    if (!this.client.capabilities.has('MOVE')) throw new Error('The server does not offer MOVE');
+    const moved = await this.client.messageMove(uidSet(uids), imapUtf7.decode(targetPath), {
+      uid: true,
+    });
+    return movedOf(moved) ?? this.refused(`MOVE to ${targetPath}`);
+  }
+
+  /**
+   * Removes messages for good. Without UIDPLUS a server can only remove everything that is marked
+   * as deleted, by whomever; then ours stay marked, unless they are the only ones.
+   */
+  async remove(uids: readonly number[]): Promise<void> {
+    if (uids.length === 0) return;
+    await this.addFlags(uids, ['\\Deleted']);
+    if (!this.client.capabilities.has('UIDPLUS')) {
+      const ours = new Set(uids);
+      const marked = await this.search({ deleted: true });
+      if (marked.some(uid => !ours.has(uid))) return;
+    }
+    for (const set of uidSets(uids)) {
+      const done = await this.client.messageDelete(set, { uid: true });
+      if (!done) this.refused(`EXPUNGE in ${this.path}`);
+    }
+  }
+
+  private async search(query: Parameters<ImapFlow['search']>[0]): Promise<number[]> {
+    const found = await this.client.search(query, { uid: true });
+    return found || this.refused(`SEARCH in ${this.path}`);
+  }
+}
+
+function movedOf(response: CopyResponseObject | false | undefined): Moved | undefined {
+  return response ? { uids: response.uidMap } : undefined;
+}

@@ -1,0 +1,48 @@
+import { createHash } from 'node:crypto';
+
+/**
+ * Ids that come out the same on every computer that reads the same mail: rules, snoozes and
+ * tracking travel between computers and name threads, messages and folders by id, while the ids of
+ * accounts are local. Hexadecimal digits only, because ids become names of folders on disk and are
+ * joined with "-" and ":" by the client.
+ */
+export class ObjectIds {
+  private readonly address: string;
+
+  constructor(emailAddress: string) {
+    this.address = emailAddress.toLowerCase();
+  }
+
+  /** `path` in the server's modified UTF-7. */
+  folder(path: string): string {
+    return this.idOf('Folder', path.toUpperCase() === 'INBOX' ? 'INBOX' : path);
+  }
+
+  label(path: string): string {
+    return this.idOf('Label', path.toUpperCase() === 'INBOX' ? 'INBOX' : path);
+  }
+
+  /** `key` is the Message-ID; a second message that carries it too adds what sets it apart. */
+  message(key: string): string {
+    return this.idOf('Message', key);
+  }
+
+  thread(rootMessageId: string): string {
+    return this.idOf('Thread', rootMessageId);
+  }
+
+  file(messageId: string, part: string): string {
+    return this.idOf('File', `${messageId} ${part}`);
+  }
+
+  contact(address: string): string {
+    return this.idOf('Contact', address.toLowerCase());
+  }
+
+  private idOf(className: string, key: string): string {
+    return createHash('sha256')
+      .update(`${className}\n${this.address}\n${key}`)
+      .digest('hex')
+      .slice(0, 32);
+  }
+}

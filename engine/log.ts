@@ -1,0 +1,58 @@
+import { closeSync, fstatSync, openSync, renameSync, writeSync } from 'node:fs';
+
+const LARGEST_LOG = 5_000_000;
+const ADDRESS = /[^\s<>"'(),;:\\[\]]+@[^\s<>"'(),;:\\[\]]+/g;
+
+/**
+ * The engine's own log, `drovan-<account id>.log`. Its end is shown to the user and travels in
+ * error reports: what is written here may name folders, counts and error codes, but no subject, no
+ * text and no address of a correspondent. Addresses are taken out of every line all the same,
+ * because servers like to repeat them in their answers.
+ */
+export class EngineLog {
+  private file: number;
+  private size: number;
+  private secrets: readonly string[] = [];
+
+  constructor(private readonly path: string) {
+    this.file = openSync(path, 'a', 0o600);
+    this.size = fstatSync(this.file).size;
+  }
+
+  /** Texts that must never show up, whatever a library puts into its messages. */
+  hide(secrets: readonly (string | undefined)[]): void {
+    this.secrets = secrets.filter((secret): secret is string => !!secret);
+  }
+
+  write(text: string, error?: unknown): void {
+    const cause = error === undefined ? '' : `: ${describeError(error)}`;
+    const line = `${new Date().toISOString()} ${this.harmless(text + cause)}\n`;
+    try {
+      this.size += writeSync(this.file, line);
+      if (this.size > LARGEST_LOG) this.startAfresh();
+    } catch {
+      // A full disk must not end the engine: the mail matters, the log does not.
+    }
+  }
+
+  private startAfresh(): void {
+    closeSync(this.file);
+    renameSync(this.path, `${this.path}.1`);
+    this.file = openSync(this.path, 'a', 0o600);
+    this.size = 0;
+  }
+
+  private harmless(text: string): string {
+    let result = text.replace(/[\r\n]+/g, ' ');
+    for (const secret of this.secrets) result = result.replaceAll(secret, '*********');
+    return result.replace(ADDRESS, '…@…');
+  }
+}
+
+/** What may be logged of an error. Never the object itself: the libraries keep passwords in it. */
+export function describeError(error: unknown): string {
+  if (!(error instanceof Error)) return String(error);
+  const code = (error as { code?: unknown }).code;
+  const cause = error.cause === undefined ? '' : ` (${describeError(error.cause)})`;
+  return `${code ? `${String(code)} ` : ''}${error.message}${cause}`;
+}

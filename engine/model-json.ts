@@ -1,0 +1,146 @@
+/**
+ * The objects of the database and of the lines to the client, in their JSON form. Times are Unix
+ * seconds. A key that has no value is left out; null is a value. Every nested object needs its
+ * `__cls`: without it the client drops `aid`, `v` and the defaults.
+ */
+
+export interface ModelJSON {
+  readonly id: string;
+  readonly aid: string;
+  readonly v?: number;
+  readonly __cls: string;
+}
+
+export interface ContactJSON {
+  readonly name: string;
+  readonly email: string;
+  readonly __cls: 'Contact';
+}
+
+export interface FileJSON {
+  readonly id: string;
+  readonly aid: string;
+  readonly filename: string;
+  readonly size: number;
+  readonly contentType: string;
+  readonly messageId: string;
+  readonly contentId?: string;
+  readonly __cls: 'File';
+}
+
+/** The roles the engine gives; "" is a folder of the user's own. */
+export type FolderRole =
+  | 'inbox'
+  | 'snoozed'
+  | 'sent'
+  | 'drafts'
+  | 'spam'
+  | 'archive'
+  | 'trash'
+  | 'all'
+  | 'important'
+  | 'starred'
+  | '';
+
+/** A folder as threads and messages carry it. */
+export interface FolderReference {
+  readonly id: string;
+  readonly aid: string;
+  readonly role: FolderRole;
+  /** In the servers' modified UTF-7. */
+  readonly path: string;
+  readonly __cls: 'Folder' | 'Label';
+}
+
+/** How far a folder has been read, for the client's progress display. */
+export interface FolderProgress {
+  readonly uidnext: number;
+  readonly busy: boolean;
+  /** The lowest UID that has been read; 1 once all are. */
+  readonly syncedMinUID: number;
+  readonly bodiesPresent: number;
+  readonly bodiesWanted: number;
+}
+
+export interface FolderJSON extends FolderReference {
+  readonly v: number;
+  readonly localStatus: FolderProgress;
+}
+
+export interface MetadataJSON {
+  readonly pluginId: string;
+  readonly v: number;
+  /** `expiration`, when set, is the Unix second at which the client wants to hear of it. */
+  readonly value: Readonly<Record<string, unknown>> | null;
+  readonly __cls: 'PluginMetadata';
+}
+
+export interface MessageJSON extends ModelJSON {
+  readonly metadata: readonly MetadataJSON[];
+  readonly to: readonly ContactJSON[];
+  readonly cc: readonly ContactJSON[];
+  readonly bcc: readonly ContactJSON[];
+  readonly from: readonly ContactJSON[];
+  readonly replyTo: readonly ContactJSON[];
+  readonly date: number;
+  readonly files: readonly FileJSON[];
+  readonly unread: boolean;
+  readonly events: readonly unknown[];
+  readonly starred: boolean;
+  readonly snippet: string;
+  readonly threadId: string;
+  /** Without angle brackets: the composer makes and compares it so. */
+  readonly hMsgId: string;
+  readonly subject: string;
+  readonly draft: boolean;
+  readonly pristine?: boolean;
+  readonly plaintext?: boolean;
+  readonly rthMsgId?: string;
+  readonly fwdMsgId?: string;
+  readonly folder: FolderReference;
+  readonly hListUnsub?: string;
+  readonly hListUnsubPost?: string;
+  readonly __cls: 'Message';
+}
+
+/**
+ * Keys that lines carry and the database does not. Each of the last two starts something in the
+ * client every time it appears: a notification, the mail rules.
+ */
+export interface PrintedMessageKeys {
+  readonly body?: string;
+  readonly headersSyncComplete?: true;
+  readonly fullSyncComplete?: true;
+}
+
+export interface ThreadJSON extends ModelJSON {
+  readonly metadata: readonly MetadataJSON[];
+  readonly snippet: string;
+  readonly subject: string;
+  readonly unread: boolean;
+  readonly starred: boolean;
+  readonly folders: readonly FolderReference[];
+  readonly labels: readonly FolderReference[];
+  readonly participants: readonly ContactJSON[];
+  readonly attachmentCount: number;
+  readonly fmt: number;
+  readonly lmrt?: number;
+  readonly lmst?: number;
+  readonly inAllMail: boolean;
+  readonly __cls: 'Thread';
+}
+
+export type TaskStatus = 'local' | 'remote' | 'complete' | 'cancelled';
+
+export interface TaskError {
+  readonly key: string;
+  readonly debuginfo: string;
+}
+
+/** A task of any class; `__cls` names it and the class's own fields stand beside these. */
+export interface TaskJSON extends ModelJSON {
+  readonly status: TaskStatus;
+  readonly source?: string;
+  readonly error?: TaskError | null;
+  readonly [field: string]: unknown;
+}
