@@ -70,7 +70,7 @@ const operations: Pick<
       });
   },
 
-  promisifyAll(target) {
+  promisifyAll<Target extends object>(target: Target) {
     const members = target as Record<string, AnyFunction & { [MARK]?: boolean }>;
     for (const name of Object.getOwnPropertyNames(target)) {
       if (PROPERTIES_OF_EVERY_FUNCTION.has(name)) continue;
@@ -80,7 +80,7 @@ const operations: Pick<
       members[`${name}Async`] = asyncForm;
       for (const marked of [fn, asyncForm]) Object.defineProperty(marked, MARK, { value: true });
     }
-    return target;
+    return target as Target & Record<`${string}Async`, any>;
   },
 };
 
