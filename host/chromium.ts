@@ -1,0 +1,230 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { EventEmitter, once } from 'node:events';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import type { Readable, Writable } from 'node:stream';
+import { ChromiumPage } from './chromium-page';
+import { prepareProfile } from './chromium-profile';
+import { DebuggingPipe } from './debugging-pipe';
+import { PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
+
+export interface ChromiumOptions {
+  readonly profilePath: string;
+  /** The loopback port behind the pages' origin. */
+  readonly pagePort: number;
+  readonly display?: string;
+  readonly language?: string;
+  /** Lets a browser-test tool attach beside us; 0 takes any free port. */
+  readonly debuggingPort?: number;
+}
+
+type ChromiumEvents = {
+  /** It ended, wanted or not. */
+  exit: [];
+};
+
+/** Chromium's own name for the window class; also what the desktop shows as the program's name. */
+const WINDOW_CLASS = 'Quenby';
+
+const FLAGS = [
+  '--remote-debugging-pipe',
+  `--app=${PAGE_ORIGIN}/root`,
+  `--class=${WINDOW_CLASS}`,
+  '--ozone-platform=x11',
+  // Nothing of ours lies in Chromium's own store, and the keyring asks no questions for it.
+  '--password-store=basic',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--autoplay-policy=no-user-gesture-required',
+  // Hidden windows go on working.
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=CalculateNativeWinOcclusion',
+];
+
+/** The person's Chromium, or the one that `QUENBY_CHROMIUM` names. */
+export function findChromium(): string {
+  const named = process.env.QUENBY_CHROMIUM;
+  if (named) return named;
+  for (const folder of (process.env.PATH ?? '').split(delimiter)) {
+    for (const name of ['chromium', 'chromium-browser', 'google-chrome']) {
+      const path = join(folder, name);
+      if (isExecutable(path)) return path;
+    }
+  }
+  throw new Error(
+    'Quenby needs Chromium to show its windows. Install the package "chromium", or name a program in QUENBY_CHROMIUM.',
+  );
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * One running Chromium with a profile of its own. Its first page, the root page, is never shown:
+ * it only opens the others, since windows opened by a page have no address bar.
+ */
+export class Chromium extends EventEmitter<ChromiumEvents> {
+  private readonly pages = new Map<string, ChromiumPage>();
+  private rootPage!: ChromiumPage;
+  /** Who waits for the next page, in the order of the requests. */
+  private awaited: ((page: ChromiumPage) => void) | null = null;
+
+  private constructor(
+    private readonly process: ChildProcess,
+    private readonly pipe: DebuggingPipe,
+  ) {
+    super();
+    pipe.on('event', (method, params, sessionId) => this.receive(method, params, sessionId));
+    process.once('exit', () => {
+      for (const page of this.pages.values()) page.emit('gone');
+      this.pages.clear();
+      this.emit('exit');
+    });
+  }
+
+  /** Starts the process. Its windows appear only after `attach`. */
+  static async start(options: ChromiumOptions): Promise<Chromium> {
+    await prepareProfile(options.profilePath);
+    const child = spawn(findChromium(), flagsFor(options), {
+      // Chromium talks a lot; what concerns us arrives over the pipe.
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: {
+        ...process.env,
+        ...(options.display && { DISPLAY: options.display }),
+        ...(options.language && { LANGUAGE: options.language }),
+      },
+    });
+    const failed = once(child, 'error').then(([error]) => {
+      throw new Error('Chromium could not be started', { cause: error });
+    });
+    await Promise.race([once(child, 'spawn'), failed]);
+    return new Chromium(
+      child,
+      new DebuggingPipe(child.stdio[3] as Writable, child.stdio[4] as Readable),
+    );
+  }
+
+  get pid(): number {
+    return this.process.pid!;
+  }
+
+  /** Resolves when windows can be opened. */
+  async attach(): Promise<void> {
+    const root = this.nextPage();
+    await this.pipe.send('Target.setDiscoverTargets', { discover: true });
+    await this.pipe.send('Target.setAutoAttach', {
+      autoAttach: true,
+      // Our script must be there before the page's own.
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    });
+    this.rootPage = await root;
+    this.rootPage.resume();
+    await this.rootPage.untilLoaded();
+  }
+
+  /**
+   * Opens a page in a window of its own. It waits with its first script until `resume`.
+   * Only one at a time: the next page to appear is taken for the one asked for.
+   */
+  async openPage(address: string, size: { width: number; height: number }): Promise<ChromiumPage> {
+    const page = this.nextPage();
+    // Without `noopener` all windows would share one thread, and a busy one would block the others.
+    const features = `popup,noopener,width=${size.width},height=${size.height}`;
+    await this.rootPage.evaluate(
+      `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`,
+      { userGesture: true },
+    );
+    return page;
+  }
+
+  send<Result = unknown>(method: string, params?: object): Promise<Result> {
+    return this.pipe.send(method, params);
+  }
+
+  /** Ends it in an orderly way: killed hard, it would lose the last seconds of local storage. */
+  async close(): Promise<void> {
+    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    const ended = once(this.process, 'exit');
+    this.pipe.send('Browser.close').catch(() => {});
+    const killer = setTimeout(() => this.process.kill('SIGKILL'), 5000);
+    await ended;
+    clearTimeout(killer);
+  }
+
+  private nextPage(): Promise<ChromiumPage> {
+    return new Promise(resolve => (this.awaited = resolve));
+  }
+
+  private receive(method: string, params: any, sessionId: string | undefined) {
+    if (method === 'Target.attachedToTarget') this.attached(params);
+    else if (method === 'Target.detachedFromTarget') this.detached(params.sessionId);
+    else if (method === 'Target.targetCrashed')
+      this.pageOfTarget(params.targetId)?.emit('crash', params.status);
+    else if (sessionId) this.pages.get(sessionId)?.emit('event', method, params);
+  }
+
+  private attached({ targetInfo, sessionId }: { targetInfo: TargetInfo; sessionId: string }) {
+    const page = new ChromiumPage(this.pipe, sessionId, targetInfo.targetId);
+    if (targetInfo.type !== 'page') {
+      page.resume();
+      return;
+    }
+    if (!this.awaited) {
+      // A window that nobody asked for would show a stranger's page beside the mail.
+      void page.close();
+      return;
+    }
+    this.pages.set(sessionId, page);
+    this.awaited(page);
+    this.awaited = null;
+  }
+
+  private detached(sessionId: string) {
+    const page = this.pages.get(sessionId);
+    this.pages.delete(sessionId);
+    page?.emit('gone');
+  }
+
+  private pageOfTarget(targetId: string) {
+    return [...this.pages.values()].find(page => page.targetId === targetId);
+  }
+}
+
+interface TargetInfo {
+  readonly targetId: string;
+  readonly type: string;
+  readonly url: string;
+}
+
+function flagsFor(options: ChromiumOptions): string[] {
+  const { debuggingPort, language } = options;
+  return [
+    ...FLAGS,
+    `--user-data-dir=${options.profilePath}`,
+    `--host-resolver-rules=MAP ${PAGE_HOST_NAME} 127.0.0.1:${options.pagePort}`,
+    ...(language ? [`--lang=${language}`] : []),
+    ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
+    // Its sandbox does not work for the administrator, whom only test machines use.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
+/** The port that a browser-test tool attaches to, once Chromium has opened it. */
+export async function openedDebuggingPort(profilePath: string): Promise<number> {
+  const text = await readFile(join(profilePath, 'DevToolsActivePort'), 'utf8');
+  return Number(text.split('\n')[0]);
+}

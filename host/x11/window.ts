@@ -1,0 +1,310 @@
+import { EventEmitter } from 'node:events';
+import x11 from 'x11';
+import type { Rectangle } from '../../app/src/platform/host-page';
+import type {
+  NativeWindow,
+  NativeWindowEvents,
+  NativeWindowState,
+  SizeLimits,
+  WindowEdge,
+} from '../window-system';
+import type { XConnection } from './connection';
+import { draggedBounds, isPressed } from './pointer-drag';
+import { sizeHints } from './size-hints';
+
+const REPLACE = 0;
+const ICONIC = 3;
+const ADD_STATE = 1;
+const REMOVE_STATE = 0;
+/** The desktop obeys a person's wish at once; a program's own wish to be in front may be refused. */
+const FROM_PERSON = 2;
+const FROM_PROGRAM = 1;
+
+const ATOMS = {
+  hints: 'WM_NORMAL_HINTS',
+  hintsType: 'WM_SIZE_HINTS',
+  managed: 'WM_STATE',
+  changeState: 'WM_CHANGE_STATE',
+  decorations: '_MOTIF_WM_HINTS',
+  frameExtents: '_NET_FRAME_EXTENTS',
+  activate: '_NET_ACTIVE_WINDOW',
+  state: '_NET_WM_STATE',
+  minimized: '_NET_WM_STATE_HIDDEN',
+  maximizedX: '_NET_WM_STATE_MAXIMIZED_HORZ',
+  maximizedY: '_NET_WM_STATE_MAXIMIZED_VERT',
+  fullScreen: '_NET_WM_STATE_FULLSCREEN',
+  atom: 'ATOM',
+} as const;
+type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
+
+const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
+
+export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
+  state: NativeWindowState;
+  /** Where it goes back to from full screen or maximised. */
+  private normalBounds: Rectangle;
+  private limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
+  private isShown = false;
+  private isRefreshing = false;
+  private mustRefreshAgain = false;
+  /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
+  private steps: Promise<unknown> = Promise.resolve();
+
+  static async create(connection: XConnection, id: number, screen: { readonly scale: number }) {
+    const names = Object.entries(ATOMS);
+    const atoms = await Promise.all(names.map(([, name]) => connection.atom(name)));
+    return new X11Window(
+      connection,
+      id,
+      screen,
+      Object.fromEntries(names.map(([key], index) => [key, atoms[index]])) as Atoms,
+    );
+  }
+
+  private constructor(
+    private readonly connection: XConnection,
+    private readonly id: number,
+    private readonly screen: { readonly scale: number },
+    private readonly atoms: Atoms,
+  ) {
+    super();
+    this.normalBounds = { x: 0, y: 0, width: 1, height: 1 };
+    this.state = {
+      bounds: this.normalBounds,
+      isFocused: false,
+      isMinimized: false,
+      isMaximized: false,
+      isFullScreen: false,
+    };
+    const { StructureNotify, PropertyChange } = x11.eventMask;
+    connection.requests.ChangeWindowAttributes(id, {
+      eventMask: StructureNotify! | PropertyChange!,
+    });
+  }
+
+  show() {
+    this.next(async () => {
+      if (this.isShown) return;
+      const { requests, root } = this.connection;
+      const { x, y } = this.inPixels(this.normalBounds);
+      requests.UnmapWindow(this.id);
+      requests.ReparentWindow(this.id, root, x, y);
+      requests.ConfigureWindow(this.id, this.inPixels(this.normalBounds));
+      this.writeHints();
+      // The window manager forgot it when the window was hidden.
+      this.writeState();
+      requests.MapWindow(this.id);
+      this.isShown = true;
+      this.refresh();
+    });
+  }
+
+  hide() {
+    this.next(async () => {
+      if (!this.isShown) return;
+      this.isShown = false;
+      const { requests, root } = this.connection;
+      requests.UnmapWindow(this.id);
+      // A minimised window is unmapped already: only this message tells that it is to disappear.
+      const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
+      requests.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
+        name: 'UnmapNotify',
+        event: root,
+        wid: this.id,
+        fromConfigure: false,
+      });
+      this.change({ isFocused: false, isMinimized: false });
+      await this.untilForgotten();
+    });
+  }
+
+  focus() {
+    this.next(() => this.tellManager(this.atoms.activate, [FROM_PERSON, 0, 0]));
+  }
+
+  minimize() {
+    this.next(() => this.tellManager(this.atoms.changeState, [ICONIC]));
+  }
+
+  restore() {
+    this.next(() => {
+      if (this.isShown && this.state.isMinimized) this.connection.requests.MapWindow(this.id);
+    });
+  }
+
+  setMaximized(isMaximized: boolean) {
+    this.setState({ isMaximized }, [this.atoms.maximizedX, this.atoms.maximizedY]);
+  }
+
+  setFullScreen(isFullScreen: boolean) {
+    this.setState({ isFullScreen }, [this.atoms.fullScreen]);
+  }
+
+  setBounds(change: Partial<Rectangle>) {
+    const bounds = { ...this.state.bounds, ...change };
+    this.normalBounds = bounds;
+    this.change({ bounds });
+    this.next(() => {
+      // A window of fixed size would keep the former one.
+      this.writeHints();
+      this.connection.requests.ConfigureWindow(this.id, this.inPixels(change));
+    });
+  }
+
+  setSizeLimits(limits: SizeLimits) {
+    this.limits = limits;
+    this.next(() => this.writeHints());
+  }
+
+  setFrame(frame: boolean) {
+    const decorations = [2, 0, frame ? 1 : 0, 0, 0];
+    const property = this.atoms.decorations;
+    this.next(() =>
+      this.connection.requests.ChangeProperty(
+        REPLACE,
+        this.id,
+        property,
+        property,
+        32,
+        decorations,
+      ),
+    );
+  }
+
+  async followPointer(edge: WindowEdge | null) {
+    const start = await this.connection.pointer();
+    let from = this.state.bounds;
+    for (let now = start; isPressed(now); now = await this.connection.pointer()) {
+      const moved = {
+        x: Math.round((now.rootX - start.rootX) / this.screen.scale),
+        y: Math.round((now.rootY - start.rootY) / this.screen.scale),
+      };
+      const bounds = draggedBounds(from, edge, moved, this.limits.minimum);
+      const { x, y, width, height } = this.state.bounds;
+      if (bounds.x !== x || bounds.y !== y || bounds.width !== width || bounds.height !== height) {
+        this.setBounds(edge ? bounds : { x: bounds.x, y: bounds.y });
+      }
+      await pause(8);
+    }
+  }
+
+  setFocused(isFocused: boolean) {
+    this.change({ isFocused });
+  }
+
+  /** Something about the window has changed on the desktop: looks what it is. */
+  refresh() {
+    this.mustRefreshAgain = true;
+    if (this.isRefreshing) return;
+    this.isRefreshing = true;
+    void (async () => {
+      while (this.mustRefreshAgain) {
+        this.mustRefreshAgain = false;
+        await this.readState();
+      }
+      this.isRefreshing = false;
+    })();
+  }
+
+  private async readState() {
+    const { atoms, connection, id } = this;
+    const { requests, root } = connection;
+    const [size, place, extents, states] = await Promise.all([
+      connection.ask<{ width: number; height: number }>(a => requests.GetGeometry(id, a)),
+      connection.ask<{ destX: number; destY: number }>(a =>
+        requests.TranslateCoordinates(id, root, 0, 0, a),
+      ),
+      connection.property(id, atoms.frameExtents),
+      connection.property(id, atoms.state),
+    ]).catch(() => []);
+    // What a hidden window answers says nothing about where it will be.
+    if (!size || !place || !this.isShown) return;
+    const list = readNumbers(states ?? null);
+    const [left = 0, , top = 0] = readNumbers(extents ?? null);
+    const { scale } = this.screen;
+    const bounds = {
+      x: Math.round((place.destX - left) / scale),
+      y: Math.round((place.destY - top) / scale),
+      width: Math.round(size.width / scale),
+      height: Math.round(size.height / scale),
+    };
+    const isMaximized = list.includes(atoms.maximizedX) && list.includes(atoms.maximizedY);
+    const isFullScreen = list.includes(atoms.fullScreen);
+    const isMinimized = list.includes(atoms.minimized);
+    if (!isMaximized && !isFullScreen && !isMinimized) this.normalBounds = bounds;
+    this.change({ bounds, isMaximized, isFullScreen, isMinimized });
+  }
+
+  private change(change: Partial<NativeWindowState>) {
+    const before = JSON.stringify(this.state);
+    this.state = { ...this.state, ...change };
+    if (JSON.stringify(this.state) !== before) this.emit('change');
+  }
+
+  private setState(change: Partial<NativeWindowState>, states: readonly number[]) {
+    const [isOn] = Object.values(change);
+    this.next(() => {
+      if (!this.isShown) {
+        this.change(change);
+        return;
+      }
+      this.tellManager(this.atoms.state, [
+        isOn ? ADD_STATE : REMOVE_STATE,
+        states[0]!,
+        states[1] ?? 0,
+        FROM_PROGRAM,
+      ]);
+    });
+  }
+
+  private tellManager(message: number, data: readonly number[]) {
+    if (!this.isShown) return;
+    const { requests, root } = this.connection;
+    requests.SendClientMessage(root, this.id, message, 32, data);
+  }
+
+  private writeHints() {
+    const { hints, hintsType } = this.atoms;
+    const limits = {
+      ...this.limits,
+      minimum: this.inPixels(this.limits.minimum),
+    };
+    const data = sizeHints(this.inPixels(this.normalBounds), limits);
+    this.connection.requests.ChangeProperty(REPLACE, this.id, hints, hintsType, 32, data);
+  }
+
+  private writeState() {
+    const { atoms, state } = this;
+    const states = [
+      ...(state.isMaximized ? [atoms.maximizedX, atoms.maximizedY] : []),
+      ...(state.isFullScreen ? [atoms.fullScreen] : []),
+    ];
+    this.connection.requests.ChangeProperty(REPLACE, this.id, atoms.state, atoms.atom, 32, states);
+  }
+
+  /** A window shown again before the window manager let go of it would lose its states. */
+  private async untilForgotten() {
+    for (let tries = 0; tries < 50; tries++) {
+      const state = await this.connection.property(this.id, this.atoms.managed);
+      if (!state?.readUInt32LE(0)) return;
+      await pause(10);
+    }
+  }
+
+  private next(step: () => Promise<void> | void) {
+    this.steps = this.steps.then(step).catch(() => {});
+  }
+
+  private inPixels<Sizes extends Partial<Rectangle>>(sizes: Sizes): Sizes & Record<string, number> {
+    const entries = Object.entries(sizes).map(([name, value]) => [
+      name,
+      Math.round(value * this.screen.scale),
+    ]);
+    return Object.fromEntries(entries);
+  }
+}
+
+function readNumbers(data: Buffer | null): number[] {
+  if (!data) return [];
+  return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
+}
