@@ -1,5 +1,6 @@
-import type { HostBoot, HostState } from '../app/src/platform/host-page';
+import type { HostState } from '../app/src/platform/host-page';
 import type { FileHandler } from './contract';
+import type { PageBoot } from './messages/addresses';
 
 /**
  * The seam between the windows (Chromium, X11) and the messages (http, WebSocket). Windows are
@@ -52,11 +53,6 @@ export interface PageLinkOptions {
   /** Asked at every page load, while the page waits: must not await anything. */
   boot(windowId: number): PageBoot;
   log(message: string, error?: unknown): void;
-}
-
-export interface PageBoot {
-  readonly boot: HostBoot;
-  readonly state: HostState;
 }
 
 export interface SchemeRequest {

@@ -11,6 +11,9 @@ export const hostChannels = {
   letGo: 'host:let-go',
   /** From the page: it will go now. */
   lettingGo: 'host:letting-go',
+  /** To the page, which says `pong` as soon as it is free. */
+  ping: 'host:ping',
+  pong: 'host:pong',
   /** To the page: its new `HostState`. Pages may listen to learn of changes. */
   state: 'host:state',
   /** From the page: an `EditingCommand` for whatever frame has the focus. */
@@ -28,3 +31,9 @@ export const HOST_CHANNEL_PREFIX = 'host:';
  * the window.
  */
 export const URGENT_REQUESTS: ReadonlySet<string> = new Set(['database:query']);
+
+/**
+ * The key press that carries an editing command into the focused frame. No keyboard of today has
+ * it and no keymap knows it.
+ */
+export const EDITING_KEY = { key: 'F24', code: 'F24', windowsVirtualKeyCode: 135 } as const;

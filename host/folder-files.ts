@@ -1,0 +1,77 @@
+import { stat } from 'node:fs/promises';
+import { extname, join, resolve, sep } from 'node:path';
+import type { FileHandler } from './contract';
+
+/** Files of any other kind are served without a type, and Chromium looks into them. */
+const CONTENT_TYPES: Readonly<Record<string, string>> = {
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.woff': 'font/woff',
+  '.ttf': 'font/ttf',
+  '.otf': 'font/otf',
+  '.css': 'text/css',
+  '.js': 'text/javascript',
+  '.json': 'application/json',
+  '.html': 'text/html',
+  '.txt': 'text/plain',
+  '.ogg': 'audio/ogg',
+};
+
+export function contentTypeOf(path: string): string {
+  return CONTENT_TYPES[extname(path).toLowerCase()] ?? '';
+}
+
+/**
+ * Serves what lies in the folders, and nothing outside them. Of two files with the same path the
+ * one in the earlier folder counts.
+ */
+export function folderFiles(folders: readonly string[]): FileHandler {
+  const roots = folders.map(folder => resolve(folder));
+  return async path => {
+    for (const root of roots) {
+      const file = resolve(join(root, path));
+      if (file.startsWith(root + sep) && (await isFile(file))) {
+        return { contentType: contentTypeOf(file), body: { file } };
+      }
+    }
+    return null;
+  };
+}
+
+/** The files of the pages themselves: the address without a path is the window page. */
+export function pageFiles(staticFolder: string): FileHandler {
+  const files = folderFiles([staticFolder]);
+  return path => files(path || 'index.html');
+}
+
+/** Pictures among the attachments, whose file names come from strangers and are percent-encoded. */
+export function attachmentFiles(filesFolder: string): FileHandler {
+  const files = folderFiles([filesFolder]);
+  return path => {
+    const name = decoded(path);
+    return name === null ? null : files(name);
+  };
+}
+
+/** Without its percent signs; null when it cannot have been an address of ours. */
+export function decoded(path: string): string | null {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+}
+
+async function isFile(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isFile();
+  } catch {
+    return false; // no such file, or no possible name for one
+  }
+}
