@@ -119,6 +119,14 @@ export class SessionBus {
     };
   }
 
+  /** Calls back when the program that goes by this name leaves the bus. */
+  onOwnerLost(name: string, listener: () => void): Promise<() => void> {
+    return this.onSignal({ interface: BUS.interface, member: 'NameOwnerChanged' }, ({ body }) => {
+      const [changed, , newOwner] = body;
+      if (changed === name && newOwner === '') listener();
+    });
+  }
+
   close(): void {
     this.end(new Error('The connection to the session bus is closed'));
   }

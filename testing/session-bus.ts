@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { copyFile, mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
@@ -7,6 +7,7 @@ import { basename, join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout } from 'node:timers/promises';
 import { SessionBus as BusConnection } from '../host/session-bus';
+import { spawnTied, stopProcess } from './tied-process';
 
 /** The dialog in which GNOME Keyring asks for its password, started by the bus when needed. */
 const PASSWORD_PROMPTER = '/usr/share/dbus-1/services/org.gnome.keyring.SystemPrompter.service';
@@ -42,27 +43,14 @@ export async function startSessionBus(
   }
   const processes: ChildProcess[] = [];
   const stop = async () => {
-    await Promise.all(
-      processes.reverse().map(child => {
-        if (child.exitCode !== null || child.signalCode !== null) return;
-        const ended = once(child, 'exit');
-        child.kill('SIGKILL');
-        return ended;
-      }),
-    );
+    for (const child of processes.reverse()) await stopProcess(child);
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });
   };
 
   try {
-    const daemon = spawnBound(
-      [
-        'dbus-daemon',
-        '--nofork',
-        '--print-address=1',
-        `--config-file=${await writeConfig(folder)}`,
-      ],
-      env,
-    );
+    const config = await writeConfig(folder);
+    const daemonOptions = ['--nofork', '--print-address=1', `--config-file=${config}`];
+    const daemon = start('dbus-daemon', daemonOptions, env);
     processes.push(daemon);
     const address = await firstLine(daemon);
     env.DBUS_SESSION_BUS_ADDRESS = address;
@@ -113,17 +101,21 @@ async function writeConfig(folder: string): Promise<string> {
 }
 
 function startKeyring(env: Record<string, string>, password: string): ChildProcess {
-  const keyring = spawnBound(
-    ['gnome-keyring-daemon', '--foreground', '--unlock', '--components=secrets'],
+  const keyring = start(
+    'gnome-keyring-daemon',
+    ['--foreground', '--unlock', '--components=secrets'],
     env,
   );
   keyring.stdin!.end(password);
   return keyring;
 }
 
-/** A process that ends with ours, even when ours is killed: a test that times out is. */
-function spawnBound(command: readonly string[], env: Record<string, string>): ChildProcess {
-  return spawn('setpriv', ['--pdeathsig', 'KILL', ...command], {
+function start(
+  command: string,
+  args: readonly string[],
+  env: Readonly<Record<string, string>>,
+): ChildProcess {
+  return spawnTied(command, args, {
     env: { ...process.env, ...env },
     stdio: ['pipe', 'pipe', 'ignore'],
   });
