@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import * as DateUtils from './date-utils';
+import { datePatternsOf } from './dates/date-formats';
+import { dayjs } from './dates/date-library';
+
+const WEDNESDAY = new Date(2024, 2, 6, 15, 20, 30);
+const MINUTE = 'YYYY-MM-DD HH:mm';
+let uses24HourClock = false;
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: WEDNESDAY });
+  vi.stubGlobal('AppEnv', { config: { get: () => uses24HourClock } });
+  uses24HourClock = false;
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+describe('futureDateFromString', () => {
+  it.each([
+    ['1830', '2024-03-06 18:30'],
+    ['930', null], // has passed, and no day was named that could move
+    ['3h', '2024-03-06 18:20'],
+    ['3d', '2024-03-09 15:20'],
+    ['2w', '2024-03-20 15:20'],
+    ['6mo', '2024-09-06 15:20'],
+    ['6m', '2024-09-06 15:20'],
+    ['3 days', '2024-03-09 15:20'],
+    ['tom 9am', '2024-03-07 09:00'],
+    ['Friday', '2024-03-08 12:00'],
+    ['Monday', '2024-03-11 12:00'],
+    ['nw', '2024-03-11 12:00'],
+    ['March 3', '2025-03-03 12:00'],
+    ['yesterday', null],
+    ['whenever', null],
+    ['', null],
+  ])('reads %j as %s', (text, moment) => {
+    expect(DateUtils.format(DateUtils.futureDateFromString(text), MINUTE)).toBe(moment);
+  });
+
+  it('reads "t" as tomorrow morning', () => {
+    const date = DateUtils.futureDateFromString('t')!;
+    expect(date.format('YYYY-MM-DD A')).toBe('2024-03-07 AM');
+  });
+});
+
+it.each([
+  ['Friday', '2024-03-01'],
+  ['Monday', '2024-03-04'],
+  ['december', '2023-12-01'],
+  ['2018/05/31', '2018-05-31'],
+])('reads %j in a search as %s', (text, day) => {
+  const date = DateUtils.getChronoPast().parseDate(text);
+  expect(DateUtils.format(date, 'YYYY-MM-DD')).toBe(day);
+});
+
+describe('parseDateString', () => {
+  it.each([
+    ['Lunch tomorrow at 1pm', '2024-03-07 13:00', '2024-03-07 14:00', 'Lunch '],
+    ['Party Sunday', '2024-03-03 12:00', '2024-03-03 13:00', 'Party '],
+    ['Shift friday 10pm-11:30pm', '2024-03-08 22:00', '2024-03-08 23:30', 'Shift '],
+    ['Launch 0:00', '2024-03-06 00:00', '2024-03-06 01:00', 'Launch '],
+    ['Tomorrow: lunch at 1pm', '2024-03-07 13:00', '2024-03-07 14:00', ': lunch '],
+    ['Lunch', '2024-03-06 15:20', '2024-03-06 16:20', 'Lunch'],
+  ])('reads %j as %s to %s and leaves %j', (text, start, end, leftoverText) => {
+    const parsed = DateUtils.parseDateString(text);
+    expect([parsed.start.format(MINUTE), parsed.end.format(MINUTE)]).toEqual([start, end]);
+    expect(parsed.leftoverText).toBe(leftoverText);
+  });
+});
+
+describe('presets', () => {
+  it.each([
+    ['laterToday', '2024-03-06T15:20', '2024-03-06 18:00'],
+    ['tonight', '2024-03-06T19:59', '2024-03-06 20:00'],
+    ['tonight', '2024-03-06T21:30', '2024-03-07 00:00'],
+    ['tomorrow', '2024-03-06T15:20', '2024-03-07 09:00'],
+    ['tomorrowEvening', '2024-12-31T15:20', '2025-01-01 20:00'],
+    ['thisWeekend', '2024-03-06T15:20', '2024-03-09 09:00'],
+    ['thisWeekend', '2024-03-09T08:00', '2024-03-16 09:00'],
+    ['nextWeek', '2024-03-06T15:20', '2024-03-11 09:00'],
+    ['nextWeek', '2024-03-10T15:20', '2024-03-11 09:00'], // from a Sunday, the day after
+    ['nextMonth', '2024-01-31T15:20', '2024-02-01 09:00'],
+  ] as const)('%s, counted from %s, is %s', (preset, now, moment) => {
+    expect(DateUtils[preset](dayjs(now)).format(MINUTE)).toBe(moment);
+  });
+});
+
+describe('texts', () => {
+  // Engines differ in which blank stands before AM and PM.
+  const plain = (text: string) => text.replace(/\s/g, ' ');
+
+  it.each([
+    [new Date(2024, 2, 6, 9, 5), '9:05 AM', '09:05'],
+    [new Date(2024, 2, 2, 9, 5), 'Sat 9:05 AM', 'Sat 09:05'],
+    [new Date(2024, 3, 6, 9, 5), 'Sat 9:05 AM', 'Sat 09:05'], // all that is to come
+    [new Date(2024, 1, 28, 9, 5), 'Feb 28', 'Feb 28'],
+    [new Date(2022, 1, 28, 9, 5), 'Feb 28, 2022', 'Feb 28, 2022'],
+  ])('%s is short %j, with the 24-hour clock %j', (date, on12, on24) => {
+    expect(plain(DateUtils.shortTimeString(date))).toBe(on12);
+    uses24HourClock = true;
+    expect(plain(DateUtils.shortTimeString(date))).toBe(on24);
+  });
+
+  it('writes lists, tooltips and details', () => {
+    const date = new Date(2024, 2, 2, 9, 5, 7);
+    expect(plain(DateUtils.listTimeString(date))).toBe('Mar 2, 9:05 AM');
+    expect(plain(DateUtils.listTimeString(new Date(2023, 2, 2)))).toBe('Mar 2, 2023');
+    expect(plain(DateUtils.mediumTimeString(date))).toMatch(/^March 2, 2024.* 9:05:07 AM$/);
+    expect(plain(DateUtils.fullTimeString(date))).toMatch(/^Saturday, March 2, 2024.* 9:05:07 AM$/);
+  });
+
+  it('builds the pattern for a time of day', () => {
+    const all = { seconds: true, upperCase: true, timeZone: true };
+    expect([DateUtils.getTimeFormat(), DateUtils.getTimeFormat(all)]).toEqual([
+      'h:mm a',
+      'h:mm:ss A z',
+    ]);
+    uses24HourClock = true;
+    expect(DateUtils.getTimeFormat(all)).toBe('HH:mm:ss z');
+  });
+
+  it('writes a moment in UTC without a pattern as ISO text', () => {
+    const date = DateUtils.utc(new Date(Date.UTC(2024, 2, 6, 9)));
+    expect(DateUtils.format(date)).toBe('2024-03-06T09:00:00Z');
+    expect(DateUtils.format(DateUtils.utc(null))).toBeNull();
+  });
+
+  it('leaves the year and the time out cleanly in every language', () => {
+    const patterns = datePatternsOf('pt-BR');
+    expect(patterns.DATE_FORMAT_SHORT).toBe('D[ de ]MMM, H:mm');
+    expect(patterns.DATE_FORMAT_llll_NO_TIME).toBe('ddd, D[ de ]MMM[ de ]YYYY');
+  });
+});

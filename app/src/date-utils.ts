@@ -1,0 +1,12 @@
+/** What the hub offers as `DateUtils`: reads, offers and writes dates. */
+import { dayjs } from './dates/date-library';
+
+export * from './dates/date-formats';
+export * from './dates/date-presets';
+export * from './dates/typed-dates';
+
+/** The name of the system's time zone, such as "Europe/Paris". */
+export const timeZone = dayjs.tz.guess();
+if (!timeZone) {
+  console.error('DateUtils: TimeZone could not be determined. This should not happen!');
+}

@@ -1,0 +1,128 @@
+import * as chrono from 'chrono-node/en';
+import { dayjs, type Dayjs } from './date-library';
+
+/** Dates that people write in words. */
+
+/** The parser's answer to "at which end of a span?". */
+const SIDES = ['start', 'end'] as const;
+
+export interface ParsedDateText {
+  readonly start: Dayjs;
+  readonly end: Dayjs;
+  /** What the text says besides the dates; not trimmed. */
+  readonly leftoverText: string;
+}
+
+type DateParts = chrono.ParsedResult['start'];
+type Bias = 'past' | 'future';
+const biasedParsers = new Map<Bias, chrono.Chrono>();
+
+/** The moment that the person most likely means, or null when there is none or it has passed. */
+export function futureDateFromString(text: string): Dayjs | null {
+  const expanded = withShorthandExpanded(text);
+  const parser = biasedParser('future');
+  // A bare span of time ("3 days") is a moment only for someone who waits for it.
+  const date = parser.parseDate(expanded) ?? parser.parseDate(`in ${expanded}`);
+  return date && date.getTime() >= Date.now() ? dayjs(date) : null;
+}
+
+/** Reads dates in a search for older mail: "Friday" is last Friday. */
+export function getChronoPast(): chrono.Chrono {
+  return biasedParser('past');
+}
+
+/** Splits "Lunch tomorrow at 1pm" into the time of an event and its title. */
+export function parseDateString(text: string): ParsedDateText {
+  const now = dayjs();
+  const sides = { start: unknownMoment(now), end: unknownMoment(now) };
+  let leftoverText = text;
+  for (const result of chrono.parse(text, now.toDate())) {
+    for (const name of SIDES) {
+      const parts = result[name];
+      if (parts && takeOver(parts, sides[name]))
+        leftoverText = leftoverText.replace(result.text, '');
+    }
+  }
+  const start = sides.start.moment;
+  const end = sides.end.moment;
+  const hasEnd = end !== now && end.isAfter(start);
+  return { start, end: hasEnd ? end : start.add(1, 'hour'), leftoverText };
+}
+
+interface PartlyKnownMoment {
+  moment: Dayjs;
+  hasTime: boolean;
+  hasDay: boolean;
+}
+
+function unknownMoment(now: Dayjs): PartlyKnownMoment {
+  return { moment: now, hasTime: false, hasDay: false };
+}
+
+/**
+ * The first result that names a time of day decides about it, and so for the day; what it only
+ * implies fills in until another result says more. Tells whether the result said anything new.
+ */
+function takeOver(parts: DateParts, side: PartlyKnownMoment): boolean {
+  const givesTime = !side.hasTime && parts.isCertain('hour');
+  const givesDay = !side.hasDay && (parts.isCertain('day') || parts.isCertain('weekday'));
+  if (!givesTime && !givesDay) return false;
+
+  const day = side.hasDay ? side.moment.toDate() : dayOf(parts);
+  const [hour, minute] = side.hasTime
+    ? [side.moment.hour(), side.moment.minute()]
+    : [parts.get('hour') ?? 0, parts.get('minute') ?? 0];
+  side.moment = dayjs(new Date(day.getFullYear(), day.getMonth(), day.getDate(), hour, minute));
+  side.hasTime ||= givesTime;
+  side.hasDay ||= givesDay;
+  return true;
+}
+
+function dayOf(parts: DateParts): Date {
+  return new Date(parts.get('year')!, parts.get('month')! - 1, parts.get('day')!);
+}
+
+/** What people type into a small field when they are in a hurry. */
+function withShorthandExpanded(text: string): string {
+  const time = /^(\d{1,2})(\d{2})$/.exec(text);
+  if (time) return `${time[1]}:${time[2]}`;
+  const span = /^(\d+)(h|d|w|mo?)$/.exec(text);
+  if (span) return `${span[1]} ${{ h: 'hours', d: 'days', w: 'weeks' }[span[2]!] ?? 'months'}`;
+  if (['t', 'to', 'tom', 'tom '].includes(text)) return 'tomorrow morning';
+  if (['nw', 'next week'].includes(text)) return 'next Monday';
+  return text.replace(/^tom /, 'tomorrow ');
+}
+
+function biasedParser(bias: Bias): chrono.Chrono {
+  let parser = biasedParsers.get(bias);
+  if (!parser) {
+    parser = chrono.casual.clone();
+    parser.refiners.push({
+      refine: (context, results) => moveResults(results, context.refDate, bias),
+    });
+    biasedParsers.set(bias, parser);
+  }
+  return parser;
+}
+
+/** "Friday" and "March 3" name many days: picks the one on the wanted side of now. */
+function moveResults(
+  results: chrono.ParsingResult[],
+  now: Date,
+  bias: Bias,
+): chrono.ParsingResult[] {
+  const step = bias === 'future' ? 1 : -1;
+  for (const { start } of results) {
+    // Counted with today's offset, "in 2 weeks" would be an hour off when the clocks change.
+    if (!start.isCertain('timezoneOffset')) start.delete('timezoneOffset');
+    const isPast = start.date() < now;
+    if (isPast !== (bias === 'future')) continue;
+    // Days and months beyond the end of theirs carry over into the next.
+    const move = (part: 'day' | 'month' | 'year', by: number) =>
+      start.imply(part, start.get(part)! + by * step);
+    if (start.isCertain('weekday') && !start.isCertain('day')) move('day', 7);
+    if (start.isCertain('day') && !start.isCertain('month')) move('month', 1);
+    if (start.isCertain('month') && !start.isCertain('year')) move('year', 1);
+  }
+  return results;
+}
