@@ -7,6 +7,7 @@ export interface AppEnvironment {
     /** The setting at a key path such as `core.reading.backspaceDelete`. */
     get(keyPath: string): any;
   };
+  inDevMode(): boolean;
 }
 
 declare global {

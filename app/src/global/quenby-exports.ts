@@ -8,3 +8,11 @@ export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attrib
 export { Model } from '../flux/models/model';
 export * as Utils from '../flux/models/utils';
 export { DatabaseObjectRegistry } from '../registries/database-object-registry';
+export { Actions } from '../flux/actions';
+export { MutableQuerySubscription } from '../flux/models/mutable-query-subscription';
+export { QueryResultSet } from '../flux/models/query-result-set';
+export { QuerySubscription } from '../flux/models/query-subscription';
+export { DatabaseStore } from '../flux/stores/database-store';
+export { RecentlyReadStore } from '../flux/stores/recently-read-store';
+export { MutableQueryResultSet } from '../flux/models/mutable-query-result-set';
+export { QuerySubscriptionPool } from '../flux/stores/query-subscription-pool';

@@ -1,0 +1,310 @@
+import type { Attribute } from '../attributes/attribute';
+import type { Model } from './model';
+import { MutableQueryResultSet } from './mutable-query-result-set';
+import type { ModelQuery } from './query';
+import { QueryRange } from './query-range';
+
+/** What changed in the database, as the database store tells it. */
+export interface ChangeRecord {
+  readonly type: string;
+  /** The class that names the objects' table. */
+  readonly objectClass: string;
+  readonly objects: readonly Model[];
+}
+
+export interface QuerySubscriptionOptions<M extends Model = Model> {
+  /** The first rows, when the caller knows them already: then nothing is read. */
+  readonly initialModels?: readonly M[];
+  /** Callbacks get frozen result sets instead of models. */
+  readonly emitResultSet?: boolean;
+  /** Every read but the first runs beside the window's work. */
+  readonly updateOnSeparateThread?: boolean;
+}
+
+type Callback<Result> = (result: Result) => void;
+
+/**
+ * A live query: it reads its result once, and from then on folds every change of the database into
+ * it, in memory where that is enough to tell the outcome.
+ */
+export class QuerySubscription<M extends Model = Model, Result = M[]> {
+  protected _query: ModelQuery<M, any> | null;
+  protected _set: MutableQueryResultSet<M> | null = null;
+  private readonly _options: QuerySubscriptionOptions<M>;
+  private _callbacks: Callback<Result>[] = [];
+  private _lastResult: Result | undefined;
+  private _updateInFlight = false;
+  private _queuedChangeRecords: ChangeRecord[] = [];
+  /** Answers to reads that were begun under an older version come too late. */
+  private _queryVersion = 1;
+  /** What a task took out of the list before the database changed. */
+  private readonly _removedOptimistically = new Set<string>();
+
+  constructor(query: ModelQuery<M, any> | null = null, options: QuerySubscriptionOptions<M> = {}) {
+    this._query = query;
+    this._options = options;
+    if (!query) return;
+    if (query.isCount()) {
+      throw new Error('QuerySubscription::constructor - You cannot listen to count queries.');
+    }
+    query.finalize();
+
+    const { initialModels } = options;
+    if (initialModels) {
+      this._set = new MutableQueryResultSet<M>();
+      this._set.addModelsInRange(
+        initialModels,
+        new QueryRange({ offset: 0, limit: initialModels.length }),
+      );
+      this._createResultAndTrigger();
+    } else {
+      void this.update();
+    }
+  }
+
+  query(): ModelQuery<M, any> | null {
+    return this._query;
+  }
+
+  addCallback(callback: Callback<Result>): void {
+    if (typeof callback !== 'function') {
+      throw new Error(
+        `QuerySubscription:addCallback - expects a function, received ${String(callback)}`,
+      );
+    }
+    this._callbacks.push(callback);
+    if (this._lastResult !== undefined) this.call(callback, this._lastResult);
+  }
+
+  hasCallback(callback: Callback<Result>): boolean {
+    return this._callbacks.includes(callback);
+  }
+
+  removeCallback(callback: Callback<Result>): void {
+    if (typeof callback !== 'function') {
+      throw new Error(
+        `QuerySubscription:removeCallback - expects a function, received ${String(callback)}`,
+      );
+    }
+    this._callbacks = this._callbacks.filter(other => other !== callback);
+    if (this.callbackCount() === 0) this.onLastCallbackRemoved();
+  }
+
+  callbackCount(): number {
+    return this._callbacks.length;
+  }
+
+  callbacks(): readonly Callback<Result>[] {
+    return this._callbacks;
+  }
+
+  /** Subclasses end here what they have started. */
+  onLastCallbackRemoved(): void {}
+
+  applyChangeRecord(record: ChangeRecord): void {
+    if (record.objectClass !== this._query?.objectClass() || record.objects.length === 0) return;
+    this._queuedChangeRecords.push(record);
+    if (!this._updateInFlight) this._processChangeRecords();
+  }
+
+  /**
+   * Drops rows that a task moves out, before the sync engine has done anything. The next change that
+   * names one of them reads the list again: it fills the gap, and brings the row back if the task
+   * has failed.
+   */
+  optimisticallyRemoveItemsById(ids: readonly string[]): void {
+    const removed = ids.filter(id => this.remove(id));
+    if (removed.length === 0) return;
+    for (const id of removed) this._removedOptimistically.add(id);
+    this._createResultAndTrigger();
+  }
+
+  cancelPendingUpdate(): void {
+    this._queryVersion += 1;
+    this._updateInFlight = false;
+  }
+
+  /** Reads what the query's range holds and the set does not, or the whole range again. */
+  async update({ mustRefetchEntireRange = false } = {}): Promise<void> {
+    if (!this._query) return;
+    this._updateInFlight = true;
+    const version = this._queryVersion;
+    const desired = this._query.range();
+    const current = this._set?.range();
+
+    if (current && !desired.isInfinite() && !mustRefetchEntireRange) {
+      const missing = QueryRange.rangesBySubtracting(desired, current);
+      const range = missing.length === 1 ? missing[0]! : desired;
+      await this._fetchRange(range, { version, fetchEntireModels: true });
+    } else {
+      // The models that are already held serve again: then the ids tell enough.
+      const fetchEntireModels = !this._set?.modelCacheCount();
+      await this._fetchRange(desired, { version, fetchEntireModels });
+    }
+  }
+
+  /** Makes the result and hands it out. Subclasses may add to it, calling this first. */
+  protected _createResultAndTrigger(): void {
+    const query = this._query!;
+    const set = this._set!;
+    if (!set.isComplete()) {
+      console.warn('QuerySubscription: Applied all changes and result set is missing models.');
+    } else if (new Set(set.ids()).size !== set.count()) {
+      console.warn('QuerySubscription: Applied all changes and result set contains duplicate IDs.');
+    }
+
+    let result: unknown;
+    if (this._options.emitResultSet) {
+      set.setQuery(query);
+      result = set.immutableClone();
+    } else {
+      result = query.formatResult(set.models());
+    }
+    this._lastResult = result as Result;
+
+    // Before the callbacks: one of them may begin the next update, which must stay in flight.
+    const wasInFlight = this._updateInFlight;
+    this._updateInFlight = false;
+    for (const callback of [...this._callbacks]) this.call(callback, this._lastResult);
+    if (wasInFlight && !this._updateInFlight) this._processChangeRecords();
+  }
+
+  private async _fetchRange(
+    range: QueryRange,
+    { version, fetchEntireModels }: { version: number; fetchEntireModels: boolean },
+  ): Promise<void> {
+    const query = this._query!;
+    const isOutdated = () => version !== this._queryVersion;
+    try {
+      const answer = await this.rangeQuery(query, range, fetchEntireModels).runUnformatted();
+      if (isOutdated()) return;
+
+      const rows = (answer ?? []) as readonly unknown[];
+      const fetched = range.isInfinite()
+        ? range
+        : new QueryRange({ offset: range.offset, limit: rows.length });
+      if (!this._set?.range().isContiguousWith(fetched)) this._set = null;
+      this._set ??= new MutableQueryResultSet<M>();
+      if (fetchEntireModels) this._set.addModelsInRange(rows as readonly M[], range);
+      else this._set.addIdsInRange(rows as readonly string[], range);
+      this._set.clipToRange(query.range());
+
+      const missing = await this._fetchMissingModels(query, this._set);
+      if (isOutdated()) return;
+      for (const model of missing) this._set.updateModel(model);
+    } catch (error) {
+      console.error(`[query-subscription] query failed: ${(error as Error).message}`, query.sql());
+      if (isOutdated()) return;
+      this._set ??= new MutableQueryResultSet<M>();
+    }
+    this._createResultAndTrigger();
+  }
+
+  private rangeQuery(
+    query: ModelQuery<M, any>,
+    range: QueryRange,
+    fetchEntireModels: boolean,
+  ): ModelQuery<M, any> {
+    let rangeQuery = query;
+    if (!range.isInfinite()) rangeQuery = query.clone().offset(range.offset).limit(range.limit);
+    if (!fetchEntireModels) rangeQuery = rangeQuery.clone().idsOnly();
+    if (this._options.updateOnSeparateThread && this._set?.modelCacheCount()) {
+      rangeQuery.background();
+    }
+    return rangeQuery;
+  }
+
+  private async _fetchMissingModels(
+    query: ModelQuery<M, any>,
+    set: MutableQueryResultSet<M>,
+  ): Promise<readonly M[]> {
+    const missing = set.ids().filter(id => !set.modelWithId(id));
+    if (missing.length === 0) return [];
+    return query.forSameClass().where({ id: missing });
+  }
+
+  private _processChangeRecords(): void {
+    if (this._queuedChangeRecords.length === 0) return;
+    if (!this._set) {
+      void this.update();
+      return;
+    }
+
+    let inPlace = 0;
+    let refetches = 0;
+    for (const record of this._queuedChangeRecords) {
+      for (const object of record.objects as readonly M[]) {
+        const effect = this.applyChange(record.type, object);
+        if (effect === 'in-place') inPlace += 1;
+        if (effect === 'refetch') refetches += 1;
+      }
+      // A change that is neither held nor matching may still lie before the range and move it.
+      const isFirstPage = !this._query!.range().offset;
+      if (
+        record.type === 'persist' &&
+        !isFirstPage &&
+        inPlace + refetches < record.objects.length
+      ) {
+        refetches += 1;
+      }
+    }
+    this._queuedChangeRecords = [];
+
+    if (refetches > 0) void this.update({ mustRefetchEntireRange: true });
+    else if (inPlace > 0) this._createResultAndTrigger();
+  }
+
+  private applyChange(type: string, object: M): 'nothing' | 'in-place' | 'refetch' {
+    if (type !== 'persist' && type !== 'unpersist') return 'nothing';
+    const wasRemoved = this._removedOptimistically.delete(object.id);
+    const none = wasRemoved ? 'refetch' : 'nothing';
+    if (type === 'unpersist') return this.remove(object.id) ? 'refetch' : none;
+
+    const set = this._set!;
+    const query = this._query!;
+    const isHeld = set.offsetOfId(object.id) !== -1;
+    if (!query.matchersFlattened().every(matcher => matcher.attribute())) {
+      // Only the database can search.
+      if (isHeld) set.updateModel(object);
+      return 'refetch';
+    }
+    if (!object.matches(query.matchers())) {
+      return this.remove(object.id) ? 'refetch' : none;
+    }
+    const held = set.modelWithId(object.id);
+    set.updateModel(object);
+    return !isHeld || wasRemoved || this._itemSortOrderHasChanged(held, object)
+      ? 'refetch'
+      : 'in-place';
+  }
+
+  private _itemSortOrderHasChanged(old: M | undefined, current: M): boolean {
+    if (!old) return true;
+    return this._query!.orderSortDescriptors().some(order => {
+      const before = memberOf(old, order.attribute());
+      const after = memberOf(current, order.attribute());
+      return before === undefined || after === undefined || before < after || before > after;
+    });
+  }
+
+  private remove(id: string): boolean {
+    const offset = this._set?.offsetOfId(id) ?? -1;
+    if (offset === -1) return false;
+    this._set!.removeModelAtOffset({ id } as M, offset);
+    return true;
+  }
+
+  /** One failing view must not keep the others from their news. */
+  private call(callback: Callback<Result>, result: Result): void {
+    try {
+      callback(result);
+    } catch (error) {
+      console.error('[query-subscription] a callback failed', error);
+    }
+  }
+}
+
+function memberOf(model: Model, attribute: Attribute): number | undefined {
+  // Dates compare by their time and texts by their characters: the type only allows it.
+  return model[attribute.modelKey as keyof Model] as number | undefined;
+}
