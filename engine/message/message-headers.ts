@@ -1,0 +1,126 @@
+import { createHash } from 'node:crypto';
+import type { ContactJSON } from '../model-json';
+import { contactsIn } from './address-list';
+import { decodeWords } from './encoded-words';
+import { HeaderFields } from './header-fields';
+import { messageDate } from './mail-date';
+
+/** What `readHeaders` looks at; nothing else of the header has to be fetched. */
+export const USED_HEADER_FIELDS = [
+  'Message-ID',
+  'In-Reply-To',
+  'References',
+  'Date',
+  'Subject',
+  'From',
+  'To',
+  'Cc',
+  'Bcc',
+  'Reply-To',
+  'List-Unsubscribe',
+  'List-Unsubscribe-Post',
+  'Content-Type',
+] as const;
+
+export interface MessageHeaders {
+  /** Message-IDs stand without angle brackets everywhere: the composer makes and compares them so. */
+  readonly hMsgId: string;
+  /** Tells messages apart that carry the same Message-ID, or none. */
+  readonly digest: string;
+  /** Oldest first. */
+  readonly references: readonly string[];
+  readonly inReplyTo: readonly string[];
+  readonly date: number;
+  readonly subject: string;
+  readonly from: readonly ContactJSON[];
+  readonly to: readonly ContactJSON[];
+  readonly cc: readonly ContactJSON[];
+  readonly bcc: readonly ContactJSON[];
+  readonly replyTo: readonly ContactJSON[];
+  readonly hListUnsub?: string;
+  readonly hListUnsubPost?: string;
+}
+
+/** What the server knows of a message besides its text. */
+export interface Arrival {
+  /** When the message reached the server, in Unix seconds. */
+  readonly time: number;
+  /** The whole message in bytes. */
+  readonly size: number;
+}
+
+/** `header`: the raw bytes, whole or only `USED_HEADER_FIELDS`. */
+export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
+  const fields = new HeaderFields(header);
+  const digest = digestOf(fields);
+  const hListUnsub = unfoldedAddresses(decodeWords(fields.get('list-unsubscribe')));
+  const hListUnsubPost = fields.get('list-unsubscribe-post');
+  return {
+    hMsgId: ownMessageId(fields.get('message-id')) || madeMessageId(digest, arrival.size),
+    digest,
+    references: messageIdsIn(fields.get('references')),
+    inReplyTo: messageIdsIn(fields.get('in-reply-to')),
+    date: messageDate(fields.get('date'), arrival.time),
+    subject: fields.text('subject'),
+    from: contactsIn(fields.list('from')),
+    to: recipientsIn(fields.list('to')),
+    cc: recipientsIn(fields.list('cc')),
+    bcc: recipientsIn(fields.list('bcc')),
+    replyTo: recipientsIn(fields.list('reply-to')),
+    ...(hListUnsub && { hListUnsub }),
+    ...(hListUnsubPost && { hListUnsubPost }),
+  };
+}
+
+/**
+ * The key of a message's id. Most often it is the Message-ID alone; a second message that carries
+ * the same one adds what sets it apart.
+ */
+export function messageKey(
+  hMsgId: string,
+  apart: {
+    /** The user sent the message to themselves: this is the copy that came back. */
+    readonly isReceivedCopy?: boolean;
+    /** Another message stands under the same Message-ID: the digest of this one. */
+    readonly digest?: string;
+    /** The same message lies in several folders: which copy this is, from 2 on. */
+    readonly copy?: number;
+  } = {},
+): string {
+  const { isReceivedCopy, digest, copy } = apart;
+  return [hMsgId, isReceivedCopy && 'received', digest, copy].filter(Boolean).join('\n');
+}
+
+function digestOf(fields: HeaderFields): string {
+  const text = ['date', 'from', 'subject'].map(name => fields.bytes(name)).join('\n');
+  return createHash('sha256').update(text, 'latin1').digest('hex').slice(0, 32);
+}
+
+function madeMessageId(digest: string, size: number): string {
+  return `${digest}.${size}@missing.invalid`;
+}
+
+/** Whatever stands there names the message, well formed or not. */
+function ownMessageId(field: string): string {
+  return messageIdsIn(field)[0] ?? field.replace(/[<>\s]+/g, '');
+}
+
+const BRACKETED_ID = /<([^<>]+)>/g;
+
+function messageIdsIn(field: string): string[] {
+  const text = decodeWords(field);
+  const bracketed = [...text.matchAll(BRACKETED_ID)].map(match => match[1]!);
+  const ids = bracketed.length > 0 ? bracketed : text.split(/\s+/).filter(id => id.includes('@'));
+  // Some mailers break a long id over two lines.
+  return [...new Set(ids.map(id => id.replace(/\s+/g, '')))].filter(id => id !== '');
+}
+
+/** "undisclosed-recipients" and the like are no one a reply could go to. */
+function recipientsIn(field: string): ContactJSON[] {
+  return contactsIn(field).filter(({ email }) => email !== '');
+}
+
+/** A web address that was broken over two lines must come out whole. */
+function unfoldedAddresses(text: string): string {
+  return text.replace(/<\s*https?:[^<>]*>/gi, address => address.replace(/\s+/g, ''));
+}

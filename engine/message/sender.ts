@@ -1,0 +1,29 @@
+import { emailIsEquivalent } from '../../app/src/flux/models/utils/email-addresses';
+import type { ContactJSON, MessageJSON } from '../model-json';
+
+/** `ownAddresses`: the account's address and those of its aliases. */
+export function isFromUser(
+  ownAddresses: readonly string[],
+  { from }: Pick<MessageJSON, 'from'>,
+): boolean {
+  return isAnyOwn(ownAddresses, from);
+}
+
+/**
+ * Whether the user sent a message, and did not receive it. What they sent to themselves and what
+ * came back from there counts as received: that is how a reminder returns to the top of the inbox.
+ */
+export function isSentBy(
+  ownAddresses: readonly string[],
+  message: Pick<MessageJSON, 'folder' | 'from' | 'to' | 'cc' | 'bcc'>,
+): boolean {
+  if (message.folder.role === 'sent') return true;
+  const recipients = [...message.to, ...message.cc, ...message.bcc];
+  return isFromUser(ownAddresses, message) && !isAnyOwn(ownAddresses, recipients);
+}
+
+function isAnyOwn(ownAddresses: readonly string[], contacts: readonly ContactJSON[]): boolean {
+  return contacts.some(
+    ({ email }) => email !== '' && ownAddresses.some(own => emailIsEquivalent(own, email)),
+  );
+}

@@ -1,0 +1,197 @@
+import type { ObjectIds } from '../ids';
+import type { FileJSON } from '../model-json';
+import { decodeWords } from './encoded-words';
+import { storedFileName } from './file-names';
+
+/** A part of a message and the parts in it, as IMAP's BODYSTRUCTURE tells them. */
+export interface PartNode {
+  /** "1.2" and the like; absent at the root. */
+  readonly part?: string | undefined;
+  readonly type: string;
+  readonly parameters?: Readonly<Record<string, string>> | undefined;
+  /** The Content-ID. */
+  readonly id?: string | undefined;
+  readonly encoding?: string | undefined;
+  /** In bytes, as the part is encoded. */
+  readonly size?: number | undefined;
+  readonly disposition?: string | undefined;
+  readonly dispositionParameters?: Readonly<Record<string, string>> | undefined;
+  readonly childNodes?: readonly PartNode[] | undefined;
+}
+
+/** A part that is text of the message itself. */
+export interface TextPart {
+  readonly part: string;
+  readonly isHTML: boolean;
+  readonly charset: string;
+  readonly encoding: string;
+  /** In bytes, as the part is encoded. */
+  readonly size: number;
+  readonly isFlowed: boolean;
+  /** In flowed text: the blank at the end of a line is no part of it. */
+  readonly dropsSpaces: boolean;
+}
+
+/** A picture the sender put between two texts. */
+export interface PicturePart {
+  readonly contentId: string;
+}
+
+export interface FilePart {
+  readonly part: string;
+  readonly encoding: string;
+  readonly json: FileJSON;
+}
+
+export interface MessageStructure {
+  /** What makes up the visible message, in order. */
+  readonly body: readonly (TextPart | PicturePart)[];
+  /** Everything else. */
+  readonly files: readonly FilePart[];
+  readonly hasCalendar: boolean;
+}
+
+/** Whose files they are. */
+export interface FileOwner {
+  readonly ids: ObjectIds;
+  readonly accountId: string;
+  readonly messageId: string;
+}
+
+/** Sorts the parts of a message into what is read and what is attached. */
+export function readStructure(root: PartNode, owner: FileOwner): MessageStructure {
+  const { body, files } = new PartSorter(owner).sort(root, { type: '' }, true);
+  return { body, files, hasCalendar: files.some(file => isCalendar(file.json)) };
+}
+
+/** Files that the sender attached, rather than pictures that only their own text refers to. */
+export function attachmentsAmong(files: readonly FileJSON[]): FileJSON[] {
+  return files.filter(file => !file.contentId || file.contentId === file.id);
+}
+
+/** What the invitation card reads. */
+export function isCalendar({ filename, contentType }: FileJSON): boolean {
+  return contentType === 'text/calendar' || /\.(?:ics|vcs)$/i.test(filename);
+}
+
+export function isPicture(contentType: string): boolean {
+  return /^image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml|avif)$/.test(contentType);
+}
+
+interface SortedParts {
+  readonly body: (TextPart | PicturePart)[];
+  readonly files: FilePart[];
+}
+
+class PartSorter {
+  constructor(private readonly owner: FileOwner) {}
+
+  /** `isMain`: the place where the text of a message belongs. */
+  sort(node: PartNode, parent: PartNode, isMain: boolean): SortedParts {
+    if (node.type.startsWith('multipart/')) return this.sortChildren(node, isMain);
+    if (isText(node, parent, isMain)) return { body: [textPart(node)], files: [] };
+    if (isOtherWording(node, parent) || isNothing(node)) return { body: [], files: [] };
+    return this.sortFile(node, parent);
+  }
+
+  private sortChildren(node: PartNode, isMain: boolean): SortedParts {
+    const hasWordings = node.type === 'multipart/alternative';
+    const children = (node.childNodes ?? []).map((child, index) => {
+      const isFirst = index === 0 && (isMain || node.type === 'multipart/related');
+      return this.sort(child, node, hasWordings || isFirst);
+    });
+    return {
+      body: hasWordings ? richest(children) : children.flatMap(child => child.body),
+      files: children.flatMap(child => child.files),
+    };
+  }
+
+  private sortFile(node: PartNode, parent: PartNode): SortedParts {
+    const part = partNumber(node);
+    const id = this.owner.ids.file(this.owner.messageId, part);
+    const isShownInPlace =
+      isPicture(node.type) && node.disposition === 'inline' && parent.type !== 'multipart/related';
+    const contentId = contentIdOf(node, parent) || (isShownInPlace ? id : '');
+    const json: FileJSON = {
+      id,
+      aid: this.owner.accountId,
+      filename: storedFileName(nameOf(node), node.type),
+      size: decodedSize(node),
+      contentType: node.type,
+      messageId: this.owner.messageId,
+      ...(contentId && { contentId }),
+      __cls: 'File',
+    };
+    return {
+      body: isShownInPlace ? [{ contentId }] : [],
+      files: [{ part, encoding: node.encoding ?? '', json }],
+    };
+  }
+}
+
+/** Of several wordings the last is the best one, says the standard; pictures and styles count more. */
+function richest(wordings: readonly SortedParts[]): SortedParts['body'] {
+  const isRich = (part: TextPart | PicturePart) => !('isHTML' in part) || part.isHTML;
+  const bodies = wordings.map(({ body }) => body).filter(body => body.length > 0);
+  return bodies.findLast(body => body.some(isRich)) ?? bodies[bodies.length - 1] ?? [];
+}
+
+function isText(node: PartNode, parent: PartNode, isMain: boolean): boolean {
+  const isReadable = /^(?:text\/(?:plain|html|enriched|richtext|markdown)?|\/.*)$/.test(node.type);
+  if (!isReadable || node.disposition === 'attachment') return false;
+  // Some mailers name even the text itself; any later text with a name is a file.
+  if (isMain) return true;
+  return !nameOf(node) && !(parent.type === 'multipart/related' && node.id);
+}
+
+/** The same message once more, for watches or other programs. */
+function isOtherWording(node: PartNode, parent: PartNode): boolean {
+  return (
+    parent.type === 'multipart/alternative' &&
+    node.type.startsWith('text/') &&
+    node.type !== 'text/calendar' &&
+    !nameOf(node)
+  );
+}
+
+function isNothing(node: PartNode): boolean {
+  return node.size === 0 && !nameOf(node);
+}
+
+function textPart(node: PartNode): TextPart {
+  const { charset = '', format = '', delsp = '' } = node.parameters ?? {};
+  return {
+    part: partNumber(node),
+    isHTML: node.type === 'text/html',
+    charset,
+    encoding: node.encoding ?? '',
+    size: node.size ?? 0,
+    isFlowed: /^flowed$/i.test(format.trim()),
+    dropsSpaces: /^yes$/i.test(delsp.trim()),
+  };
+}
+
+/** A message without parts is part 1 of itself. */
+function partNumber(node: PartNode): string {
+  return node.part || '1';
+}
+
+function nameOf(node: PartNode): string {
+  return decodeWords(node.dispositionParameters?.['filename'] || node.parameters?.['name'] || '');
+}
+
+/**
+ * The Content-ID, where the text can refer to it. Many mailers give one to every attachment, and
+ * with it a small one would count as part of the text and go unseen.
+ */
+function contentIdOf(node: PartNode, parent: PartNode): string {
+  const id = (node.id ?? '').replace(/^[<\s]+|[>\s]+$/g, '');
+  const isAttached = node.disposition === 'attachment';
+  if (parent.type === 'multipart/related') return isAttached && !isPicture(node.type) ? '' : id;
+  return isAttached || !isPicture(node.type) ? '' : id;
+}
+
+/** Base64 writes 57 bytes as a line of 76 characters and two for its end. */
+function decodedSize({ size = 0, encoding = '' }: PartNode): number {
+  return encoding.toLowerCase() === 'base64' ? Math.round((size * 57) / 78) : size;
+}
