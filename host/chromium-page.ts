@@ -3,6 +3,10 @@ import type { DebuggingPipe } from './debugging-pipe';
 
 type PageEvents = {
   event: [method: string, params: any];
+  /** A document is there, also after each reload; its scripts have run. */
+  loaded: [];
+  /** Somebody wants the window closed: the desktop, or the page itself. It stays until `close`. */
+  'close-asked': [];
   /** Its process ended; Chromium names the way, for example "killed". */
   crash: [status: string];
   /** The page and its window are no more. */
@@ -12,6 +16,8 @@ type PageEvents = {
 /** One page in Chromium, reached over the debugging pipe. */
 export class ChromiumPage extends EventEmitter<PageEvents> {
   private scriptId: string | undefined;
+  /** Set while somebody tries to lead the page away: then a refusal is not about closing. */
+  private isNavigating = false;
 
   constructor(
     private readonly pipe: DebuggingPipe,
@@ -19,15 +25,25 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
     readonly targetId: string,
   ) {
     super();
+    this.on('event', (method, params) => this.receive(method, params));
   }
 
   send<Result = unknown>(method: string, params?: object): Promise<Result> {
     return this.pipe.send(method, params, this.sessionId);
   }
 
-  /** Lets a new page run, which waits for us until then. */
+  /** For what may meet a page that has just gone, and doesn't matter then. */
+  tell(method: string, params?: object) {
+    this.send(method, params).catch(() => {});
+  }
+
+  /**
+   * Lets a new page run, which waits for us until then. What was sent before takes effect first, but
+   * is answered only afterwards.
+   */
   resume() {
-    this.send('Runtime.runIfWaitingForDebugger').catch(() => {});
+    this.tell('Page.enable');
+    this.tell('Runtime.runIfWaitingForDebugger');
   }
 
   async evaluate<Result = unknown>(
@@ -49,15 +65,19 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
 
   /** The script that runs before the page's own, from the next load on. Replaces the former one. */
   async inject(source: string): Promise<void> {
-    const former = this.scriptId;
-    const added = this.send<{ identifier: string }>('Page.addScriptToEvaluateOnNewDocument', {
-      source,
-      runImmediately: true,
-    });
-    if (former) {
-      await this.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: former });
+    if (this.scriptId) {
+      this.tell('Page.removeScriptToEvaluateOnNewDocument', { identifier: this.scriptId });
     }
-    this.scriptId = (await added).identifier;
+    const { identifier } = await this.send<{ identifier: string }>(
+      'Page.addScriptToEvaluateOnNewDocument',
+      { source, runImmediately: true },
+    );
+    this.scriptId = identifier;
+  }
+
+  /** Loads the page again, also after its process has ended. A living one must have let go before. */
+  reload() {
+    this.tell('Page.reload');
   }
 
   async untilLoaded(): Promise<void> {
@@ -66,8 +86,49 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
     );
   }
 
+  /** What shows until the page has painted anything. */
+  setBackground(color: string) {
+    const [r, g, b] = [1, 3, 5].map(at => parseInt(color.slice(at, at + 2), 16));
+    this.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
+  }
+
+  async toggleDevTools(): Promise<void> {
+    const { targetId } = this;
+    const open = await this.pipe.send<{ targetId?: string }>('Target.getDevToolsTarget', {
+      targetId,
+    });
+    if (open.targetId) await this.pipe.send('Target.closeTarget', { targetId: open.targetId });
+    else await this.pipe.send('Target.openDevTools', { targetId });
+  }
+
   /** Closes without asking the page. */
   async close(): Promise<void> {
     await this.pipe.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
+  }
+
+  private receive(method: string, params: any) {
+    // The frame of the page itself has the number of its target.
+    const isAboutPage = params.frameId === this.targetId;
+    if (method === 'Page.javascriptDialogOpening') this.answerDialog(params.type);
+    else if (method === 'Page.javascriptDialogClosed') this.isNavigating = false;
+    else if (method === 'Page.frameNavigated' && !params.frame.parentId) this.isNavigating = false;
+    else if (method === 'Page.domContentEventFired') this.loaded();
+    else if (method === 'Page.frameStartedNavigating' && isAboutPage) this.isNavigating = true;
+    else if (method === 'Page.frameRequestedNavigation' && isAboutPage) {
+      // Other kinds of navigation open a new window, and this page is not asked.
+      if (params.disposition === 'currentTab') this.isNavigating = true;
+    }
+  }
+
+  /** Our pages refuse to go until they are told; Chromium would ask the person about it. */
+  private answerDialog(type: string) {
+    this.tell('Page.handleJavaScriptDialog', { accept: false });
+    if (type === 'beforeunload' && !this.isNavigating) this.emit('close-asked');
+  }
+
+  private loaded() {
+    // A page that nobody has clicked yet would be closed without being asked.
+    this.evaluate('0', { userGesture: true }).catch(() => {});
+    this.emit('loaded');
   }
 }

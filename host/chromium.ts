@@ -4,6 +4,7 @@ import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { readFile } from 'node:fs/promises';
 import type { Readable, Writable } from 'node:stream';
+import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
 import { prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
@@ -134,6 +135,8 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     this.rootPage = await root;
     this.rootPage.resume();
     await this.rootPage.untilLoaded();
+    // A link could otherwise put a stranger's file among the person's downloads.
+    await this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
   }
 
   /**
@@ -153,6 +156,24 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
 
   send<Result = unknown>(method: string, params?: object): Promise<Result> {
     return this.pipe.send(method, params);
+  }
+
+  /** The screens as Chromium sees them, and the pixels of the first for each pixel of a page. */
+  async screens(): Promise<{ screens: readonly ScreenArea[]; scale: number }> {
+    const { screenInfos } = await this.rootPage.send<{ screenInfos: ScreenInfo[] }>(
+      'Emulation.getScreenInfos',
+    );
+    const screens = screenInfos.map(info => ({
+      bounds: { x: info.left, y: info.top, width: info.width, height: info.height },
+      workArea: {
+        x: info.availLeft,
+        y: info.availTop,
+        width: info.availWidth,
+        height: info.availHeight,
+      },
+      isPrimary: info.isPrimary,
+    }));
+    return { screens, scale: screenInfos[0]?.devicePixelRatio ?? 1 };
   }
 
   /** Ends it in an orderly way: killed hard, it would lose the last seconds of local storage. */
@@ -183,6 +204,8 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       page.resume();
       return;
     }
+    const isDevTools = targetInfo.url.startsWith('devtools:');
+    if (isDevTools) return page.resume();
     if (!this.awaited) {
       // A window that nobody asked for would show a stranger's page beside the mail.
       void page.close();
@@ -202,6 +225,19 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   private pageOfTarget(targetId: string) {
     return [...this.pages.values()].find(page => page.targetId === targetId);
   }
+}
+
+interface ScreenInfo {
+  readonly left: number;
+  readonly top: number;
+  readonly width: number;
+  readonly height: number;
+  readonly availLeft: number;
+  readonly availTop: number;
+  readonly availWidth: number;
+  readonly availHeight: number;
+  readonly devicePixelRatio: number;
+  readonly isPrimary: boolean;
 }
 
 interface TargetInfo {

@@ -16,6 +16,8 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   /** Arranges for a new process behind the end of this one; callers then quit. */
   relaunch(args?: readonly string[]): void;
   readonly isQuitting: boolean;
+  /** Where a browser-test tool can attach, when a developer build was asked for it. */
+  readonly debuggingPort: number | undefined;
 
   createWindow(options: HostWindowOptions): HostWindow;
   readonly windows: readonly HostWindow[];
@@ -27,11 +29,16 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   onPage(channel: string, handler: PageHandler): void;
   /** Answers synchronous calls of product windows. Must answer without awaiting anything. */
   onPageSync(channel: string, handler: PageHandler): void;
+  /** Changes what every page knows of the program, such as the keys of its open windows. */
+  share(change: Partial<SharedState>): void;
   /** Changes a value in the `published` part of every page's state. */
   publish(name: string, value: unknown): void;
 
-  /** Public files below `prefix` on the pages' origin. */
-  serve(prefix: string, handler: FileHandler): void;
+  /**
+   * Files below `prefix` on the pages' origin. Any local program can read "public" ones; the
+   * person's own are for "pages".
+   */
+  serve(prefix: string, handler: FileHandler, readers: 'public' | 'pages'): void;
   /** Files for message frames: `quenby://<host>/<path>`. */
   serveScheme(host: string | '*', handler: FileHandler): void;
 
@@ -46,8 +53,13 @@ export type HostEvents = {
   'second-instance': [argv: string[], workingDirectory: string];
   'before-quit': [];
   'window-all-closed': [];
+  /** Chromium broke down and runs again. All windows have closed, without asking anybody. */
+  'windows-lost': [];
   'will-exit': [];
 };
+
+/** What all windows know alike. */
+export type SharedState = Omit<HostState, 'window' | 'screens' | 'isQuitting' | 'published'>;
 
 export interface HostOptions {
   readonly configDirPath: string;
@@ -60,6 +72,10 @@ export interface HostOptions {
   /** Asked at every page load, while the page waits: must not await anything. */
   bootFacts(window: HostWindow): Record<string, unknown>;
   log(message: string, error?: unknown): void;
+  /** The environment variables that pages may read. */
+  readonly pageEnvironment?: Readonly<Record<string, string>>;
+  /** Instead of ending this process: for tests, which outlive the host. */
+  endProcess?(status: number): void;
 }
 
 export interface HostWindowOptions {

@@ -20,6 +20,8 @@ export const hostChannels = {
   edit: 'host:edit',
   /** Request of the page: where the file lies that it keeps under this number. */
   pathOfFile: 'host:path-of-file',
+  /** From the page: the window follows the pointer, held by a `WindowEdge` or as a whole (null). */
+  dragWindow: 'host:drag-window',
 } as const;
 
 /** Begins the names of the channels above and of every other one between host and own pages. */

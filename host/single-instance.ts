@@ -1,0 +1,104 @@
+import Database from 'better-sqlite3';
+import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { join } from 'node:path';
+
+/** What a second start wanted, and the directory in which its paths are meant. */
+export interface SecondStart {
+  readonly argv: string[];
+  readonly workingDirectory: string;
+}
+
+/** Somebody else holds the configuration directory and has been told what we wanted. */
+export class AlreadyRunning extends Error {
+  constructor(configDirPath: string) {
+    super(`Another Quenby is already using ${configDirPath}. End it, or name another directory.`);
+  }
+}
+
+export interface InstanceLock {
+  /** Later starts wait for the lock from now on, instead of talking to a program that ends. */
+  stopListening(): Promise<void>;
+  release(): void;
+}
+
+/** Time for a Quenby that is just ending or starting to get ready for us. */
+const PATIENCE = 5000;
+
+/**
+ * Makes this process the only one that works with a configuration directory. The system frees the
+ * lock when we end, however that happens.
+ */
+export async function lockConfiguration(
+  configDirPath: string,
+  /** Told to the holder when it isn't us. Null when no other process is expected here at all. */
+  start: SecondStart | null,
+  onSecondStart: (start: SecondStart) => void,
+): Promise<InstanceLock> {
+  const socketPath = join(configDirPath, 'instance.sock');
+  const deadline = Date.now() + PATIENCE;
+  for (;;) {
+    const lock = takeLock(join(configDirPath, 'instance.lock'));
+    if (lock) {
+      const server = await listen(socketPath, onSecondStart);
+      return {
+        async stopListening() {
+          if (server?.listening) await new Promise(done => server.close(done));
+        },
+        release: () => lock.close(),
+      };
+    }
+    const isTold = start !== null && (await handOver(socketPath, start));
+    if (isTold || Date.now() > deadline) throw new AlreadyRunning(configDirPath);
+    await new Promise(done => setTimeout(done, 100));
+  }
+}
+
+/** An exclusive transaction on an empty database: Node itself cannot lock a file. */
+function takeLock(path: string): Database.Database | null {
+  const database = new Database(path, { timeout: 0 });
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    return database;
+  } catch (error) {
+    database.close();
+    if ((error as { code?: string }).code === 'SQLITE_BUSY') return null;
+    throw error;
+  }
+}
+
+async function listen(
+  path: string,
+  onSecondStart: (start: SecondStart) => void,
+): Promise<Server | null> {
+  // Left behind by a process that was killed; the lock is ours.
+  await rm(path, { force: true });
+  const server = createServer({ allowHalfOpen: true }, async socket => {
+    const start = await readAll(socket)
+      .then(JSON.parse)
+      .catch(() => null);
+    socket.end('heard');
+    if (start) onSecondStart(start);
+  });
+  try {
+    server.listen(path);
+    await once(server, 'listening');
+    return server;
+  } catch {
+    // The path is too long for a socket. A second start then only says that we are running.
+    return null;
+  }
+}
+
+async function handOver(path: string, start: SecondStart): Promise<boolean> {
+  const socket = connect(path);
+  socket.end(JSON.stringify(start));
+  return (await readAll(socket).catch(() => '')) === 'heard';
+}
+
+async function readAll(socket: Socket): Promise<string> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of socket) chunks.push(chunk);
+  return Buffer.concat(chunks).toString();
+}

@@ -1,0 +1,47 @@
+import type { ChromiumPage } from './chromium-page';
+import { EDITING_KEY, hostChannels } from './messages/channels';
+import type { PageLink } from './page-link';
+import type { WindowEdge } from './window-system';
+import type { Windows } from './windows';
+
+/** Chromium's names for the commands of a page. */
+const EDITING_COMMANDS: Readonly<Record<string, string>> = {
+  copy: 'Copy',
+  cut: 'Cut',
+  paste: 'Paste',
+  pasteAndMatchStyle: 'PasteAndMatchStyle',
+  selectAll: 'SelectAll',
+  undo: 'Undo',
+  redo: 'Redo',
+};
+
+/** What the host's own script in each page asks for. */
+export function answerWindowRequests(link: PageLink, windows: Windows) {
+  const pageOf = (windowId: number) => windows.get(windowId)?.chromiumPage;
+
+  link.onPage(hostChannels.edit, (windowId, command: string) => {
+    const name = EDITING_COMMANDS[command];
+    // The command rides on a key press, which goes to whatever frame has the focus.
+    const press = { type: 'rawKeyDown', commands: [name], ...EDITING_KEY };
+    if (name) pageOf(windowId)?.tell('Input.dispatchKeyEvent', press);
+  });
+  link.onPage(hostChannels.pathOfFile, (windowId, key: unknown) => {
+    const page = pageOf(windowId);
+    return page ? pathOfFile(page, Number(key)) : '';
+  });
+  link.onPage(hostChannels.dragWindow, (windowId, edge: WindowEdge | null) =>
+    windows.get(windowId)?.nativeWindow?.followPointer(edge),
+  );
+}
+
+/** Only Chromium knows it. Empty for a file that a script made. */
+async function pathOfFile(page: ChromiumPage, key: number): Promise<string> {
+  const { result } = await page.send<{ result: { objectId?: string } }>('Runtime.evaluate', {
+    expression: `quenbyHost.keptFile(${key})`,
+  });
+  if (!result.objectId) return '';
+  const { objectId } = result;
+  const { path } = await page.send<{ path: string }>('DOM.getFileInfo', { objectId });
+  page.tell('Runtime.releaseObject', { objectId });
+  return path;
+}

@@ -1,0 +1,73 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import type { DesktopHost, HostOptions } from '../host/contract';
+import { pageFiles } from '../host/folder-files';
+import { createDesktopHost } from '../host/host';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+export interface TestHost {
+  readonly host: DesktopHost;
+  /** Resolves with the status when the program would end. */
+  readonly ended: Promise<number>;
+  readonly log: readonly string[];
+  /** Ends the host without asking any page, and deletes what it has stored. */
+  stop(): Promise<void>;
+}
+
+/**
+ * The desktop host inside the test's own process, with a fresh configuration directory. Its windows
+ * show `testing/pages/index.html` on the display named.
+ */
+export async function startTestHost(
+  display: string,
+  options: Partial<HostOptions> = {},
+): Promise<TestHost> {
+  const folder = await mkdtemp(join(tmpdir(), 'quenby-test-'));
+  const resourcePath = join(folder, 'resources');
+  const configDirPath = join(folder, 'config');
+  await mkdir(configDirPath, { mode: 0o700 });
+  await buildPageScript(join(resourcePath, 'host', 'injected.js'));
+  process.env.DISPLAY = display;
+
+  const log: string[] = [];
+  let endProcess!: (status: number) => void;
+  const ended = new Promise<number>(resolve => (endProcess = resolve));
+  const host = createDesktopHost({
+    configDirPath,
+    resourcePath,
+    isDeveloperBuild: true,
+    singleInstance: true,
+    contentSecurityPolicy: "script-src 'self'",
+    bootFacts: () => ({}),
+    log: (message, error) => log.push(`${message} ${(error as Error)?.stack ?? ''}`),
+    endProcess,
+    ...options,
+  });
+  host.serve('/', pageFiles(join(root, 'testing', 'pages')), 'public');
+  await host.start();
+  return {
+    host,
+    ended,
+    log,
+    async stop() {
+      host.exit();
+      await ended;
+      await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+    },
+  };
+}
+
+/** The host's own script in each page, as the program's build makes it. */
+async function buildPageScript(outfile: string) {
+  await build({
+    entryPoints: [join(root, 'host', 'page', 'injected.ts')],
+    outfile,
+    bundle: true,
+    format: 'iife',
+    logLevel: 'silent',
+  });
+}
