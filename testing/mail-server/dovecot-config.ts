@@ -1,0 +1,150 @@
+import type { ServerUser } from './server-user';
+
+/** What the server offers. The defaults play a well-equipped server. */
+export interface ImapOptions {
+  /**
+   * Folders that every account has from the start, with their special use: `{ Gesendet: '\\Sent' }`.
+   * null means a folder without one.
+   */
+  readonly folders?: Readonly<Record<string, SpecialUse | null>>;
+  /** False: the folders are there, but their uses are not told. */
+  readonly specialUse?: boolean;
+  /** Capabilities to leave out: MOVE, UIDPLUS, CONDSTORE, QRESYNC, IDLE, ... */
+  readonly without?: readonly string[];
+  /** The whole list of capabilities, when leaving some out is not enough. */
+  readonly capabilities?: string;
+  /** Between the parts of a folder's path. */
+  readonly separator?: '/' | '.';
+  /** What all paths but INBOX begin with, as "INBOX." on many servers. */
+  readonly prefix?: string;
+  /** How folders lie on the disk; "maildir++" allows no dot in names. */
+  readonly layout?: 'fs' | 'maildir++';
+  /** False: no TLS port and no STARTTLS. */
+  readonly tls?: boolean;
+  /** The most that one account may hold, such as "10M". */
+  readonly quota?: string;
+  /** Further settings in Dovecot's own words. */
+  readonly settings?: string;
+}
+
+export type SpecialUse =
+  '\\Drafts' | '\\Sent' | '\\Archive' | '\\Junk' | '\\Trash' | '\\All' | '\\Flagged';
+
+const defaultFolders: NonNullable<ImapOptions['folders']> = {
+  Drafts: '\\Drafts',
+  Sent: '\\Sent',
+  Archive: '\\Archive',
+  Junk: '\\Junk',
+  Trash: '\\Trash',
+};
+
+/** What Dovecot 2.3 offers after the login. */
+const allCapabilities =
+  'IMAP4rev1 SASL-IR LOGIN-REFERRALS ID ENABLE IDLE SORT SORT=DISPLAY THREAD=REFERENCES THREAD=REFS ' +
+  'THREAD=ORDEREDSUBJECT MULTIAPPEND URL-PARTIAL CATENATE UNSELECT CHILDREN NAMESPACE UIDPLUS ' +
+  'LIST-EXTENDED I18NLEVEL=1 CONDSTORE QRESYNC ESEARCH ESORT SEARCHRES WITHIN CONTEXT=SEARCH ' +
+  'LIST-STATUS BINARY MOVE SNIPPET=FUZZY PREVIEW=FUZZY PREVIEW STATUS=SIZE SAVEDATE LITERAL+ NOTIFY ' +
+  'SPECIAL-USE QUOTA';
+
+function capabilities(options: ImapOptions): string {
+  if (options.capabilities !== undefined) return options.capabilities;
+  const missing = new Set(options.without);
+  if (options.specialUse === false) missing.add('SPECIAL-USE');
+  return allCapabilities
+    .split(' ')
+    .filter(name => !missing.has(name))
+    .join(' ');
+}
+
+export interface Place {
+  /** Holds the configuration, the users file, the mail and all that the server writes. */
+  readonly folder: string;
+  /** A loopback address that nobody else uses, so that the ports need no search. */
+  readonly host: string;
+  readonly user: ServerUser;
+}
+
+export const imapPort = 10143;
+export const imapTlsPort = 10993;
+
+export function dovecotConfig({ folder, host, user }: Place, options: ImapOptions): string {
+  const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
+  const folders = Object.entries(options.folders ?? defaultFolders).map(
+    ([name, use]) => `  mailbox "${prefix}${name}" {
+    auto = subscribe
+    ${specialUse && use ? `special_use = ${use}` : ''}
+  }`,
+  );
+  return `
+base_dir = ${folder}/run
+state_dir = ${folder}/run
+log_path = ${folder}/log
+protocols = imap
+listen = ${host}
+
+default_internal_user = ${user.name}
+default_internal_group = ${user.group}
+default_login_user = ${user.name}
+mail_uid = ${user.name}
+mail_gid = ${user.group}
+first_valid_uid = 1
+
+ssl = ${tls ? 'yes' : 'no'}
+ssl_cert = <${folder}/certificate.pem
+ssl_key = <${folder}/key.pem
+disable_plaintext_auth = no
+auth_failure_delay = 0
+passdb {
+  driver = passwd-file
+  args = username_format=%Lu ${folder}/users
+}
+userdb {
+  driver = static
+  args = home=${folder}/mail/%Lu
+}
+
+mail_location = maildir:~/${layout === 'fs' ? ':LAYOUT=fs' : ''}
+mail_max_userip_connections = 100
+# New mail is noticed at once by the system's file events; this is for what they miss.
+mailbox_idle_check_interval = 2 secs
+mail_plugins = quota
+plugin {
+  quota = count:User quota
+  quota_vsizes = yes
+  ${options.quota ? `quota_rule = *:storage=${options.quota}` : ''}
+}
+namespace inbox {
+  inbox = yes
+  separator = ${separator}
+  prefix = ${prefix}
+${folders.join('\n')}
+}
+protocol imap {
+  mail_plugins = quota imap_quota
+  imap_capability = ${capabilities(options)}
+}
+
+service anvil {
+  chroot =
+  # No waiting time after wrong passwords.
+  unix_listener anvil-auth-penalty {
+    mode = 0
+  }
+}
+service stats {
+  chroot =
+}
+service imap-login {
+  chroot =
+  # One process for all logins: a new one for each would cost 30 ms.
+  service_count = 0
+  inet_listener imap {
+    port = ${imapPort}
+  }
+  inet_listener imaps {
+    port = ${tls ? imapTlsPort : 0}
+  }
+}
+${options.settings ?? ''}
+`;
+}

@@ -1,0 +1,140 @@
+import { randomInt } from 'node:crypto';
+import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { defaultAccounts, type TestAccount } from './account';
+import { makeCertificate } from './certificate';
+import { Dovecot } from './dovecot';
+import { imapPort, imapTlsPort, type ImapOptions } from './dovecot-config';
+import { Maildir, type StoredAs } from './maildir';
+import { Network } from './network';
+import { giveTo, serverUser } from './server-user';
+import { SmtpService, type ReceivedMail, type SmtpOptions } from './smtp';
+
+export type { TestAccount, ImapOptions, Maildir, Network, ReceivedMail, SmtpOptions, StoredAs };
+export type { MessageFlag } from './maildir';
+export type { Refusal } from './smtp';
+
+export interface MailServerOptions {
+  /** Otherwise ann@example.org and ben@example.org. */
+  readonly accounts?: readonly TestAccount[];
+  readonly imap?: ImapOptions;
+  readonly smtp?: SmtpOptions;
+  /** Where the server puts a copy of what an account sends, as some do. Otherwise nowhere. */
+  readonly sentCopiesIn?: string;
+}
+
+export interface MailServer {
+  readonly accounts: readonly TestAccount[];
+  readonly imap: {
+    readonly host: string;
+    readonly port: number;
+    readonly tlsPort: number;
+    readonly network: Network;
+  };
+  readonly smtp: SmtpService;
+  /** File with the self-made certificate; clients that check certificates must be told to trust it. */
+  readonly certificateFile: string;
+  /** What was sent through the SMTP server. */
+  readonly received: readonly ReceivedMail[];
+  /** Puts a message into a folder, the inbox if none is named. */
+  deliver(email: string, message: string | Uint8Array, folder?: string, as?: StoredAs): void;
+  mailbox(email: string): Maildir;
+  /** Resolves when the old password no longer works. */
+  changePassword(email: string, password: string): Promise<void>;
+  /** Ends the IMAP server and starts it again on the same ports, with changes if any are given. */
+  restart(changes?: ImapOptions): Promise<void>;
+  /** Ends everything and leaves no file. The same happens when this process dies. */
+  stop(): Promise<void>;
+}
+
+/** A real IMAP server, Debian's Dovecot, and an SMTP server that delivers into its mailboxes. */
+export async function startMailServer(options: MailServerOptions = {}): Promise<MailServer> {
+  const user = serverUser();
+  const folder = await mkdtemp(join(tmpdir(), 'quenby-mail-'));
+  // Any 127.x.y.z is this machine, so a random one has all its ports free.
+  const host = `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`;
+  const { certificate, key } = makeCertificate(folder);
+  const passwords = new Map((options.accounts ?? defaultAccounts).map(a => [a.email, a.password]));
+  const usersFile = join(folder, 'users');
+  let usersVersion = Math.floor(Date.now() / 1000) - 100_000;
+  const writeUsers = async () => {
+    const lines = [...passwords].map(
+      ([email, password]) =>
+        `${email.toLowerCase()}:{PLAIN.b64}${Buffer.from(password).toString('base64')}\n`,
+    );
+    await writeFile(usersFile, lines.join(''));
+    // Dovecot tells versions apart by whole seconds.
+    await utimes(usersFile, usersVersion, usersVersion++);
+    giveTo(user, usersFile);
+  };
+  await writeUsers();
+  giveTo(user, folder, certificate, key);
+
+  let imapOptions = options.imap ?? {};
+  const mailboxes = new Map<string, Maildir>();
+  const mailbox = (email: string): Maildir => {
+    const name = email.toLowerCase();
+    const known = mailboxes.get(name);
+    if (known) return known;
+    const made = new Maildir(join(folder, 'mail', name), user, imapOptions);
+    mailboxes.set(name, made);
+    return made;
+  };
+  const passwordOf = (email: string) =>
+    [...passwords].find(([name]) => name.toLowerCase() === email.toLowerCase())?.[1];
+
+  const dovecot = new Dovecot({ folder, host, user });
+  const network = new Network();
+  const smtp = new SmtpService({
+    certificate,
+    key,
+    accepts: (name, password) => passwordOf(name) === password,
+    deliver(mail) {
+      if (options.sentCopiesIn)
+        mailbox(mail.user).write(options.sentCopiesIn, mail.message, { flags: ['\\Seen'] });
+      const arrived = Buffer.concat([Buffer.from(`Return-Path: <${mail.from}>\r\n`), mail.message]);
+      for (const recipient of mail.to) {
+        if (passwordOf(recipient) !== undefined) mailbox(recipient).write('INBOX', arrived);
+      }
+    },
+  });
+  const closers = [() => smtp.stop(), () => dovecot.stop()];
+  const stop = async () => {
+    await Promise.all(closers.map(close => close()));
+    await rm(folder, { recursive: true, force: true });
+  };
+
+  try {
+    await Promise.all([dovecot.start(imapOptions), smtp.start(options.smtp ?? {})]);
+    const plain = await network.lead(host, imapPort);
+    const tls = await network.lead(host, imapTlsPort);
+    closers.unshift(plain.close, tls.close);
+    return {
+      accounts: options.accounts ?? defaultAccounts,
+      imap: { host: '127.0.0.1', port: plain.port, tlsPort: tls.port, network },
+      smtp,
+      certificateFile: certificate,
+      received: smtp.received,
+      mailbox,
+      deliver: (email, message, into = 'INBOX', as) => mailbox(email).write(into, message, as),
+      async changePassword(email, password) {
+        passwords.set(email, password);
+        await writeUsers();
+        // Dovecot looks at the file once a second at most.
+        await new Promise(resolve => setTimeout(resolve, 1050 - (Date.now() % 1000)));
+      },
+      async restart(changes) {
+        imapOptions = { ...imapOptions, ...changes };
+        mailboxes.clear();
+        network.cut();
+        await dovecot.stop('restart');
+        await dovecot.start(imapOptions);
+      },
+      stop,
+    };
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+}

@@ -1,0 +1,168 @@
+import { createServer, connect, type AddressInfo, type Server, type Socket } from 'node:net';
+import { Transform, type TransformCallback } from 'node:stream';
+
+/**
+ * The way to one server port: everything a client sends passes here, so that a test can make the
+ * way long, cut it, or let it die without a word.
+ */
+export class Network {
+  /** Time added to each round trip, in milliseconds. May change at any moment. */
+  latency = 0;
+  /** While true, new connections are closed at once. */
+  offline = false;
+  /** How many connections were made so far, refused ones included. */
+  connectionCount = 0;
+
+  private readonly open = new Set<Connection>();
+  private bytesLeft = Infinity;
+
+  get openConnections(): number {
+    return this.open.size;
+  }
+
+  /** Drops all connections. */
+  cut(): void {
+    for (const connection of this.open) connection.cut();
+  }
+
+  /** Drops all connections as soon as the server has sent this many more bytes, and only once. */
+  cutAfter(bytes: number): void {
+    this.bytesLeft = bytes;
+  }
+
+  /**
+   * Lets the open connections die without notice, as after a night's sleep: nothing more gets
+   * through, and neither side hears that the other is gone. New connections work.
+   */
+  silence(): void {
+    for (const connection of this.open) connection.silent = true;
+  }
+
+  /** Takes a free port of this machine, from which everything goes to the given address. */
+  async lead(host: string, port: number): Promise<{ port: number; close(): Promise<void> }> {
+    const server = createServer({ allowHalfOpen: true }, client => {
+      this.connectionCount += 1;
+      if (this.offline) return void client.destroy();
+      const connection = new Connection(this, client, connect({ host, port, allowHalfOpen: true }));
+      this.open.add(connection);
+      connection.whenClosed(() => this.open.delete(connection));
+    });
+    await listen(server);
+    return {
+      port: (server.address() as AddressInfo).port,
+      close: () =>
+        new Promise(resolve => {
+          server.close(() => resolve());
+          this.cut();
+        }),
+    };
+  }
+
+  /** Counts what the server sends; false when the line breaks here. */
+  mayPass(bytes: number): boolean {
+    this.bytesLeft -= bytes;
+    if (this.bytesLeft >= 0) return true;
+    this.bytesLeft = Infinity;
+    return false;
+  }
+}
+
+class Connection {
+  silent = false;
+
+  constructor(
+    network: Network,
+    private readonly client: Socket,
+    private readonly server: Socket,
+  ) {
+    for (const socket of [client, server]) {
+      socket.setNoDelay(true);
+      socket.on('error', () => {}); // 'close' follows, and ends the other side
+      socket.on('close', () => this.cut());
+    }
+    const mayPass = (chunk: Buffer) => {
+      if (network.mayPass(chunk.length)) return true;
+      this.cut();
+      return false;
+    };
+    client.pipe(new Line(network, () => !this.silent)).pipe(server);
+    server.pipe(new Line(network, chunk => !this.silent && mayPass(chunk))).pipe(client);
+  }
+
+  cut(): void {
+    this.client.destroy();
+    this.server.destroy();
+  }
+
+  whenClosed(listener: () => void): void {
+    this.client.once('close', listener);
+  }
+}
+
+/** More than this on its way makes the sender wait, as a real line does. */
+const BYTES_UNDER_WAY = 4_000_000;
+
+/** One direction of a connection: delivers everything in order, half a round trip later. */
+class Line extends Transform {
+  private readonly underWay: Buffer[] = [];
+  private bytesUnderWay = 0;
+  private lastArrival = 0;
+  private senderWaits: (() => void) | undefined;
+  private whenEmpty: (() => void) | undefined;
+
+  constructor(
+    private readonly network: Network,
+    private readonly passes: (chunk: Buffer) => boolean,
+  ) {
+    super();
+  }
+
+  override _transform(chunk: Buffer, _encoding: BufferEncoding, done: TransformCallback): void {
+    const now = performance.now();
+    // Never before what was sent earlier, also when the latency has just been lowered.
+    this.lastArrival = Math.max(this.lastArrival, now + this.network.latency / 2);
+    if (this.underWay.length === 0 && this.lastArrival <= now) {
+      if (this.passes(chunk)) this.push(chunk);
+      return done();
+    }
+    this.underWay.push(chunk);
+    this.bytesUnderWay += chunk.length;
+    this.senderWaits = done;
+    this.letSenderGoOn();
+    setTimeout(() => this.deliverNext(), this.lastArrival - now);
+  }
+
+  override _read(size: number): void {
+    this.letSenderGoOn();
+    super._read(size);
+  }
+
+  override _flush(done: TransformCallback): void {
+    if (this.underWay.length === 0) done();
+    else this.whenEmpty = done;
+  }
+
+  /** Takes the oldest, whichever timer called: two timers may ring in the wrong order. */
+  private deliverNext(): void {
+    if (this.destroyed) return;
+    const chunk = this.underWay.shift()!;
+    this.bytesUnderWay -= chunk.length;
+    if (this.passes(chunk)) this.push(chunk);
+    this.letSenderGoOn();
+    if (this.underWay.length === 0) this.whenEmpty?.();
+  }
+
+  private letSenderGoOn(): void {
+    if (this.bytesUnderWay + this.readableLength >= BYTES_UNDER_WAY) return;
+    const goOn = this.senderWaits;
+    this.senderWaits = undefined;
+    goOn?.();
+  }
+}
+
+function listen(server: Server): Promise<void> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', resolve);
+  });
+}
