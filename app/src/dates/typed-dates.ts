@@ -31,6 +31,10 @@ export function getChronoPast(): chrono.Chrono {
   return biasedParser('past');
 }
 
+export function containsDate(text: string): boolean {
+  return chrono.parseDate(text) !== null;
+}
+
 /** Splits "Lunch tomorrow at 1pm" into the time of an event and its title. */
 export function parseDateString(text: string): ParsedDateText {
   const now = dayjs();

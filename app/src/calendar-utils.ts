@@ -1,0 +1,99 @@
+import ICAL from 'ical.js';
+import { hub } from './global/hub';
+import { RegExpUtils } from './regexp-utils';
+
+/** What the hub offers as `CalendarUtils`: reads iCalendar texts for invitations and the calendar. */
+
+const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
+/** How the parser reads a bare date that does not say it is one. */
+const WITHOUT_TIME = /T::$/;
+/** Addresses of a calendar that a server lists but that holds nothing of its own. */
+const PHANTOM_MASTER_PATHS = ['%2amorvath-master', '*morvath-master'];
+
+/** A component in the parser's JSON form (RFC 7265). */
+type JCalComponent = [name: string, properties: JCalProperty[], components: JCalComponent[]];
+type JCalProperty = [
+  name: string,
+  parameters: Record<string, unknown>,
+  type: string,
+  ...values: unknown[],
+];
+
+export interface ParsedCalendarText {
+  readonly root: ICAL.Component;
+  readonly event: ICAL.Event;
+}
+
+export interface CleanParticipant {
+  readonly component: ICAL.Property;
+  /** Such as "ACCEPTED" or "NEEDS-ACTION". */
+  readonly status: string;
+  /** Such as "REQ-PARTICIPANT". */
+  readonly role: string;
+  readonly email: string | null;
+}
+
+/** Fails when the text is not iCalendar. */
+export function parseICSString(ics: string): ParsedCalendarText {
+  const json = ICAL.parse(ics) as JCalComponent;
+  repairDates(json);
+  const root = new ICAL.Component(json);
+  const event = root.name === 'vevent' ? root : root.getFirstSubcomponent('vevent');
+  return { root, event: new ICAL.Event(event ?? undefined) };
+}
+
+/** Some calendars leave out that a date is one; as a time it could not be read at all. */
+function repairDates([, properties, components]: JCalComponent): void {
+  for (const property of properties) {
+    const [name, parameters, type, firstValue] = property;
+    const isBareDate =
+      DATE_PROPERTIES.includes(name) &&
+      !parameters.value &&
+      type === 'date-time' &&
+      WITHOUT_TIME.test(String(firstValue));
+    if (!isBareDate) continue;
+    const dates = property.slice(3).map(value => String(value).replace(WITHOUT_TIME, ''));
+    property.splice(2, property.length, 'date', ...dates);
+  }
+  components.forEach(repairDates);
+}
+
+/** The address in the value of an ORGANIZER or ATTENDEE, in lower case. */
+export function emailFromParticipantURI(uri: string | null | undefined): string | null {
+  if (!uri) return null;
+  if (/^mailto:/i.test(uri)) {
+    const address = uri.slice('mailto:'.length).toLowerCase();
+    return address.includes('@') ? address : null;
+  }
+  return uri.match(RegExpUtils.emailRegex())?.[0].toLowerCase() ?? null;
+}
+
+export function cleanParticipants(icsEvent: ICAL.Event): CleanParticipant[] {
+  return icsEvent.attendees.map(component => ({
+    component,
+    status: component.getFirstParameter('partstat') || 'NEEDS-ACTION',
+    role: component.getFirstParameter('role') || 'REQ-PARTICIPANT',
+    email:
+      component
+        .getValues()
+        .map(value => emailFromParticipantURI(String(value)))
+        .find(email => email !== null) ?? null,
+  }));
+}
+
+/** The attendee that is the account's owner. */
+export function selfParticipant(
+  icsEvent: ICAL.Event,
+  accountId: string,
+): CleanParticipant | undefined {
+  const { AccountStore } = hub();
+  return cleanParticipants(icsEvent).find(
+    ({ email }) => email && AccountStore.accountForEmail(email)?.id === accountId,
+  );
+}
+
+export function isPhantomMasterCalendar(
+  calendar: { readonly path?: string | null } | null | undefined,
+): boolean {
+  return PHANTOM_MASTER_PATHS.some(marker => calendar?.path?.includes(marker));
+}

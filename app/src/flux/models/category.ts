@@ -1,0 +1,144 @@
+import type {} from '../../global/app-env';
+import { localized } from '../../intl';
+import { imapUtf7 } from '../../utils/imap-utf7';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import { Model } from './model';
+
+/** How far the sync engine has read a folder. */
+export interface CategoryStatus {
+  readonly uidnext?: number;
+  readonly busy?: boolean;
+  readonly syncedMinUID?: number;
+  readonly bodiesPresent?: number;
+  readonly bodiesWanted?: number;
+}
+
+const attributes = {
+  ...Model.attributes,
+  role: Attributes.String({ modelKey: 'role', queryable: true }),
+  path: Attributes.String({ modelKey: 'path', queryable: true }),
+  localStatus: Attributes.Obj<CategoryStatus | null | undefined>({ modelKey: 'localStatus' }),
+};
+
+const STANDARD_ROLES = [
+  'inbox',
+  'important',
+  'snoozed',
+  'sent',
+  'drafts',
+  'all',
+  'spam',
+  'archive',
+  'trash',
+] as const;
+
+/** Folders that a server keeps below these names are shown without them. */
+const CONTAINERS = ['INBOX', '[Gmail]', '[Pellamy]', 'Pellamy', 'Quenby'];
+/** What servers put between the names of nested folders. */
+const DELIMITERS = ['/', '.', '\\'];
+/** Turns the sum of a name's characters into a hue that differs well between similar names. */
+const HUE_STEP = 396 / 512;
+
+export interface Category extends MembersOf<typeof attributes> {}
+
+/** A mail container on the server: a folder, or a label. */
+export class Category extends Model {
+  static override attributes = attributes;
+
+  static readonly Types = {
+    Standard: 'standard',
+    Locked: 'locked',
+    User: 'user',
+    Hidden: 'hidden',
+  } as const;
+
+  /** In the order in which they are shown. */
+  static readonly StandardRoles: readonly string[] = STANDARD_ROLES;
+
+  static readonly LockedRoles: ReadonlySet<string> = new Set(['sent', 'drafts']);
+
+  static readonly HiddenRoles: ReadonlySet<string> = new Set([
+    'sent',
+    'drafts',
+    'all',
+    'archive',
+    'starred',
+    'important',
+    'snoozed',
+    '[Pellamy]',
+  ]);
+
+  /** Read at each use: this class can be loaded before the interface's language is known. */
+  static get LocalizedStringForRole(): Readonly<Record<(typeof STANDARD_ROLES)[number], string>> {
+    return {
+      inbox: localized('Inbox'),
+      important: localized('Important'),
+      snoozed: localized('Snoozed'),
+      sent: localized('Sent Mail'),
+      drafts: localized('Drafts'),
+      all: localized('All Mail'),
+      spam: localized('Spam'),
+      archive: localized('Archive'),
+      trash: localized('Trash'),
+    };
+  }
+
+  /** The role that all of them have; null when they differ or there are none. */
+  static categoriesSharedRole(categories: readonly Category[] | null | undefined): string | null {
+    if (!categories?.length) return null;
+    const { role } = categories[0]!;
+    return categories.every(category => category.role === role) ? role : null;
+  }
+
+  get name(): string {
+    return this.role;
+  }
+
+  get displayName(): string {
+    const path = imapUtf7.decode(this.path ?? '');
+    if (path === 'INBOX') return 'Inbox';
+    const container = CONTAINERS.find(
+      name =>
+        path.startsWith(name) &&
+        path.length > name.length + 1 &&
+        DELIMITERS.includes(path.charAt(name.length)),
+    );
+    return container ? path.slice(container.length + 1) : path;
+  }
+
+  displayType(): string {
+    throw new Error('Base class');
+  }
+
+  /** The hue of the label's colour, in degrees; may lie beyond the full circle. */
+  hue(): number {
+    let sum = 0;
+    for (const unit of this.displayName.split('')) sum += unit.charCodeAt(0);
+    return sum * HUE_STEP;
+  }
+
+  isStandardCategory(forceShowImportant?: boolean): boolean {
+    const showsImportant =
+      forceShowImportant ?? AppEnv.config.get('core.workspace.showImportant') ?? true;
+    return (
+      Category.StandardRoles.includes(this.role) && (showsImportant || this.role !== 'important')
+    );
+  }
+
+  isLockedCategory(): boolean {
+    return Category.LockedRoles.has(this.role) || Category.LockedRoles.has(this.path);
+  }
+
+  isHiddenCategory(): boolean {
+    return Category.HiddenRoles.has(this.role) || Category.HiddenRoles.has(this.path);
+  }
+
+  isUserCategory(): boolean {
+    return !this.isStandardCategory() && !this.isHiddenCategory();
+  }
+
+  isArchive(): boolean {
+    return this.role === 'all' || this.role === 'archive';
+  }
+}

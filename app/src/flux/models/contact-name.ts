@@ -1,0 +1,72 @@
+/** Takes a display name apart: titles, suffixes, quotes and "Doe, Jane" understood. */
+
+const TITLES = new Set(
+  `2dlt 2lt adm administrative admiral amb ambassador attorney atty baron baroness bishop br brnss
+  brother capt captain chancellor chaplain chapln cmdr cntss coach col colonel commander corporal
+  count countess cpl cpo cpt doctor dr drs duke ens ensign father fr frau friar gen general gov
+  governor hon honorable judge justice lieutenant lord lt ltc ltg m madame mademoiselle maj miss
+  mlle mme monsieur monsignor mr ms msgr ofc officer president princess private prof professor pvt
+  rabbi radm rep representative rev reverend reverends revs rtrev sargent sec secretary sen senator
+  senor senora senorita sergeant sgt sheikh sir sister sr sra srta superintendent supt treas
+  treasurer trust vadm`.split(/\s+/),
+);
+
+const SUFFIXES = new Set(
+  `1 2 3 4 5 6 7 i ii iii iv v vi vii viii ix 1st 2nd 3rd 4th 5th 6th 7th cfx cnd cpa csb csc csfn
+  csj dc dds esq esquire first fs fsc ihm jd jr md ocd ofm op osa osb osf phd pm rdc ret rsm second
+  sj sm snd sp sr ssj usa usaf usn vm`.split(/\s+/),
+);
+
+const NEVER_A_FIRST_NAME = ['a', 'the', 'dr.', 'mrs.', 'mr.', 'mx.', 'prof.', 'ph.d.'];
+
+export interface NameSource {
+  readonly name?: string | null;
+  readonly email?: string | null;
+}
+
+/** The first name, then the rest; never empty. */
+export function namePartsOf(source: NameSource): string[] {
+  const text = plainNameOf(source);
+  const candidates = [partsInReverse(text), partsWithoutTitles(text), [text]];
+  return candidates.find(parts => parts.some(part => part !== '')) ?? [source.email ?? ''];
+}
+
+export function firstNameOf(parts: readonly string[]): string {
+  return parts.find(part => !NEVER_A_FIRST_NAME.includes(part.toLowerCase())) ?? '';
+}
+
+export function lastNameOf(parts: readonly string[]): string {
+  return parts.slice(1).join(' ');
+}
+
+/** Without quotes around it, and without the service that sent the mail for the person. */
+function plainNameOf({ name, email }: NameSource): string {
+  const text = name || userOf(email ?? '');
+  const isQuoted = ["'", '"'].some(quote => text.startsWith(quote) && text.endsWith(quote));
+  const [person] = (isQuoted ? text.slice(1, -1) : text).split(/\svia\s/i);
+  return person!.trim();
+}
+
+function userOf(email: string): string {
+  return email.indexOf('@') > 0 ? email.split('@')[0]! : email;
+}
+
+/** "Doe, Jane (Sales)" */
+function partsInReverse(text: string): string[] {
+  const [lastName, remainder] = text.split(', ');
+  if (!remainder) return [];
+  const [firstName, description] = remainder.split('(');
+  const parts = [firstName!.trim(), lastName!.trim()];
+  return description ? [...parts, `(${description.trim()}`] : parts;
+}
+
+function partsWithoutTitles(text: string): string[] {
+  const parts = text.split(/\s+/);
+  if (TITLES.has(lookupForm(parts[0]))) parts.shift();
+  if (SUFFIXES.has(lookupForm(parts.at(-1)))) parts.pop();
+  return parts;
+}
+
+function lookupForm(part = ''): string {
+  return part.toLowerCase().replace('.', '');
+}

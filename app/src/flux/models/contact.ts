@@ -1,0 +1,147 @@
+import { hub } from '../../global/hub';
+import { localized } from '../../intl';
+import { RegExpUtils } from '../../regexp-utils';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import type { SortOrder } from '../attributes/sort-order';
+import { firstNameOf, lastNameOf, namePartsOf } from './contact-name';
+import { Model } from './model';
+import { emailHasCommonDomain, emailsHaveSameDomain } from './utils/email-addresses';
+
+/** Harvested from mail, or from an address book on a server. */
+export type ContactSource = 'mail' | 'carddav' | 'gpeople';
+
+const attributes = {
+  ...Model.attributes,
+  name: Attributes.String({ modelKey: 'name' }),
+  hidden: Attributes.Boolean({ modelKey: 'hidden', jsonKey: 'h', queryable: true }),
+  source: Attributes.String({ modelKey: 'source', jsonKey: 's', queryable: true }),
+  email: Attributes.String({ modelKey: 'email', queryable: true }),
+  contactGroups: Attributes.Collection({
+    modelKey: 'contactGroups',
+    jsonKey: 'gis',
+    queryable: true,
+    joinOnField: 'id',
+    joinTableName: 'ContactContactGroup',
+  }),
+  /** How often mail was sent to the contact. */
+  refs: Attributes.Number({ modelKey: 'refs', queryable: true }),
+  /** The full record as its source keeps it: a vCard with its address, or a person record. */
+  info: Attributes.Obj<Record<string, any> | null | undefined>({ modelKey: 'info' }),
+};
+
+export interface AccountLabelOptions {
+  /** Adds the account's label when the user has several accounts. */
+  readonly includeAccountLabel?: boolean;
+  /** Adds it for a single account as well. */
+  readonly forceAccountLabel?: boolean;
+}
+
+export interface Contact extends MembersOf<typeof attributes> {}
+
+/** A person's name and address: in the address lists of mail, and as an entry of the address book. */
+export class Contact extends Model {
+  static override attributes = attributes;
+  static readonly searchable = true;
+  static readonly searchFields = ['content'];
+
+  static override naturalSortOrder(): SortOrder {
+    return attributes.id.descending();
+  }
+
+  /** Reads "Ann Lee <ann@example.org>"; a text without an address is all name. */
+  static fromString(text: string, { accountId }: { readonly accountId: string }): Contact {
+    const matches = [...text.matchAll(RegExpUtils.emailRegex())];
+    const inBrackets = matches.filter(
+      match => text[match.index - 1] === '<' && text[match.index + match[0].length] === '>',
+    );
+    const address = inBrackets.at(-1) ?? matches.at(-1);
+    const name = text.slice(0, address?.index).trim().replace(/[<(]$/, '').trim();
+    const email = address?.[0] ?? '';
+    return new Contact({ id: `local-${accountId}-${email}`, accountId, name, email });
+  }
+
+  constructor(data?: object) {
+    super(data);
+    this.contactGroups ||= [];
+  }
+
+  override fromJSON(json: object): this {
+    super.fromJSON(json);
+    this.source ||= 'mail';
+    this.hidden ||= false;
+    this.name ||= this.email;
+    return this;
+  }
+
+  override toString(): string {
+    return this.name && this.name !== this.email ? `${this.name} <${this.email}>` : this.email;
+  }
+
+  isValid(): boolean {
+    return Boolean(this.email) && this.email.match(RegExpUtils.emailRegex())?.[0] === this.email;
+  }
+
+  /** Whether this is an address of the user's own. */
+  isMe(): boolean {
+    return Boolean(hub().AccountStore.accountForEmail(this.email));
+  }
+
+  hasSameDomainAsMe(): boolean {
+    const ownAddresses = hub().AccountStore.emailAddresses();
+    return ownAddresses.some(address => emailsHaveSameDomain(this.email, address));
+  }
+
+  /** "You", or "You (Work)"; null for anybody else. */
+  isMePhrase({ includeAccountLabel, forceAccountLabel }: AccountLabelOptions = {}): string | null {
+    const { AccountStore } = hub();
+    const account = AccountStore.accountForEmail(this.email);
+    if (!account) return null;
+    const needsLabel = forceAccountLabel || AccountStore.accounts().length > 1;
+    return includeAccountLabel && needsLabel
+      ? `${localized('You')} (${account.label})`
+      : localized('You');
+  }
+
+  displayName({
+    compact = false,
+    includeAccountLabel = !compact,
+    forceAccountLabel = false,
+  }: AccountLabelOptions & { readonly compact?: boolean } = {}): string {
+    return (
+      this.isMePhrase({ includeAccountLabel, forceAccountLabel }) ??
+      (compact ? this.firstName() : this.fullName())
+    );
+  }
+
+  fullName(): string {
+    return namePartsOf(this).join(' ');
+  }
+
+  firstName(): string {
+    return firstNameOf(namePartsOf(this));
+  }
+
+  lastName(): string {
+    return lastNameOf(namePartsOf(this));
+  }
+
+  /** The initials. */
+  nameAbbreviation(): string {
+    const [first = ''] = this.firstName();
+    const [last = ''] = this.lastName();
+    // "Jane (Sales)" has no last name.
+    return (['(', '['].includes(last) ? first : first + last).toUpperCase();
+  }
+
+  /** "ann@big-company.com" works for "Big Company"; nothing is known of large providers' users. */
+  guessCompanyFromEmail(email = this.email): string {
+    if (emailHasCommonDomain(email)) return '';
+    const labels = (email ?? '').toLowerCase().trim().split('@').pop()!.split('.');
+    const company = labels.at(-2) ?? '';
+    return company
+      .replace(/[-_]id$/, '')
+      .replace(/[-_]/g, ' ')
+      .replace(/(^| )(.)/g, letter => letter.toUpperCase());
+  }
+}

@@ -1,0 +1,52 @@
+import type { Contact } from './contact';
+import type { Message } from './message';
+import { toEquivalentEmailForm } from './utils/email-addresses';
+
+/** Whom the answer to a message goes to. */
+export interface ReplyRecipients {
+  readonly to: Contact[];
+  readonly cc: Contact[];
+}
+
+export function replyRecipients(message: Message): ReplyRecipients {
+  return { to: withoutRepeatedMailboxes(addressees(message)), cc: [] };
+}
+
+export function replyAllRecipients(message: Message): ReplyRecipients {
+  const senders = new Set(message.from.map(mailboxOf));
+  const others = (contacts: readonly Contact[]) =>
+    contacts.filter(contact => !contact.isMe() && !senders.has(mailboxOf(contact)));
+  const answersOwnMessage = !hasReplyAddress(message) && message.isFromMe();
+  return {
+    to: withoutRepeatedMailboxes(addressees(message)),
+    // To an answer to oneself the former recipients are the addressees already.
+    cc: withoutRepeatedMailboxes(
+      others(answersOwnMessage ? message.cc : [...message.to, ...message.cc]),
+    ),
+  };
+}
+
+function addressees(message: Message): Contact[] {
+  if (hasReplyAddress(message)) return message.replyTo;
+  return message.isFromMe() ? message.to : message.from;
+}
+
+/** Some programs name the reader as the one to answer: that address is of no use. */
+function hasReplyAddress({ replyTo }: Message): boolean {
+  return replyTo.length > 0 && !replyTo[0]!.isMe();
+}
+
+function withoutRepeatedMailboxes(contacts: readonly Contact[]): Contact[] {
+  const byMailbox = new Map<string, Contact>();
+  for (const contact of contacts) {
+    const mailbox = mailboxOf(contact);
+    if (!byMailbox.has(mailbox)) byMailbox.set(mailbox, contact);
+  }
+  return [...byMailbox.values()];
+}
+
+function mailboxOf({ email }: Contact): string {
+  const mailbox = toEquivalentEmailForm(email);
+  // "+4915112345@sms.example" has no such form. All of them would pass for one recipient.
+  return mailbox === '@' ? (email ?? '').trim().toLowerCase() : mailbox;
+}
