@@ -46,6 +46,7 @@ const page = (entry, outfile, options = {}) =>
 const programs = [
   ['app/src/browser/main.ts', 'main.js'],
   ['engine/main.ts', 'drovan.js'],
+  ['host/database/reader.ts', 'host/database-reader.js'],
 ];
 const pages = [
   ['host/page/injected.ts', 'host/injected.js'],
