@@ -1,0 +1,93 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { installHubForAccounts } from '../../../../testing/client-hub';
+import { Account } from './account';
+import { Contact } from './contact';
+
+const work = new Account({ id: 'a1', emailAddress: 'ann@example.org', label: 'Work' });
+const home = new Account({ id: 'a2', emailAddress: 'ann@home.example' });
+
+beforeEach(() => installHubForAccounts([work]));
+
+describe('Contact', () => {
+  it.each([
+    ['Ann Lee <ann@example.org>', 'Ann Lee', 'ann@example.org'],
+    ['ann@example.org', '', 'ann@example.org'],
+    ['Ann Lee (ann@example.org)', 'Ann Lee', 'ann@example.org'],
+    ['old@example.org via list <new@example.org>', 'old@example.org via list', 'new@example.org'],
+    ['Ann Lee', 'Ann Lee', ''],
+  ])('reads %j as the name %j and the address %j', (text, name, email) => {
+    const contact = Contact.fromString(text, { accountId: 'a1' });
+    expect(contact).toMatchObject({ id: `local-a1-${email}`, accountId: 'a1', name, email });
+  });
+
+  it.each([
+    ['Jane Doe', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['Doe, Jane (Sales)', 'Jane', 'Doe (Sales)', 'Jane Doe (Sales)', 'JD'],
+    ['Dr. Jane Doe Jr.', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['Mrs. Jane Doe', 'Jane', 'Jane Doe', 'Mrs. Jane Doe', 'JJ'],
+    ['Jane [Sales]', 'Jane', '[Sales]', 'Jane [Sales]', 'J'],
+    ['Jane Doe via Lists', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['"Jane Doe"', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['Dr.', '', '', 'Dr.', ''],
+    ['🦊 Fox', '🦊', 'Fox', '🦊 Fox', '🦊F'],
+    ['', 'jane', '', 'jane', 'J'], // from the address
+  ])('takes the name %j apart', (name, first, last, full, initials) => {
+    const contact = new Contact({ name, email: 'jane@example.com' });
+    expect([
+      contact.firstName(),
+      contact.lastName(),
+      contact.fullName(),
+      contact.nameAbbreviation(),
+    ]).toEqual([first, last, full, initials]);
+  });
+
+  it('fills in what the JSON of a contact lacks, and nothing else', () => {
+    const read = new Contact({ email: 'jane@example.com', __cls: 'Contact' });
+    expect(read).toMatchObject({
+      name: 'jane@example.com',
+      source: 'mail',
+      hidden: false,
+      contactGroups: [],
+    });
+    const built = new Contact({ email: 'jane@example.com' });
+    expect(built.toJSON()).toEqual({ email: 'jane@example.com', gis: [], __cls: 'Contact' });
+  });
+
+  it('calls the user "You", with the account where there are several', () => {
+    const me = new Contact({ name: 'Ann Lee', email: 'Ann+news@Example.org' });
+    expect(me.isMe()).toBe(true);
+    expect(me.displayName()).toBe('You');
+    expect(me.displayName({ forceAccountLabel: true })).toBe('You (Work)');
+    installHubForAccounts([work, home]);
+    expect(me.displayName()).toBe('You (Work)');
+    expect(me.displayName({ compact: true })).toBe('You');
+  });
+
+  it('shows others by their name', () => {
+    const other = new Contact({ name: 'Jane Doe', email: 'jane@example.org' });
+    expect([other.displayName(), other.displayName({ compact: true })]).toEqual([
+      'Jane Doe',
+      'Jane',
+    ]);
+    expect(other.hasSameDomainAsMe()).toBe(true);
+    expect(`${other}`).toBe('Jane Doe <jane@example.org>');
+  });
+
+  it.each([
+    ['jane@example.org', true],
+    ['jane@example.org, bob@example.org', false],
+    ['jane', false],
+    [undefined, false],
+  ])('tells whether the address %j is valid: %s', (email, isValid) => {
+    expect(new Contact({ email }).isValid()).toBe(isValid);
+  });
+
+  it.each([
+    ['jane@mail.big-company.com', 'Big Company'],
+    ['jane@account_id.com', 'Account'],
+    ['jane@gmail.com', ''],
+    ['jane@localhost', ''],
+  ])('guesses the company of %s: %j', (email, company) => {
+    expect(new Contact({ email }).guessCompanyFromEmail()).toBe(company);
+  });
+});

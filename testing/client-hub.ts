@@ -1,0 +1,18 @@
+import * as DateUtils from '../app/src/date-utils';
+import type { Account } from '../app/src/flux/models/account';
+import { emailIsEquivalent } from '../app/src/flux/models/utils/email-addresses';
+import { installHub, type ExportsHub } from '../app/src/global/hub';
+
+/** Lets models ask their stores as in a window, for a user with these accounts. */
+export function installHubForAccounts(
+  accounts: readonly Account[],
+  others: Partial<ExportsHub> = {},
+): void {
+  const AccountStore: ExportsHub['AccountStore'] = {
+    accounts: () => accounts,
+    accountForEmail: email =>
+      accounts.find(account => emailIsEquivalent(account.emailAddress, email)) ?? null,
+    emailAddresses: () => accounts.map(account => account.emailAddress),
+  };
+  installHub({ DateUtils, AccountStore, ...others } as ExportsHub);
+}
