@@ -38,12 +38,13 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   private hasCrashed = false;
   private question: Question | null = null;
   private lastQuestion = 0;
+  private blocks = 0;
 
   constructor(
     readonly id: number,
     readonly role: PageRole,
     bounds: Rectangle,
-    options: Pick<HostWindowOptions, 'title' | 'resizable' | 'loadSettings'>,
+    options: Omit<HostWindowOptions, 'windowKey'>,
     private readonly surroundings: WindowSurroundings,
   ) {
     super();
@@ -58,6 +59,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
       isMaximized: false,
       isFullScreen: false,
       isResizable: options.resizable ?? true,
+      hasFrame: options.frame ?? true,
     };
   }
 
@@ -68,15 +70,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     page.on('loaded', () => this.writeTitle());
     page.on('close-asked', () => this.close());
     page.on('crash', status => this.crashed(status));
+    native.setFrame(this.state.hasFrame);
     native.setBounds(this.state.bounds);
     this.limitSize();
     native.on('change', () => this.follow(native));
     for (const step of this.beforeOpening.splice(0)) step(native);
-  }
-
-  /** Chromium has closed it, or has ended. */
-  gone() {
-    if (!this.isDestroyed) this.destroy();
   }
 
   show() {
@@ -176,6 +174,13 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   toggleDevTools() {
     this.whenOpened(() => void this.page?.toggleDevTools());
+  }
+
+  /** While a question stands in front of it. */
+  blockInput(isBlocked: boolean) {
+    this.blocks += isBlocked ? 1 : -1;
+    const ignore = this.blocks > 0;
+    this.whenOpened(() => this.page?.tell('Input.setIgnoreInputEvents', { ignore }));
   }
 
   /** The page has nothing left to lose, as far as this question goes. */

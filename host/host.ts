@@ -81,7 +81,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       start: () => this.startChromium(system, pagePort),
       lost: () => {
         this.options.log('Chromium ended unexpectedly and is started again');
-        this.started.lost();
+        this.started.destroyAll();
       },
       restarted: () => this.emit('windows-lost'),
       failed: error => {
@@ -239,6 +239,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     for (const signal of END_SIGNALS) process.off(signal, this.onEndSignal);
     const steps = [
       () => this.lock?.stopListening(),
+      () => this.allWindows?.destroyAll(),
       () => this.keeper?.close(),
       () => this.services.close(),
       () => this.link.close(),

@@ -1,7 +1,7 @@
 import type { ChromiumPage } from './chromium-page';
 import { EDITING_KEY, hostChannels } from './messages/channels';
 import type { PageLink } from './page-link';
-import type { WindowEdge } from './window-system';
+import type { WindowEdge } from './window-edge';
 import type { Windows } from './windows';
 
 /** Chromium's names for the commands of a page. */
@@ -32,6 +32,11 @@ export function answerWindowRequests(link: PageLink, windows: Windows) {
   link.onPage(hostChannels.dragWindow, (windowId, edge: WindowEdge | null) =>
     windows.get(windowId)?.nativeWindow?.followPointer(edge),
   );
+  link.onPage(hostChannels.toggleMaximized, windowId => {
+    const window = windows.get(windowId);
+    if (window?.state.isMaximized) window.unmaximize();
+    else if (window?.state.isResizable) window.maximize();
+  });
 }
 
 /** Only Chromium knows it. Empty for a file that a script made. */

@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { Rectangle, WindowState } from '../app/src/platform/host-page';
+import type { WindowEdge } from './window-edge';
 
 /** What the desktop itself does with windows. One implementation for each kind of desktop. */
 export interface WindowSystem extends EventEmitter<WindowSystemEvents> {
@@ -35,6 +36,8 @@ export interface NativeWindow extends EventEmitter<NativeWindowEvents> {
   setBounds(bounds: Partial<Rectangle>): void;
   setSizeLimits(limits: SizeLimits): void;
   setFrame(frame: boolean): void;
+  /** Keeps it in front of another window, as a question about what is shown there. */
+  setParent(parent: NativeWindow): void;
   /** Moves or resizes the window with the pointer, for as long as its button is down. */
   followPointer(edge: WindowEdge | null): Promise<void>;
 }
@@ -53,6 +56,3 @@ export interface SizeLimits {
   readonly minimum: { readonly width: number; readonly height: number };
   readonly isResizable: boolean;
 }
-
-export type WindowEdge =
-  'top' | 'bottom' | 'left' | 'right' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';

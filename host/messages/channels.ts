@@ -22,6 +22,8 @@ export const hostChannels = {
   pathOfFile: 'host:path-of-file',
   /** From the page: the window follows the pointer, held by a `WindowEdge` or as a whole (null). */
   dragWindow: 'host:drag-window',
+  /** From the page: its toolbar was double-clicked. */
+  toggleMaximized: 'host:toggle-maximized',
 } as const;
 
 /** Begins the names of the channels above and of every other one between host and own pages. */

@@ -6,9 +6,12 @@ import { PAGE_ORIGIN } from '../page-origin';
 import { createPageHost } from './page-host';
 import { guardDocument } from './guarded-document';
 import { guardFramesOf } from './message-frames';
+import { standInForFrame } from './window-frame';
 
 if (window === window.top && location.origin === PAGE_ORIGIN && !('quenbyHost' in window)) {
-  Object.defineProperty(window, 'quenbyHost', { value: createPageHost() });
+  const host = createPageHost();
+  Object.defineProperty(window, 'quenbyHost', { value: host });
   guardDocument(document);
   guardFramesOf(document);
+  standInForFrame(host);
 }

@@ -1,6 +1,6 @@
 import type { XPointer } from 'x11';
 import type { Rectangle } from '../../app/src/platform/host-page';
-import type { WindowEdge } from '../window-system';
+import type { WindowEdge } from '../window-edge';
 
 const LEFT_BUTTON = 1 << 8;
 

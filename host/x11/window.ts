@@ -6,8 +6,8 @@ import type {
   NativeWindowEvents,
   NativeWindowState,
   SizeLimits,
-  WindowEdge,
 } from '../window-system';
+import type { WindowEdge } from '../window-edge';
 import type { XConnection } from './connection';
 import { draggedBounds, isPressed } from './pointer-drag';
 import { sizeHints } from './size-hints';
@@ -33,9 +33,16 @@ const ATOMS = {
   maximizedX: '_NET_WM_STATE_MAXIMIZED_HORZ',
   maximizedY: '_NET_WM_STATE_MAXIMIZED_VERT',
   fullScreen: '_NET_WM_STATE_FULLSCREEN',
+  transientFor: 'WM_TRANSIENT_FOR',
+  windowType: '_NET_WM_WINDOW_TYPE',
+  dialogType: '_NET_WM_WINDOW_TYPE_DIALOG',
   atom: 'ATOM',
+  window: 'WINDOW',
 } as const;
 type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
+
+/** Pixels that a press on the toolbar may shake before it means a drag. */
+const PULL_LOOSE = 8;
 
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
@@ -171,9 +178,19 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     );
   }
 
+  setParent(parent: NativeWindow) {
+    const { transientFor, windowType, dialogType, atom, window } = this.atoms;
+    const { requests } = this.connection;
+    const parentId = (parent as X11Window).id;
+    this.next(() => {
+      requests.ChangeProperty(REPLACE, this.id, transientFor, window, 32, [parentId]);
+      requests.ChangeProperty(REPLACE, this.id, windowType, atom, 32, [dialogType]);
+    });
+  }
+
   async followPointer(edge: WindowEdge | null) {
-    const start = await this.connection.pointer();
-    let from = this.state.bounds;
+    const start = await this.takenPointer();
+    const from = this.state.bounds;
     for (let now = start; isPressed(now); now = await this.connection.pointer()) {
       const moved = {
         x: Math.round((now.rootX - start.rootX) / this.screen.scale),
@@ -186,6 +203,27 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
       }
       await pause(8);
     }
+  }
+
+  /** Where the pointer holds the window. A maximised one has to be pulled loose first. */
+  private async takenPointer() {
+    const start = await this.connection.pointer();
+    if (!this.state.isMaximized) return start;
+    const { bounds } = this.state;
+    const { width } = this.normalBounds;
+    const scale = this.screen.scale;
+    for (let now = start; isPressed(now); now = await this.connection.pointer()) {
+      if (Math.hypot(now.rootX - start.rootX, now.rootY - start.rootY) > PULL_LOOSE) {
+        this.setMaximized(false);
+        await this.untilChanged(() => !this.state.isMaximized);
+        // Under the pointer stays the same part of the toolbar.
+        const part = (start.rootX / scale - bounds.x) / bounds.width;
+        this.setBounds({ x: Math.round(now.rootX / scale - part * width), y: bounds.y });
+        return now;
+      }
+      await pause(8);
+    }
+    return start;
   }
 
   setFocused(isFocused: boolean) {
@@ -280,6 +318,10 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
       ...(state.isFullScreen ? [atoms.fullScreen] : []),
     ];
     this.connection.requests.ChangeProperty(REPLACE, this.id, atoms.state, atoms.atom, 32, states);
+  }
+
+  private async untilChanged(isDone: () => boolean) {
+    for (let tries = 0; tries < 50 && !isDone(); tries++) await pause(10);
   }
 
   /** A window shown again before the window manager let go of it would lose its states. */

@@ -68,6 +68,8 @@ export interface WindowState {
   readonly isMaximized: boolean;
   readonly isFullScreen: boolean;
   readonly isResizable: boolean;
+  /** Whether the desktop draws a title bar. Without one the page shows its own controls. */
+  readonly hasFrame: boolean;
 }
 
 export interface ScreenArea {

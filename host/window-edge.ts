@@ -1,0 +1,3 @@
+/** Where a frameless window is taken to be resized. */
+export type WindowEdge =
+  'top' | 'bottom' | 'left' | 'right' | 'top-left' | 'top-right' | 'bottom-left' | 'bottom-right';
