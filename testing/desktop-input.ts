@@ -27,8 +27,12 @@ const KEY_SYMBOLS: Readonly<Record<string, number>> = {
   Control_L: 0xffe3,
   Shift_L: 0xffe1,
   Alt_L: 0xffe9,
-  F4: 0xffc1,
+  Home: 0xff50,
+  Left: 0xff51,
+  Delete: 0xffff,
 };
+
+const F1 = 0xffbe;
 
 export async function connectInput(display: string): Promise<DesktopInput> {
   const connection = await connectToDisplay(display);
@@ -36,7 +40,10 @@ export async function connectInput(display: string): Promise<DesktopInput> {
   const tester = await connection.ask<any>(answer => requests.require('xtest', answer));
   const rows = await connection.ask<number[][]>(a => requests.GetKeyboardMapping(8, 248, a));
   const keyCode = (name: string) => {
-    const symbol = KEY_SYMBOLS[name] ?? name.charCodeAt(0);
+    const functionKey = /^F(\d+)$/.exec(name);
+    const symbol = functionKey
+      ? F1 + Number(functionKey[1]) - 1
+      : (KEY_SYMBOLS[name] ?? name.charCodeAt(0));
     return 8 + rows.findIndex(symbols => symbols.includes(symbol));
   };
   const fake = async (type: number, detail: number, x = 0, y = 0) => {
