@@ -19,6 +19,7 @@ export { QuerySubscriptionPool } from '../flux/stores/query-subscription-pool';
 export { localized } from '../intl';
 export { RegExpUtils } from '../regexp-utils';
 export { DOMUtils } from '../dom-utils';
+export { CanvasUtils } from '../canvas-utils';
 export { VirtualDOMUtils } from '../virtual-dom-utils';
 export * as DateUtils from '../date-utils';
 export * as CalendarUtils from '../calendar-utils';
