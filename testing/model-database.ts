@@ -73,7 +73,11 @@ export class ModelDatabase implements QueryDatabase {
       models.map(model => model.toJSON()),
     );
     this.sqlite.transaction(() => {
-      for (const { sql, values } of change.statements) this.sqlite.prepare(sql).run(values);
+      let last = { sql: '', prepared: null as Database.Statement | null };
+      for (const { sql, values } of change.statements) {
+        if (sql !== last.sql) last = { sql, prepared: this.sqlite.prepare(sql) };
+        last.prepared!.run(values);
+      }
     })();
     return { type, objectClass: klass.name, objects: change.models };
   }
