@@ -35,7 +35,8 @@ module.exports = {
       from: { path: '^engine/', pathNot: '[.]test[.]ts$' },
       to: {
         path: '^(app|host|testing)/',
-        pathNot: '^app/src/(flux/(models|attributes)|utils|services/search)/',
+        pathNot:
+          '^app/src/(flux/(models|attributes)|utils|services/search|registries/database-object-registry)',
       },
     },
     {

@@ -1,4 +1,6 @@
 import { closeSync, fstatSync, openSync, renameSync, writeSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Account } from './account';
 
 const LARGEST_LOG = 5_000_000;
 const ADDRESS = /[^\s<>"'(),;:\\[\]]+@[^\s<>"'(),;:\\[\]]+/g;
@@ -14,14 +16,16 @@ export class EngineLog {
   private size: number;
   private secrets: readonly string[] = [];
 
-  constructor(private readonly path: string) {
+  private constructor(private readonly path: string) {
     this.file = openSync(path, 'a', 0o600);
     this.size = fstatSync(this.file).size;
   }
 
-  /** Texts that must never show up, whatever a library puts into its messages. */
-  hide(secrets: readonly (string | undefined)[]): void {
-    this.secrets = secrets.filter((secret): secret is string => !!secret);
+  static ofAccount(configDir: string, { id, imap, smtp }: Account): EngineLog {
+    const log = new EngineLog(join(configDir, `drovan-${id}.log`));
+    // Whatever a library puts into its messages, these must not show up.
+    log.secrets = [imap.password, smtp.password].filter(secret => secret !== '');
+    return log;
   }
 
   write(text: string, error?: unknown): void {

@@ -1,12 +1,11 @@
 /** Builds the runnable program into `dist/`, which is also its resource directory. */
-import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
 import { existsSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { chmod, cp, mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-
-const root = dirname(dirname(fileURLToPath(import.meta.url)));
-const at = (...parts) => join(root, ...parts);
+import { buildEngine } from './build-engine.mjs';
+import { dist, root } from './project.mjs';
 
 const common = {
   absWorkingDir: root,
@@ -15,15 +14,15 @@ const common = {
   keepNames: true,
   sourcemap: 'linked',
   logLevel: 'warning',
-  tsconfig: at('tsconfig.json'),
+  tsconfig: join(root, 'tsconfig.json'),
 };
 
 /** A Node program. Its libraries stay in node_modules: some bring compiled parts. */
-const program = (entry, outfile) =>
+const program = (entryPoint, outfile) =>
   build({
     ...common,
-    entryPoints: [entry],
-    outfile: at('dist', outfile),
+    entryPoints: [entryPoint],
+    outfile,
     platform: 'node',
     target: 'node20',
     format: 'esm',
@@ -31,44 +30,60 @@ const program = (entry, outfile) =>
   });
 
 /** A script for a window. */
-const page = (entry, outfile, options = {}) =>
+const page = (entryPoint, outfile) =>
   build({
     ...common,
-    entryPoints: [entry],
-    outfile: at('dist', outfile),
+    entryPoints: [entryPoint],
+    outfile,
     platform: 'browser',
     target: 'chrome120',
     format: 'iife',
     define: { 'process.env.NODE_ENV': '"production"' },
-    ...options,
   });
 
-const programs = [
-  ['app/src/browser/main.ts', 'main.js'],
-  ['engine/main.ts', 'drovan.js'],
-  ['host/database/reader.ts', 'host/database-reader.js'],
-];
-const pages = [
-  ['host/page/injected.ts', 'host/injected.js'],
-  ['app/src/window.ts', 'static/window.js'],
-];
-const copies = ['static', 'keymaps', 'lang', 'menus'];
+const programs = {
+  'app/src/browser/main.ts': 'main.js',
+  'host/database/reader.ts': 'host/database-reader.js',
+};
+const pages = {
+  'host/page/injected.ts': 'host/injected.js',
+  'app/src/window.ts': 'static/window.js',
+};
+const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus'];
+
+/** Sources are bundled; what lies beside them (styles, pictures, package files) is copied. */
+const isResource = path => !['.ts', '.tsx'].includes(extname(path));
 
 export async function buildAll() {
-  await rm(at('dist'), { recursive: true, force: true });
-  await mkdir(at('dist'), { recursive: true });
-  await Promise.all(
-    copies
-      .filter(name => existsSync(at('app', name)))
-      .map(name => cp(at('app', name), at('dist', name), { recursive: true })),
-  );
+  // Built beside it and put in place at the end: a running client never finds half a program.
+  const fresh = join(dirname(dist), `.${basename(dist)}-${process.pid}`);
+  const old = `${fresh}-old`;
+  try {
+    await buildInto(fresh);
+    if (existsSync(dist)) await rename(dist, old);
+    await rename(fresh, dist);
+  } finally {
+    await Promise.all([fresh, old].map(folder => rm(folder, { recursive: true, force: true })));
+  }
+}
+
+async function buildInto(folder) {
+  await mkdir(folder, { recursive: true });
+  const existing = files =>
+    Object.entries(files).filter(([source]) => existsSync(join(root, source)));
   await Promise.all([
-    ...programs
-      .filter(([entry]) => existsSync(at(entry)))
-      .map(([entry, out]) => program(entry, out)),
-    ...pages.filter(([entry]) => existsSync(at(entry))).map(([entry, out]) => page(entry, out)),
+    ...copies
+      .filter(name => existsSync(join(root, 'app', name)))
+      .map(name =>
+        cp(join(root, 'app', name), join(folder, name), { recursive: true, filter: isResource }),
+      ),
+    ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
+    ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
+    buildEngine(folder),
+    writeFile(join(folder, 'package.json'), '{ "type": "module" }\n'),
   ]);
-  await writeFile(at('dist', 'package.json'), '{ "type": "module" }\n');
+  // A program outside the project still finds its libraries.
+  if (!dist.startsWith(root)) await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

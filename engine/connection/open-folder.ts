@@ -1,23 +1,8 @@
 import type { Readable } from 'node:stream';
 import type { CopyResponseObject, ExpungeEvent, ImapFlow, MessageStructureObject } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
+import { USED_HEADER_FIELDS } from '../message';
 import { uidSet, uidSets } from './uid-set';
-
-/** The header fields that a message's row is made from. */
-const HEADER_FIELDS = [
-  'From',
-  'To',
-  'Cc',
-  'Bcc',
-  'Reply-To',
-  'Subject',
-  'Date',
-  'Message-ID',
-  'In-Reply-To',
-  'References',
-  'List-Unsubscribe',
-  'List-Unsubscribe-Post',
-];
 
 /** Fewer round trips for large attachments than the library's 64 kB. */
 const DOWNLOAD_CHUNK = 1_000_000;
@@ -73,6 +58,14 @@ export class OpenFolder {
     return this.search({ deleted: false });
   }
 
+  /** UIDs from the given one on, ascending. */
+  async uidsFrom(uid: number): Promise<number[]> {
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    const found = await this.search({ uid: `${uid}:*`, deleted: false });
+    // "*" is the last message, even when its UID is lower than the one asked for.
+    return found.filter(other => other >= uid);
+  }
+
   /** Finds messages by their Message-ID, given without angle brackets. */
   async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
@@ -86,7 +79,7 @@ export class OpenFolder {
       internalDate: true,
       size: true,
       bodyStructure: true,
-      headers: HEADER_FIELDS,
+      headers: [...USED_HEADER_FIELDS],
     };
     for (const set of uidSets(uids).reverse()) {
       for await (const message of this.client.fetch(set, query, { uid: true })) {
@@ -141,26 +134,28 @@ export class OpenFolder {
     return { flags, vanished: this.client.enabled.has('QRESYNC') ? vanished : undefined };
   }
 
-  /** Whole messages, in the order of the server. For small ones. */
-  async *sources(
-    uids: readonly number[],
-  ): AsyncGenerator<{ readonly uid: number; readonly source: Buffer }> {
+  /** How messages are built; the ones that are gone are missing. */
+  async structures(uids: readonly number[]): Promise<Map<number, MessageStructureObject>> {
+    const structures = new Map<number, MessageStructureObject>();
     for (const set of uidSets(uids)) {
-      for await (const message of this.client.fetch(set, { source: true }, { uid: true })) {
-        if (message.source) yield { uid: message.uid, source: message.source };
+      for await (const message of this.client.fetch(set, { bodyStructure: true }, { uid: true })) {
+        if (message.bodyStructure) structures.set(message.uid, message.bodyStructure);
       }
     }
+    return structures;
   }
 
-  /** Parts of one message as they were sent, transfer encoding included. */
-  async parts(uid: number, parts: readonly string[]): Promise<ReadonlyMap<string, Buffer>> {
-    if (parts.length === 0) return new Map();
-    const message = await this.client.fetchOne(
-      String(uid),
-      { bodyParts: [...parts] },
-      { uid: true },
-    );
-    return (message && message.bodyParts) || new Map();
+  /** The same parts of several messages, as they were sent, transfer encoding included. */
+  async *parts(
+    uids: readonly number[],
+    parts: readonly string[],
+  ): AsyncGenerator<{ readonly uid: number; readonly parts: ReadonlyMap<string, Buffer> }> {
+    for (const set of uidSets(uids)) {
+      const query = { bodyParts: [...parts] };
+      for await (const message of this.client.fetch(set, query, { uid: true })) {
+        if (message.bodyParts) yield { uid: message.uid, parts: message.bodyParts };
+      }
+    }
   }
 
   /** One part, or with no part the whole message, as a stream; null when the message is gone. */
@@ -194,9 +189,13 @@ export class OpenFolder {
     return movedOf(copied) ?? this.refused(`COPY to ${targetPath}`);
   }
 
-  /** Only for servers that offer MOVE: the library's own substitute expunges what others marked. */
+  get canMove(): boolean {
+    return this.client.capabilities.has('MOVE');
+  }
+
+  /** Only where `canMove`: the library's substitute also removes what other programs have marked. */
   async move(uids: readonly number[], targetPath: string): Promise<Moved> {
-    if (!this.client.capabilities.has('MOVE')) throw new Error('The server does not offer MOVE');
+    if (!this.canMove) throw new Error('OpenFolder::move - the server does not offer it');
     const moved = await this.client.messageMove(uidSet(uids), imapUtf7.decode(targetPath), {
       uid: true,
     });

@@ -5,6 +5,8 @@ import type { LoginJudge } from './login-judge';
 const RETRY_SECONDS = [1, 2, 5, 10, 30, 60, 120, 300];
 /** A piece of work that has cost this many connections is given up: it may be what breaks them. */
 const CONNECTIONS_PER_JOB = 3;
+/** The next piece of work often follows at once. */
+const BEFORE_REST = 300;
 
 /** What is done first when several things wait for the connection. */
 export type Urgency = 'reading' | 'task' | 'news' | 'background';
@@ -16,19 +18,21 @@ export interface ServerConnectionOptions {
   readonly open: () => Promise<ImapSession>;
   readonly judge: LoginJudge;
   readonly onUp: () => void;
-  readonly onDown: (error: unknown) => void;
+  readonly onDown: () => void;
   readonly onRefusedLogin: () => void;
-  /** What to do with the open connection while nothing waits. */
+  /** What to do with the connection while nothing waits. Without it, it is closed. */
   readonly atRest?: (session: ImapSession) => Promise<void>;
   /** Does the work when the server allows no second connection. */
   readonly standIn?: ServerConnection;
 }
 
+/** The connection was lost while a piece of work was under way: it may be done, in part or not. */
+export class ConnectionLost extends Error {}
+
 interface Job {
   readonly urgency: Urgency;
   readonly work: (session: ImapSession) => Promise<void>;
   readonly fail: (error: unknown) => void;
-  connectionsLost: number;
 }
 
 /**
@@ -43,6 +47,7 @@ export class ServerConnection {
   private ended = false;
   private failures = 0;
   private retryTimer: NodeJS.Timeout | undefined;
+  private restTimer: NodeJS.Timeout | undefined;
 
   constructor(private readonly options: ServerConnectionOptions) {}
 
@@ -52,17 +57,23 @@ export class ServerConnection {
 
   /**
    * Runs `work` with an open session. When the connection is lost on the way it runs again from the
-   * start on the next one, so it has to look first what is already done. Keep each piece short:
-   * more urgent ones wait for its end.
+   * start on the next one, so a second run must do no harm. Keep each piece short: more urgent ones
+   * wait for its end.
    */
-  use<T>(urgency: Urgency, work: (session: ImapSession) => Promise<T>): Promise<T> {
+  async use<T>(urgency: Urgency, work: (session: ImapSession) => Promise<T>): Promise<T> {
+    for (let lost = 1; ; lost++) {
+      try {
+        return await this.once(urgency, work);
+      } catch (error) {
+        if (!(error instanceof ConnectionLost) || lost === CONNECTIONS_PER_JOB) throw error;
+      }
+    }
+  }
+
+  /** Like `use`, for work that has to look first what was done before the connection was lost. */
+  once<T>(urgency: Urgency, work: (session: ImapSession) => Promise<T>): Promise<T> {
     return new Promise<T>((resolve, reject) => {
-      this.add({
-        urgency,
-        work: async session => resolve(await work(session)),
-        fail: reject,
-        connectionsLost: 0,
-      });
+      this.add({ urgency, work: async session => resolve(await work(session)), fail: reject });
     });
   }
 
@@ -73,19 +84,16 @@ export class ServerConnection {
       clearTimeout(this.retryTimer);
       this.retryTimer = undefined;
     }
-    if (!this.isUp) void this.connect();
-    else if (!this.working)
+    if (!this.isUp) {
+      if (this.isNeeded) void this.connect();
+    } else if (!this.working)
       await this.use('news', session => session.proveAlive()).catch(() => undefined);
-  }
-
-  /** Opens the connection without waiting for work. */
-  start(): void {
-    void this.connect();
   }
 
   end(): void {
     this.ended = true;
     clearTimeout(this.retryTimer);
+    clearTimeout(this.restTimer);
     this.session?.close();
   }
 
@@ -104,6 +112,7 @@ export class ServerConnection {
       return;
     }
     this.working = true;
+    clearTimeout(this.restTimer);
     try {
       for (let job = this.jobs.shift(); job; job = this.jobs.shift()) {
         if (!(await this.run(job, this.session))) break;
@@ -111,11 +120,11 @@ export class ServerConnection {
     } finally {
       this.working = false;
     }
-    if (this.session?.isOpen) this.rest(this.session);
-    else this.connectLater(this.nextWait());
+    if (this.session?.isOpen) this.restTimer = setTimeout(() => this.rest(), BEFORE_REST);
+    else this.comeBack();
   }
 
-  /** False when the connection was lost; then the job waits again, ahead of its equals. */
+  /** False when the connection was lost. */
   private async run(job: Job, session: ImapSession): Promise<boolean> {
     try {
       await job.work(session);
@@ -127,16 +136,18 @@ export class ServerConnection {
         job.fail(error);
         return true;
       }
-      job.connectionsLost++;
-      if (job.connectionsLost >= CONNECTIONS_PER_JOB) job.fail(error);
-      else this.jobs.unshift(job);
+      job.fail(new ConnectionLost('The connection was lost', { cause: error }));
       return false;
     }
   }
 
-  private rest(session: ImapSession): void {
-    this.options.atRest?.(session).catch(error => {
-      if (!this.ended) this.options.log.write(`${this.options.name}: the watch ended`, error);
+  private rest(): void {
+    const { session } = this;
+    const { atRest, log, name } = this.options;
+    if (!session?.isOpen) return;
+    if (!atRest) return session.close();
+    atRest(session).catch(error => {
+      if (session.isOpen) log.write(`${name}: the watch ended`, error);
     });
   }
 
@@ -162,16 +173,23 @@ export class ServerConnection {
     if (this.session !== session) return;
     this.session = null;
     if (this.ended) return;
-    this.options.log.write(`${this.options.name}: the connection was lost`);
-    this.options.onDown(new Error('The connection was lost'));
+    this.options.onDown();
     // While a job runs, it notices itself.
-    if (!this.working) this.connectLater(this.nextWait());
+    if (!this.working) this.comeBack();
+  }
+
+  private get isNeeded(): boolean {
+    return this.options.atRest !== undefined || this.jobs.length > 0;
+  }
+
+  private comeBack(): void {
+    if (this.isNeeded) this.connectLater(this.nextWait());
   }
 
   private failed(error: unknown): void {
     if (this.ended) return;
     this.options.log.write(`${this.options.name}: cannot connect`, error);
-    this.options.onDown(error);
+    this.options.onDown();
     const verdict = this.options.judge.failed(error);
     if (verdict === 'refused') return this.options.onRefusedLogin();
     this.lendJobs();

@@ -1,0 +1,70 @@
+import type { Engine } from '../engine';
+import type { Place } from '../mail/places';
+import type { MessageJSON } from '../model-json';
+import type { Downloads } from './downloads';
+import { fetchBodies } from './fetch-bodies';
+
+/**
+ * The texts that the client asks for when a person opens a conversation. It asks once, so every
+ * message gets an answer: its text, or the news that it is gone.
+ */
+export class AskedBodies {
+  /** Messages that have left their folder and may turn up in another one. */
+  private readonly missing = new Set<string>();
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly downloads: Downloads,
+  ) {}
+
+  ask(messageIds: readonly string[]): void {
+    const byFolder = new Map<string, Place[]>();
+    for (const id of messageIds) {
+      if (this.answerAtOnce(id)) continue;
+      const [place] = this.engine.places.of(id);
+      if (place) byFolder.set(place.folderId, [...(byFolder.get(place.folderId) ?? []), place]);
+      else this.missing.add(id);
+    }
+    for (const places of byFolder.values()) {
+      this.fetch(places).catch(error => {
+        this.engine.log.write('Texts that were asked for could not be fetched', error);
+      });
+    }
+  }
+
+  /** After a look at the folders: some missing messages may have been found. */
+  askAgain(): void {
+    const ids = [...this.missing];
+    this.missing.clear();
+    this.ask(ids);
+  }
+
+  private async fetch(places: readonly Place[]): Promise<void> {
+    const { engine } = this;
+    const { server: connection } = engine;
+    await fetchBodies({ engine, connection, urgency: 'reading', isAsked: true }, places);
+    this.downloads.start();
+    for (const { messageId } of places) {
+      if (this.storedBody(messageId) === undefined) this.missing.add(messageId);
+    }
+  }
+
+  /** The text is here already, or the message is nowhere. */
+  private answerAtOnce(id: string): boolean {
+    const { store, account } = this.engine;
+    const message = store.message(id);
+    const body = this.storedBody(id);
+    if (message && body === undefined) return false;
+    store.change('now', change => {
+      if (message) change.saveMessage(message, { body });
+      else change.remove('Message', { id, aid: account.id, __cls: 'Message' } as MessageJSON);
+    });
+    return true;
+  }
+
+  private storedBody(messageId: string): string | undefined {
+    const { database } = this.engine.store;
+    return database.get<{ value: string }>('SELECT value FROM MessageBody WHERE id = ?', messageId)
+      ?.value;
+  }
+}

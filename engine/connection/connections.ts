@@ -1,0 +1,100 @@
+import type { Account } from '../account';
+import type { ClientOutput } from '../line-protocol';
+import type { EngineLog } from '../log';
+import { ImapSession } from './imap-session';
+import { LoginJudge } from './login-judge';
+import { ServerConnection } from './server-connection';
+
+/** Shorter losses are not worth a notice on the person's screen. */
+const BEFORE_TELLING = 15_000;
+const BETWEEN_WAKES = 2000;
+
+export interface ConnectionsOptions {
+  readonly account: Account;
+  readonly log: EngineLog;
+  readonly verbose: boolean;
+  readonly output: ClientOutput;
+  /** The folder to stay in while nothing waits; its changes arrive through `onInboxChange`. */
+  readonly inboxPath: () => string | undefined;
+  readonly onInboxChange: () => void;
+  readonly onRefusedLogin: () => void;
+}
+
+/** The account's connections to its IMAP server, and what the client hears of them. */
+export class Connections {
+  readonly server: ServerConnection;
+  readonly crawler: ServerConnection;
+  readonly downloader: ServerConnection;
+  private readonly all: readonly ServerConnection[];
+  private isErrorTold = false;
+  private tellTimer: NodeJS.Timeout | undefined;
+  private lastWake = 0;
+
+  constructor(private readonly options: ConnectionsOptions) {
+    const { account, log, verbose, inboxPath, onInboxChange, onRefusedLogin } = options;
+    const judge = new LoginJudge();
+    const onChange = (path: string) => {
+      if (path === inboxPath()) onInboxChange();
+    };
+    const shared = (name: string, onChangeThere?: (path: string) => void) => ({
+      name,
+      log,
+      judge,
+      onRefusedLogin,
+      onUp: () => this.noteUp(),
+      onDown: () => this.noteDown(),
+      open: () =>
+        ImapSession.open(account.imap, {
+          log,
+          name,
+          verbose,
+          ...(onChangeThere && { onChange: onChangeThere }),
+        }),
+    });
+    this.server = new ServerConnection({
+      ...shared('server', onChange),
+      atRest: async session => {
+        const path = inboxPath();
+        if (path) await session.watch(path);
+      },
+    });
+    this.crawler = new ServerConnection({ ...shared('crawler'), standIn: this.server });
+    this.downloader = new ServerConnection({ ...shared('downloader'), standIn: this.crawler });
+    this.all = [this.server, this.crawler, this.downloader];
+  }
+
+  /** The computer has slept, or is online again: every open connection may be dead. */
+  wake(): void {
+    // The client answers each regained connection by waking all engines.
+    if (Date.now() - this.lastWake < BETWEEN_WAKES) return;
+    this.lastWake = Date.now();
+    for (const connection of this.all) void connection.wake();
+  }
+
+  end(): void {
+    clearTimeout(this.tellTimer);
+    for (const connection of this.all) connection.end();
+  }
+
+  private noteUp(): void {
+    clearTimeout(this.tellTimer);
+    this.tellTimer = undefined;
+    this.tell(false);
+  }
+
+  private noteDown(): void {
+    if (this.all.some(({ isUp }) => isUp)) return;
+    this.tellTimer ??= setTimeout(() => this.tell(true), BEFORE_TELLING);
+  }
+
+  private tell(connectionError: boolean): void {
+    if (connectionError === this.isErrorTold) return;
+    this.isErrorTold = connectionError;
+    const state = { accountId: this.options.account.id, connectionError };
+    this.options.output.print({
+      type: 'persist',
+      modelClass: 'ProcessState',
+      modelJSONs: [state],
+    });
+  }
+}

@@ -1,0 +1,63 @@
+import { statfsSync } from 'node:fs';
+import {
+  accessStatements,
+  recountStatements,
+  schemaStatements,
+} from '../../app/src/flux/models/database-schema';
+import type { MailDatabase } from './mail-database';
+import { privateTables } from './private-tables';
+import { modelClasses } from './tables';
+
+/**
+ * What changed between the versions of the database. Each step runs once, in a transaction of its
+ * own; tables, indexes and triggers that are merely missing are created afterwards.
+ */
+const steps: readonly { readonly takesLong: boolean; readonly statements: readonly string[] }[] = [
+  { takesLong: false, statements: [] },
+];
+
+const WORTH_COMPACTING = 100_000_000;
+
+/** `tell`: "running migration" and "running vacuum" make the client open a window that says so. */
+export function migrate(database: MailDatabase, tell: (text: string) => void): void {
+  const { sqlite } = database;
+  const version = sqlite.pragma('user_version', { simple: true }) as number;
+  if (version > steps.length) {
+    throw new Error('The local database was written by a newer version of Quenby.');
+  }
+  steps.slice(version).forEach(({ takesLong, statements }, index) => {
+    if (takesLong) tell('running migration');
+    database.write(() => {
+      for (const statement of statements) sqlite.exec(statement);
+      sqlite.pragma(`user_version = ${version + index + 1}`);
+    });
+  });
+  database.write(() => {
+    for (const statement of [
+      ...schemaStatements(modelClasses),
+      ...accessStatements,
+      ...privateTables,
+      ...recountStatements,
+    ]) {
+      sqlite.exec(statement);
+    }
+  });
+  if (isWorthCompacting(database)) {
+    tell('running vacuum');
+    sqlite.exec('VACUUM');
+  }
+}
+
+/** For an engine that starts before the client has migrated, as tests and the hosted service do. */
+export function isMigrated(database: MailDatabase): boolean {
+  return database.sqlite.pragma('user_version', { simple: true }) === steps.length;
+}
+
+function isWorthCompacting({ sqlite }: MailDatabase): boolean {
+  const read = (name: string) => sqlite.pragma(name, { simple: true }) as number;
+  const [pages, free, pageSize] = [read('page_count'), read('freelist_count'), read('page_size')];
+  if (free * 4 < pages || free * pageSize < WORTH_COMPACTING) return false;
+  // The compact copy lies beside the old file until it is complete.
+  const disk = statfsSync(sqlite.name);
+  return disk.bavail * disk.bsize > 2 * pages * pageSize;
+}

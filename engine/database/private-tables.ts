@@ -1,0 +1,66 @@
+/**
+ * What only the engines read in the database, beside the client's tables: how the rows hang
+ * together with what lies on the servers.
+ */
+export const privateTables: readonly string[] = [
+  /** How far a folder has been read. `lowestUid`: everything from there up to `uidNext` is known. */
+  `CREATE TABLE IF NOT EXISTS EngineFolder (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL,
+    uidValidity INTEGER NOT NULL,
+    uidNext INTEGER NOT NULL,
+    lowestUid INTEGER NOT NULL,
+    highestModseq TEXT NOT NULL,
+    flagsCheckedAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
+  /**
+   * One row for each row of Message. `digest` with the Message-ID tells whether two messages are the
+   * same. `lostAt`: since when it lies in no folder; it may turn up in another one.
+   */
+  `CREATE TABLE IF NOT EXISTS EngineMessage (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL,
+    digest TEXT NOT NULL,
+    marks INTEGER NOT NULL DEFAULT 0,
+    lostAt INTEGER
+  ) WITHOUT ROWID`,
+  `CREATE INDEX IF NOT EXISTS EngineMessageLost ON EngineMessage (accountId, lostAt)
+    WHERE lostAt IS NOT NULL`,
+  /** Where each message lies on the server, and how it is marked there. */
+  `CREATE TABLE IF NOT EXISTS EnginePlace (
+    folderId TEXT NOT NULL,
+    uid INTEGER NOT NULL,
+    messageId TEXT NOT NULL,
+    unread INTEGER NOT NULL,
+    starred INTEGER NOT NULL,
+    PRIMARY KEY (folderId, uid)
+  ) WITHOUT ROWID`,
+  'CREATE INDEX IF NOT EXISTS EnginePlaceMessage ON EnginePlace (messageId)',
+  /** Which conversation knows a Message-ID, those of messages that never came among them. */
+  `CREATE TABLE IF NOT EXISTS EngineReference (
+    accountId TEXT NOT NULL,
+    headerMessageId TEXT NOT NULL,
+    threadId TEXT NOT NULL,
+    PRIMARY KEY (accountId, headerMessageId)
+  ) WITHOUT ROWID`,
+  /**
+   * Files still to be fetched for messages whose text is stored. The client asks for a message once
+   * and never for a file, so a stored text promises that they follow.
+   */
+  `CREATE TABLE IF NOT EXISTS EngineDownload (
+    fileId TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL,
+    messageId TEXT NOT NULL,
+    part TEXT NOT NULL
+  ) WITHOUT ROWID`,
+  'CREATE INDEX IF NOT EXISTS EngineReferenceThread ON EngineReference (threadId)',
+];
+
+/** Every private table with an account's rows, and how they are found. */
+export const privateRowsOfAccount: Readonly<Record<string, string>> = {
+  EnginePlace: 'folderId IN (SELECT id FROM EngineFolder WHERE accountId = ?)',
+  EngineFolder: 'accountId = ?',
+  EngineMessage: 'accountId = ?',
+  EngineReference: 'accountId = ?',
+  EngineDownload: 'accountId = ?',
+};

@@ -1,0 +1,83 @@
+import type { ClientOutput } from './line-protocol';
+
+const SOON = 500;
+const OBJECTS_PER_LINE = 500;
+const CHARACTERS_PER_LINE = 1_000_000;
+
+/** An object as a line carries it; only `id` and `__cls` are needed to remove one. */
+export interface DeltaObject {
+  readonly id: string;
+  readonly __cls: string;
+}
+
+/** Objects of one class that were saved or removed, as every window of the client hears of them. */
+export interface Delta {
+  readonly type: 'persist' | 'unpersist' | 'metadata-expiration';
+  /** The class that names the table: "Task" for every class of task. */
+  readonly modelClass: string;
+  readonly modelJSONs: readonly DeltaObject[];
+}
+
+/**
+ * Tells the client what changed, always after the commit: every window reads the database the
+ * moment a line arrives. Each line makes lists query again, so what nobody waits for is gathered
+ * and goes out twice a second, with each object in its last state only.
+ */
+export class DeltaPrinter {
+  private readonly waiting = new Map<
+    string,
+    { readonly delta: Delta; readonly object: DeltaObject }
+  >();
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly output: ClientOutput) {}
+
+  now(deltas: readonly Delta[]): void {
+    for (const delta of deltas) {
+      // An older state that still waits must not follow this one.
+      for (const { id } of delta.modelJSONs) this.waiting.delete(`${delta.modelClass} ${id}`);
+      this.print(delta);
+    }
+  }
+
+  soon(deltas: readonly Delta[]): void {
+    for (const delta of deltas) {
+      for (const object of delta.modelJSONs) {
+        const key = `${delta.modelClass} ${object.id}`;
+        this.waiting.delete(key);
+        this.waiting.set(key, { delta, object });
+      }
+    }
+    this.timer ??= setTimeout(() => this.flush(), SOON);
+  }
+
+  flush(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    const groups = new Map<string, { readonly delta: Delta; readonly objects: DeltaObject[] }>();
+    for (const { delta, object } of this.waiting.values()) {
+      const key = `${delta.type} ${delta.modelClass}`;
+      const group = groups.get(key);
+      if (group) group.objects.push(object);
+      else groups.set(key, { delta, objects: [object] });
+    }
+    this.waiting.clear();
+    for (const { delta, objects } of groups.values()) this.print({ ...delta, modelJSONs: objects });
+  }
+
+  private print({ type, modelClass, modelJSONs }: Delta): void {
+    let line: DeltaObject[] = [];
+    let length = 0;
+    for (const object of modelJSONs) {
+      const size = modelJSONs.length === 1 ? 0 : JSON.stringify(object).length;
+      if (line.length === OBJECTS_PER_LINE || length + size > CHARACTERS_PER_LINE) {
+        if (line.length > 0) this.output.print({ type, modelClass, modelJSONs: line });
+        line = [];
+        length = 0;
+      }
+      line.push(object);
+      length += size;
+    }
+    if (line.length > 0) this.output.print({ type, modelClass, modelJSONs: line });
+  }
+}

@@ -1,0 +1,140 @@
+import type { MailChange } from '../mail/mail-change';
+import type { MailStore } from '../mail/mail-store';
+import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
+
+/** How far a folder has been read; kept in the database beside its row. */
+export interface FolderState {
+  readonly uidValidity: number;
+  /** Messages from here on have not been looked at. */
+  readonly uidNext: number;
+  /** Everything from here up to `uidNext` is known; 1 once the folder is. */
+  readonly lowestUid: number;
+  /** Where the server's counting of changes stood at the last look; "" if it does not count. */
+  readonly highestModseq: string;
+  /** Unix seconds of the last look at the flags of all messages. */
+  readonly flagsCheckedAt: number;
+}
+
+/** What the client shows of a folder that has not been looked at yet. */
+const NOT_READ_YET: FolderProgress = {
+  uidnext: 1,
+  busy: true,
+  syncedMinUID: 1,
+  bodiesPresent: 0,
+  bodiesWanted: 0,
+};
+
+const BETWEEN_PROGRESS_LINES = 1000;
+
+/** The account's folders, as the database has them. */
+export class Folders {
+  private readonly byId = new Map<string, FolderJSON>();
+  private readonly progress = new Map<string, FolderProgress>();
+  private progressTimer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly store: MailStore) {
+    const rows = store.database.all<{ data: string }>(
+      'SELECT data FROM Folder WHERE accountId = ?',
+      store.account.id,
+    );
+    for (const { data } of rows) this.remember(JSON.parse(data) as FolderJSON);
+  }
+
+  all(): FolderJSON[] {
+    return [...this.byId.values()];
+  }
+
+  get(id: string): FolderJSON | undefined {
+    return this.byId.get(id);
+  }
+
+  withRole(role: FolderRole): FolderJSON | undefined {
+    return this.all().find(folder => folder.role === role);
+  }
+
+  /** The form that threads and messages carry. */
+  reference(id: string): FolderReference {
+    const folder = this.byId.get(id);
+    if (!folder) throw new Error(`Folders::reference - there is no folder ${id}`);
+    const { aid, role, path, __cls } = folder;
+    return { id, aid, role, path, __cls };
+  }
+
+  save(change: MailChange, folder: Omit<FolderJSON, 'v' | 'localStatus'>): void {
+    const localStatus = this.progress.get(folder.id) ?? NOT_READ_YET;
+    this.remember(change.save('Folder', { ...folder, v: 0, localStatus }));
+  }
+
+  remove(change: MailChange, id: string): void {
+    const folder = this.byId.get(id);
+    if (!folder) return;
+    change.remove('Folder', folder);
+    change.database.run('DELETE FROM ThreadCounts WHERE categoryId = ?', id);
+    change.database.run('DELETE FROM EngineFolder WHERE id = ?', id);
+    this.byId.delete(id);
+    this.progress.delete(id);
+  }
+
+  state(id: string): FolderState | undefined {
+    return this.store.database.get<FolderState>(
+      `SELECT uidValidity, uidNext, lowestUid, highestModseq, flagsCheckedAt
+        FROM EngineFolder WHERE id = ?`,
+      id,
+    );
+  }
+
+  /** The first look at a folder, or the first since the server has numbered it anew. */
+  beginState(change: MailChange, id: string, state: FolderState): void {
+    change.database.run('DELETE FROM EnginePlace WHERE folderId = ?', id);
+    change.database.run(
+      `INSERT OR REPLACE INTO EngineFolder
+        (id, accountId, uidValidity, uidNext, lowestUid, highestModseq, flagsCheckedAt)
+        VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      id,
+      this.store.account.id,
+      state.uidValidity,
+      state.uidNext,
+      state.lowestUid,
+      state.highestModseq,
+      state.flagsCheckedAt,
+    );
+  }
+
+  /** Only what is given changes: two connections may be reading the folder. */
+  updateState(
+    change: MailChange,
+    id: string,
+    state: Partial<Omit<FolderState, 'uidValidity'>>,
+  ): void {
+    for (const [column, value] of Object.entries(state)) {
+      change.database.run(`UPDATE EngineFolder SET ${column} = ? WHERE id = ?`, value, id);
+    }
+  }
+
+  /**
+   * Shows how far a folder has been read. Each line about folders makes every window rebuild its
+   * list of them, so there is one a second at most, and none when nothing changed.
+   */
+  showProgress(id: string, progress: Partial<FolderProgress>): void {
+    const before = this.progress.get(id);
+    if (!before) return;
+    const after = { ...before, ...progress };
+    if (JSON.stringify(after) === JSON.stringify(before)) return;
+    this.progress.set(id, after);
+    this.progressTimer ??= setTimeout(() => this.writeProgress(), BETWEEN_PROGRESS_LINES);
+  }
+
+  private writeProgress(): void {
+    this.progressTimer = undefined;
+    this.store.change('now', change => {
+      for (const folder of this.byId.values()) {
+        if (this.progress.get(folder.id) !== folder.localStatus) this.save(change, folder);
+      }
+    });
+  }
+
+  private remember(folder: FolderJSON): void {
+    this.byId.set(folder.id, folder);
+    this.progress.set(folder.id, folder.localStatus);
+  }
+}

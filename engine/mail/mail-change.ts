@@ -1,0 +1,184 @@
+import {
+  buildPersistStatements,
+  buildUnpersistStatements,
+} from '../../app/src/flux/models/database-rows';
+import type { Value } from '../database/sqlite-file';
+import { classOfTable, type TableName } from '../database/tables';
+import type { Delta, DeltaObject } from '../deltas';
+import { summarizeThread } from '../message';
+import type { MessageJSON, ModelJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
+import { MailReader } from './mail-reader';
+
+/** What may be taken out of a line about a message that is gone: the client filters by these. */
+type RemovedMessage = Pick<MessageJSON, 'id' | 'aid' | 'threadId' | 'draft' | 'hMsgId' | '__cls'>;
+
+/**
+ * One change of the mail, inside a transaction. Threads follow from their messages: whoever saves
+ * or removes a message need not think of them. What was saved is printed after the commit.
+ */
+export class MailChange extends MailReader {
+  private readonly saved = new Map<
+    string,
+    { readonly table: TableName; readonly object: DeltaObject }
+  >();
+  private readonly removed = new Map<
+    string,
+    { readonly table: TableName; readonly object: DeltaObject }
+  >();
+  private readonly threadsToSum = new Set<string>();
+  private readonly threadsToPrint = new Set<string>();
+
+  /** `printed`: what only the line carries. A body is stored as well, beside the row. */
+  saveMessage(message: MessageJSON, printed: PrintedMessageKeys = {}): void {
+    const before = this.message(message.id);
+    const row = { ...message, v: (before?.v ?? 0) + 1 };
+    this.store('Message', row);
+    if (printed.body !== undefined) this.storeBody(message.id, printed.body);
+    this.noteSaved('Message', { ...row, ...printed });
+    if (before && before.threadId !== message.threadId) this.threadsToSum.add(before.threadId);
+    this.threadsToSum.add(message.threadId);
+  }
+
+  /** For texts that nobody waits for: the client reads them from the database when it needs them. */
+  storeBody(messageId: string, body: string): void {
+    this.database.run(
+      'INSERT OR REPLACE INTO MessageBody (id, value) VALUES (?, ?)',
+      messageId,
+      body,
+    );
+  }
+
+  removeMessage(message: MessageJSON): void {
+    const { id, aid, threadId, draft, hMsgId, __cls } = message;
+    const trace: RemovedMessage = { id, aid, threadId, draft, hMsgId, __cls };
+    this.remove('Message', trace);
+    this.database.run('DELETE FROM EngineMessage WHERE id = ?', id);
+    this.database.run('DELETE FROM EnginePlace WHERE messageId = ?', id);
+    this.threadsToSum.add(threadId);
+  }
+
+  /** Works out the thread anew, because something about its messages has changed. */
+  sumThread(threadId: string): void {
+    this.threadsToSum.add(threadId);
+  }
+
+  /**
+   * Prints the thread even when it stays as it is: a list has already taken it out, in expectation
+   * of a task's effect, and shows it again only when it hears of it.
+   */
+  printThread(threadId: string): void {
+    this.threadsToSum.add(threadId);
+    this.threadsToPrint.add(threadId);
+  }
+
+  /** For threads: the fields that do not follow from messages, such as metadata. */
+  saveThread(thread: ThreadJSON): void {
+    const row = { ...thread, v: (this.thread(thread.id)?.v ?? 0) + 1 };
+    this.store('Thread', row);
+    this.noteSaved('Thread', row);
+  }
+
+  /** An object of any other class. `v` is raised here. */
+  save<T extends ModelJSON>(table: TableName, object: T): T {
+    const row = { ...object, v: (this.object<ModelJSON>(table, object.id)?.v ?? 0) + 1 };
+    this.store(table, row);
+    this.noteSaved(table, row);
+    return row;
+  }
+
+  remove(table: TableName, object: DeltaObject): void {
+    const json = { ...object };
+    this.runAll(buildUnpersistStatements(classOfTable(table), [json]).statements);
+    this.saved.delete(object.id);
+    this.removed.set(object.id, { table, object });
+  }
+
+  /** Brings the threads in line. What to print comes back in the order in which it makes sense. */
+  finish(): Delta[] {
+    for (const threadId of this.threadsToSum) this.sum(threadId);
+    return [...deltasOf('persist', this.saved), ...deltasOf('unpersist', this.removed)].sort(
+      (a, b) => Number(a.modelClass === 'Task') - Number(b.modelClass === 'Task'),
+    );
+  }
+
+  private sum(threadId: string): void {
+    const before = this.thread(threadId);
+    const messages = this.messagesOfThread(threadId);
+    if (messages.length === 0) {
+      if (before && !this.hasLostMessages(threadId)) {
+        this.remove('Thread', {
+          id: threadId,
+          aid: this.account.id,
+          __cls: 'Thread',
+        } as DeltaObject);
+      } else if (before) {
+        this.replaceThread(before, { ...before, folders: [], labels: [], inAllMail: false });
+      }
+      return;
+    }
+    this.replaceThread(before, {
+      id: threadId,
+      aid: this.account.id,
+      metadata: before?.metadata ?? [],
+      labels: [],
+      ...summarizeThread(messages, this.account.ownAddresses),
+      __cls: 'Thread',
+    });
+  }
+
+  private replaceThread(before: ThreadJSON | undefined, after: ThreadJSON): void {
+    const isSame =
+      before && JSON.stringify({ ...after, v: 0 }) === JSON.stringify(orderedLike(after, before));
+    if (!isSame) this.saveThread(after);
+    else if (this.threadsToPrint.has(after.id)) this.noteSaved('Thread', before);
+  }
+
+  private hasLostMessages(threadId: string): boolean {
+    return !!this.database.get('SELECT 1 FROM Message WHERE threadId = ? LIMIT 1', threadId);
+  }
+
+  private store(table: TableName, object: object): void {
+    const json = { ...object };
+    this.runAll(buildPersistStatements(classOfTable(table), [json]).statements);
+  }
+
+  private noteSaved(table: TableName, object: DeltaObject): void {
+    this.removed.delete(object.id);
+    const earlier = this.saved.get(object.id)?.object;
+    // What an earlier step announced must not get lost when the message is saved again.
+    this.saved.set(object.id, { table, object: { ...printedKeysOf(earlier), ...object } });
+  }
+
+  private runAll(statements: readonly { sql: string; values: readonly Value[] }[]): void {
+    for (const { sql, values } of statements) this.database.run(sql, ...values);
+  }
+}
+
+/** The former row with its keys in the order of the new one, so that their texts can be compared. */
+function orderedLike(after: ThreadJSON, before: ThreadJSON): object {
+  const keys = [...new Set([...Object.keys(after), ...Object.keys(before)])];
+  const values = { ...before, v: 0 } as unknown as Record<string, unknown>;
+  return Object.fromEntries(keys.map(key => [key, values[key]]));
+}
+
+function printedKeysOf(object: DeltaObject | undefined): PrintedMessageKeys {
+  const { body, headersSyncComplete, fullSyncComplete } = (object ?? {}) as PrintedMessageKeys;
+  return {
+    ...(body !== undefined && { body }),
+    ...(headersSyncComplete && { headersSyncComplete }),
+    ...(fullSyncComplete && { fullSyncComplete }),
+  };
+}
+
+function deltasOf(
+  type: Delta['type'],
+  objects: ReadonlyMap<string, { readonly table: TableName; readonly object: DeltaObject }>,
+): Delta[] {
+  const byTable = new Map<TableName, DeltaObject[]>();
+  for (const { table, object } of objects.values()) {
+    const sameTable = byTable.get(table);
+    if (sameTable) sameTable.push(object);
+    else byTable.set(table, [object]);
+  }
+  return [...byTable].map(([modelClass, modelJSONs]) => ({ type, modelClass, modelJSONs }));
+}

@@ -1,0 +1,31 @@
+import type { Account } from '../account';
+import type { MailDatabase } from '../database/mail-database';
+import type { Delta, DeltaPrinter } from '../deltas';
+import { MailChange } from './mail-change';
+import { MailReader } from './mail-reader';
+
+/**
+ * The one way to change this account's mail: a transaction, and after its commit the lines that
+ * tell the client. "now" is for what somebody waits for, "soon" for what comes in by the thousand.
+ */
+export class MailStore extends MailReader {
+  constructor(
+    database: MailDatabase,
+    account: Account,
+    private readonly printer: DeltaPrinter,
+  ) {
+    super(database, account);
+  }
+
+  change<T>(tell: 'now' | 'soon', work: (change: MailChange) => T): T {
+    let deltas: readonly Delta[] = [];
+    const result = this.database.write(() => {
+      const change = new MailChange(this.database, this.account);
+      const outcome = work(change);
+      deltas = change.finish();
+      return outcome;
+    });
+    this.printer[tell](deltas);
+    return result;
+  }
+}

@@ -1,0 +1,164 @@
+import type { MailDatabase } from '../database/mail-database';
+import type { Folders } from '../folders/folders';
+import type { MailChange } from './mail-change';
+import { mark } from './marks';
+import type { Wishes } from './wishes';
+
+/** A message on the server: in which folder, under which number, and how it is marked there. */
+export interface Place {
+  readonly folderId: string;
+  readonly uid: number;
+  readonly messageId: string;
+  readonly unread: boolean;
+  readonly starred: boolean;
+}
+
+interface PlaceRow extends Omit<Place, 'unread' | 'starred'> {
+  readonly unread: number;
+  readonly starred: number;
+}
+
+/**
+ * The server's truth about this account's messages. Rows of messages show it, except for what
+ * unfinished tasks want otherwise.
+ */
+export class Places {
+  constructor(
+    private readonly database: MailDatabase,
+    private readonly folders: Folders,
+    private readonly wishes: Wishes,
+  ) {}
+
+  at(folderId: string, uid: number): Place | undefined {
+    const row = this.database.get<PlaceRow>(
+      'SELECT * FROM EnginePlace WHERE folderId = ? AND uid = ?',
+      folderId,
+      uid,
+    );
+    return row && placeOf(row);
+  }
+
+  of(messageId: string): Place[] {
+    return this.database
+      .all<PlaceRow>('SELECT * FROM EnginePlace WHERE messageId = ?', messageId)
+      .map(placeOf);
+  }
+
+  inFolder(folderId: string): Place[] {
+    return this.database
+      .all<PlaceRow>('SELECT * FROM EnginePlace WHERE folderId = ?', folderId)
+      .map(placeOf);
+  }
+
+  /** What tells the message apart from others with the same Message-ID. */
+  digestOf(messageId: string): string {
+    const row = this.database.get<{ digest: string }>(
+      'SELECT digest FROM EngineMessage WHERE id = ?',
+      messageId,
+    );
+    return row?.digest ?? '';
+  }
+
+  /** The message lies there. Its row follows. */
+  put(change: MailChange, place: Place): void {
+    const other = this.at(place.folderId, place.uid);
+    this.database.run(
+      `INSERT OR REPLACE INTO EnginePlace (folderId, uid, messageId, unread, starred)
+        VALUES (?, ?, ?, ?, ?)`,
+      place.folderId,
+      place.uid,
+      place.messageId,
+      Number(place.unread),
+      Number(place.starred),
+    );
+    this.database.run('UPDATE EngineMessage SET lostAt = NULL WHERE id = ?', place.messageId);
+    if (other && other.messageId !== place.messageId) this.dropDouble(change, other.messageId);
+    this.show(change, place.messageId);
+  }
+
+  /** Read from the server while a task was moving the message there, and taken for another one. */
+  private dropDouble(change: MailChange, messageId: string): void {
+    const message = change.message(messageId);
+    if (message && this.of(messageId).length === 0) change.removeMessage(message);
+  }
+
+  /**
+   * The message is no longer there. It may have been moved by another program, so its row stays
+   * until it has turned up elsewhere or every folder has been looked at.
+   */
+  take(change: MailChange, { folderId, uid, messageId }: Place): void {
+    this.database.run('DELETE FROM EnginePlace WHERE folderId = ? AND uid = ?', folderId, uid);
+    if (this.of(messageId).length > 0) return this.show(change, messageId);
+    if (this.wishes.of(messageId).folderId) return;
+    if (!this.takeOverCopy(change, messageId)) this.lose(change, messageId);
+  }
+
+  /** Lies nowhere on the server that we know of. */
+  lose(change: MailChange, messageId: string): void {
+    this.database.run(
+      'UPDATE EngineMessage SET lostAt = ? WHERE id = ?',
+      Math.floor(Date.now() / 1000),
+      messageId,
+    );
+    const message = change.message(messageId);
+    if (message) change.sumThread(message.threadId);
+  }
+
+  /** Makes the message's row say what the server says and unfinished tasks want. */
+  show(change: MailChange, messageId: string): void {
+    const message = change.message(messageId);
+    if (!message) return;
+    const place = this.shownPlace(messageId);
+    const wish = this.wishes.of(messageId);
+    const folderId = wish.folderId ?? place?.folderId ?? message.folder.id;
+    const shown = {
+      unread: wish.unread ?? place?.unread ?? message.unread,
+      starred: wish.starred ?? place?.starred ?? message.starred,
+      folder: this.folders.get(folderId) ? this.folders.reference(folderId) : message.folder,
+    };
+    const isSame =
+      message.unread === shown.unread &&
+      message.starred === shown.starred &&
+      message.folder.id === shown.folder.id &&
+      message.folder.role === shown.folder.role;
+    if (isSame) change.sumThread(message.threadId);
+    else change.saveMessage({ ...message, ...shown });
+  }
+
+  /** A folder of all mail only repeats what lies in the others. */
+  private shownPlace(messageId: string): Place | undefined {
+    const places = this.of(messageId);
+    return places.find(({ folderId }) => this.folders.get(folderId)?.role !== 'all') ?? places[0];
+  }
+
+  /**
+   * A move that was seen from its end: the message had been found in its new folder before it was
+   * missed in the old one, and had counted as a copy. The first row keeps its id, and with it stars,
+   * snoozes and the open conversation.
+   */
+  private takeOverCopy(change: MailChange, messageId: string): boolean {
+    const copy = this.database.get<{ id: string }>(
+      `SELECT copy.id FROM EngineMessage AS original
+        JOIN Message AS row ON row.id = original.id
+        JOIN Message AS twin ON twin.headerMessageId = row.headerMessageId
+        JOIN EngineMessage AS copy ON copy.id = twin.id
+        WHERE original.id = ? AND copy.id != original.id AND copy.accountId = original.accountId
+          AND copy.digest = original.digest AND copy.marks & ${mark.copy} AND copy.lostAt IS NULL`,
+      messageId,
+    );
+    const message = copy && change.message(copy.id);
+    if (!message) return false;
+    this.database.run(
+      'UPDATE EnginePlace SET messageId = ? WHERE messageId = ?',
+      messageId,
+      copy.id,
+    );
+    change.removeMessage(message);
+    this.show(change, messageId);
+    return true;
+  }
+}
+
+function placeOf(row: PlaceRow): Place {
+  return { ...row, unread: row.unread !== 0, starred: row.starred !== 0 };
+}

@@ -1,0 +1,29 @@
+/** How a message is to be, as far as the server does not know it yet. */
+export interface Wish {
+  readonly folderId?: string;
+  readonly unread?: boolean;
+  readonly starred?: boolean;
+}
+
+/**
+ * What unfinished tasks want of messages. The database shows these states at once; what the server
+ * says of the same fields meanwhile is older news, and must not make a message jump back.
+ */
+export class Wishes {
+  private readonly byTask = new Map<string, ReadonlyMap<string, Wish>>();
+
+  /** `wishes`: by message id. Later tasks win over earlier ones. */
+  add(taskId: string, wishes: ReadonlyMap<string, Wish>): void {
+    this.byTask.set(taskId, wishes);
+  }
+
+  drop(taskId: string): void {
+    this.byTask.delete(taskId);
+  }
+
+  of(messageId: string): Wish {
+    let wish: Wish = {};
+    for (const wishes of this.byTask.values()) wish = { ...wish, ...wishes.get(messageId) };
+    return wish;
+  }
+}

@@ -1,0 +1,39 @@
+import { rmSync } from 'node:fs';
+import { readAccountLine } from '../account';
+import { cachedFileFolder } from '../bodies/cached-files';
+import { removeAccountRows } from '../database/account-rows';
+import { MailDatabase } from '../database/mail-database';
+import { ClientInput } from '../line-protocol';
+import type { MessageJSON } from '../model-json';
+import { StateFile, stateFilePath } from '../state-file';
+import { stateTables } from '../state-tables';
+import type { Mode } from './run';
+
+/**
+ * Deletes what the database and the disk hold of an account's mail, so that it is read again from
+ * the server. What no server holds stays in the state file.
+ */
+export const reset: Mode = async ({ configDir }) => {
+  const account = readAccountLine((await new ClientInput(process.stdin).next()) ?? '');
+  // Waits for the account's engine to end: it would go on writing rows.
+  const state = await StateFile.open(stateFilePath(configDir, account.id), stateTables);
+  const database = MailDatabase.open(configDir);
+  try {
+    // Waiting changes of mail name messages by ids that lose their meaning now.
+    state.run('DELETE FROM StoredTask');
+    await removeAccountRows(database, account.id, messages => {
+      for (const file of messages.flatMap(cachedFilesOf)) {
+        rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
+      }
+    });
+  } finally {
+    database.close();
+    state.close();
+  }
+  return {};
+};
+
+/** The files of a draft that no server has seen exist only here. */
+function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
+  return draft ? [] : files;
+}

@@ -1,0 +1,156 @@
+import { readAccountLine, type Account } from '../account';
+import { AskedBodies } from '../bodies/asked-bodies';
+import { Downloads } from '../bodies/downloads';
+import { Connections } from '../connection/connections';
+import { MailDatabase } from '../database/mail-database';
+import { isMigrated, migrate } from '../database/migrate';
+import { DeltaPrinter } from '../deltas';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import { Folders } from '../folders/folders';
+import { ObjectIds } from '../ids';
+import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol';
+import { EngineLog } from '../log';
+import { MailStore } from '../mail/mail-store';
+import { Places } from '../mail/places';
+import { Wishes } from '../mail/wishes';
+import { StateFile, stateFilePath } from '../state-file';
+import { stateTables } from '../state-tables';
+import { MailboxReader } from '../sync/mailbox-reader';
+import { TaskRunner } from '../tasks/task-runner';
+import { ServiceError, type Mode, type RunOptions } from './run';
+
+/** Serves one account until the client is gone. */
+export const sync: Mode = async options => {
+  const input = new ClientInput(process.stdin);
+  const account = readAccountLine((await input.next()) ?? '');
+  // The person's record at the hosted service, with a token in it. Nothing here needs it yet.
+  await input.next();
+  const log = EngineLog.ofAccount(options.configDir, account);
+  process.on('uncaughtException', error => log.write('Unexpected error', error));
+  process.on('unhandledRejection', error => log.write('Unexpected error', error));
+
+  const state = await StateFile.open(stateFilePath(options.configDir, account.id), stateTables);
+  const database = MailDatabase.open(options.configDir);
+  if (!isMigrated(database)) migrate(database, text => log.write(text));
+  return new SyncRun(options, account, input, log, state, database).untilEnd();
+};
+
+/** The parts of a running engine, put together. */
+class SyncRun {
+  private readonly output = new ClientOutput(process.stdout);
+  private readonly printer = new DeltaPrinter(this.output);
+  private readonly connections: Connections;
+  private readonly engine: Engine;
+  private readonly tasks: TaskRunner;
+  private readonly downloads: Downloads;
+  private readonly bodies: AskedBodies;
+  private readonly reader: MailboxReader;
+  private fail: (error: unknown) => void = () => undefined;
+
+  constructor(
+    { configDir, verbose }: RunOptions,
+    account: Account,
+    private readonly input: ClientInput,
+    private readonly log: EngineLog,
+    state: StateFile,
+    database: MailDatabase,
+  ) {
+    const store = new MailStore(database, account, this.printer);
+    const folders = new Folders(store);
+    const wishes = new Wishes();
+    this.connections = new Connections({
+      account,
+      log,
+      verbose,
+      output: this.output,
+      inboxPath: () => folders.withRole('inbox')?.path,
+      onInboxChange: () => this.reader.lookAtInbox(),
+      onRefusedLogin: () => this.fail(refusedLogin()),
+    });
+    const { server, crawler, downloader } = this.connections;
+    this.engine = {
+      configDir,
+      account,
+      ids: new ObjectIds(account.emailAddress),
+      log,
+      state,
+      store,
+      folders,
+      places: new Places(database, folders, wishes),
+      wishes,
+      server,
+      crawler,
+      downloader,
+    };
+    this.tasks = new TaskRunner(this.engine);
+    this.downloads = new Downloads(this.engine);
+    this.bodies = new AskedBodies(this.engine, this.downloads);
+    this.reader = new MailboxReader(this.engine);
+  }
+
+  /** Resolves when the client is gone; fails when the engine cannot go on. */
+  untilEnd(): Promise<object> {
+    return new Promise<object>((resolve, reject) => {
+      const end = () => void this.end().then(() => resolve({}), reject);
+      this.fail = error => void this.end().then(() => reject(error), reject);
+      this.engine.store.database.onDamage = this.fail;
+      this.engine.state.onDamage = this.fail;
+      process.stdout.on('error', end);
+      process.once('SIGTERM', () => {
+        this.input.takeWhatHasArrived();
+        // The client tells a stop it has asked for from a crash by the signal that ends the process.
+        void this.end().finally(() => process.kill(process.pid, 'SIGTERM'));
+      });
+      this.tasks.resume();
+      this.downloads.start();
+      this.input.listen(line => this.receive(line), end);
+      this.start();
+    });
+  }
+
+  private start(): void {
+    this.reader.start().catch(error => {
+      // The account's folders are read again at the next look.
+      this.log.write('The mailbox could not be read', error);
+    });
+  }
+
+  private receive(line: string): void {
+    let message: ClientMessage;
+    try {
+      message = JSON.parse(line) as ClientMessage;
+    } catch {
+      this.log.write('The client sent a line that is not JSON');
+      return;
+    }
+    switch (message.type) {
+      case 'queue-task':
+        return this.tasks.queue(message.task);
+      case 'cancel-task':
+        return this.tasks.cancel(message.taskId);
+      case 'need-bodies':
+        return this.bodies.ask(message.ids);
+      case 'wake-workers':
+        this.connections.wake();
+        return this.reader.lookAround();
+      default:
+        this.log.write(`The client asks for ${String(message.type)}, which is not known here`);
+    }
+  }
+
+  private async end(): Promise<void> {
+    this.reader.end();
+    this.downloads.end();
+    await this.tasks.end();
+    this.connections.end();
+    this.printer.flush();
+    await this.output.flushed();
+    this.engine.store.database.close();
+    this.engine.state.close();
+  }
+}
+
+function refusedLogin(): ServiceError {
+  return new ServiceError('imap', new KeyedError('ErrorAuthentication', 'The login was refused'));
+}

@@ -1,0 +1,24 @@
+import type SMTPTransport from 'nodemailer/lib/smtp-transport';
+import type { ServerLogin } from '../account';
+
+const LONGEST_CONNECT = 20_000;
+const LONGEST_SILENCE = 60_000;
+
+/** How to reach the server that takes outgoing mail. */
+export function smtpOptions(login: ServerLogin): SMTPTransport.Options {
+  const { host, port, security, username, password } = login;
+  return {
+    host,
+    port,
+    secure: security === 'tls',
+    // Left open, the library would go on in clear when the server does not offer the upgrade.
+    requireTLS: security === 'starttls',
+    ignoreTLS: security === 'none',
+    tls: { rejectUnauthorized: !login.allowsUnprovenCertificate },
+    // Some servers inside a company take mail from anyone there.
+    ...(username && { auth: { user: username, pass: password } }),
+    connectionTimeout: LONGEST_CONNECT,
+    greetingTimeout: LONGEST_CONNECT,
+    socketTimeout: LONGEST_SILENCE,
+  };
+}

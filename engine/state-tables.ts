@@ -1,0 +1,10 @@
+import { chosenRoleTables } from './folders/chosen-roles';
+import { firstSightTables } from './sync/first-sight';
+import { storedTaskTables } from './tasks/stored-tasks';
+
+/** All that is kept in an account's state file; each part of the engine describes its own. */
+export const stateTables: readonly string[] = [
+  ...storedTaskTables,
+  ...chosenRoleTables,
+  ...firstSightTables,
+];

@@ -1,0 +1,91 @@
+import type { OpenFolder } from '../connection/open-folder';
+import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
+import type { Place } from '../mail/places';
+import type { Wish } from '../mail/wishes';
+import type { MessageJSON, TaskJSON } from '../model-json';
+
+/** The fields by which every change of mail names its messages. */
+export interface MailTask extends TaskJSON {
+  readonly threadIds?: readonly string[];
+  readonly messageIds?: readonly string[];
+  readonly isUndo?: boolean;
+}
+
+/** A message before a task changed it, and how it is to be. */
+export interface MessageNote {
+  readonly id: string;
+  readonly hMsgId: string;
+  readonly digest: string;
+  readonly folderId: string;
+  readonly folderPath: string;
+  readonly unread: boolean;
+  readonly starred: boolean;
+  readonly wish: Wish;
+}
+
+export function noteOf(message: MessageJSON, wish: Wish, { places }: Engine): MessageNote {
+  const { id, hMsgId, folder, unread, starred } = message;
+  const { id: folderId, path: folderPath } = folder;
+  return { id, hMsgId, digest: places.digestOf(id), folderId, folderPath, unread, starred, wish };
+}
+
+/** The threads a task names, each with its messages. Ids that name nothing are passed over. */
+export function threadsOf({ threadIds = [] }: MailTask, { store }: Engine): MessageJSON[][] {
+  return threadIds.map(id => store.messagesOfThread(id));
+}
+
+export function messagesOf({ messageIds = [] }: MailTask, { store }: Engine): MessageJSON[] {
+  return messageIds.map(id => store.message(id)).filter(message => message !== undefined);
+}
+
+/** The local half of every change of mail: the database shows what is wished. */
+export function showWishes(
+  change: MailChange,
+  task: MailTask,
+  notes: readonly MessageNote[],
+  { wishes, places }: Engine,
+): void {
+  wishes.add(task.id, new Map(notes.map(({ id, wish }) => [id, wish])));
+  for (const { id } of notes) places.show(change, id);
+  // Lists have already taken out what the task is about, also where nothing is left to change.
+  for (const threadId of task.threadIds ?? []) change.printThread(threadId);
+}
+
+/** The end of every change of mail: from now on the server's word counts. */
+export function dropWishes(
+  change: MailChange,
+  task: MailTask,
+  notes: readonly MessageNote[],
+  { wishes, places }: Engine,
+): void {
+  wishes.drop(task.id);
+  for (const { id } of notes) {
+    // Gone while the task waited, or moved by a server that does not say where to.
+    if (places.of(id).length === 0) places.lose(change, id);
+    else places.show(change, id);
+  }
+}
+
+/**
+ * Runs `work` in every folder where messages of the task lie now. "once": a lost connection is for
+ * the caller to deal with.
+ */
+export async function inTheirFolders(
+  notes: readonly MessageNote[],
+  { server, folders, places }: Engine,
+  work: (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>,
+  how: 'use' | 'once' = 'use',
+): Promise<void> {
+  const byFolder = new Map<string, Place[]>();
+  for (const place of notes.flatMap(({ id }) => places.of(id))) {
+    byFolder.set(place.folderId, [...(byFolder.get(place.folderId) ?? []), place]);
+  }
+  for (const [folderId, placesThere] of byFolder) {
+    const folder = folders.get(folderId);
+    if (!folder) continue;
+    await server[how]('task', session =>
+      session.inFolder(folder.path, open => work(open, placesThere)),
+    );
+  }
+}

@@ -1,0 +1,117 @@
+import type { OpenFolder } from '../connection/open-folder';
+import { ConnectionLost } from '../connection/server-connection';
+import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
+import type { Place } from '../mail/places';
+import { readHeaders } from '../message';
+import type { FolderReference } from '../model-json';
+import { inTheirFolders, type MessageNote } from './message-notes';
+
+const MOST_TRIES = 3;
+
+/** Moves messages on the server, from wherever they lie now. */
+export async function moveMessages(
+  notes: readonly MessageNote[],
+  target: FolderReference,
+  engine: Engine,
+  isRepeat: boolean,
+): Promise<void> {
+  for (let tries = 1; ; tries++) {
+    try {
+      // A try that was cut off may have come far: a second copy would be worse than a slow move.
+      if (isRepeat || tries > 1) await findInTarget(notes, target, engine);
+      await moveFromTheirFolders(notes, target, engine);
+      // Not every server tells the new numbers.
+      await findInTarget(notes, target, engine);
+      return;
+    } catch (error) {
+      if (!(error instanceof ConnectionLost) || tries === MOST_TRIES) throw error;
+    }
+  }
+}
+
+async function moveFromTheirFolders(
+  notes: readonly MessageNote[],
+  target: FolderReference,
+  engine: Engine,
+): Promise<void> {
+  const work = async (open: OpenFolder, placesThere: readonly Place[]) => {
+    if (placesThere[0].folderId === target.id) return;
+    const hasArrived = ({ messageId }: Place) =>
+      engine.places.of(messageId).some(({ folderId }) => folderId === target.id);
+    const arrived = placesThere.filter(hasArrived);
+    const waiting = placesThere.filter(place => !hasArrived(place));
+    if (waiting.length > 0) await move(open, waiting, target, engine);
+    if (arrived.length > 0) {
+      await open.remove(arrived.map(({ uid }) => uid));
+      engine.store.change('now', change => takeAll(change, arrived, engine));
+    }
+  };
+  await inTheirFolders(notes, engine, work, 'once');
+}
+
+async function move(
+  open: OpenFolder,
+  places: readonly Place[],
+  target: FolderReference,
+  engine: Engine,
+): Promise<void> {
+  const uids = places.map(({ uid }) => uid);
+  const { uids: newUids } = open.canMove
+    ? await open.move(uids, target.path)
+    : await open.copy(uids, target.path);
+  engine.store.change('now', change => {
+    for (const place of places) {
+      const uid = newUids?.get(place.uid);
+      if (uid !== undefined) engine.places.put(change, { ...place, folderId: target.id, uid });
+    }
+    if (open.canMove) takeAll(change, places, engine);
+  });
+  if (open.canMove) return;
+  await open.remove(uids);
+  engine.store.change('now', change => takeAll(change, places, engine));
+}
+
+function takeAll(change: MailChange, places: readonly Place[], engine: Engine): void {
+  for (const place of places) engine.places.take(change, place);
+}
+
+/** Looks by Message-ID for messages that are not known to lie in the target yet. */
+async function findInTarget(
+  notes: readonly MessageNote[],
+  target: FolderReference,
+  engine: Engine,
+): Promise<void> {
+  const { places, server, store } = engine;
+  const missing = notes.filter(
+    ({ id }) => !places.of(id).some(({ folderId }) => folderId === target.id),
+  );
+  if (missing.length === 0) return;
+  await server.use('task', session =>
+    session.inFolder(target.path, async open => {
+      for (const note of missing) {
+        const { id, unread, starred } = note;
+        const uid = await uidOf(note, open, uids =>
+          // Numbers that are taken belong to other copies of the message.
+          uids.filter(found => !places.at(target.id, found)),
+        );
+        if (uid === undefined) continue;
+        store.change('now', change => {
+          places.put(change, { folderId: target.id, uid, messageId: id, unread, starred });
+        });
+      }
+    }),
+  );
+}
+
+/** Different messages can carry the same Message-ID; only the digest tells them apart. */
+async function uidOf(
+  { hMsgId, digest }: MessageNote,
+  open: OpenFolder,
+  free: (uids: readonly number[]) => readonly number[],
+): Promise<number | undefined> {
+  for await (const { uid, headers } of open.summaries(free(await open.uidsOfMessageId(hMsgId)))) {
+    if (readHeaders(headers, { time: 0, size: 0 }).digest === digest) return uid;
+  }
+  return undefined;
+}

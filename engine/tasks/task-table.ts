@@ -1,0 +1,31 @@
+import { KeyedError } from '../error-keys';
+import type { TaskJSON } from '../model-json';
+import { changeFolderTask } from './change-folder-task';
+import { changeStarredTask } from './change-starred-task';
+import { changeUnreadTask } from './change-unread-task';
+import type { TaskWork } from './task-work';
+
+/** How the tasks of each class are done, by the class's name. */
+const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
+  ChangeFolderTask: changeFolderTask,
+  ChangeStarredTask: changeStarredTask,
+  ChangeUnreadTask: changeUnreadTask,
+};
+
+/** A task that nobody can do ends at once, with an error: the client would wait for ever. */
+const notSupported: TaskWork = {
+  lane: 'mail',
+  prepare({ __cls }) {
+    throw new KeyedError('not-supported', __cls);
+  },
+  changeLocally() {
+    // Never reached: there is nothing to prepare.
+  },
+  async changeServer() {
+    // Never reached either.
+  },
+};
+
+export function workFor(task: TaskJSON): TaskWork {
+  return taskTable[task.__cls] ?? notSupported;
+}

@@ -1,0 +1,44 @@
+import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
+import type { TaskJSON } from '../model-json';
+
+/** Tasks of one lane reach the server in their order; lanes do not wait for each other. */
+export type Lane = 'mail' | 'drafts' | 'folders' | 'exports' | 'metadata' | 'calendar' | 'contacts';
+
+/**
+ * How the tasks of one class are done. Every half may run again after a crash, with the same notes,
+ * and has to come to the same result.
+ */
+export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
+  readonly lane: Lane;
+
+  /** The server's half must not be cut off by the end of the client: a delivery, once begun. */
+  readonly hasToFinish?: boolean;
+
+  /**
+   * Looks, before anything is changed, at what the task is about. The notes are kept outside the
+   * database: with them the server's half can be done even when the database is gone, and a refusal
+   * or the person's undo can be put right.
+   */
+  prepare(task: Task, engine: Engine): Notes;
+
+  /** The database shows the effect, in the transaction that also writes the task's row. */
+  changeLocally(change: MailChange, task: Task, notes: Notes, engine: Engine): void;
+
+  /**
+   * Brings the server to the same state. `isRepeat`: an earlier try was cut off, and may have done
+   * part of it or all. Returns what the client is to find on the finished task.
+   */
+  changeServer(
+    task: Task,
+    notes: Notes,
+    engine: Engine,
+    isRepeat: boolean,
+  ): Promise<Partial<TaskJSON> | void>;
+
+  /**
+   * The end, in the transaction that writes the finished task. `isDone` is false when the server has
+   * refused or the client has cancelled: then the database has to show the server's truth again.
+   */
+  settle?(change: MailChange, task: Task, notes: Notes, engine: Engine, isDone: boolean): void;
+}

@@ -1,0 +1,34 @@
+/** Builds the sync engine: `drovan`, which the client starts, and its parts in `engine/`. */
+import { chmod, copyFile, mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+
+export async function buildEngine(folder) {
+  await mkdir(join(folder, 'engine'), { recursive: true });
+  await Promise.all([
+    build({
+      absWorkingDir: root,
+      tsconfig: join(root, 'tsconfig.json'),
+      entryPoints: ['engine/main.ts'],
+      outdir: join(folder, 'engine'),
+      bundle: true,
+      // In one file all libraries would load before the first line that the client waits for.
+      splitting: true,
+      keepNames: true,
+      sourcemap: 'linked',
+      platform: 'node',
+      target: 'node20',
+      format: 'esm',
+      packages: 'external',
+      logLevel: 'warning',
+    }),
+    writeFile(join(folder, 'engine', 'package.json'), '{ "type": "module" }\n'),
+    copyFile(join(root, 'engine', 'drovan'), join(folder, 'drovan')),
+  ]);
+  await chmod(join(folder, 'drovan'), 0o755);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildEngine(process.argv[2]);
