@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
 /**
@@ -16,7 +16,7 @@ const PREFERENCES = {
   browser: { custom_chrome_frame: false },
 };
 
-/** Left behind by a killed Chromium. Our own lock has already shown that nobody uses the profile. */
+/** Left behind by a killed Chromium, which no other one may mistake for a running one. */
 const STALE_LOCKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
 
 export async function prepareProfile(path: string): Promise<void> {
@@ -27,5 +27,22 @@ export async function prepareProfile(path: string): Promise<void> {
   if (!existsSync(preferences)) {
     await writeFile(preferences, JSON.stringify(PREFERENCES), { mode: 0o600 });
   }
+  await untilUnused(path);
   await Promise.all(STALE_LOCKS.map(name => rm(join(path, name), { force: true })));
+}
+
+/** Chromium outlives a killed main process by a moment, and two of them would spoil the profile. */
+async function untilUnused(path: string): Promise<void> {
+  // The lock is a link to no file: its target says whose it is, as "<computer>-<process>".
+  const owner = await readlink(join(path, STALE_LOCKS[0]!)).catch(() => '');
+  const processId = Number(owner.split('-').at(-1));
+  for (let tries = 0; processId && (await usesProfile(processId, path)); tries++) {
+    if (tries === 50) process.kill(processId, 'SIGKILL');
+    await new Promise(done => setTimeout(done, 100));
+  }
+}
+
+async function usesProfile(processId: number, path: string): Promise<boolean> {
+  const command = await readFile(`/proc/${processId}/cmdline`, 'utf8').catch(() => '');
+  return command.includes(`--user-data-dir=${path}`);
 }

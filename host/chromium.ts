@@ -49,6 +49,9 @@ const FLAGS = [
   '--disable-features=CalculateNativeWinOcclusion',
 ];
 
+/** It talks a lot; only what it said before an unexpected end tells us anything. */
+const MOST_LAST_WORDS = 2000;
+
 /** The person's Chromium, or the one that `QUENBY_CHROMIUM` names. */
 export function findChromium(): string {
   const named = process.env.QUENBY_CHROMIUM;
@@ -82,6 +85,8 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   private rootPage!: ChromiumPage;
   /** Who waits for the next page, in the order of the requests. */
   private awaited: ((page: ChromiumPage) => void) | null = null;
+  private readonly end: Promise<never>;
+  private lastWords = '';
 
   private constructor(
     private readonly process: ChildProcess,
@@ -89,19 +94,28 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   ) {
     super();
     pipe.on('event', (method, params, sessionId) => this.receive(method, params, sessionId));
-    process.once('exit', () => {
+    this.end = once(process, 'exit').then(([status, signal]) => {
       for (const page of this.pages.values()) page.emit('gone');
       this.pages.clear();
       this.emit('exit');
+      throw new Error(`Chromium ended with ${signal ?? status}: ${this.lastWords.trim()}`);
     });
+    this.end.catch(() => {});
+    process.stderr!.on('data', text => {
+      this.lastWords = (this.lastWords + text).slice(-MOST_LAST_WORDS);
+    });
+  }
+
+  /** The result, or a failure as soon as Chromium ends: what was expected of it won't come then. */
+  whileRunning<Result>(result: Promise<Result>): Promise<Result> {
+    return Promise.race([result, this.end]);
   }
 
   /** Starts the process. Its windows appear only after `attach`. */
   static async start(options: ChromiumOptions): Promise<Chromium> {
     await prepareProfile(options.profilePath);
     const child = spawn(findChromium(), flagsFor(options), {
-      // Chromium talks a lot; what concerns us arrives over the pipe.
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       env: {
         ...process.env,
         ...(options.display && { DISPLAY: options.display }),
@@ -137,6 +151,11 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     await this.rootPage.untilLoaded();
     // A link could otherwise put a stranger's file among the person's downloads.
     await this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+    // Without this a page that uses the clipboard would wait for an answer for ever.
+    await this.pipe.send('Browser.grantPermissions', {
+      origin: PAGE_ORIGIN,
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+    });
   }
 
   /**
@@ -187,7 +206,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   }
 
   private nextPage(): Promise<ChromiumPage> {
-    return new Promise(resolve => (this.awaited = resolve));
+    return this.whileRunning(new Promise(resolve => (this.awaited = resolve)));
   }
 
   private receive(method: string, params: any, sessionId: string | undefined) {
@@ -204,8 +223,6 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       page.resume();
       return;
     }
-    const isDevTools = targetInfo.url.startsWith('devtools:');
-    if (isDevTools) return page.resume();
     if (!this.awaited) {
       // A window that nobody asked for would show a stranger's page beside the mail.
       void page.close();

@@ -1,5 +1,12 @@
 import type { EventEmitter } from 'node:events';
+import type {
+  MessageBoxAnswer,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  SaveDialogOptions,
+} from '../app/src/platform/dialog-options';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
+import type { EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
 
 /**
  * What the desktop host offers the main process. The host holds mechanisms: Chromium, windows,
@@ -45,6 +52,10 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly dialogs: HostDialogs;
   readonly shell: HostShell;
   readonly secrets: HostSecrets;
+  readonly clipboard: HostClipboard;
+  readonly files: HostFiles;
+  readonly database: HostDatabase;
+  readonly engines: HostEngines;
 }
 
 export type HostEvents = {
@@ -72,6 +83,8 @@ export interface HostOptions {
   /** Asked at every page load, while the page waits: must not await anything. */
   bootFacts(window: HostWindow): Record<string, unknown>;
   log(message: string, error?: unknown): void;
+  /** Milliseconds after which a page that says nothing counts as not responding. */
+  readonly timeToAnswer?: number;
   /** The environment variables that pages may read. */
   readonly pageEnvironment?: Readonly<Record<string, string>>;
   /** Instead of ending this process: for tests, which outlive the host. */
@@ -155,37 +168,6 @@ export interface HostDialogs {
   save(options: SaveDialogOptions, parent?: HostWindow): Promise<string | undefined>;
 }
 
-export interface MessageBoxOptions {
-  readonly type?: 'none' | 'info' | 'error' | 'question' | 'warning';
-  readonly title?: string;
-  readonly message: string;
-  readonly detail?: string;
-  readonly buttons: readonly string[];
-  readonly defaultId?: number;
-  readonly cancelId: number;
-  readonly checkboxLabel?: string;
-}
-
-export interface MessageBoxAnswer {
-  readonly response: number;
-  readonly checkboxChecked: boolean;
-}
-
-interface FileDialogOptions {
-  readonly title?: string;
-  readonly buttonLabel?: string;
-  readonly defaultPath?: string;
-  readonly filters?: readonly { readonly name: string; readonly extensions: readonly string[] }[];
-}
-
-export interface OpenDialogOptions extends FileDialogOptions {
-  readonly properties?: readonly (
-    'openFile' | 'openDirectory' | 'createDirectory' | 'multiSelections'
-  )[];
-}
-
-export type SaveDialogOptions = FileDialogOptions;
-
 export interface HostShell {
   /** Rejects when the system cannot open the address. */
   openExternal(url: string, options?: { activate?: boolean }): Promise<void>;
@@ -199,4 +181,36 @@ export interface HostSecrets {
   isAvailable(): Promise<boolean>;
   encrypt(text: string): Promise<Uint8Array>;
   decrypt(bytes: Uint8Array): Promise<string>;
+}
+
+export interface HostClipboard {
+  /** On behalf of a window, which need not have the focus. */
+  writeText(window: HostWindow, text: string): Promise<void>;
+  /** A picture given as a `data:` address takes the place of everything on the clipboard. */
+  writeImage(window: HostWindow, address: string): Promise<void>;
+}
+
+export interface HostFiles {
+  /** Opens a file or folder to the pages: one that the person chose, dropped or named at start. */
+  allow(path: string): void;
+}
+
+export interface HostDatabase {
+  /** To be awaited before the database files are deleted. Nothing reads them afterwards. */
+  close(): Promise<void>;
+}
+
+export type EngineMode = 'sync' | 'test' | 'migrate' | 'reset';
+
+export type MigrationOptions = Pick<EngineOptions, 'identityServer' | 'isVerbose'>;
+
+export interface HostEngines {
+  /** Rejects only when the engine cannot be started: its error names "spawn" and the reason. */
+  run(
+    mode: 'migrate',
+    options: MigrationOptions,
+    observer?: { onOutput?(text: string): void },
+  ): Promise<EngineOutcome>;
+  /** Stops every engine and waits for its end. To be awaited before the database is deleted. */
+  endAll(): Promise<void>;
 }

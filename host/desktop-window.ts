@@ -167,8 +167,10 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   reload() {
     this.prepareUnload(() => {
-      if (this.hasCrashed) void this.loadAgain();
-      else this.send(hostChannels.letGo);
+      if (!this.hasCrashed) return this.send(hostChannels.letGo);
+      this.hasCrashed = false;
+      // Nobody is there to take a new script. The old one is injected again, and still admitted.
+      this.page?.reload();
     });
   }
 
@@ -193,7 +195,6 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   /** The page no longer refuses to go: it was asked for a reload. */
   async loadAgain() {
-    this.hasCrashed = false;
     const script = this.surroundings.link.admit(this.id, this.role);
     await this.page?.inject(script).catch(() => {});
     this.page?.reload();

@@ -10,8 +10,12 @@ import { ChromiumKeeper } from './chromium-keeper';
 import type {
   DesktopHost,
   FileHandler,
+  HostClipboard,
+  HostDatabase,
   HostDialogs,
+  HostEngines,
   HostEvents,
+  HostFiles,
   HostOptions,
   HostSecrets,
   HostShell,
@@ -61,6 +65,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     });
     this.services = registerHostServices({
       configDirPath: options.configDirPath,
+      resourcePath: options.resourcePath,
       temporaryPath: this.temporaryPath,
       link: this.link,
       createAuxiliaryWindow: auxiliary => this.started.createAuxiliary(auxiliary),
@@ -83,14 +88,14 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
         this.options.log('Chromium ended unexpectedly and is started again');
         this.started.destroyAll();
       },
-      restarted: () => this.emit('windows-lost'),
+      restarted: () => void this.updateScreens().then(() => this.emit('windows-lost')),
       failed: error => {
         this.options.log('Chromium cannot be kept running', error);
         this.exit(1);
       },
     });
     this.keeper = keeper;
-    const windows = new Windows(this.link, system, () => keeper.current(), this.options.log);
+    const windows = new Windows(this.link, system, () => keeper.current(), this.options);
     this.allWindows = windows;
     answerWindowRequests(this.link, windows);
     windows.on('all-closed', () => this.allClosed());
@@ -177,6 +182,22 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     return this.services.secrets;
   }
 
+  get clipboard(): HostClipboard {
+    return this.services.clipboard;
+  }
+
+  get files(): HostFiles {
+    return this.services.files;
+  }
+
+  get database(): HostDatabase {
+    return this.services.database;
+  }
+
+  get engines(): HostEngines {
+    return this.services.engines;
+  }
+
   private get started(): Windows {
     if (!this.allWindows) throw new Error('The host has not been started');
     return this.allWindows;
@@ -192,20 +213,25 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       ...(port && { debuggingPort: Number(port) }),
     });
     // Its first window holds the root page and stays out of sight for good.
-    await Promise.all([system.catchNextWindow(chromium.pid), chromium.attach()]);
+    await chromium.whileRunning(
+      Promise.all([system.catchNextWindow(chromium.pid), chromium.attach()]),
+    );
     if (port) this.debuggingPort = await openedDebuggingPort(profilePath);
     return chromium;
   }
 
   private async updateScreens() {
     const chromium = await this.keeper!.current();
-    const { screens, scale } = await chromium.screens();
-    this.system!.scale = scale;
-    this.started.setScreens(screens);
+    const found = await chromium.screens().catch(() => null);
+    // Chromium is just ending. The next one is asked again.
+    if (!found) return;
+    this.system!.scale = found.scale;
+    this.started.setScreens(found.screens);
   }
 
   private bootPage(windowId: number) {
     const window = this.started.get(windowId)!;
+    this.services.pageStarts(window);
     const boot: HostBoot = {
       windowId,
       platform: process.platform as HostBoot['platform'],
