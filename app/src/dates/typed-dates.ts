@@ -3,7 +3,6 @@ import { dayjs, type Dayjs } from './date-library';
 
 /** Dates that people write in words. */
 
-/** The parser's answer to "at which end of a span?". */
 const SIDES = ['start', 'end'] as const;
 
 export interface ParsedDateText {
@@ -43,8 +42,8 @@ export function parseDateString(text: string): ParsedDateText {
   for (const result of chrono.parse(text, now.toDate())) {
     for (const name of SIDES) {
       const parts = result[name];
-      if (parts && takeOver(parts, sides[name]))
-        leftoverText = leftoverText.replace(result.text, '');
+      if (!parts || !takeOver(parts, sides[name])) continue;
+      leftoverText = leftoverText.replace(result.text, '');
     }
   }
   const start = sides.start.moment;
