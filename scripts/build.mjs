@@ -83,7 +83,8 @@ async function buildInto(folder) {
     writeFile(join(folder, 'package.json'), '{ "type": "module" }\n'),
   ]);
   // A program outside the project still finds its libraries.
-  if (!dist.startsWith(root)) await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
+  if (!dist.startsWith(root))
+    await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

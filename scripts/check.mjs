@@ -1,22 +1,22 @@
 /** Type check and import rules, side by side. */
-import { spawn } from 'node:child_process';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-
-const root = fileURLToPath(new URL('..', import.meta.url));
-const bin = name => `${root}node_modules/.bin/${name}`;
+import { root, run } from './project.mjs';
 
 const checks = [
-  [bin('tsc'), ['-p', 'tsconfig.pages.json']],
-  [bin('tsc'), ['-p', 'tsconfig.node.json']],
-  [bin('depcruise'), ['--config', '.dependency-cruiser.cjs', 'app', 'host', 'engine', 'testing']],
+  ['tsc', '-p', 'tsconfig.pages.json'],
+  ['tsc', '-p', 'tsconfig.node.json'],
+  ['depcruise', '--config', '.dependency-cruiser.cjs', 'app', 'host', 'engine', 'testing'],
 ];
 
-const results = await Promise.all(
-  checks.map(
-    ([command, args]) =>
-      new Promise(resolve =>
-        spawn(command, args, { cwd: root, stdio: 'inherit' }).on('close', resolve),
-      ),
-  ),
-);
-process.exitCode = results.some(code => code !== 0) ? 1 : 0;
+/** Whether each check succeeded. */
+export const check = () =>
+  Promise.all(
+    checks.map(async ([tool, ...args]) => {
+      return (await run(join(root, 'node_modules/.bin', tool), args)) === 0;
+    }),
+  );
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  process.exitCode = (await check()).every(Boolean) ? 0 : 1;
+}

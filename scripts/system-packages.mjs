@@ -1,0 +1,95 @@
+/** Programs that the client and its tests need, and Debian's packages that bring them. */
+import { spawnSync } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import { giveUp, run } from './project.mjs';
+
+/** For people too who don't have the administrator's folders on their path. */
+const folders = [...(process.env.PATH ?? '').split(delimiter), '/usr/sbin', '/usr/local/sbin'];
+
+function isInstalled(program) {
+  return folders.some(folder => {
+    try {
+      accessSync(join(folder, program), constants.X_OK);
+      return true;
+    } catch {
+      return false;
+    }
+  });
+}
+
+/** Each need: the programs of which one must be there, and the packages to install otherwise. */
+const compiler = [
+  [['g++', 'c++'], ['g++']],
+  [['make'], ['make']],
+  [['python3'], ['python3']],
+];
+const window = process.env.QUENBY_CHROMIUM
+  ? []
+  : [
+      [
+        ['chromium', 'chromium-browser', 'google-chrome'],
+        ['chromium', 'chromium-sandbox'],
+      ],
+    ];
+const keyring = [[['gnome-keyring-daemon'], ['gnome-keyring']]];
+const tests = [
+  ...keyring,
+  [['dovecot'], ['dovecot-imapd']],
+  [['Xvfb'], ['xvfb']],
+  [['openbox'], ['openbox']],
+  [['dbus-daemon'], ['dbus']],
+  [['xdotool'], ['xdotool']],
+];
+export const needs = { compiler, window, keyring, tests };
+
+/** Whether something on the session bus keeps passwords, or would be started for it. */
+export function hasSecretService() {
+  return ['ListNames', 'ListActivatableNames'].some(method => {
+    const { stdout } = spawnSync(
+      'dbus-send',
+      [
+        ...['--session', '--print-reply', '--dest=org.freedesktop.DBus'],
+        ...['/org/freedesktop/DBus', `org.freedesktop.DBus.${method}`],
+      ],
+      { encoding: 'utf8', timeout: 5000 },
+    );
+    return stdout?.includes('"org.freedesktop.secrets"') ?? false;
+  });
+}
+
+/** Installs what is missing, or ends with one sentence that says what to install. */
+export async function installMissing(wanted) {
+  const missing = wanted
+    .filter(([programs]) => !programs.some(isInstalled))
+    .flatMap(([, packages]) => packages);
+  if (missing.length === 0) return;
+
+  const command = `apt-get install ${missing.join(' ')}`;
+  const asRoot = rightsToInstall();
+  if (!asRoot) giveUp(`Quenby needs more packages of your system. Please run: sudo ${command}`);
+  console.error(`Installing ${missing.join(', ')}`);
+  const apt = (...args) =>
+    run(asRoot[0], [...asRoot.slice(1), 'apt-get', '-qq', ...args], {
+      // Standard output belongs to the command that called us.
+      stdio: ['ignore', 2, 2],
+    });
+  await apt('update');
+  const status = await apt('install', '--yes', '--no-install-recommends', ...missing);
+  if (status !== 0) giveUp(`The packages could not be installed. Please run: sudo ${command}`);
+  if (missing.includes('dovecot-imapd')) {
+    // The tests start their own. A mail server on this machine's network is not what anyone asked for.
+    spawnSync(asRoot[0], [...asRoot.slice(1), 'systemctl', 'disable', '--now', 'dovecot'], {
+      stdio: 'ignore',
+    });
+  }
+}
+
+/** How to run a program as root without a question, if that is possible here. */
+function rightsToInstall() {
+  if (!isInstalled('apt-get')) return null;
+  const quiet = ['env', 'DEBIAN_FRONTEND=noninteractive'];
+  if (process.getuid() === 0) return quiet;
+  const { status } = spawnSync('sudo', ['--non-interactive', 'true'], { stdio: 'ignore' });
+  return status === 0 ? ['sudo', '--non-interactive', ...quiet] : null;
+}
