@@ -1,16 +1,38 @@
-import type { HostDialogs, HostSecrets, HostShell, HostWindow } from './contract';
+import { join } from 'node:path';
+import { DatabaseReaders } from './database/database-readers';
+import { Engines } from './child-processes/engines';
+import { answerEngineRequests } from './child-processes/engine-requests';
+import { Clipboard } from './clipboard';
+import type {
+  HostClipboard,
+  HostDatabase,
+  HostDialogs,
+  HostEngines,
+  HostFiles,
+  HostSecrets,
+  HostShell,
+  HostWindow,
+} from './contract';
+import type { DesktopWindow } from './desktop-window';
+import { OpenPlaces } from './files/open-places';
+import { answerFileRequests } from './files/page-files';
+import { answerHttpRequests } from './http-client';
 import type { PageLink } from './page-link';
+import { PageServices } from './page-services';
+import { SecretStore } from './secrets/secret-store';
+import { Shell } from './shell';
 import type { AuxiliaryWindowOptions } from './windows';
 
 /** What the helpers of the main process may use of the host around them. */
 export interface ServiceSurroundings {
   readonly configDirPath: string;
+  readonly resourcePath: string;
   /** Of this run only, and readable by nobody else. */
   readonly temporaryPath: string;
   readonly link: PageLink;
   /** A window of our own beside those of the client, such as a message box. */
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
-  windowOf(id: number): HostWindow | undefined;
+  windowOf(id: number): DesktopWindow | undefined;
   log(message: string, error?: unknown): void;
 }
 
@@ -18,12 +40,49 @@ export interface HostServices {
   readonly dialogs: HostDialogs;
   readonly shell: HostShell;
   readonly secrets: HostSecrets;
+  readonly clipboard: HostClipboard;
+  readonly files: HostFiles;
+  readonly database: HostDatabase;
+  readonly engines: HostEngines;
+  /** A page load begins: what the window's former page has started ends. */
+  pageStarts(window: HostWindow): void;
   /** Called when no window is left. */
   close(): Promise<void>;
 }
 
 /** Builds the dialogs, the shell and so on, and answers the pages that ask for them. */
-export function registerHostServices(_surroundings: ServiceSurroundings): HostServices {
+export function registerHostServices(surroundings: ServiceSurroundings): HostServices {
+  const { configDirPath, resourcePath, link, windowOf, log } = surroundings;
+  const pages = new PageServices(link, windowOf);
+  const places = new OpenPlaces(surroundings);
+  const shell = new Shell(log);
+  const clipboard = new Clipboard(window => windowOf(window.id)?.chromiumPage ?? null);
+  const engines = new Engines({ configDirPath, resourcePath, log });
+  const readers = new DatabaseReaders({
+    programPath: join(resourcePath, 'host', 'database-reader.js'),
+    databasePath: join(configDirPath, 'larchfield.db'),
+  });
+
+  answerEngineRequests(pages, engines);
+  answerFileRequests(pages, places);
+  answerHttpRequests(pages);
+  pages.answer('database:open', async (window, options) => {
+    pages.whenPageEnds(window, () => void readers.closeWindow(window.id));
+    await readers.open(window.id, options);
+  });
+  pages.answer('database:query', (window, sql, values = [], isBackground = false) =>
+    readers.query(window.id, isBackground ? 'background' : 'foreground', { sql, values }),
+  );
+  pages.answer('shell:open-external', (_window, url) => shell.openExternal(url));
+  pages.answer('shell:open-path', async (_window, path) =>
+    shell.openPath(places.check(path, 'read')),
+  );
+  pages.hear('shell:show-item-in-folder', (_window, path) =>
+    shell.showItemInFolder(places.check(path, 'read')),
+  );
+  pages.answer('clipboard:write-text', (window, text) => clipboard.writeText(window, text));
+  pages.answer('clipboard:write-image', (window, address) => clipboard.writeImage(window, address));
+
   const missing = (name: string) => () => {
     throw new Error(`${name} is not available yet`);
   };
@@ -33,16 +92,15 @@ export function registerHostServices(_surroundings: ServiceSurroundings): HostSe
       open: missing('dialogs.open'),
       save: missing('dialogs.save'),
     },
-    shell: {
-      openExternal: missing('shell.openExternal'),
-      openPath: missing('shell.openPath'),
-      showItemInFolder: missing('shell.showItemInFolder'),
+    shell,
+    secrets: new SecretStore(),
+    clipboard,
+    files: places,
+    database: readers,
+    engines,
+    pageStarts: window => pages.pageEnds(window),
+    async close() {
+      await Promise.all([engines.close(), readers.close()]);
     },
-    secrets: {
-      isAvailable: missing('secrets.isAvailable'),
-      encrypt: missing('secrets.encrypt'),
-      decrypt: missing('secrets.decrypt'),
-    },
-    close: async () => {},
   };
 }

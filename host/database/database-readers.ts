@@ -1,4 +1,5 @@
-import type { Lane, Query, QueryAnswer } from './query';
+import type { DatabaseOptions, QueryAnswer } from '../../app/src/platform/host-requests';
+import type { Lane, Query, ReaderKind } from './query';
 import { ReaderLane, type ReaderFiles } from './reader-lane';
 
 /**
@@ -11,12 +12,14 @@ export class DatabaseReaders {
 
   constructor(private readonly files: ReaderFiles) {}
 
+  /** Rejects when the database cannot be read. Queries need not wait for this. */
+  async open(windowId: number, { keepsBackgroundReader }: DatabaseOptions = {}): Promise<void> {
+    if (keepsBackgroundReader) this.laneOf(windowId, 'background', 'lasting');
+    await this.query(windowId, 'foreground', { sql: 'SELECT 1 FROM sqlite_master', values: [] });
+  }
+
   async query(windowId: number, lane: Lane, query: Query): Promise<QueryAnswer> {
-    if (this.isClosed) throw new Error('The database has been closed');
-    const key = keyOf(windowId, lane);
-    let reader = this.lanes.get(key);
-    if (!reader) this.lanes.set(key, (reader = new ReaderLane(this.files, lane)));
-    return reader.ask(query);
+    return this.laneOf(windowId, lane).ask(query);
   }
 
   async closeWindow(windowId: number): Promise<void> {
@@ -31,6 +34,14 @@ export class DatabaseReaders {
     this.isClosed = true;
     await Promise.all([...this.lanes.values()].map(lane => lane.close()));
     this.lanes.clear();
+  }
+
+  private laneOf(windowId: number, lane: Lane, kind: ReaderKind = lane): ReaderLane {
+    if (this.isClosed) throw new Error('The database has been closed');
+    const key = keyOf(windowId, lane);
+    let reader = this.lanes.get(key);
+    if (!reader) this.lanes.set(key, (reader = new ReaderLane(this.files, kind)));
+    return reader;
   }
 }
 

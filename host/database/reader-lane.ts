@@ -1,6 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import type { Lane, Query, QueryAnswer, ReaderMessage } from './query';
+import type { QueryAnswer } from '../../app/src/platform/host-requests';
+import type { Query, ReaderKind, ReaderMessage } from './query';
 
 export interface ReaderFiles {
   /** The built program of `reader.ts`. */
@@ -28,7 +29,7 @@ export class ReaderLane {
 
   constructor(
     private readonly files: ReaderFiles,
-    private readonly lane: Lane,
+    private readonly kind: ReaderKind,
   ) {}
 
   ask(query: Query): Promise<QueryAnswer> {
@@ -57,7 +58,7 @@ export class ReaderLane {
 
   private start() {
     const { programPath, databasePath } = this.files;
-    const reader = fork(programPath, [databasePath, this.lane], {
+    const reader = fork(programPath, [databasePath, this.kind], {
       serialization: 'advanced',
       execArgv: [],
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -107,7 +108,7 @@ export class ReaderLane {
   }
 
   private restWhenIdle() {
-    if (this.lane !== 'background') return;
+    if (this.kind !== 'background') return;
     this.idle = setTimeout(() => {
       this.reader?.disconnect();
       this.reader = null;

@@ -1,12 +1,12 @@
 /**
  * The program of a reader process: answers one query after the other, in their order.
- * Arguments: the database file and the lane. It ends when the main process lets go of it.
+ * Arguments: the database file and the kind of reader. It ends when the main process lets go of it.
  */
-import type { Lane, Query, ReaderMessage } from './query';
+import type { Query, ReaderKind, ReaderMessage } from './query';
 import { ReadOnlyDatabase } from './read-only-database';
 
-const [path, lane] = process.argv.slice(2) as [string, Lane];
-const database = new ReadOnlyDatabase(path, lane);
+const [path, kind] = process.argv.slice(2) as [string, ReaderKind];
+const database = new ReadOnlyDatabase(path, kind);
 const send = (message: ReaderMessage) => process.send!(message);
 
 let last: Promise<unknown> = Promise.resolve();
