@@ -245,6 +245,14 @@ describe('paging', () => {
     expect(sets.at(-1)!.modelAtOffset(200)!.id).toBe('t199');
   });
 
+  it('still makes room for a new thread when the list is scrolled at the same moment', async () => {
+    list.applyChangeRecord(database.persist(threadOf('new', -1)));
+    list.replaceRange({ start: 150, end: 180 });
+    await answers();
+    const set = sets.at(-1)!;
+    expect([set.modelAtOffset(50)!.id, set.modelAtOffset(249)!.id]).toEqual(['t49', 't248']);
+  });
+
   it('begins anew with another question, and drops an answer that comes too late', async () => {
     list.replaceRange({ start: 300, end: 330 });
     const unreadQuery = inboxQuery().where(unread.equal(true)).limit(5).offset(0);

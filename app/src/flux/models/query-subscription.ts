@@ -34,6 +34,8 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   private _callbacks: Callback<Result>[] = [];
   private _lastResult: Result | undefined;
   private _updateInFlight = false;
+  /** Rows have moved, and no read since has shown where to. */
+  private _mustRefetchEntireRange = false;
   private _queuedChangeRecords: ChangeRecord[] = [];
   /** Answers to reads that were begun under an older version come too late. */
   private _queryVersion = 1;
@@ -128,11 +130,13 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   async update({ mustRefetchEntireRange = false } = {}): Promise<void> {
     if (!this._query) return;
     this._updateInFlight = true;
+    // A read that was cancelled still leaves this to do, or new mail would be missing from the list.
+    this._mustRefetchEntireRange ||= mustRefetchEntireRange;
     const version = this._queryVersion;
     const desired = this._query.range();
     const current = this._set?.range();
 
-    if (current && !desired.isInfinite() && !mustRefetchEntireRange) {
+    if (current && !desired.isInfinite() && !this._mustRefetchEntireRange) {
       const missing = QueryRange.rangesBySubtracting(desired, current);
       const range = missing.length === 1 ? missing[0]! : desired;
       await this._fetchRange(range, { version, fetchEntireModels: true });
@@ -192,6 +196,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       const missing = await this._fetchMissingModels(query, this._set);
       if (isOutdated()) return;
       for (const model of missing) this._set.updateModel(model);
+      this._mustRefetchEntireRange = false;
     } catch (error) {
       console.error(`[query-subscription] query failed: ${(error as Error).message}`, query.sql());
       if (isOutdated()) return;
