@@ -1,54 +1,87 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
-import { afterEach, beforeEach, expect, it } from 'vitest';
-import { engineAccount, startEngine, type TestEngine } from '../../testing/engine';
-import { startMailServer, type MailServer } from '../../testing/mail-server';
-import type { FolderJSON, MessageJSON, ThreadJSON } from '../model-json';
+import { expect, it } from 'vitest';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { FolderJSON, MessageJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
 
-let server: MailServer;
-let configDir: string;
-let engine: TestEngine | undefined;
-
-beforeEach(async () => {
-  server = await startMailServer();
-  configDir = await mkdtemp(join(tmpdir(), 'drovan-'));
-});
-
-afterEach(async () => {
-  await engine?.kill();
-  await server.stop();
-  await rm(configDir, { recursive: true });
-});
-
-const mail = (subject: string, hour: number, more = '') =>
-  `From: Ben <ben@example.org>\r\nTo: ann@example.org\r\nSubject: ${subject}\r\n` +
-  `Date: Mon, 05 Jan 2026 ${hour}:00:00 +0000\r\nMessage-ID: <${hour}@example.org>\r\n${more}\r\n` +
-  'Hello Ann\r\n';
+const bed = new EngineBed();
+const ann = 'ann@example.org';
+type PrintedMessage = MessageJSON & PrintedMessageKeys;
 
 it('shows folders, conversations and, when asked, texts', async () => {
-  server.deliver('ann@example.org', mail('Lunch', 10));
-  server.deliver('ann@example.org', mail('Re: Lunch', 11, 'References: <10@example.org>\r\n'));
-  engine = await startEngine({ configDir, account: engineAccount(server) });
+  bed.server.deliver(ann, letter('Lunch', { headers: ['Message-ID: <lunch@example.org>'] }));
+  bed.server.deliver(ann, letter('Re: Lunch', { headers: ['References: <lunch@example.org>'] }));
+  const engine = await bed.start();
 
-  const folder = await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'inbox');
-  expect(folder.localStatus.syncedMinUID).toBeGreaterThanOrEqual(1);
+  const inbox = await engine.waitForObject<FolderJSON>('Folder', ({ role }) => role === 'inbox');
+  expect(inbox.localStatus.syncedMinUID).toBeGreaterThanOrEqual(1);
   const thread = await engine.waitForObject<ThreadJSON>('Thread');
   expect(thread).toMatchObject({ subject: 'Lunch', unread: true, inAllMail: true });
-
-  const database = new Sqlite(join(configDir, 'larchfield.db'), { readonly: true });
-  const messages = database
-    .prepare('SELECT data FROM Message WHERE threadId = ?')
-    .all(thread.id)
-    .map(row => JSON.parse((row as { data: string }).data) as MessageJSON);
-  database.close();
+  const messages = bed.stored<MessageJSON>('Message');
   expect(messages.map(({ subject }) => subject).sort()).toEqual(['Lunch', 'Re: Lunch']);
 
-  engine.send({ type: 'need-bodies', ids: [messages[0].id] });
-  const answer = await engine.waitForObject<{ id: string; body?: string }>(
+  engine.send({ type: 'need-bodies', ids: [messages[0].id, 'never-heard-of'] });
+  const answer = await engine.waitForObject<PrintedMessage>(
     'Message',
     ({ id, body }) => id === messages[0].id && body !== undefined,
   );
   expect(answer.body).toBe('Hello Ann\n');
+  await engine.waitFor(
+    ({ type, modelJSONs }) => type === 'unpersist' && modelJSONs[0].id === 'never-heard-of',
+  );
+});
+
+it('announces what arrives, and nothing that was there before', async () => {
+  bed.server.deliver(ann, letter('Old'));
+  const engine = await bed.start();
+  await engine.waitForObject('Message');
+  for (let i = 0; i < 3; i++) bed.server.deliver(ann, letter(`New ${i}`));
+
+  const isNew = ({ headersSyncComplete }: PrintedMessage) => headersSyncComplete === true;
+  await engine.waitForObject<PrintedMessage>('Message', m => isNew(m) && m.subject === 'New 2');
+  const announced = engine.lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => (modelJSONs as PrintedMessage[]).filter(isNew))
+    .map(({ subject }) => subject);
+  expect(announced.sort()).toEqual(['New 0', 'New 1', 'New 2']);
+});
+
+it('comes back with the same rows after the database was deleted, and announces nothing', async () => {
+  bed.server.deliver(ann, letter('Stays'));
+  const first = await bed.start();
+  await first.waitForObject('Thread');
+  const before = bed.stored<ThreadJSON>('Thread');
+  expect(await first.kill()).toMatchObject({ signal: 'SIGTERM', standardError: '' });
+  for (const name of await readdir(bed.configDir)) {
+    if (name.startsWith('larchfield')) await rm(join(bed.configDir, name));
+  }
+
+  const second = await bed.start();
+  const message = await second.waitForObject<PrintedMessage>('Message');
+  expect(message.headersSyncComplete).toBeUndefined();
+  expect(bed.stored<ThreadJSON>('Thread').map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+});
+
+it('ends with its client', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  engine.closeInput();
+  expect(await engine.ended).toMatchObject({ code: 0, standardError: '' });
+});
+
+it('gives up on a refused login only after a second try', async () => {
+  const engine = await bed.start(
+    engineAccount(bed.server, undefined, { imap_password: 'wrong-secret' }),
+  );
+  const start = Date.now();
+  const { code, final, standardError } = await engine.ended;
+  expect({ code, standardError }).toEqual({ code: 1, standardError: '' });
+  expect(JSON.parse(final)).toMatchObject({
+    error: 'ErrorAuthentication',
+    error_service: 'imap',
+  });
+  expect(Date.now() - start).toBeGreaterThan(9000);
+  const log = await readFile(join(bed.configDir, 'drovan-annexampleorg.log'), 'utf8');
+  expect(log).not.toContain('wrong-secret');
 });

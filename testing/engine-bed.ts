@@ -1,0 +1,96 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { ImapFlow } from 'imapflow';
+import { afterEach, beforeEach } from 'vitest';
+import { engineAccount, startEngine, type EngineAccount, type TestEngine } from './engine';
+import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
+
+/** A mail server, a configuration directory and engines for each test of a file. */
+export class EngineBed {
+  server!: MailServer;
+  configDir!: string;
+  private readonly engines: TestEngine[] = [];
+
+  constructor(options: MailServerOptions = {}) {
+    beforeEach(async () => {
+      this.server = await startMailServer(options);
+      this.configDir = await mkdtemp(join(tmpdir(), 'drovan-'));
+    });
+    afterEach(async () => {
+      await Promise.all(this.engines.splice(0).map(engine => engine.kill('SIGKILL')));
+      await this.server.stop();
+      await rm(this.configDir, { recursive: true });
+    });
+  }
+
+  async start(
+    account: EngineAccount = engineAccount(this.server),
+    mode: 'sync' | 'test' | 'reset' = 'sync',
+  ): Promise<TestEngine> {
+    const engine = await startEngine({ configDir: this.configDir, account, mode });
+    this.engines.push(engine);
+    return engine;
+  }
+
+  /** Works on the first account's mail as any other mail program would. */
+  async otherProgram<T>(work: (program: ImapFlow) => Promise<T>): Promise<T> {
+    const { imap, accounts } = this.server;
+    const [{ email: user, password: pass }] = accounts;
+    const { host, port } = imap;
+    const auth = { user, pass };
+    const program = new ImapFlow({ host, port, auth, doSTARTTLS: false, logger: false });
+    await program.connect();
+    try {
+      return await work(program);
+    } finally {
+      await program.logout();
+    }
+  }
+
+  /** Subjects and flags of what lies in a folder on the server. */
+  onServer(folder: string): Promise<{ subject: string; flags: string[] }[]> {
+    return this.otherProgram(async program => {
+      await program.mailboxOpen(folder);
+      const messages = await program.fetchAll('1:*', { envelope: true, flags: true });
+      return messages.map(({ envelope, flags }) => ({
+        subject: envelope?.subject ?? '',
+        flags: [...(flags ?? [])].filter(flag => flag !== '\\Recent').sort(),
+      }));
+    });
+  }
+
+  /** The objects of a class as the client's windows would read them now. */
+  stored<T>(table: string): T[] {
+    const database = new Sqlite(join(this.configDir, 'larchfield.db'), { readonly: true });
+    try {
+      const rows = database.prepare(`SELECT data FROM ${table}`).all() as { data: string }[];
+      return rows.map(({ data }) => JSON.parse(data) as T);
+    } finally {
+      database.close();
+    }
+  }
+}
+
+let minutes = 0;
+
+/** A small message from Ben to Ann. Each is a minute younger than the one before. */
+export function letter(
+  subject: string,
+  { headers = [], text = 'Hello Ann' }: { headers?: readonly string[]; text?: string } = {},
+): string {
+  const date = new Date(Date.UTC(2026, 0, 5) + 60_000 * minutes++);
+  const own = (name: string) => headers.some(header => header.startsWith(`${name}:`));
+  return [
+    ...(own('From') ? [] : ['From: Ben <ben@example.org>']),
+    ...(own('To') ? [] : ['To: Ann <ann@example.org>']),
+    ...(own('Message-ID') ? [] : [`Message-ID: <letter-${minutes}@example.org>`]),
+    `Subject: ${subject}`,
+    `Date: ${date.toUTCString().replace('GMT', '+0000')}`,
+    ...headers,
+    '',
+    text,
+    '',
+  ].join('\r\n');
+}
