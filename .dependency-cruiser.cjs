@@ -2,8 +2,7 @@
 module.exports = {
   options: {
     tsPreCompilationDeps: true,
-    parser: 'swc',
-    tsConfig: { fileName: 'tsconfig.json' },
+    tsConfig: { fileName: 'tsconfig.pages.json' },
     doNotFollow: { path: 'node_modules' },
   },
   forbidden: [

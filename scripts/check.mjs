@@ -3,17 +3,21 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { root, run } from './project.mjs';
 
+// The compiler's native build checks in a second what takes its library half a minute; the import
+// rules still need the library.
+const compiler = 'typescript-native/bin/tsc';
+
 const checks = [
-  ['tsc', '-p', 'tsconfig.pages.json'],
-  ['tsc', '-p', 'tsconfig.node.json'],
-  ['depcruise', '--config', '.dependency-cruiser.cjs', 'app', 'host', 'engine', 'testing'],
+  [compiler, '-p', 'tsconfig.pages.json'],
+  [compiler, '-p', 'tsconfig.node.json'],
+  ['dependency-cruiser/bin/dependency-cruise.mjs', '--config', '.dependency-cruiser.cjs', 'app', 'host', 'engine', 'testing'],
 ];
 
 /** Whether each check succeeded. */
 export const check = () =>
   Promise.all(
     checks.map(async ([tool, ...args]) => {
-      return (await run(join(root, 'node_modules/.bin', tool), args)) === 0;
+      return (await run(process.execPath, [join(root, 'node_modules', tool), ...args])) === 0;
     }),
   );
 
