@@ -59,7 +59,7 @@ function capabilities(options: ImapOptions): string {
 export interface Place {
   /** Holds the configuration, the users file, the mail and all that the server writes. */
   readonly folder: string;
-  /** A loopback address that nobody else uses, so that the ports need no search. */
+  /** The address to listen on; the server's own sockets are kept apart by it too. */
   readonly host: string;
   readonly user: ServerUser;
 }
@@ -76,8 +76,8 @@ export function dovecotConfig({ folder, host, user }: Place, options: ImapOption
   }`,
   );
   return `
-base_dir = ${folder}/run
-state_dir = ${folder}/run
+base_dir = ${folder}/${host}
+state_dir = ${folder}/${host}
 log_path = ${folder}/log
 protocols = imap
 listen = ${host}

@@ -1,10 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { readFile, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { dovecotConfig, imapPort, type ImapOptions, type Place } from './dovecot-config';
-import { giveTo } from './server-user';
+import { dovecotConfig, imapPort, type ImapOptions } from './dovecot-config';
+import { giveTo, type ServerUser } from './server-user';
 
 /**
  * `read` returns when our end of the pipe closes, also when this process was killed: so neither the
@@ -13,7 +14,8 @@ import { giveTo } from './server-user';
 const runUntilTheEnd = `
 dovecot -F -c "$1/dovecot.conf" &
 read -r reason
-# All its processes at once; by itself Dovecot takes a second to end them.
+# Asked politely, it would take up to a second to end its own processes.
+kill -KILL $!
 trap '' TERM
 kill 0
 wait $!
@@ -22,18 +24,29 @@ wait $!
 
 /** The Dovecot of one test server. */
 export class Dovecot {
+  /**
+   * Any 127.x.y.z is this machine, so a random one has all its ports free. Each start takes another:
+   * the former server may still be letting go of its own.
+   */
+  host = '';
   private watcher: ChildProcess | undefined;
 
-  constructor(private readonly place: Place) {}
+  constructor(
+    private readonly folder: string,
+    private readonly user: ServerUser,
+  ) {}
 
   async start(options: ImapOptions): Promise<void> {
-    const { folder, user } = this.place;
+    const { folder, user } = this;
+    this.host = `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`;
     const configFile = join(folder, 'dovecot.conf');
-    await writeFile(configFile, dovecotConfig(this.place, options));
+    await writeFile(configFile, dovecotConfig({ folder, host: this.host, user }, options));
     giveTo(user, configFile);
     this.watcher = spawn('/bin/sh', ['-c', runUntilTheEnd, 'sh', folder], {
       ...user.ids,
       cwd: folder,
+      // Where Debian keeps it; not everybody has that on the path.
+      env: { PATH: `${process.env.PATH}:/usr/sbin` },
       // Its own process group: Ctrl+C in a terminal must not end the shell before it has tidied up.
       detached: true,
       stdio: ['pipe', 'ignore', 'pipe'],
@@ -54,9 +67,9 @@ export class Dovecot {
     let complaints = '';
     watcher.stderr!.on('data', text => (complaints += text));
     const deadline = Date.now() + 10_000;
-    while (!(await answers(this.place.host, imapPort))) {
+    while (!(await answers(this.host, imapPort))) {
       if (complaints || Date.now() > deadline) {
-        const log = await readFile(join(this.place.folder, 'log'), 'utf8').catch(() => '');
+        const log = await readFile(join(this.folder, 'log'), 'utf8').catch(() => '');
         await this.stop();
         throw new Error(`The test mail server did not start.\n${complaints}${log}`);
       }

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto';
 import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -52,8 +51,6 @@ export interface MailServer {
 export async function startMailServer(options: MailServerOptions = {}): Promise<MailServer> {
   const user = serverUser();
   const folder = await mkdtemp(join(tmpdir(), 'quenby-mail-'));
-  // Any 127.x.y.z is this machine, so a random one has all its ports free.
-  const host = `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`;
   const { certificate, key } = makeCertificate(folder);
   const passwords = new Map((options.accounts ?? defaultAccounts).map(a => [a.email, a.password]));
   const usersFile = join(folder, 'users');
@@ -84,7 +81,7 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
   const passwordOf = (email: string) =>
     [...passwords].find(([name]) => name.toLowerCase() === email.toLowerCase())?.[1];
 
-  const dovecot = new Dovecot({ folder, host, user });
+  const dovecot = new Dovecot(folder, user);
   const network = new Network();
   const smtp = new SmtpService({
     certificate,
@@ -107,8 +104,8 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
 
   try {
     await Promise.all([dovecot.start(imapOptions), smtp.start(options.smtp ?? {})]);
-    const plain = await network.lead(host, imapPort);
-    const tls = await network.lead(host, imapTlsPort);
+    const plain = await network.lead(() => ({ host: dovecot.host, port: imapPort }));
+    const tls = await network.lead(() => ({ host: dovecot.host, port: imapTlsPort }));
     closers.unshift(plain.close, tls.close);
     return {
       accounts: options.accounts ?? defaultAccounts,

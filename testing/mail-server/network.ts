@@ -38,12 +38,18 @@ export class Network {
     for (const connection of this.open) connection.silent = true;
   }
 
-  /** Takes a free port of this machine, from which everything goes to the given address. */
-  async lead(host: string, port: number): Promise<{ port: number; close(): Promise<void> }> {
+  /** Takes a free port of this machine, from which everything goes where `target` says then. */
+  async lead(
+    target: () => { host: string; port: number },
+  ): Promise<{ port: number; close(): Promise<void> }> {
     const server = createServer({ allowHalfOpen: true }, client => {
       this.connectionCount += 1;
       if (this.offline) return void client.destroy();
-      const connection = new Connection(this, client, connect({ host, port, allowHalfOpen: true }));
+      const connection = new Connection(
+        this,
+        client,
+        connect({ ...target(), allowHalfOpen: true }),
+      );
       this.open.add(connection);
       connection.whenClosed(() => this.open.delete(connection));
     });

@@ -103,7 +103,7 @@ export class SmtpService {
     server.on('error', () => {}); // a client that vanished; the tests see it from their own side
     await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve));
     const { port } = server.server.address() as AddressInfo;
-    const way = await this.network.lead('127.0.0.1', port);
+    const way = await this.network.lead(() => ({ host: '127.0.0.1', port }));
     this.closers.push(async () => {
       await way.close();
       await new Promise<void>(resolve => server.close(resolve));
