@@ -1,6 +1,7 @@
 /** Builds the runnable program into `dist/`, which is also its resource directory. */
-import { existsSync } from 'node:fs';
-import { chmod, cp, mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { spawnSync } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { cp, mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -80,11 +81,19 @@ async function buildInto(folder) {
     ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
     ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
     buildEngine(folder),
-    writeFile(join(folder, 'package.json'), '{ "type": "module" }\n'),
+    writeFile(join(folder, 'package.json'), manifest()),
   ]);
   // A program outside the project still finds its libraries.
   if (!dist.startsWith(root))
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
+}
+
+/** What the program knows of itself. */
+function manifest() {
+  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const git = spawnSync('git', ['rev-parse', '--short', 'HEAD'], { cwd: root, encoding: 'utf8' });
+  const commitHash = git.stdout?.trim() || 'unknown'; // sources without their history
+  return JSON.stringify({ type: 'module', version, commitHash, isDeveloperBuild: true });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();
