@@ -14,6 +14,9 @@ import type {
   HostWindow,
 } from './contract';
 import type { DesktopWindow } from './desktop-window';
+import { DialogWindows } from './dialogs/dialog-windows';
+import { Dialogs } from './dialogs/dialogs';
+import { FileChoosers } from './dialogs/file-choosers';
 import { OpenPlaces } from './files/open-places';
 import { answerFileRequests } from './files/page-files';
 import { answerHttpRequests } from './http-client';
@@ -34,6 +37,8 @@ export interface ServiceSurroundings {
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
   windowOf(id: number): DesktopWindow | undefined;
   log(message: string, error?: unknown): void;
+  /** Gives a text of the host's own windows in the person's language. */
+  translate?(text: string): string;
 }
 
 export interface HostServices {
@@ -63,6 +68,12 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     databasePath: join(configDirPath, 'larchfield.db'),
   });
 
+  const { createAuxiliaryWindow, translate = text => text } = surroundings;
+  const scriptPath = join(resourcePath, 'host', 'dialog.js');
+  const windows = new DialogWindows({ link, scriptPath, createAuxiliaryWindow });
+  const choosers = new FileChoosers({ windows, link, translate });
+  const dialogs = new Dialogs({ pages, windows, choosers, places });
+
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
   answerHttpRequests(pages);
@@ -83,15 +94,8 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   pages.answer('clipboard:write-text', (window, text) => clipboard.writeText(window, text));
   pages.answer('clipboard:write-image', (window, address) => clipboard.writeImage(window, address));
 
-  const missing = (name: string) => () => {
-    throw new Error(`${name} is not available yet`);
-  };
   return {
-    dialogs: {
-      messageBox: missing('dialogs.messageBox'),
-      open: missing('dialogs.open'),
-      save: missing('dialogs.save'),
-    },
+    dialogs,
     shell,
     secrets: new SecretStore(),
     clipboard,

@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -30,7 +30,7 @@ export async function startTestHost(
   const resourcePath = join(folder, 'resources');
   const configDirPath = join(folder, 'config');
   await mkdir(configDirPath, { mode: 0o700 });
-  await buildPageScript(join(resourcePath, 'host', 'injected.js'));
+  await buildHostFiles(resourcePath);
   process.env.DISPLAY = display;
 
   const log: string[] = [];
@@ -61,13 +61,29 @@ export async function startTestHost(
   };
 }
 
-/** The host's own script in each page, as the program's build makes it. */
-async function buildPageScript(outfile: string) {
-  await build({
-    entryPoints: [join(root, 'host', 'page', 'injected.ts')],
-    outfile,
-    bundle: true,
-    format: 'iife',
-    logLevel: 'silent',
-  });
+/** The host's own scripts and programs, as the program's build makes them. */
+async function buildHostFiles(resourcePath: string) {
+  const common = { bundle: true, logLevel: 'silent', keepNames: true } as const;
+  const source = (path: string) => join(root, 'host', path);
+  await Promise.all([
+    build({
+      ...common,
+      entryPoints: {
+        injected: source('page/injected.ts'),
+        dialog: source('dialogs/page/dialog-page.ts'),
+      },
+      outdir: join(resourcePath, 'host'),
+      format: 'iife',
+    }),
+    build({
+      ...common,
+      entryPoints: [source('database/reader.ts')],
+      outfile: join(resourcePath, 'host', 'database-reader.js'),
+      platform: 'node',
+      format: 'esm',
+      packages: 'external',
+    }),
+  ]);
+  await writeFile(join(resourcePath, 'package.json'), '{ "type": "module" }');
+  await symlink(join(root, 'node_modules'), join(resourcePath, 'node_modules'));
 }

@@ -53,8 +53,8 @@ export type HostRequests = {
   /** The picture as a `data:` address. */
   'clipboard:write-image': (address: string) => void;
 
-  'dialog:open': (options: OpenDialogOptions) => readonly string[];
-  'dialog:save': (options: SaveDialogOptions) => string | undefined;
+  'dialog:open': (options: OpenDialogOptions, isDark?: boolean) => readonly string[];
+  'dialog:save': (options: SaveDialogOptions, isDark?: boolean) => string | undefined;
   /** For a page that cannot show a box itself, because nobody sees it. */
   'dialog:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
 };
@@ -67,6 +67,8 @@ export type HostMessages = {
   'files:unwatch': [watch: number];
   'http:cancel': [id: string];
   'shell:show-item-in-folder': [path: string];
+  'dialog:message-box-taken': [box: number];
+  'dialog:message-box-answered': [box: number, answer: MessageBoxAnswer];
 };
 
 /** What the host's services tell a page. */
@@ -79,6 +81,10 @@ export type HostNews = {
   'http:data': [id: string, bytes: Uint8Array];
   /** The body is complete, or what went wrong. */
   'http:end': [id: string, error: string | null];
+  /** The main process asks the person something in this window. */
+  'dialog:show-message-box': [box: number, options: MessageBoxOptions];
+  /** It has asked elsewhere, since this page did not react. */
+  'dialog:withdraw-message-box': [box: number];
 };
 
 export interface DatabaseOptions {

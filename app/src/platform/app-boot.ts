@@ -1,0 +1,36 @@
+import { hostOfWindow } from './current-platform';
+
+/**
+ * What the main process tells a window's page of the client before any of its modules runs, so that
+ * they can read it without waiting. `app/src/browser/boot-facts.ts` fills it in.
+ */
+export interface AppBoot {
+  readonly config: SettingsState;
+  readonly languages: InterfaceLanguages;
+}
+
+/** All settings at one moment. */
+export interface SettingsState {
+  readonly settings: Record<string, any>;
+  /** Grows with every change, so that an old state is never taken for a new one. */
+  readonly revision: number;
+}
+
+/** What the choice of the interface's language needs, with the texts that it leads to. */
+export interface InterfaceLanguages {
+  readonly systemLocale: string;
+  /** The person's own choice; empty for the system's language. */
+  readonly chosen: string;
+  /** All that there are files for. */
+  readonly codes: readonly string[];
+  readonly texts: Readonly<Record<string, Translations>>;
+}
+
+/** English text to translation. */
+export type Translations = Readonly<Record<string, string>>;
+
+export function appBoot(): AppBoot {
+  const host = hostOfWindow();
+  if (!host) throw new Error('appBoot - only windows of the desktop build are told');
+  return host.boot.app as unknown as AppBoot;
+}

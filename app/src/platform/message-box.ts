@@ -1,0 +1,244 @@
+import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
+import { element } from './dom-element';
+import { messageBoxIcon } from './message-box-icons';
+import { POPUP_FONT, createPopupHost } from './popup-style';
+
+let previous: Promise<unknown> = Promise.resolve();
+let openBoxes = 0;
+
+/**
+ * Asks the person over the page, which takes no input meanwhile. One box at a time: a second one
+ * waits until the first has been answered.
+ *
+ * @param signal takes the question back, as if the person had closed the box
+ */
+export function showMessageBox(
+  options: MessageBoxOptions,
+  signal?: AbortSignal,
+): Promise<MessageBoxAnswer> {
+  const answer = previous.then(() => {
+    const box = new MessageBox(options);
+    if (signal?.aborted) box.cancel();
+    signal?.addEventListener('abort', () => box.cancel());
+    return box.answer;
+  });
+  previous = answer.catch(() => {});
+  return answer;
+}
+
+/** Whether the page has lost the focus to a box of ours, and will get it back. */
+export function isMessageBoxOpen(): boolean {
+  return openBoxes > 0;
+}
+
+/** One box, from its appearance to its answer. */
+export class MessageBox {
+  readonly answer: Promise<MessageBoxAnswer>;
+  private resolve!: (answer: MessageBoxAnswer) => void;
+  private readonly popup = createPopupHost('quenby-message-box', STYLE);
+  private readonly checkbox = element('input', { type: 'checkbox' });
+  private readonly buttons: readonly HTMLButtonElement[];
+  private readonly dialog: HTMLDialogElement;
+  private readonly defaultId: number;
+
+  /** @param fillsWindow for a window that holds nothing but this box */
+  constructor(
+    private readonly options: MessageBoxOptions,
+    fillsWindow = false,
+  ) {
+    this.answer = new Promise(resolve => (this.resolve = resolve));
+    this.defaultId = options.defaultId ?? 0;
+    this.buttons = (options.buttons.length > 0 ? options.buttons : ['OK']).map((label, index) =>
+      this.button(label, index),
+    );
+    this.dialog = this.build();
+    this.dialog.classList.toggle('window', fillsWindow);
+    this.show();
+  }
+
+  /** How high a window must be that shows all of it. */
+  get height(): number {
+    return this.dialog.scrollHeight;
+  }
+
+  /** Takes the box away as if the person had closed it. */
+  cancel() {
+    this.settle(this.options.cancelId);
+  }
+
+  private build(): HTMLDialogElement {
+    const { type = 'none', title, message, detail, checkboxLabel } = this.options;
+    const heading = title || message;
+    return element(
+      'dialog',
+      { role: 'alertdialog', 'aria-labelledby': 'heading', 'aria-describedby': 'text' },
+      element(
+        'div',
+        { class: 'content' },
+        messageBoxIcon(type),
+        element(
+          'div',
+          { class: 'texts' },
+          element('h1', { id: 'heading', dir: 'auto' }, heading),
+          element(
+            'div',
+            { id: 'text' },
+            heading === message ? null : element('p', { dir: 'auto' }, message),
+            detail ? element('p', { class: 'detail', dir: 'auto' }, detail) : null,
+          ),
+          checkboxLabel ? element('label', {}, this.checkbox, checkboxLabel) : null,
+        ),
+      ),
+      element('footer', {}, ...this.buttons),
+    );
+  }
+
+  private button(label: string, index: number): HTMLButtonElement {
+    const isDefault = index === this.defaultId;
+    const button = element(
+      'button',
+      { type: 'button', class: isDefault ? 'button default' : 'button', autofocus: isDefault },
+      label,
+    );
+    button.addEventListener('click', () => this.settle(index));
+    return button;
+  }
+
+  private show() {
+    openBoxes++;
+    for (const type of KEY_EVENTS) window.addEventListener(type, this.hearKey, true);
+    // Chromium closes the box by itself in the end when somebody insists.
+    this.dialog.addEventListener('close', () => this.cancel());
+    this.popup.root.append(this.dialog);
+    document.body.append(this.popup.element);
+    this.dialog.showModal();
+    const footer = this.buttons[0]!.parentElement!;
+    footer.classList.toggle('stacked', footer.scrollWidth > footer.clientWidth);
+  }
+
+  private settle(response: number) {
+    if (!this.popup.element.isConnected) return;
+    for (const type of KEY_EVENTS) window.removeEventListener(type, this.hearKey, true);
+    openBoxes--;
+    // Closing first gives the focus back to where it was.
+    this.dialog.close();
+    this.popup.element.remove();
+    this.resolve({ response, checkboxChecked: this.checkbox.checked });
+  }
+
+  /** The client's shortcuts act on the whole page: none may see a key that is meant for the box. */
+  private readonly hearKey = (event: KeyboardEvent) => {
+    event.stopImmediatePropagation();
+    if (event.type !== 'keydown' || event.isComposing) return;
+    const focused = this.buttons.indexOf(this.popup.root.activeElement as HTMLButtonElement);
+    const step = { ArrowRight: -1, ArrowLeft: 1, ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      this.cancel();
+    } else if (event.key === 'Enter' && focused < 0) {
+      event.preventDefault();
+      this.settle(this.defaultId);
+    } else if (step && focused >= 0) {
+      event.preventDefault();
+      this.buttons[focused + step]?.focus();
+    }
+  };
+}
+
+const KEY_EVENTS = ['keydown', 'keypress', 'keyup'] as const;
+
+const STYLE = `
+  dialog {
+    width: min(440px, calc(100vw - 32px));
+    max-height: calc(100vh - 32px);
+    padding: 0;
+    border: 0;
+    border-radius: 12px;
+    background: var(--surface);
+    color: var(--text);
+    box-shadow: var(--shadow);
+    font: ${POPUP_FONT};
+    cursor: default;
+    animation: appear 120ms ease-out;
+  }
+  dialog[open] {
+    display: flex;
+    flex-direction: column;
+  }
+  dialog::backdrop {
+    background: #00000047;
+    animation: appear 120ms ease-out;
+  }
+  @keyframes appear {
+    from {
+      opacity: 0;
+    }
+  }
+  dialog.window {
+    width: 100vw;
+    max-width: none;
+    min-height: 100vh;
+    max-height: none;
+    border-radius: 0;
+    box-shadow: none;
+    animation: none;
+  }
+  .content {
+    display: flex;
+    gap: 16px;
+    padding: 22px 22px 6px;
+    overflow: auto;
+  }
+  .texts {
+    flex: 1;
+    min-width: 0;
+    overflow-wrap: anywhere;
+    white-space: pre-line;
+    user-select: text;
+    cursor: auto;
+  }
+  svg {
+    flex: none;
+  }
+  h1 {
+    margin: 1px 0 0;
+    font-size: 15px;
+    line-height: 1.35;
+    font-weight: 600;
+  }
+  p {
+    margin: 6px 0 0;
+  }
+  .detail {
+    color: var(--quiet-text);
+  }
+  label {
+    display: flex;
+    align-items: center;
+    gap: 8px;
+    margin-top: 14px;
+    user-select: none;
+    cursor: default;
+  }
+  input {
+    margin: 0;
+    accent-color: var(--accent);
+  }
+  footer {
+    display: flex;
+    flex-direction: row-reverse;
+    gap: 8px;
+    padding: 16px 22px 20px;
+    overflow: hidden;
+  }
+  footer .button {
+    flex: none;
+    white-space: nowrap;
+  }
+  footer.stacked {
+    flex-direction: column;
+  }
+  footer.stacked .button {
+    white-space: normal;
+  }
+`;

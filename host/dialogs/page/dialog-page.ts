@@ -1,0 +1,25 @@
+/** The page of a dialog window: shows what its load settings say, and passes on the decision. */
+import type { MessageBoxOptions } from '../../../app/src/platform/dialog-options';
+import { MessageBox } from '../../../app/src/platform/message-box';
+import { dialogChannels, type DialogContent, type FileChooserContent } from '../dialog-channels';
+import { FileChooser } from './file-chooser';
+
+const host = window.quenbyHost!;
+const dialog = host.boot.loadSettings.dialog as DialogContent;
+document.documentElement.style.colorScheme = 'light dark';
+
+void (dialog.kind === 'message-box' ? showBox(dialog.options) : showChooser(dialog));
+
+async function showBox(options: MessageBoxOptions) {
+  const box = new MessageBox(options, true);
+  host.send(dialogChannels.ready, box.height);
+  host.send(dialogChannels.done, await box.answer);
+}
+
+async function showChooser(content: FileChooserContent) {
+  document.body.style.background = content.isDark ? '#2a2c31' : '#ffffff';
+  const chooser = new FileChooser(content);
+  await chooser.begin();
+  host.send(dialogChannels.ready);
+  host.send(dialogChannels.done, await chooser.answer);
+}
