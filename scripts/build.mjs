@@ -48,6 +48,7 @@ const programs = {
 };
 const pages = {
   'host/page/injected.ts': 'host/injected.js',
+  'host/dialogs/page/dialog-page.ts': 'host/dialog.js',
   'app/src/window.ts': 'static/window.js',
 };
 const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus'];
