@@ -1,12 +1,10 @@
 import { EDITING_KEY } from '../messages/channels';
 import { afterAllOthers } from './last-word';
 
-/** What text fields need of Chromium, with Ctrl or Command held. Everything else is for us. */
-const EDITING_KEYS = new Set([
-  ...['a', 'c', 'v', 'x', 'y', 'z'],
-  ...['ArrowDown', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'Home', 'End'],
-  ...['Backspace', 'Delete', 'Insert', 'Enter'],
-]);
+/** What text fields need of Chromium with Ctrl or Command held, and with Shift beside it. */
+const MOVES = ['ArrowDown', 'ArrowLeft', 'ArrowRight', 'ArrowUp', 'Home', 'End'];
+const EDITING = new Set([...'acvxyz', 'Backspace', 'Delete', 'Insert', 'Enter', ...MOVES]);
+const EDITING_WITH_SHIFT = new Set(['v', 'z', ...MOVES]);
 
 /**
  * Chromium opens tabs, prints, searches and shows its tools on many keys. Our own shortcuts come
@@ -20,6 +18,9 @@ function isChromiumShortcut(event: KeyboardEvent): boolean {
   if (event.isComposing || event.getModifierState('AltGraph')) return false;
   if (/^F\d+$/.test(event.key)) return event.key !== EDITING_KEY.key;
   if (event.altKey) return true;
+  // Chromium's own task list.
+  if (event.key === 'Escape') return event.shiftKey;
   const key = event.key.length === 1 ? event.key.toLowerCase() : event.key;
-  return (event.ctrlKey || event.metaKey) && !EDITING_KEYS.has(key);
+  const editing = event.shiftKey ? EDITING_WITH_SHIFT : EDITING;
+  return (event.ctrlKey || event.metaKey) && !editing.has(key);
 }
