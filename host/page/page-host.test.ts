@@ -97,6 +97,23 @@ describe('the host in a page', () => {
     expect(await page.evaluate('told')).toEqual(['once a', 'a', 'b', 'c']);
   });
 
+  it('gets the answer to a query at once, however much engine output waits', async () => {
+    const lines = Array.from({ length: 100 }, () => 'x'.repeat(1000));
+    test.host.onPage('database:query', () => {
+      for (let batch = 0; batch < 200; batch++) window.send('lines', lines);
+    });
+    const [atQuery, atRequest] = await page.evaluate<[number, number]>(`(async () => {
+      let batches = 0;
+      quenbyHost.on('lines', () => batches++);
+      await quenbyHost.invoke('database:query');
+      const atQuery = batches;
+      await quenbyHost.invoke('repeat');
+      return [atQuery, batches];
+    })()`);
+    expect(atQuery).toBeLessThan(50);
+    expect(atRequest).toBe(200);
+  });
+
   it('cannot be reached from a frame, not even one of our own origin', async () => {
     const seen = await page.evaluate(`(async () => {
       const frame = document.createElement('iframe');
