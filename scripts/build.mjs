@@ -51,7 +51,7 @@ const pages = {
   'host/dialogs/page/dialog-page.ts': 'host/dialog.js',
   'app/src/window.ts': 'static/window.js',
 };
-const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus'];
+const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus', 'dot-quenby'];
 
 /** Sources are bundled; what lies beside them (styles, pictures, package files) is copied. */
 const isResource = path => !['.ts', '.tsx'].includes(extname(path));

@@ -1,28 +1,143 @@
-/** The texts of the interface. For now they are English only: the language files come later. */
+import { LANG_NAMES } from './intl/language-names';
+import {
+  RTL_LANGS,
+  VERIFIED_LANGS,
+  automaticLocale,
+  languageFilesOf,
+  primaryLanguage,
+} from './intl/locales';
+import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
+import { hostOfWindow } from './platform/current-platform';
+import { FORMER_WEB_DOMAIN, WEB_DOMAIN } from './service-addresses';
+
+/** The texts of the interface. Code holds them in English, which is also the key to the others. */
 const PLACEHOLDER = /%(?:(\d+)\$)?@/g;
 
+let installed: InterfaceLanguages = { systemLocale: 'en-US', chosen: '', codes: [], texts: {} };
+let locale: string | null = null;
+let translations: ReadonlyMap<string, string> = new Map();
+
+/** Whether the interface runs from right to left. To be read when it is needed. */
+export let isRTL = false;
+
+/** Chooses the language of this process. Called once, before any text is shown. */
+export function initializeLocalization(languages: InterfaceLanguages = languagesOfWindow()): void {
+  installed = languages;
+  locale = languages.chosen || automaticLocale(languages.systemLocale);
+  const files = languageFilesOf(locale).filter(code => Object.hasOwn(languages.texts, code));
+  translations = merged(files.map(code => languages.texts[code]!));
+  const primary = primaryLanguage(locale);
+  isRTL = files.includes(primary) && RTL_LANGS.includes(primary);
+}
+
+/** The browser build cannot list the languages that it has. */
+export function seedBrowserLangs(codes: readonly string[]): void {
+  installed = { ...installed, codes: [...new Set([...installed.codes, ...codes])] };
+}
+
+/** Installs texts that the browser build has fetched. */
+export function applyBrowserLocalizations(
+  chosenLocale: string | null | undefined,
+  base?: Translations | null,
+  regional?: Translations | null,
+): void {
+  locale = chosenLocale || 'en-US';
+  translations = merged([base ?? {}, regional ?? {}]);
+  isRTL = RTL_LANGS.includes(primaryLanguage(locale));
+}
+
+/** Null before the language has been chosen. */
+export function getCurrentLocale(): string | null {
+  return locale;
+}
+
 /** The text in the interface's language, with `%@` or `%1$@` replaced by the values. */
-export function localized(text: string, ...values: readonly (string | number)[]): string {
-  if (values.length === 0) return text;
+export function localized(en: string, ...values: readonly (string | number)[]): string {
+  const text = translationOf(en);
+  return quenbyBranding(values.length === 0 ? text : filled(text, values));
+}
+
+/**
+ * The translation cut at its placeholders: texts, and in between the positions of the values that
+ * belong there.
+ */
+export function translatedPieces(en: string): (string | number)[] {
+  const text = translationOf(en);
+  const pieces: (string | number)[] = [];
+  let end = 0;
+  let next = 0;
+  for (const match of text.matchAll(PLACEHOLDER)) {
+    pieces.push(quenbyBranding(text.slice(end, match.index)));
+    pieces.push(match[1] ? Number(match[1]) - 1 : next++);
+    end = match.index + match[0].length;
+  }
+  pieces.push(quenbyBranding(text.slice(end)));
+  return pieces.filter(piece => piece !== '');
+}
+
+export interface Language {
+  readonly key: string;
+  readonly name: string;
+}
+
+export interface AvailableLanguages {
+  readonly current: Language;
+  /** What the system's language leads to. */
+  readonly automatic: Language;
+  readonly verified: readonly Language[];
+  readonly experimental: readonly Language[];
+}
+
+export function getAvailableLanguages(): AvailableLanguages {
+  if (!locale) throw new Error('getAvailableLanguages - the language has not been chosen yet');
+  const entry = (key: string) => ({ key, name: languageName(key) ?? key });
+  const entryOfLocale = (code: string) => entry(languageName(code) ? code : primaryLanguage(code));
+  return {
+    current: entryOfLocale(locale),
+    automatic: entryOfLocale(automaticLocale(installed.systemLocale)),
+    verified: VERIFIED_LANGS.map(entry),
+    experimental: installed.codes.filter(code => !VERIFIED_LANGS.includes(code)).map(entry),
+  };
+}
+
+function languageName(code: string): string | undefined {
+  return Object.hasOwn(LANG_NAMES, code) ? LANG_NAMES[code] : undefined;
+}
+
+function languagesOfWindow(): InterfaceLanguages {
+  if (hostOfWindow()) return appBoot().languages;
+  return { ...installed, systemLocale: navigator.language || 'en-US' };
+}
+
+/** Of several translations of a text the last one wins. */
+function merged(tables: readonly Translations[]): ReadonlyMap<string, string> {
+  return new Map(tables.flatMap(table => Object.entries(table)));
+}
+
+function translationOf(en: string): string {
+  // The language files were written when the product had another name.
+  const formerText = () => en.replaceAll('Quenby', 'Pellamy').replaceAll('quenby', 'pellamy');
+  return translations.get(en) ?? translations.get(formerText()) ?? en;
+}
+
+function filled(text: string, values: readonly (string | number)[]): string {
+  const isPositional = text.includes('%1$@');
+  const used = new Set<string>();
   let next = 0;
   return text.replace(PLACEHOLDER, (placeholder, position?: string) => {
+    if (isPositional !== Boolean(position) || used.has(placeholder)) return placeholder;
+    if (position) used.add(placeholder);
     const value = values[position ? Number(position) - 1 : next++];
     return value === undefined ? placeholder : String(value);
   });
 }
 
-export const isRTL = false;
-
-export function initializeLocalization(_options: { readonly configDirPath: string }): void {}
-
-export function getCurrentLocale(): string | null {
-  return null;
-}
-
-export function getAvailableLanguages(): never {
-  throw new Error('getAvailableLanguages - only English is available yet');
-}
-
-export function localizedReactFragment(text: string, ..._values: readonly unknown[]): never {
-  throw new Error(`localizedReactFragment - cannot fill "${text}" yet`);
+/** Gives the product its present name, also where a translator or a server wrote the former one. */
+function quenbyBranding(text: string): string {
+  return text
+    .replaceAll(FORMER_WEB_DOMAIN, WEB_DOMAIN)
+    .replaceAll('Pellamy Pro', 'Quenby')
+    .replaceAll('Pellamy Basic', 'Quenby')
+    .replaceAll('Pellamy', 'Quenby')
+    .replaceAll('pellamy', 'quenby');
 }

@@ -1,0 +1,11 @@
+import type { Config } from '../config';
+
+/**
+ * Brings the settings of an earlier version into today's form, before anything reads them. So far
+ * they have kept their form.
+ */
+export class ConfigMigrator {
+  constructor(readonly config: Config) {}
+
+  migrate(): void {}
+}

@@ -1,0 +1,51 @@
+import { readFileSync, readdirSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { valueForKeyPath } from '../config/key-paths';
+import { automaticLocale, languageFilesOf } from '../intl/locales';
+import type { InterfaceLanguages, Translations } from '../platform/app-boot';
+
+/** The translations that come with the program: `lang/<code>.json`, English text to translation. */
+export class LanguageFiles {
+  private readonly folder: string;
+  private readonly codes: readonly string[];
+  private readonly texts = new Map<string, Translations>();
+
+  constructor(
+    resourcePath: string,
+    private readonly systemLocale = Intl.DateTimeFormat().resolvedOptions().locale,
+  ) {
+    this.folder = join(resourcePath, 'lang');
+    this.codes = readdirSync(this.folder)
+      .filter(name => name.endsWith('.json'))
+      .map(name => basename(name, '.json'))
+      .sort();
+  }
+
+  /** All that a process needs for its choice, with the texts that it will come to. */
+  languagesFor(chosen: unknown): InterfaceLanguages {
+    const { systemLocale, codes } = this;
+    const choice = typeof chosen === 'string' ? chosen : '';
+    const files = languageFilesOf(choice || automaticLocale(systemLocale));
+    const texts = files.filter(code => codes.includes(code)).map(code => [code, this.read(code)]);
+    return { systemLocale, chosen: choice, codes, texts: Object.fromEntries(texts) };
+  }
+
+  private read(code: string): Translations {
+    let texts = this.texts.get(code);
+    if (!texts) {
+      texts = JSON.parse(readFileSync(join(this.folder, `${code}.json`), 'utf8')) as Translations;
+      this.texts.set(code, texts);
+    }
+    return texts;
+  }
+}
+
+/** Read from the file itself: the program's first texts are shown before its settings are loaded. */
+export function chosenLanguage(configDirPath: string): unknown {
+  try {
+    const config = JSON.parse(readFileSync(join(configDirPath, 'config.json'), 'utf8'));
+    return valueForKeyPath(config['*'], 'core.intl.language');
+  } catch {
+    return undefined; // a missing or broken file gets its own message later
+  }
+}

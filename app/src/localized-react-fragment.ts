@@ -1,0 +1,14 @@
+import { Fragment, createElement, type ReactNode } from 'react';
+import { localized, translatedPieces } from './intl';
+
+/**
+ * As `localized`, for texts with links, icons or the like in them. Apart from it, since the sync
+ * engine also knows texts, but no views.
+ */
+export function localizedReactFragment(en: string, ...values: readonly ReactNode[]): ReactNode {
+  if (values.length === 0) return localized(en);
+  const children = translatedPieces(en).map(piece =>
+    typeof piece === 'number' ? values[piece] : piece,
+  );
+  return createElement(Fragment, null, ...children);
+}
