@@ -2,7 +2,7 @@ import { request, type IncomingMessage } from 'node:http';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { folderFiles, pageFiles } from '../folder-files';
 import type { PageLink } from '../page-link';
@@ -61,17 +61,28 @@ async function ask(
 /** Reads the pass out of the script, as only the page's own engine can. */
 const passOf = (script: string) => /quenbyPagePass = "(.+?)"/.exec(script)![1]!;
 
-function openTalk(protocols: string[], host = 'quenby.localhost'): Promise<string> {
+interface Talk {
+  readonly socket: WebSocket;
+  /** The status of a refusal, or 101 when the talk is open. */
+  readonly status: number;
+  /** What has arrived; nothing of it is ever confirmed. */
+  readonly messages: unknown[];
+}
+
+function openTalk(pass: string, host = 'quenby.localhost'): Promise<Talk> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}/host/talk`, ['quenby', pass], {
+    headers: { Host: host },
+  });
+  const messages: unknown[] = [];
+  socket.on('message', data => {
+    const [number, ...lines] = String(data).split('\n');
+    if (!number!.startsWith('+')) messages.push(...lines.map(line => JSON.parse(line)));
+  });
+  socket.on('error', () => {});
   return new Promise(resolve => {
-    const socket = new WebSocket(`ws://127.0.0.1:${port}/host/talk`, protocols, {
-      headers: { Host: host },
-    });
-    socket.on('open', () => {
-      socket.close();
-      resolve('open');
-    });
-    socket.on('unexpected-response', (_request, answer) => resolve(String(answer.statusCode)));
-    socket.on('error', () => {});
+    const opened = (status = 101) => resolve({ socket, status, messages });
+    socket.on('open', () => opened());
+    socket.on('unexpected-response', (_request, answer) => opened(answer.statusCode));
   });
 }
 
@@ -113,9 +124,9 @@ describe('a foreign local program', () => {
 
   it('cannot open a talk without the secret of a window', async () => {
     const pass = passOf(link.admit(1));
-    expect(await openTalk(['quenby', '1.guess'])).toBe('403');
-    expect(await openTalk(['quenby', pass], '127.0.0.1')).toBe('403');
-    expect(await openTalk(['quenby', pass])).toBe('open');
+    expect((await openTalk('1.guess')).status).toBe(403);
+    expect((await openTalk(pass, '127.0.0.1')).status).toBe(403);
+    expect((await openTalk(pass)).status).toBe(101);
   });
 });
 
@@ -144,5 +155,46 @@ describe('a page', () => {
     expect((await call(first)).status).toBe(403);
     link.dismiss(3);
     expect((await call(second)).status).toBe(403);
+  });
+
+  it('gets what was sent before it connected, and once more after a broken connection', async () => {
+    const pass = passOf(link.admit(4));
+    link.send(4, 'early', [1]);
+    link.send(4, 'early', [2]);
+    const sent = [
+      ['send', 'early', [1]],
+      ['send', 'early', [2]],
+    ];
+    const first = await openTalk(pass);
+    await vi.waitFor(() => expect(first.messages).toEqual(sent));
+    first.socket.terminate();
+    const second = await openTalk(pass);
+    await vi.waitFor(() => expect(second.messages).toEqual(sent));
+  });
+
+  it('that is no window of the client reaches the host only', async () => {
+    link.onPage('host:edit', (_windowId, command) => heard.push(command));
+    const { socket, messages } = await openTalk(passOf(link.admit(5, 'auxiliary')));
+    heard.length = 0;
+    const requests = [
+      ['send', 'command', ['application:quit']],
+      ['send', 'host:edit', ['copy']],
+      ['ask', 1, 'command', ['application:quit']],
+    ];
+    socket.send(['1', ...requests.map(request => JSON.stringify(request))].join('\n'));
+    await vi.waitFor(() => expect(messages).toHaveLength(1));
+    const message = 'command is only available to Quenby windows.';
+    expect(messages[0]).toMatchObject(['failure', 1, { message }]);
+    expect(heard).toEqual(['copy']);
+  });
+
+  it('takes a changed file at its next load, and an unchanged one from its own store', async () => {
+    const script = join(folder, 'static/window.js');
+    await writeFile(script, 'old()');
+    const tag = (await ask('/window.js')).headers.etag!;
+    const again = () => ask('/window.js', { headers: { 'If-None-Match': tag } });
+    expect((await again()).status).toBe(304);
+    await writeFile(script, 'newer()');
+    expect((await again()).body).toBe('newer()');
   });
 });
