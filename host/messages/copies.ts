@@ -1,3 +1,5 @@
+import { ownFieldsOf } from '../../app/src/utils/error-fields';
+
 /**
  * Values on their way between a page and the main process: copies in JSON, with marks for what
  * JSON cannot say. Errors arrive as plain objects with their own fields.
@@ -23,9 +25,7 @@ export function valueOfText(text: string, base64: Base64): any {
 /** An error's own fields, "message" and "stack" among them. */
 export function fieldsOfError(error: unknown): Record<string, unknown> {
   if (!(error instanceof Error)) return { message: String(error) };
-  const fields: Record<string, unknown> = {};
-  for (const name of Object.getOwnPropertyNames(error)) fields[name] = error[name as keyof Error];
-  return { message: error.message, ...fields };
+  return { message: error.message, ...ownFieldsOf(error) };
 }
 
 /** The value itself when JSON can carry it as it is, which is the usual case and copies nothing. */
