@@ -20,7 +20,10 @@ export const hostChannels = {
   edit: 'host:edit',
   /** Request of the page: where the file lies that it keeps under this number. */
   pathOfFile: 'host:path-of-file',
-  /** From the page: the window follows the pointer, held by a `WindowEdge` or as a whole (null). */
+  /**
+   * From the page: the window follows the pointer, held by a `WindowEdge` or as a whole (null). With
+   * the place of the press on the screen, which the pointer may have left by now.
+   */
   dragWindow: 'host:drag-window',
   /** From the page: its toolbar was double-clicked. */
   toggleMaximized: 'host:toggle-maximized',

@@ -74,7 +74,8 @@ class PageLinkServer implements PageLink {
   }
 
   pushState(windowId: number, state: HostState) {
-    this.send(windowId, hostChannels.state, [state]);
+    // Ahead of everything else: a page that works through a long queue still knows how things are.
+    this.sessions.get(windowId)?.send(hostChannels.state, [state], true);
   }
 
   onPage(channel: string, handler: WindowHandler) {

@@ -137,6 +137,8 @@ export class PageSession {
   }
 
   private async handleRequest(id: number, channel: string, args: unknown[]) {
+    // When the page loads again meanwhile, the new one has requests of its own with these numbers.
+    const { outbox } = this;
     let answer: string;
     try {
       if (!this.mayUse(channel)) {
@@ -147,7 +149,7 @@ export class PageSession {
     } catch (error) {
       answer = textOfValue(['failure', id, fieldsOfError(error)], base64);
     }
-    this.outbox.add(answer, URGENT_REQUESTS.has(channel));
+    outbox.add(answer, URGENT_REQUESTS.has(channel));
   }
 
   /** Calls the handler before it returns, so that messages are handled in their order. */

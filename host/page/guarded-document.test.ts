@@ -117,6 +117,13 @@ describe('a message from a stranger', () => {
   });
 });
 
+it('a page cannot be led away', async () => {
+  await page.evaluate(`void (window.isSame = true, location.href = '${strangersAddress}/page')`);
+  await pause(300);
+  expect(visits).toEqual([]);
+  expect(await page.evaluate('isSame')).toBe(true);
+});
+
 describe('the shortcuts of Chromium', () => {
   const keys = [
     ...['n', 't', 'w', 'p', 'o', 's', 'j', 'u', 'r', 'f', 'h', 'd'].map(key => `Control_L+${key}`),

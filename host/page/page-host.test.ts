@@ -114,6 +114,31 @@ describe('the host in a page', () => {
     expect(atRequest).toBe(200);
   });
 
+  it('asks every callback before the page goes, and lets its last messages arrive', async () => {
+    const draft = test.host.createWindow({
+      width: 300,
+      height: 200,
+      windowKey: 'draft',
+      loadSettings: {},
+    });
+    const draftPage = await loadedPageOf(draft);
+    await draftPage.evaluate(`void (() => {
+      quenbyHost.onPrepareUnload(() => true);
+      quenbyHost.onPrepareUnload(() => { throw new Error('a faulty callback') });
+      quenbyHost.onPrepareUnload(done => {
+        setTimeout(() => {
+          quenbyHost.send('note', 'saved');
+          done();
+        }, 100);
+        return false;
+      });
+    })()`);
+    draft.once('closed', () => heard.push('closed'));
+    draft.close();
+    await vi.waitUntil(() => draft.isDestroyed);
+    expect(heard).toEqual(['saved', 'closed']);
+  });
+
   it('cannot be reached from a frame, not even one of our own origin', async () => {
     const seen = await page.evaluate(`(async () => {
       const frame = document.createElement('iframe');

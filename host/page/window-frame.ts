@@ -28,8 +28,10 @@ function takeByToolbar(event: MouseEvent, host: PageHost) {
   event.stopPropagation();
   const isSecondClick = event.detail === 2;
   if (isSecondClick) host.send(hostChannels.toggleMaximized);
-  else host.send(hostChannels.dragWindow, null);
+  else host.send(hostChannels.dragWindow, null, placeOf(event));
 }
+
+const placeOf = (event: MouseEvent) => ({ x: event.screenX, y: event.screenY });
 
 /** The innermost element that says anything about it decides. */
 function isDragRegion(target: EventTarget | null): boolean {
@@ -64,7 +66,7 @@ function resizeEdges(host: PageHost): HTMLElement {
       if (event.button !== 0) return;
       event.preventDefault();
       event.stopPropagation();
-      host.send(hostChannels.dragWindow, edge);
+      host.send(hostChannels.dragWindow, edge, placeOf(event));
     });
     all.append(element);
   }
