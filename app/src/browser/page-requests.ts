@@ -1,5 +1,6 @@
 import type { DesktopHost, HostWindow } from '../../../host/contract';
-import type { ApplicationCalls, ApplicationRequests } from '../platform/application-requests';
+import type { WindowChange } from '../platform/application-requests';
+import { ClientPages } from './client-pages';
 import type { ConfigPersistenceManager } from './config-persistence-manager';
 import type { CredentialStore } from './credential-store';
 
@@ -8,16 +9,16 @@ interface PageServices {
   readonly credentials: CredentialStore;
 }
 
-/** Gives all windows the same settings and secrets. */
+/** Gives all windows the same settings and secrets, and each the control of itself. */
 export function answerPageRequests(host: DesktopHost, { config, credentials }: PageServices): void {
-  const { answer, answerNow } = typedAnswers(host);
+  const pages = new ClientPages(host);
   const now = () => ({ settings: config.settings, revision: config.revision });
 
-  answerNow('config:set-raw-value', (window, keyPath, value) => {
+  pages.answerNow('config:set-raw-value', (window, keyPath, value) => {
     config.setRawValue(keyPath, value, window.id);
     return now();
   });
-  answerNow('config:set-settings', (window, { settings, revision }) => {
+  pages.answerNow('config:set-settings', (window, { settings, revision }) => {
     const isStored = config.setSettings(settings, window.id, revision);
     return { isStored, now: now() };
   });
@@ -26,31 +27,23 @@ export function answerPageRequests(host: DesktopHost, { config, credentials }: P
       if (window.id !== sourceId) window.send('on-config-reloaded', settings, config.revision);
     }
   });
-  answer('credentials:read', () => credentials.read());
-  answer('credentials:change', (_window, change) => credentials.change(change));
+  pages.answer('credentials:read', () => credentials.read());
+  pages.answer('credentials:change', (_window, change) => credentials.change(change));
+
+  pages.hear('window:change', changeWindow);
+  pages.hear('window:close', window => window.close());
+  pages.hear('window:focus', window => window.focus());
+  pages.hear('window:open-file-viewer', () => {
+    throw new Error('File viewer window failed to load: there is none yet');
+  });
 }
 
-type Handler<Ask extends (...args: any[]) => unknown, Result> = (
-  window: HostWindow,
-  ...args: Parameters<Ask>
-) => Result;
-
-function typedAnswers(host: DesktopHost) {
-  return {
-    answer<Channel extends keyof ApplicationRequests>(
-      channel: Channel,
-      handler: Handler<
-        ApplicationRequests[Channel],
-        Promise<ReturnType<ApplicationRequests[Channel]>>
-      >,
-    ) {
-      host.onPage(channel, handler as (window: HostWindow, ...args: any[]) => unknown);
-    },
-    answerNow<Channel extends keyof ApplicationCalls>(
-      channel: Channel,
-      handler: Handler<ApplicationCalls[Channel], ReturnType<ApplicationCalls[Channel]>>,
-    ) {
-      host.onPageSync(channel, handler as (window: HostWindow, ...args: any[]) => unknown);
-    },
-  };
+function changeWindow(window: HostWindow, change: WindowChange) {
+  const { bounds, minimumSize, isResizable, isMinimized, isMaximized, isFullScreen } = change;
+  if (minimumSize) window.setMinimumSize(minimumSize.width, minimumSize.height);
+  if (bounds) window.setBounds(bounds);
+  if (isResizable !== undefined) window.setResizable(isResizable);
+  if (isFullScreen !== undefined) window.setFullScreen(isFullScreen);
+  if (isMaximized !== undefined) isMaximized ? window.maximize() : window.unmaximize();
+  if (isMinimized !== undefined) isMinimized ? window.minimize() : window.restore();
 }

@@ -1,4 +1,6 @@
 import type { SettingsState } from './app-boot';
+import type { MenuItem } from './context-menu';
+import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
 
 /**
@@ -8,6 +10,8 @@ import { ipcBridge } from './ipc';
 export type ApplicationRequests = {
   'credentials:read': () => Credentials;
   'credentials:change': (change: CredentialChange) => void;
+  /** The menu of the whole program as it is now, to be shown by the page. */
+  'menu:read': () => readonly NumberedMenuItem[];
 };
 
 /** Answered at once, while the page stands still. */
@@ -17,12 +21,37 @@ export type ApplicationCalls = {
   'config:set-settings': (sent: SettingsState) => { isStored: boolean; now: SettingsState };
 };
 
+/** Told without an answer. */
+export type ApplicationMessages = {
+  'window:change': [change: WindowChange];
+  'window:close': [];
+  'window:focus': [];
+  'window:open-file-viewer': [path: string, title: string];
+  /** An item of the menu that this page has read last. */
+  'menu:choose': [number: number];
+  'application:open-url': [url: string];
+  /** Begins when this process has ended. */
+  'application:relaunch': [];
+};
+
 /** Secrets by name. */
 export type Credentials = Readonly<Record<string, string>>;
 
 export interface CredentialChange {
   readonly set?: Credentials;
   readonly remove?: readonly string[];
+}
+
+/** What a page may change of its own window. */
+export interface WindowChange extends Partial<
+  Pick<WindowState, 'minimumSize' | 'isResizable' | 'isMinimized' | 'isMaximized' | 'isFullScreen'>
+> {
+  readonly bounds?: Partial<Rectangle>;
+}
+
+export interface NumberedMenuItem extends Omit<MenuItem, 'click' | 'submenu'> {
+  readonly number: number;
+  readonly submenu?: readonly NumberedMenuItem[];
 }
 
 export function askApplication<Channel extends keyof ApplicationRequests>(
@@ -37,4 +66,11 @@ export function callApplication<Channel extends keyof ApplicationCalls>(
   ...args: Parameters<ApplicationCalls[Channel]>
 ): ReturnType<ApplicationCalls[Channel]> {
   return ipcBridge.sendSync(channel, ...args);
+}
+
+export function tellApplication<Channel extends keyof ApplicationMessages>(
+  channel: Channel,
+  ...args: ApplicationMessages[Channel]
+): void {
+  ipcBridge.send(channel, ...args);
 }

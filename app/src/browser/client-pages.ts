@@ -1,0 +1,38 @@
+import type { DesktopHost, HostWindow } from '../../../host/contract';
+import type {
+  ApplicationCalls,
+  ApplicationMessages,
+  ApplicationRequests,
+} from '../platform/application-requests';
+
+type Handler<Args extends unknown[], Result> = (window: HostWindow, ...args: Args) => Result;
+
+/** The pages of the client, as those see them who answer their requests. */
+export class ClientPages {
+  constructor(private readonly host: Pick<DesktopHost, 'onPage' | 'onPageSync'>) {}
+
+  answer<Channel extends keyof ApplicationRequests>(
+    channel: Channel,
+    handler: Handler<
+      Parameters<ApplicationRequests[Channel]>,
+      ReturnType<ApplicationRequests[Channel]> | Promise<ReturnType<ApplicationRequests[Channel]>>
+    >,
+  ) {
+    this.host.onPage(channel, handler as Handler<any[], unknown>);
+  }
+
+  /** The page stands still until the handler returns. */
+  answerNow<Channel extends keyof ApplicationCalls>(
+    channel: Channel,
+    handler: Handler<Parameters<ApplicationCalls[Channel]>, ReturnType<ApplicationCalls[Channel]>>,
+  ) {
+    this.host.onPageSync(channel, handler as Handler<any[], unknown>);
+  }
+
+  hear<Channel extends keyof ApplicationMessages>(
+    channel: Channel,
+    handler: Handler<ApplicationMessages[Channel], void>,
+  ) {
+    this.host.onPage(channel, handler as Handler<any[], unknown>);
+  }
+}

@@ -1,0 +1,119 @@
+import type { Account } from './flux/models/account';
+import { localized } from './intl';
+import {
+  askApplication,
+  type CredentialChange,
+  type Credentials,
+} from './platform/application-requests';
+import { appBridge } from './platform/app-bridge';
+import { dialogBridge } from './platform/dialog-bridge';
+import { shellBridge } from './platform/shell-bridge';
+import { SUPPORT_ADDRESS } from './service-addresses';
+
+/** An account's secret settings, and how their names in the store end. */
+const SECRETS = [
+  ['imap_password', 'imap'],
+  ['smtp_password', 'smtp'],
+  ['refresh_token', 'refresh-token'],
+] as const;
+
+/**
+ * Keeps passwords and tokens apart from the accounts that they belong to: encrypted, in the main
+ * process. They are put back only into a copy for whoever has to sign in.
+ */
+class CredentialManager {
+  /** Gives a copy of the account without its secrets, once these are safe. */
+  async extractAndStoreAccountSecrets(account: Account): Promise<Account> {
+    const secrets = SECRETS.map(
+      ([setting, suffix]) => [nameOf(account, suffix), account.settings[setting]] as const,
+    );
+    await this.change({
+      set: Object.fromEntries(secrets.filter(hasValue)),
+      remove: secrets.filter(secret => !hasValue(secret)).map(([name]) => name),
+    });
+    return withSecrets(account, {});
+  }
+
+  /** @param keys the whole store, for callers that need many accounts */
+  async insertAccountSecrets(account: Account, keys?: Credentials): Promise<Account> {
+    return withSecrets(account, keys ?? (await this._getKeyHash()));
+  }
+
+  async deleteAccountSecrets(account: Account): Promise<void> {
+    await this.change({ remove: SECRETS.map(([, suffix]) => nameOf(account, suffix)) });
+  }
+
+  async getPassword(keyName: string): Promise<string | undefined> {
+    try {
+      const keys = await this._getKeyHash();
+      return Object.hasOwn(keys, keyName) ? keys[keyName] : undefined;
+    } catch (error) {
+      return giveUp(error as Error);
+    }
+  }
+
+  async replacePassword(keyName: string, newVal: string): Promise<void> {
+    await this.change({ set: { [keyName]: newVal } });
+  }
+
+  async deletePassword(keyName: string): Promise<void> {
+    await this.change({ remove: [keyName] });
+  }
+
+  /** All secrets by name; none when they cannot be read. */
+  _getKeyHash(): Promise<Credentials> {
+    return askApplication('credentials:read');
+  }
+
+  /** The changes of all windows happen in the order in which the main process hears of them. */
+  private async change(change: CredentialChange): Promise<void> {
+    try {
+      await askApplication('credentials:change', change);
+    } catch (error) {
+      await giveUp(error as Error);
+    }
+  }
+}
+
+export const KeyManager = new CredentialManager();
+
+function nameOf(account: Account, suffix: string): string {
+  return `${account.emailAddress}-${suffix}`;
+}
+
+function hasValue(
+  secret: readonly [name: string, value: string | undefined],
+): secret is readonly [string, string] {
+  return secret[1] !== undefined && secret[1] !== null;
+}
+
+/** A copy that has exactly the secrets in `keys`. */
+function withSecrets(account: Account, keys: Credentials): Account {
+  const copy = account.clone();
+  for (const [setting, suffix] of SECRETS) {
+    const name = nameOf(account, suffix);
+    if (Object.hasOwn(keys, name)) copy.settings[setting] = keys[name];
+    else delete copy.settings[setting];
+  }
+  return copy;
+}
+
+/** Without a safe place for passwords the client cannot go on. */
+async function giveUp(error: Error): Promise<never> {
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'error',
+    message:
+      error.message ||
+      localized(
+        'Quenby could not store your password securely. For more information, visit %@',
+        SUPPORT_ADDRESS,
+      ),
+    buttons: [localized('Quenby Help'), localized('Quit')],
+    cancelId: 1,
+  });
+  if (response === 0) await shellBridge.openExternal(SUPPORT_ADDRESS).catch(() => {});
+  // The person knows already, and nobody else can mend it.
+  Object.assign(error, { noSentry: true });
+  appBridge.quit();
+  throw error;
+}

@@ -1,0 +1,21 @@
+/**
+ * The one seam between the client and what it runs on: the desktop's main process, or a browser.
+ * Code that needs the system asks here for the deed, not for the build that it runs in.
+ */
+export {
+  getPlatform,
+  isBrowser,
+  isLinux,
+  isMac,
+  isWindows,
+  type PlatformName,
+} from './platform/current-platform';
+export { appBridge } from './platform/app-bridge';
+export { resolveAssetURL } from './platform/asset-urls';
+export { clipboardBridge } from './platform/clipboard-bridge';
+export { browserMessageBoxSync, dialogBridge } from './platform/dialog-bridge';
+export { menuBridge } from './platform/menu-bridge';
+export { screenBridge } from './platform/screen-bridge';
+export { shellBridge } from './platform/shell-bridge';
+export { webFrameBridge } from './platform/web-frame-bridge';
+export { windowBridge } from './platform/window-bridge';

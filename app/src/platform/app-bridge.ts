@@ -1,0 +1,58 @@
+import { askApplication, tellApplication, type NumberedMenuItem } from './application-requests';
+import { showBrowserContextMenu, type MenuTemplate } from './context-menu';
+import { hostOfWindow, isBrowser } from './current-platform';
+import type { HostBoot } from './host-page';
+import { ipcBridge } from './ipc';
+import { notAvailableYet, withoutBrowserForm } from './missing-operations';
+
+/** The program as a whole. */
+export interface AppBridge {
+  quit(): void;
+  /** Starts the program again behind its end; callers then quit. */
+  relaunch(): void;
+  getPath(name: keyof HostBoot['paths']): string;
+  /** Whether the system hands links such as `mailto:` to this program. */
+  setAsDefaultProtocolClient(protocol: string): void;
+  removeAsDefaultProtocolClient(protocol: string): void;
+  isDefaultProtocolClient(protocol: string): boolean;
+  /** A `mailto:` or `quenby:` link, as if the system had handed it over. */
+  openUrl(url: string): void;
+  getLoginItemSettings(options?: object): LoginItemSettings;
+  setLoginItemSettings(settings: LoginItemSettings): void;
+  isApplicationQuitting(): boolean;
+  /** At the pointer. */
+  popupApplicationMenu(): void;
+  getOpenWindowCount(): number;
+}
+
+export interface LoginItemSettings {
+  readonly openAtLogin: boolean;
+}
+
+const hostApp: AppBridge = {
+  quit: () => ipcBridge.send('command', 'application:quit'),
+  relaunch: () => tellApplication('application:relaunch'),
+  getPath: name => hostOfWindow()!.boot.paths[name],
+  setAsDefaultProtocolClient: () => notAvailableYet('setAsDefaultProtocolClient'),
+  removeAsDefaultProtocolClient: () => notAvailableYet('removeAsDefaultProtocolClient'),
+  isDefaultProtocolClient: () => notAvailableYet('isDefaultProtocolClient'),
+  openUrl: url => tellApplication('application:open-url', url),
+  getLoginItemSettings: () => notAvailableYet('getLoginItemSettings'),
+  setLoginItemSettings: () => notAvailableYet('setLoginItemSettings'),
+  isApplicationQuitting: () => hostOfWindow()!.state.isQuitting,
+  async popupApplicationMenu() {
+    showBrowserContextMenu(withClicks(await askApplication('menu:read')));
+  },
+  getOpenWindowCount: () => hostOfWindow()!.state.openWindowCount,
+};
+
+export const appBridge: AppBridge = isBrowser() ? withoutBrowserForm(hostApp) : hostApp;
+
+/** The page shows the menu, and the main process does what is chosen. */
+function withClicks(items: readonly NumberedMenuItem[]): MenuTemplate {
+  return items.map(({ number, submenu, ...item }) => ({
+    ...item,
+    ...(submenu ? { submenu: withClicks(submenu) } : {}),
+    click: () => tellApplication('menu:choose', number),
+  }));
+}

@@ -1,0 +1,8 @@
+/** How large the page is shown. Both builds do it with the page's own means. */
+export const webFrameBridge = {
+  setZoomFactor(factor: number): void {
+    globalThis.document?.documentElement.style.setProperty('zoom', String(factor));
+  },
+  /** Pinching and turning the wheel never zoom the client's pages. */
+  setVisualZoomLevelLimits(_minimum: number, _maximum: number): void {},
+};
