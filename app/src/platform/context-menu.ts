@@ -1,0 +1,339 @@
+import { element } from './dom-element';
+import type { EditingCommand } from './host-page';
+import { createPopupHost } from './popup-style';
+
+export interface MenuItem {
+  readonly label?: string;
+  readonly type?: string;
+  /** A standard editing action; also the text of an item without a label. */
+  readonly role?: string;
+  readonly enabled?: boolean;
+  readonly visible?: boolean;
+  readonly checked?: boolean;
+  /** Only shown: the page's keymaps hear the keys. */
+  readonly accelerator?: string;
+  readonly submenu?: MenuTemplate;
+  click?(): unknown;
+}
+
+export type MenuTemplate = readonly (MenuItem | null | undefined | false)[];
+
+declare global {
+  interface Window {
+    /** Where the pointer was last pressed. Message frames note their own presses here, too. */
+    __quenbyLastContextEvent?: { readonly clientX: number; readonly clientY: number };
+  }
+}
+
+/** Of the page's edge, and of the pointer's way from a row into its submenu. */
+const MARGIN = 6;
+const OVERLAP = 4;
+
+let openMenu: OpenMenu | null = null;
+
+/** Shows a menu where the pointer was last pressed. It never takes the focus from the page. */
+export function showBrowserContextMenu(template: MenuTemplate): void {
+  openMenu?.close();
+  if (template.some(Boolean)) openMenu = new OpenMenu(template);
+}
+
+document.addEventListener('mousedown', notePress, true);
+document.addEventListener(
+  'contextmenu',
+  event => {
+    notePress(event);
+    if (!hasMenuOfItsOwn(event.target)) event.preventDefault();
+  },
+  true,
+);
+
+function notePress(event: MouseEvent) {
+  window.__quenbyLastContextEvent = event;
+}
+
+/** Text fields keep the browser's menu: it offers spelling and the clipboard. */
+function hasMenuOfItsOwn(target: EventTarget | null): boolean {
+  if (target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement) return true;
+  return (
+    target instanceof HTMLElement &&
+    target.isContentEditable &&
+    !target.closest('.thread-list, .message-list-narrow')
+  );
+}
+
+/** A menu with its submenus, from its appearance until something closes it. */
+class OpenMenu {
+  private readonly root: MenuPanel;
+  private readonly stopListening = new AbortController();
+
+  constructor(template: MenuTemplate) {
+    const { clientX = 40, clientY = 40 } = window.__quenbyLastContextEvent ?? {};
+    this.root = new MenuPanel(template, { x: clientX, y: clientY }, item => this.run(item));
+    // The press that has opened the menu must not close it.
+    setTimeout(() => this.listen());
+  }
+
+  close() {
+    this.root.remove();
+    this.stopListening.abort();
+    if (openMenu === this) openMenu = null;
+  }
+
+  private listen() {
+    const { signal } = this.stopListening;
+    if (signal.aborted) return;
+    const close = () => this.close();
+    window.addEventListener('blur', close, { signal });
+    window.addEventListener('resize', close, { signal });
+    for (const view of [window, ...messageFrames()]) {
+      view.addEventListener('keydown', event => this.hearKey(event), { capture: true, signal });
+      view.addEventListener(
+        'mousedown',
+        event => {
+          if (!this.root.contains(event.target as Node)) this.close();
+        },
+        { capture: true, signal },
+      );
+    }
+  }
+
+  private hearKey(event: KeyboardEvent) {
+    // Whoever else closes something on Escape hears it as well.
+    if (event.key === 'Escape') this.close();
+    else if (this.root.takeKey(event.key)) {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }
+  }
+
+  private async run(item: MenuItem) {
+    this.close();
+    try {
+      if (item.click) await item.click();
+      else if (item.role) await runRole(item.role);
+    } catch (error) {
+      console.error('[context-menu] item action threw:', error);
+      const environment = (globalThis as { AppEnv?: { reportError?(error: unknown): void } })
+        .AppEnv;
+      environment?.reportError?.(error);
+    }
+  }
+}
+
+/** Presses and keys in a message never reach the page around it. */
+function messageFrames(): Window[] {
+  return [...document.querySelectorAll('iframe')].flatMap(frame =>
+    frame.contentDocument ? [frame.contentWindow!] : [],
+  );
+}
+
+/** One list of rows; a submenu is a panel of its own. */
+class MenuPanel {
+  private readonly popup = createPopupHost('quenby-context-menu', STYLE);
+  private readonly rows: readonly MenuRow[];
+  private current: MenuRow | null = null;
+  private submenu: MenuPanel | null = null;
+
+  constructor(
+    template: MenuTemplate,
+    place: { readonly x: number; readonly y: number },
+    private readonly run: (item: MenuItem) => void,
+    private readonly parent: MenuPanel | null = null,
+  ) {
+    const host = this.popup.element;
+    host.className = 'quenby-context-menu';
+    host.setAttribute('role', 'menu');
+    const rows: MenuRow[] = [];
+    for (const item of template) {
+      if (!item || item.visible === false) continue;
+      if (item.type === 'separator') this.popup.root.append(element('hr'));
+      else if (item.label || item.role) rows.push(this.addRow(item));
+    }
+    this.rows = rows;
+    // Neither the focus nor the selection of the page may change by a press on the menu.
+    host.addEventListener('mousedown', event => event.preventDefault());
+    host.addEventListener('mouseleave', event => this.left(event.relatedTarget as Node | null));
+    document.body.append(host);
+    placeInside(host, place.x, place.y);
+  }
+
+  remove() {
+    this.submenu?.remove();
+    this.popup.element.remove();
+  }
+
+  contains(node: Node | null): boolean {
+    return this.popup.element.contains(node) || (this.submenu?.contains(node) ?? false);
+  }
+
+  /** Returns whether the menu has used the key. */
+  takeKey(key: string): boolean {
+    if (this.submenu?.current) return this.submenu.takeKey(key);
+    switch (key) {
+      case 'ArrowDown':
+        return this.step(1);
+      case 'ArrowUp':
+        return this.step(-1);
+      case 'ArrowRight':
+        this.submenu?.step(1);
+        return true;
+      case 'ArrowLeft':
+        this.parent?.leaveSubmenu();
+        return true;
+      case 'Enter':
+        if (!this.current) return false;
+        if (this.submenu) this.submenu.step(1);
+        else this.run(this.current.item);
+        return true;
+      default:
+        return false;
+    }
+  }
+
+  private addRow(item: MenuItem): MenuRow {
+    const isEnabled = item.enabled !== false;
+    const hasSubmenu = (item.submenu?.length ?? 0) > 0;
+    const node = element(
+      'div',
+      { class: 'row', role: 'menuitem', 'aria-disabled': !isEnabled && 'true' },
+      element('span', { class: 'label' }, `${item.checked ? '✓ ' : ''}${item.label || item.role}`),
+      item.accelerator ? element('span', { class: 'side' }, item.accelerator) : null,
+      hasSubmenu ? element('span', { class: 'side' }, '›') : null,
+    );
+    const row = { item, node, isEnabled, hasSubmenu };
+    node.addEventListener('mouseenter', () => this.highlight(isEnabled ? row : null));
+    node.addEventListener('mousedown', event => {
+      event.stopPropagation();
+      event.preventDefault();
+      if (isEnabled && !hasSubmenu) this.run(item);
+    });
+    this.popup.root.append(node);
+    return row;
+  }
+
+  private step(direction: 1 | -1): boolean {
+    const rows = this.rows.filter(row => row.isEnabled);
+    const from = this.current ? rows.indexOf(this.current) : direction === 1 ? -1 : 0;
+    this.highlight(rows[(from + direction + rows.length) % rows.length] ?? null);
+    this.current?.node.scrollIntoView({ block: 'nearest' });
+    return true;
+  }
+
+  private leaveSubmenu() {
+    this.submenu?.highlight(null);
+  }
+
+  private highlight(row: MenuRow | null) {
+    if (row === this.current) return;
+    this.current?.node.classList.remove('current');
+    this.submenu?.remove();
+    this.submenu = null;
+    this.current = row;
+    if (!row) return;
+    row.node.classList.add('current');
+    if (!row.hasSubmenu) return;
+    const { right, top } = row.node.getBoundingClientRect();
+    this.submenu = new MenuPanel(row.item.submenu!, { x: right - OVERLAP, y: top }, this.run, this);
+  }
+
+  /** The pointer has gone, and a submenu stays only when that is where it went. */
+  private left(to: Node | null) {
+    if (this.submenu?.contains(to)) return;
+    this.highlight(null);
+    if (this.parent && !this.parent.popup.element.contains(to)) this.parent.left(to);
+  }
+}
+
+interface MenuRow {
+  readonly item: MenuItem;
+  readonly node: HTMLElement;
+  readonly isEnabled: boolean;
+  readonly hasSubmenu: boolean;
+}
+
+function placeInside(node: HTMLElement, x: number, y: number) {
+  const { width, height } = node.getBoundingClientRect();
+  const within = (start: number, length: number, available: number) =>
+    start + length > available - MARGIN ? Math.max(MARGIN, available - MARGIN - length) : start;
+  const zoom = zoomOfPage();
+  node.style.left = `${within(x, width, innerWidth) / zoom}px`;
+  node.style.top = `${within(y, height, innerHeight) / zoom}px`;
+}
+
+function zoomOfPage(): number {
+  const zoom = Number(getComputedStyle(document.documentElement).zoom);
+  return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
+}
+
+const EDITING_ROLES: Readonly<Record<string, EditingCommand>> = {
+  copy: 'copy',
+  cut: 'cut',
+  paste: 'paste',
+  selectall: 'selectAll',
+  selectAll: 'selectAll',
+};
+
+async function runRole(role: string) {
+  const command = EDITING_ROLES[role];
+  if (!command) return;
+  // The host also reaches the selection inside a message frame, and may paste.
+  if (window.quenbyHost) return window.quenbyHost.edit(command);
+  const selected = String(getSelection() ?? '');
+  if (command === 'copy' && selected && navigator.clipboard) {
+    await navigator.clipboard.writeText(selected).catch(() => {});
+  } else {
+    document.execCommand(command);
+  }
+}
+
+const STYLE = `
+  :host {
+    position: fixed;
+    left: 0;
+    top: 0;
+    z-index: 5000;
+    min-width: 190px;
+    max-width: 420px;
+    max-height: calc(100vh - ${2 * MARGIN}px);
+    overflow-y: auto;
+    padding: 5px;
+    border-radius: 9px;
+    background: var(--surface);
+    color: var(--text);
+    box-shadow: var(--shadow);
+    font: 0.9rem/1.4 system-ui, sans-serif;
+    user-select: none;
+    cursor: default;
+  }
+  .row {
+    display: flex;
+    align-items: center;
+    gap: 18px;
+    padding: 5px 10px;
+    border-radius: 5px;
+    cursor: pointer;
+  }
+  .row.current {
+    background: var(--pressed);
+  }
+  .row[aria-disabled] {
+    color: var(--quiet-text);
+    opacity: 0.7;
+    cursor: default;
+  }
+  .label {
+    flex: 1;
+    overflow: hidden;
+    text-overflow: ellipsis;
+    white-space: nowrap;
+  }
+  .side {
+    opacity: 0.55;
+  }
+  hr {
+    height: 1px;
+    margin: 5px 8px;
+    border: 0;
+    background: var(--line);
+  }
+`;
