@@ -32,7 +32,7 @@ export abstract class IpcChannels {
   /** Of every channel when none is named. */
   removeAllListeners(channel?: string): this {
     for (const name of channel === undefined ? this.channels.keys() : [channel]) {
-      this.channels.set(name, []);
+      if (this.channels.has(name)) this.channels.set(name, []);
     }
     return this;
   }
