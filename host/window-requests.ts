@@ -1,7 +1,7 @@
 import type { ChromiumPage } from './chromium-page';
 import { EDITING_KEY, hostChannels } from './messages/channels';
 import type { PageLink } from './page-link';
-import type { WindowEdge } from './window-edge';
+import type { Point, WindowEdge } from './window-edge';
 import type { Windows } from './windows';
 
 /** Chromium's names for the commands of a page. */
@@ -29,8 +29,8 @@ export function answerWindowRequests(link: PageLink, windows: Windows) {
     const page = pageOf(windowId);
     return page ? pathOfFile(page, Number(key)) : '';
   });
-  link.onPage(hostChannels.dragWindow, (windowId, edge: WindowEdge | null) =>
-    windows.get(windowId)?.nativeWindow?.followPointer(edge),
+  link.onPage(hostChannels.dragWindow, (windowId, edge: WindowEdge | null, press: Point) =>
+    windows.get(windowId)?.nativeWindow?.followPointer(edge, press),
   );
   link.onPage(hostChannels.toggleMaximized, windowId => {
     const window = windows.get(windowId);

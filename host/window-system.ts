@@ -1,6 +1,6 @@
 import type { EventEmitter } from 'node:events';
 import type { Rectangle, WindowState } from '../app/src/platform/host-page';
-import type { WindowEdge } from './window-edge';
+import type { Point, WindowEdge } from './window-edge';
 
 /** What the desktop itself does with windows. One implementation for each kind of desktop. */
 export interface WindowSystem extends EventEmitter<WindowSystemEvents> {
@@ -38,8 +38,12 @@ export interface NativeWindow extends EventEmitter<NativeWindowEvents> {
   setFrame(frame: boolean): void;
   /** Keeps it in front of another window, as a question about what is shown there. */
   setParent(parent: NativeWindow): void;
-  /** Moves or resizes the window with the pointer, for as long as its button is down. */
-  followPointer(edge: WindowEdge | null): Promise<void>;
+  /**
+   * Moves or resizes the window with the pointer, for as long as its button is down.
+   *
+   * @param press where the button went down
+   */
+  followPointer(edge: WindowEdge | null, press: Point): Promise<void>;
 }
 
 export type NativeWindowState = Pick<

@@ -34,6 +34,8 @@ const KEY_SYMBOLS: Readonly<Record<string, number>> = {
 
 const F1 = 0xffbe;
 
+const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
+
 export async function connectInput(display: string): Promise<DesktopInput> {
   const connection = await connectToDisplay(display);
   const { requests } = connection;
@@ -58,7 +60,9 @@ export async function connectInput(display: string): Promise<DesktopInput> {
       await input.movePointer(x, y);
       for (let click = 0; click < times; click++) {
         await input.press();
+        await pause(30);
         await input.release();
+        await pause(30);
       }
     },
     async drag([fromX, fromY], [toX, toY]) {
@@ -66,17 +70,17 @@ export async function connectInput(display: string): Promise<DesktopInput> {
       await input.press();
       const steps = 10;
       for (let step = 1; step <= steps; step++) {
-        await new Promise(done => setTimeout(done, 30));
+        await pause(30);
         const part = step / steps;
         await input.movePointer(
           Math.round(fromX + (toX - fromX) * part),
           Math.round(fromY + (toY - fromY) * part),
         );
       }
-      await new Promise(done => setTimeout(done, 100));
+      await pause(100);
       await input.release();
       // Nobody presses again at once, and the window must see that it was let go.
-      await new Promise(done => setTimeout(done, 100));
+      await pause(100);
     },
     async pressKeys(keys) {
       const codes = keys.split('+').map(keyCode);

@@ -10,14 +10,14 @@ export interface TestDisplay {
 }
 
 /** An invisible screen with a window manager, on a display number that nobody else uses. */
-export async function startDisplay(size = '1280x900'): Promise<TestDisplay> {
+export async function startDisplay(windowManagerName = 'openbox'): Promise<TestDisplay> {
   const server = spawnTied(
     'Xvfb',
-    ['-displayfd', '3', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-noreset'],
+    ['-displayfd', '3', '-screen', '0', '1280x900x24', '-nolisten', 'tcp', '-noreset'],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   );
   const name = `:${await firstLine(server.stdio[3] as Readable)}`;
-  const windowManager = spawnTied('openbox', [], {
+  const windowManager = spawnTied(windowManagerName, [], {
     env: { ...process.env, DISPLAY: name },
     stdio: 'ignore',
   });

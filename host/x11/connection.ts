@@ -25,6 +25,8 @@ export async function connectToDisplay(display: string | undefined): Promise<XCo
     throw new Error(`The display ${display || ''} cannot be opened`, { cause: error });
   });
   const { client, root } = opened;
+  // The library shares the numbers of names between displays, which each display gives by itself.
+  client.atoms = { ...client.atoms };
   // A window may go at any time, between an event about it and our next request.
   client.on('error', () => {});
 

@@ -7,7 +7,7 @@ import type {
   NativeWindowState,
   SizeLimits,
 } from '../window-system';
-import type { WindowEdge } from '../window-edge';
+import type { Point, WindowEdge } from '../window-edge';
 import type { XConnection } from './connection';
 import { draggedBounds, isPressed } from './pointer-drag';
 import { sizeHints } from './size-hints';
@@ -44,12 +44,16 @@ type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
 /** Pixels that a press on the toolbar may shake before it means a drag. */
 const PULL_LOOSE = 8;
 
+/** Milliseconds within which the window manager has done all that belongs to one change. */
+const MOMENT = 300;
+
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
 export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
   state: NativeWindowState;
   /** Where it goes back to from full screen or maximised. */
   private normalBounds: Rectangle;
+  private formerBounds: { readonly bounds: Rectangle; readonly until: number };
   private limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
   private isShown = false;
   private isRefreshing = false;
@@ -76,6 +80,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   ) {
     super();
     this.normalBounds = { x: 0, y: 0, width: 1, height: 1 };
+    this.formerBounds = { bounds: this.normalBounds, until: 0 };
     this.state = {
       bounds: this.normalBounds,
       isFocused: false,
@@ -188,42 +193,39 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     });
   }
 
-  async followPointer(edge: WindowEdge | null) {
-    const start = await this.takenPointer();
-    const from = this.state.bounds;
-    for (let now = start; isPressed(now); now = await this.connection.pointer()) {
-      const moved = {
-        x: Math.round((now.rootX - start.rootX) / this.screen.scale),
-        y: Math.round((now.rootY - start.rootY) / this.screen.scale),
-      };
+  async followPointer(edge: WindowEdge | null, press: Point) {
+    const from = this.state.isMaximized ? await this.pulledLoose(press) : this.state.bounds;
+    for await (const { x, y } of this.pointerWhilePressed()) {
+      const moved = { x: x - press.x, y: y - press.y };
       const bounds = draggedBounds(from, edge, moved, this.limits.minimum);
-      const { x, y, width, height } = this.state.bounds;
-      if (bounds.x !== x || bounds.y !== y || bounds.width !== width || bounds.height !== height) {
+      if (!isSame(bounds, this.state.bounds)) {
         this.setBounds(edge ? bounds : { x: bounds.x, y: bounds.y });
       }
-      await pause(8);
     }
   }
 
-  /** Where the pointer holds the window. A maximised one has to be pulled loose first. */
-  private async takenPointer() {
-    const start = await this.connection.pointer();
-    if (!this.state.isMaximized) return start;
+  /** A maximised window gets its normal size when it is dragged, and stays below the pointer. */
+  private async pulledLoose(press: Point): Promise<Rectangle> {
     const { bounds } = this.state;
-    const { width } = this.normalBounds;
-    const scale = this.screen.scale;
-    for (let now = start; isPressed(now); now = await this.connection.pointer()) {
-      if (Math.hypot(now.rootX - start.rootX, now.rootY - start.rootY) > PULL_LOOSE) {
-        this.setMaximized(false);
-        await this.untilChanged(() => !this.state.isMaximized);
-        // Under the pointer stays the same part of the toolbar.
-        const part = (start.rootX / scale - bounds.x) / bounds.width;
-        this.setBounds({ x: Math.round(now.rootX / scale - part * width), y: bounds.y });
-        return now;
-      }
+    const { width, height } = this.normalBounds;
+    for await (const { x, y } of this.pointerWhilePressed()) {
+      if (Math.hypot(x - press.x, y - press.y) < PULL_LOOSE) continue;
+      const part = (press.x - bounds.x) / bounds.width;
+      this.normalBounds = { x: Math.round(press.x - part * width), y: bounds.y, width, height };
+      this.setMaximized(false);
+      break;
+    }
+    return this.normalBounds;
+  }
+
+  private async *pointerWhilePressed(): AsyncGenerator<Point> {
+    const { scale } = this.screen;
+    for (;;) {
+      const pointer = await this.connection.pointer();
+      if (!isPressed(pointer)) return;
+      yield { x: Math.round(pointer.rootX / scale), y: Math.round(pointer.rootY / scale) };
       await pause(8);
     }
-    return start;
   }
 
   setFocused(isFocused: boolean) {
@@ -269,8 +271,22 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const isMaximized = list.includes(atoms.maximizedX) && list.includes(atoms.maximizedY);
     const isFullScreen = list.includes(atoms.fullScreen);
     const isMinimized = list.includes(atoms.minimized);
-    if (!isMaximized && !isFullScreen && !isMinimized) this.normalBounds = bounds;
+    this.rememberNormalBounds(bounds, isMaximized || isFullScreen || isMinimized);
     this.change({ bounds, isMaximized, isFullScreen, isMinimized });
+  }
+
+  /** A window's size may change a moment before we learn that it was maximised. */
+  private rememberNormalBounds(bounds: Rectangle, isSpecial: boolean) {
+    const now = Date.now();
+    if (isSpecial) {
+      if (now - this.formerBounds.until < MOMENT) this.normalBounds = this.formerBounds.bounds;
+      this.formerBounds = { bounds: this.normalBounds, until: 0 };
+    } else if (!isSame(bounds, this.normalBounds)) {
+      if (now - this.formerBounds.until >= MOMENT) {
+        this.formerBounds = { bounds: this.normalBounds, until: now };
+      }
+      this.normalBounds = bounds;
+    }
   }
 
   private change(change: Partial<NativeWindowState>) {
@@ -292,6 +308,9 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
         states[1] ?? 0,
         FROM_PROGRAM,
       ]);
+      // A window that was shown maximised has no other size that the window manager knows of.
+      const bounds = this.inPixels(this.normalBounds);
+      if (!isOn) this.connection.requests.ConfigureWindow(this.id, bounds);
     });
   }
 
@@ -320,10 +339,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     this.connection.requests.ChangeProperty(REPLACE, this.id, atoms.state, atoms.atom, 32, states);
   }
 
-  private async untilChanged(isDone: () => boolean) {
-    for (let tries = 0; tries < 50 && !isDone(); tries++) await pause(10);
-  }
-
   /** A window shown again before the window manager let go of it would lose its states. */
   private async untilForgotten() {
     for (let tries = 0; tries < 50; tries++) {
@@ -344,6 +359,15 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     ]);
     return Object.fromEntries(entries);
   }
+}
+
+function isSame(one: Rectangle, other: Rectangle): boolean {
+  return (
+    one.x === other.x &&
+    one.y === other.y &&
+    one.width === other.width &&
+    one.height === other.height
+  );
 }
 
 function readNumbers(data: Buffer | null): number[] {
