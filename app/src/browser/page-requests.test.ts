@@ -10,11 +10,12 @@ import { startDisplay, type TestDisplay } from '../../../testing/display';
 import { startSessionBus, type SessionBus } from '../../../testing/session-bus';
 import { startTestHost, type TestHost } from '../../../testing/test-host';
 import { loadedPageOf } from '../../../testing/window-page';
-import { answerAppBridge } from './app-bridge-requests';
+import type { Application } from './application';
 import { bootFacts } from './boot-facts';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
 import { LanguageFiles } from './language-files';
+import { offerMenu } from './menu-for-pages';
 import { answerPageRequests } from './page-requests';
 
 /** What the windows' pages run: the client's own modules, on top of nothing. */
@@ -56,16 +57,16 @@ beforeAll(async () => {
     quit: () => host.quit(),
   });
   await config.load();
-  answerPageRequests(host, { config, credentials: new CredentialStore(config, host.secrets) });
-  answerAppBridge(host, {
-    openUrl: chosen,
-    applicationMenu: {
-      menu: [
-        { label: 'File', submenu: [{ label: 'New' }] },
-        { label: 'Help', click: chosen },
-      ],
-    },
+  answerPageRequests(host, {
+    config,
+    credentials: new CredentialStore(config, host.secrets),
+    openUrl: () => {},
   });
+  const menu = [
+    { label: 'File', submenu: [{ label: 'New' }] },
+    { label: 'Help', click: chosen },
+  ];
+  offerMenu({ host, applicationMenu: { menu } } as unknown as Application);
   const page = await build({
     stdin: { contents: PAGE, resolveDir: fileURLToPath(new URL('..', import.meta.url)) },
     bundle: true,

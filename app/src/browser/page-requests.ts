@@ -7,10 +7,13 @@ import type { CredentialStore } from './credential-store';
 interface PageServices {
   readonly config: ConfigPersistenceManager;
   readonly credentials: CredentialStore;
+  /** A link that a page hands back to the program. */
+  openUrl(url: string): void;
 }
 
 /** Gives all windows the same settings and secrets, and each the control of itself. */
-export function answerPageRequests(host: DesktopHost, { config, credentials }: PageServices): void {
+export function answerPageRequests(host: DesktopHost, services: PageServices): void {
+  const { config, credentials } = services;
   const pages = new ClientPages(host);
   const now = () => ({ settings: config.settings, revision: config.revision });
 
@@ -36,6 +39,8 @@ export function answerPageRequests(host: DesktopHost, { config, credentials }: P
   pages.hear('window:open-file-viewer', () => {
     throw new Error('File viewer window failed to load: there is none yet');
   });
+  pages.hear('application:open-url', (_window, url) => services.openUrl(url));
+  pages.hear('application:relaunch', () => host.relaunch());
 }
 
 function changeWindow(window: HostWindow, change: WindowChange) {

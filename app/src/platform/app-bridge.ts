@@ -41,7 +41,7 @@ const hostApp: AppBridge = {
   setLoginItemSettings: () => notAvailableYet('setLoginItemSettings'),
   isApplicationQuitting: () => hostOfWindow()!.state.isQuitting,
   async popupApplicationMenu() {
-    showBrowserContextMenu(withClicks(await askApplication('menu:read')));
+    showBrowserContextMenu(withClicks(await askApplication('application-menu:items')));
   },
   getOpenWindowCount: () => hostOfWindow()!.state.openWindowCount,
 };
@@ -53,6 +53,6 @@ function withClicks(items: readonly NumberedMenuItem[]): MenuTemplate {
   return items.map(({ number, submenu, ...item }) => ({
     ...item,
     ...(submenu ? { submenu: withClicks(submenu) } : {}),
-    click: () => tellApplication('menu:choose', number),
+    click: () => tellApplication('application-menu:choose', number),
   }));
 }

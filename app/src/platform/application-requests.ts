@@ -5,13 +5,14 @@ import { ipcBridge } from './ipc';
 
 /**
  * What the pages of the desktop build ask of the main process beside the host's own services, by
- * channel. `app/src/browser/page-requests.ts` answers.
+ * channel. `app/src/browser/page-requests.ts` answers
+ * most of them.
  */
 export type ApplicationRequests = {
   'credentials:read': () => Credentials;
   'credentials:change': (change: CredentialChange) => void;
   /** The menu of the whole program as it is now, to be shown by the page. */
-  'menu:read': () => readonly NumberedMenuItem[];
+  'application-menu:items': () => readonly NumberedMenuItem[];
 };
 
 /** Answered at once, while the page stands still. */
@@ -28,7 +29,7 @@ export type ApplicationMessages = {
   'window:focus': [];
   'window:open-file-viewer': [path: string, title: string];
   /** An item of the menu that this page has read last. */
-  'menu:choose': [number: number];
+  'application-menu:choose': [number: number];
   'application:open-url': [url: string];
   /** Begins when this process has ended. */
   'application:relaunch': [];
