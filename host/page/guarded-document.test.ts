@@ -8,6 +8,7 @@ import { startDisplay, type TestDisplay } from '../../testing/display';
 import { startTestHost, type TestHost } from '../../testing/test-host';
 import { loadedPageOf } from '../../testing/window-page';
 import type { ChromiumPage } from '../chromium-page';
+import type { ServedFile } from '../contract';
 import { connectToDisplay, type XConnection } from '../x11/connection';
 
 const DRAWING = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40"/>';
@@ -36,6 +37,7 @@ beforeAll(async () => {
   test.host.serveScheme('attachment', path =>
     path === 'drawing.svg' ? { contentType: 'image/svg+xml', body: DRAWING } : null,
   );
+  test.host.serve('/own/', answerOwn, 'public');
   const window = test.host.createWindow({
     width: 600,
     height: 500,
@@ -53,6 +55,14 @@ afterAll(async () => {
   await display?.stop();
   stranger?.close();
 });
+
+/** Pages of ours may stand in frames, as the interface needs it; in a message they run no script. */
+function answerOwn(path: string): ServedFile {
+  if (path === 'page') return { contentType: 'text/html', body: '<script src="script"></script>' };
+  if (path === 'script') return { contentType: 'text/javascript', body: 'top.isHacked = true' };
+  visits.push(`our own ${path}`);
+  return { contentType: 'text/html', body: '' };
+}
 
 beforeEach(() => void visits.splice(0));
 
@@ -88,10 +98,15 @@ describe('a message from a stranger', () => {
       <object data="${strangersAddress}/object"></object>
       <meta http-equiv="refresh" content="0; url=${strangersAddress}/refresh">
       <form action="${strangersAddress}/form" method="post"><button>Send</button></form>
+      <iframe src="/own/page"></iframe>
+      <form action="/own/form" method="post"><button>Send</button></form>
+      <form action="/own/search"><button>Search</button></form>
       <script>parent.isHacked = true; fetch('${strangersAddress}/script')</script>
       <img src="quenby://attachment/none.svg" onerror="parent.isHacked = true">`);
     await vi.waitUntil(() => page.evaluate(`message.querySelector('img').naturalWidth === 60`));
-    await page.evaluate(`void message.querySelector('button').click()`);
+    await page.evaluate(
+      `void message.querySelectorAll('button').forEach(button => button.click())`,
+    );
     await pause(500);
     expect(visits).toEqual([]);
     expect(await page.evaluate('[!!window.isHacked, message.title]')).toEqual([false, '']);

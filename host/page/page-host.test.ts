@@ -49,6 +49,15 @@ describe('the host in a page', () => {
     expect(await page.evaluate(heading)).toBe('{"windowType":"composer"}');
   });
 
+  it('is back after the process of the page has ended', async () => {
+    const gone = new Promise(resolve => window.once('page-gone', resolve));
+    page.tell('Page.crash');
+    expect(await gone).toBe('crashed');
+    window.reload();
+    page = await loadedPageOf(window);
+    expect(await page.evaluate(`quenbyHost.invoke('repeat', 'here')`)).toEqual(['here']);
+  });
+
   it('keeps the order of all that a page sends, whatever its size and form', async () => {
     // Without care a synchronous call overtakes large messages by seconds.
     await page.evaluate(`(async () => {
