@@ -37,15 +37,18 @@ export function showBrowserContextMenu(template: MenuTemplate): void {
   if (template.some(Boolean)) openMenu = new OpenMenu(template);
 }
 
-document.addEventListener('mousedown', notePress, true);
-document.addEventListener(
-  'contextmenu',
-  event => {
-    notePress(event);
-    if (!hasMenuOfItsOwn(event.target)) event.preventDefault();
-  },
-  true,
-);
+// What offers menus can also be loaded without a page: in tests, for one.
+if (typeof document !== 'undefined') {
+  document.addEventListener('mousedown', notePress, true);
+  document.addEventListener(
+    'contextmenu',
+    event => {
+      notePress(event);
+      if (!hasMenuOfItsOwn(event.target)) event.preventDefault();
+    },
+    true,
+  );
+}
 
 function notePress(event: MouseEvent) {
   window.__quenbyLastContextEvent = event;
