@@ -3,7 +3,13 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
-import type { PageLink, PageLinkOptions, PageRole, WindowHandler } from '../page-link';
+import type {
+  PageLink,
+  PageLinkOptions,
+  PageRole,
+  SchemeRequest,
+  WindowHandler,
+} from '../page-link';
 import { PAGE_HOST_NAME } from '../page-origin';
 import { QuenbyScheme } from '../schemes';
 import type { FileHandler } from '../contract';
@@ -98,7 +104,7 @@ class PageLinkServer implements PageLink {
     this.scheme.serve(host, handler);
   }
 
-  answerSchemeRequest(...[request]: Parameters<PageLink['answerSchemeRequest']>) {
+  answerSchemeRequest(request: SchemeRequest) {
     return this.scheme.answer(request);
   }
 
