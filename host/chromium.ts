@@ -115,6 +115,9 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   static async start(options: ChromiumOptions): Promise<Chromium> {
     await prepareProfile(options.profilePath);
     const child = spawn(findChromium(), flagsFor(options), {
+      // Ctrl+C in a terminal reaches a whole group of processes. It is meant for us: the pages are
+      // asked before Chromium ends.
+      detached: true,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       env: {
         ...process.env,
