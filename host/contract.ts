@@ -7,6 +7,7 @@ import type {
 } from '../app/src/platform/dialog-options';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
 import type { EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
+import type { AuxiliaryWindowOptions } from './windows';
 
 /**
  * What the desktop host offers the main process. The host holds mechanisms: Chromium, windows,
@@ -27,6 +28,8 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly debuggingPort: number | undefined;
 
   createWindow(options: HostWindowOptions): HostWindow;
+  /** Shows a page that has no part in the client, such as a notice while it starts. */
+  createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
   readonly windows: readonly HostWindow[];
   readonly focusedWindow: HostWindow | null;
   /** The window on the screen closest to a rectangle, and so on: kept current by the host. */
@@ -136,6 +139,8 @@ export interface HostWindow extends EventEmitter<HostWindowEvents> {
 }
 
 export type HostWindowEvents = {
+  /** Its document is there, though the client in it may still be booting. */
+  'page-loaded': [];
   /** A close was asked for. Whoever calls `preventDefault` keeps the window, and its page unasked. */
   close: [event: { preventDefault(): void }];
   closed: [];

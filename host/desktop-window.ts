@@ -63,13 +63,20 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     };
   }
 
-  /** Its page and its place on the desktop are there now, still out of sight. */
-  opened(page: ChromiumPage, native: NativeWindow) {
+  /** Its page is there, and still waits for leave to run. */
+  attachPage(page: ChromiumPage) {
     this.page = page;
-    this.native = native;
-    page.on('loaded', () => this.writeTitle());
+    page.on('loaded', () => {
+      this.writeTitle();
+      this.emit('page-loaded');
+    });
     page.on('close-asked', () => this.close());
     page.on('crash', status => this.crashed(status));
+  }
+
+  /** Its place on the desktop is there too, out of sight. */
+  attachToDesktop(native: NativeWindow) {
+    this.native = native;
     native.setFrame(this.state.hasFrame);
     native.setBounds(this.state.bounds);
     this.limitSize();

@@ -30,7 +30,7 @@ import type { PageLink } from './page-link';
 import { registerHostServices, type HostServices } from './services';
 import { lockConfiguration, type InstanceLock } from './single-instance';
 import type { WindowSystem } from './window-system';
-import { Windows } from './windows';
+import { Windows, type AuxiliaryWindowOptions } from './windows';
 import { openX11 } from './x11';
 
 export function createDesktopHost(options: HostOptions): DesktopHost {
@@ -132,6 +132,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
 
   createWindow(options: HostWindowOptions): HostWindow {
     return this.started.create(options);
+  }
+
+  createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow {
+    return this.started.createAuxiliary(options);
   }
 
   get windows() {

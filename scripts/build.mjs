@@ -44,6 +44,7 @@ const page = (entryPoint, outfile) =>
 
 const programs = {
   'app/src/browser/main.ts': 'main.js',
+  'app/src/browser/style-inliner-worker.ts': 'style-inliner-worker.js',
   'host/database/reader.ts': 'host/database-reader.js',
 };
 const pages = {

@@ -8,3 +8,18 @@ export const WEB_DOMAIN = 'kestova.example';
 export const FORMER_WEB_DOMAIN = 'pellamy.example';
 
 export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
+
+export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
+
+/** The service's own server, for each environment that the client can run in. */
+export const IDENTITY_ROOTS = {
+  development: 'http://127.0.0.1:5101',
+  staging: `https://api-staging.${WEB_DOMAIN}`,
+  production: `https://api.${WEB_DOMAIN}`,
+} as const;
+
+/** Where people sign in to the service, in production and staging. */
+export const PORTAL_ORIGINS = [
+  `https://portal.${WEB_DOMAIN}`,
+  `https://portal-staging.${WEB_DOMAIN}`,
+];

@@ -1,29 +1,241 @@
 import { EventEmitter } from 'node:events';
-import { join } from 'node:path';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
-import { pageFiles } from '../../../host/folder-files';
+import { Config } from '../config';
+import { initializeLocalization, localized } from '../intl';
+import { IDENTITY_ROOTS } from '../service-addresses';
+import { ApplicationMenu } from './application-menu';
+import { bootFacts } from './boot-facts';
+import { installCommands } from './commands';
+import { ConfigMigrator } from './config-migrator';
+import { ConfigPersistenceManager } from './config-persistence-manager';
+import { CredentialStore } from './credential-store';
+import {
+  AutoUpdateManager,
+  SystemAccentWatcher,
+  SystemTrayManager,
+  registerForURLScheme,
+} from './desktop-integration';
+import { LanguageFiles, chosenLanguage } from './language-files';
 import type { LaunchOptions } from './launch-options';
+import { deleteDatabase } from './mail-database';
+import { migrateDatabase } from './migration';
+import { wantsRebuild } from './migration-failure';
+import { answerPages } from './page-channels';
+import { answerPageRequests } from './page-requests';
+import { servePages } from './served-pages';
+import { routeUrl } from './url-routing';
+import { MAIN_WINDOW, ONBOARDING_WINDOW } from './window-kinds';
+import { WindowManager } from './window-manager';
 
+export interface ApplicationOptions extends LaunchOptions {
+  /** Prepared, and ours alone. */
+  readonly configDirPath: string;
+  readonly isDeveloperBuild: boolean;
+}
+
+interface PresentingBehavior {
+  /** Leaves a window that is out of sight where it is. */
+  readonly preserveHiddenOrMinimized?: boolean;
+}
+
+/**
+ * The main process's one application. It owns all services that live as long as the program, and its
+ * events are the `application:` commands, which menus, keys and pages send.
+ */
 export class Application extends EventEmitter {
-  private window: HostWindow | null = null;
+  config!: Config;
+  configPersistenceManager!: ConfigPersistenceManager;
+  windowManager!: WindowManager;
+  applicationMenu!: ApplicationMenu;
+  autoUpdateManager!: AutoUpdateManager;
+  systemTrayManager!: SystemTrayManager;
+  systemAccentWatcher!: SystemAccentWatcher;
+  private readonly languages: LanguageFiles;
+  private isInitialized = false;
+  private isResetting = false;
+  /** What has arrived while the program was starting, in order. */
+  private readonly waiting: (() => void)[] = [];
 
-  constructor(private readonly host: DesktopHost) {
+  constructor(
+    readonly host: DesktopHost,
+    readonly options: ApplicationOptions,
+    readonly reportError: (error: unknown, extra?: object) => void,
+  ) {
     super();
+    this.languages = new LanguageFiles(options.resourcePath);
   }
 
-  async start(options: LaunchOptions) {
-    this.host.serve('/', pageFiles(join(options.resourcePath, 'static')), 'public');
-    this.host.onPage('window-command', window => window.show());
-    this.window = this.host.createWindow({
-      windowKey: 'default',
-      width: 900,
-      height: 600,
-      loadSettings: { windowType: 'default' },
+  async start() {
+    const { host, options, languages } = this;
+    initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));
+    servePages(host, options);
+    if (!(await this.migrate()) || !(await this.loadConfig())) return;
+    this.createServices();
+    this.listen();
+    this.isInitialized = true;
+    this.handleLaunchOptions(options);
+    for (const act of this.waiting.splice(0)) act();
+    registerForURLScheme('quenby');
+  }
+
+  /** Acts on a command line: our own, or that of somebody who has started the program again. */
+  handleLaunchOptions(options: LaunchOptions) {
+    if (!this.isInitialized) {
+      this.waiting.push(() => this.handleLaunchOptions(options));
+      return;
+    }
+    const { pathsToOpen, urlsToOpen } = options;
+    const opensSomething = pathsToOpen.length > 0 || urlsToOpen.length > 0;
+    this.ensureWindowsForTokenState({ preserveHiddenOrMinimized: opensSomething });
+    if (pathsToOpen.length > 0) this.openComposerWithFiles(pathsToOpen);
+    for (const url of urlsToOpen) this.openUrl(url);
+  }
+
+  /** The main window for whoever has an account, and account setup for everybody else. */
+  ensureWindowsForTokenState(behavior?: PresentingBehavior) {
+    if (this.config.get('accounts')?.length > 0) {
+      this.windowManager.ensureWindow(MAIN_WINDOW, {}, behavior);
+    } else {
+      const title = localized('Welcome to Quenby');
+      this.windowManager.ensureWindow(ONBOARDING_WINDOW, { title }, behavior);
+    }
+  }
+
+  /** A link that the desktop, a page or another start of the program hands over. */
+  openUrl(url: string) {
+    if (this.isInitialized) routeUrl(url, this.windowManager);
+    else this.waiting.push(() => this.openUrl(url));
+  }
+
+  openComposerWithFiles(paths: readonly string[]) {
+    for (const path of paths) this.host.files.allow(path);
+    this.windowManager.get(MAIN_WINDOW)?.sendMessage('mailfiles', paths);
+  }
+
+  /** From a menu: ours when we know it, else for the window that the person works in. */
+  sendCommand(command: string, ...args: unknown[]) {
+    if (this.emit(command, ...args)) return;
+    const { windowManager } = this;
+    const window = windowManager.focusedWindow() ?? windowManager.get(MAIN_WINDOW);
+    window?.sendCommand(command, ...args);
+  }
+
+  isQuitting(): boolean {
+    return this.host.isQuitting;
+  }
+
+  /** What a page learns of the client before its code runs. It waits meanwhile. */
+  bootFacts(hostWindow: HostWindow) {
+    this.windowManager.windowOf(hostWindow)?.pageStarts();
+    return { ...bootFacts({ config: this.configPersistenceManager, languages: this.languages }) };
+  }
+
+  /** Starts anew without the local copy of the mail, which the engines then fetch again. */
+  async resetDatabase({ errorMessage }: { errorMessage?: string } = {}) {
+    if (this.isResetting) return;
+    this.isResetting = true;
+    if (errorMessage) {
+      await this.host.dialogs.messageBox({
+        type: 'warning',
+        message: localized(
+          'We encountered a problem with your local email database. We will now attempt to rebuild it.',
+        ),
+        detail: errorMessage,
+        buttons: [localized('Okay')],
+        cancelId: 0,
+      });
+    }
+    this.windowManager.destroyAllWindows();
+    await this.deleteDatabaseAndRelaunch();
+  }
+
+  private async deleteDatabaseAndRelaunch() {
+    const { host, options } = this;
+    // Whoever still wrote would leave a database that lacks its beginning.
+    await Promise.all([host.engines.endAll(), host.database.close()]);
+    await deleteDatabase(options.configDirPath);
+    host.relaunch();
+    host.quit();
+  }
+
+  /** Whether the local database can be used now. If not, the program is about to end. */
+  private async migrate(): Promise<boolean> {
+    const environment = process.env.QUENBY_ENV as keyof typeof IDENTITY_ROOTS;
+    try {
+      await migrateDatabase(this.host, IDENTITY_ROOTS[environment] ?? IDENTITY_ROOTS.production);
+      return true;
+    } catch (error) {
+      if (await wantsRebuild(this.host.dialogs, error)) await this.deleteDatabaseAndRelaunch();
+      else this.host.quit();
+      return false;
+    }
+  }
+
+  /** Whether there are settings now. If not, the program is about to end. */
+  private async loadConfig(): Promise<boolean> {
+    const { host, options } = this;
+    const manager = new ConfigPersistenceManager({
+      ...options,
+      dialogs: host.dialogs,
+      quit: () => host.quit(),
     });
-    this.window.on('closed', () => this.host.quit());
+    this.configPersistenceManager = manager;
+    this.config = new Config(manager, this.reportError);
+    await manager.load();
+    if (manager.userWantsToPreserveErrors) return false;
+    this.config.load();
+    new ConfigMigrator(this.config).migrate();
+    return true;
   }
 
-  handleLaunchOptions(_options: LaunchOptions) {
-    this.window?.focus();
+  /** No page can ask for anything before this has ended: it runs in one turn. */
+  private createServices() {
+    const { host, options, config } = this;
+    this.autoUpdateManager = new AutoUpdateManager();
+    this.applicationMenu = new ApplicationMenu({
+      ...options,
+      developerToolsAvailable: options.isDeveloperBuild,
+      autoUpdateManager: this.autoUpdateManager,
+      getOpenWindows: () => this.windowManager?.getOpenWindows() ?? [],
+      sendCommand: (command, args) => this.sendCommand(command, args),
+      quit: () => host.quit(),
+    });
+    this.windowManager = new WindowManager({
+      ...options,
+      host,
+      config,
+      appVersion: options.version,
+      initializeInBackground: options.background,
+      onWindow: window => this.applicationMenu.addWindow(window),
+    });
+    this.systemTrayManager = new SystemTrayManager();
+    this.systemAccentWatcher = new SystemAccentWatcher();
+  }
+
+  private listen() {
+    const { host, windowManager, systemAccentWatcher } = this;
+    const credentials = new CredentialStore(this.configPersistenceManager, host.secrets);
+    installCommands(this);
+    answerPageRequests(host, {
+      config: this.configPersistenceManager,
+      credentials,
+      openUrl: url => this.openUrl(url),
+    });
+    answerPages(this);
+    systemAccentWatcher.on('change', color =>
+      windowManager.sendToAllWindows('system-accent-color-changed', {}, color),
+    );
+    systemAccentWatcher.on('dark-mode-change', isDark =>
+      windowManager.sendToAllWindows('system-dark-mode-changed', {}, isDark),
+    );
+    host.on('window-all-closed', () => windowManager.quitWinLinuxIfNoWindows());
+    host.on('before-quit', () => {
+      windowManager.cleanupBeforeAppQuit();
+      this.systemTrayManager.destroyTray();
+    });
+    host.on('windows-lost', () => {
+      windowManager.startAgain();
+      this.ensureWindowsForTokenState();
+    });
   }
 }

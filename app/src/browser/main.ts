@@ -1,7 +1,8 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { AlreadyRunning } from '../../../host/single-instance';
 import { createDesktopHost } from '../../../host/host';
+import { AlreadyRunning } from '../../../host/single-instance';
+import { ErrorLogger } from '../error-logger';
 import { Application } from './application';
 import { readBuildManifest } from './build-manifest';
 import { setupConfigDir } from './config-directory';
@@ -15,27 +16,62 @@ const resourcePath = dirname(fileURLToPath(import.meta.url));
 async function start() {
   hardenProcess();
   const manifest = readBuildManifest(resourcePath);
-  const read = (argv: readonly string[], workingDirectory: string) =>
+  const optionsOf = (argv: readonly string[], workingDirectory: string) =>
     withPathsIn(parseCommandLine(argv, resourcePath, manifest), workingDirectory);
-  const given = read(process.argv, process.cwd());
-  const options = { ...given, configDirPath: setupConfigDir(given) };
+  const given = optionsOf(process.argv, process.cwd());
+  const { reportError } = setupErrorLogger(given.devMode);
+  const { isDeveloperBuild } = manifest;
+  const options = { ...given, isDeveloperBuild, configDirPath: setupConfigDir(given) };
 
   const host = createDesktopHost({
-    configDirPath: options.configDirPath,
-    resourcePath,
-    isDeveloperBuild: manifest.isDeveloperBuild,
+    ...options,
+    // Somebody who works on the client has one open for their own mail.
     singleInstance: !options.devMode,
     contentSecurityPolicy: CONTENT_SECURITY_POLICY,
-    bootFacts: () => ({}),
-    log: (message, error) => console.error(message, ...(error ? [error] : [])),
+    pageEnvironment: documentedEnvironment(),
+    bootFacts: window => application.bootFacts(window),
+    log: (message, error) => (error ? reportError(error, { message }) : console.error(message)),
   });
-  const application = new Application(host);
+  const application = new Application(host, options, reportError);
   host.on('second-instance', (argv, workingDirectory) =>
-    application.handleLaunchOptions(read(argv, workingDirectory)),
+    application.handleLaunchOptions(optionsOf(argv, workingDirectory)),
   );
   await host.start();
-  await application.start(options);
+  try {
+    await application.start();
+  } catch (error) {
+    // It would go on without a window, and keep everybody else from starting it again.
+    reportError(error);
+    host.exit(1);
+    return;
+  }
   console.log(`App load time: ${Math.round(performance.now())}ms`);
+}
+
+/** The variables that pages may know of. */
+const DOCUMENTED = [
+  'QUENBY_ENV',
+  'QUENBY_UPDATE_FEED',
+  'APPIMAGE',
+  'SNAP',
+  'WAYLAND_DISPLAY',
+  'XDG_CURRENT_DESKTOP',
+  'XDG_SESSION_TYPE',
+];
+
+function documentedEnvironment(): Record<string, string> {
+  const entries = DOCUMENTED.map(name => [name, process.env[name]] as const);
+  return Object.fromEntries(entries.filter(([, value]) => value !== undefined)) as Record<
+    string,
+    string
+  >;
+}
+
+function setupErrorLogger(inDevMode: boolean): ErrorLogger {
+  const logger = new ErrorLogger({ inSpecMode: false, inDevMode, resourcePath });
+  process.on('uncaughtException', (error, origin) => logger.reportError(error, { origin }));
+  process.on('unhandledRejection', reason => logger.reportError(reason));
+  return logger;
 }
 
 start().catch(error => {

@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, afterEach, expect, it } from 'vitest';
@@ -20,13 +20,15 @@ beforeEach(async () => {
 });
 afterEach(() => rm(configDir, { recursive: true, force: true, maxRetries: 3 }));
 
-it('opens a window', async () => {
-  const client = await startClient({
-    program: program.path,
-    configDir,
-    env: { DISPLAY: display.name },
-  });
-  const page = await client.window('default');
-  expect(await page.textContent('body')).toContain('default');
-  await client.stop();
-});
+const start = () =>
+  startClient({ program: program.path, configDir, env: { DISPLAY: display.name } });
+
+it('opens account setup first, and the main window for whoever has an account', async () => {
+  const first = await start();
+  await first.window('onboarding');
+  await first.stop();
+  await writeFile(join(configDir, 'config.json'), '{"*": {"accounts": [{"id": "a"}]}}');
+  const second = await start();
+  await second.window('default');
+  await second.stop();
+}, 60_000);

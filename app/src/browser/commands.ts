@@ -1,0 +1,87 @@
+import { join } from 'node:path';
+import { localized } from '../intl';
+import { SUPPORT_ADDRESS, WEB_DOMAIN } from '../service-addresses';
+import type { Application } from './application';
+import {
+  CALENDAR_WINDOW,
+  CONTACTS_WINDOW,
+  MAIN_WINDOW,
+  ONBOARDING_WINDOW,
+  TASKS_WINDOW,
+} from './window-kinds';
+
+interface AddAccountRequest {
+  readonly existingAccountJSON?: { readonly settings?: Record<string, unknown> };
+  readonly o365SharedMailbox?: boolean;
+}
+
+/** What the main process does for menus, keys and pages. */
+export function installCommands(application: Application) {
+  const { host, windowManager, autoUpdateManager, options } = application;
+  const mainWindow = () => windowManager.get(MAIN_WINDOW);
+  const openWebPage = (address: string) => {
+    host.shell.openExternal(address).catch(application.reportError);
+  };
+  const openSetup = (title: string, windowProps: Record<string, unknown>) => {
+    const window = windowManager.get(ONBOARDING_WINDOW);
+    window?.show();
+    window?.focus();
+    if (!window) windowManager.ensureWindow(ONBOARDING_WINDOW, { title, windowProps });
+  };
+
+  const commands: Record<string, (argument?: any) => void> = {
+    'application:quit': () => host.quit(),
+    'application:reset-database': request => void application.resetDatabase(request),
+    'application:show-main-window': () => application.ensureWindowsForTokenState(),
+    'application:new-message': () => mainWindow()?.sendMessage('new-message'),
+    'application:open-preferences': () => mainWindow()?.sendMessage('open-preferences'),
+    'application:show-calendar'() {
+      windowManager.ensureWindow(CALENDAR_WINDOW);
+      mainWindow()?.sendMessage('run-calendar-sync');
+    },
+    'application:show-contacts'() {
+      windowManager.ensureWindow(CONTACTS_WINDOW);
+      mainWindow()?.sendMessage('run-contact-sync');
+    },
+    'application:show-tasks': () => windowManager.ensureWindow(TASKS_WINDOW),
+    'application:add-identity': () => openSetup(localized('Welcome to Quenby'), {}),
+    'application:add-account': ({
+      existingAccountJSON,
+      o365SharedMailbox,
+    }: AddAccountRequest = {}) =>
+      openSetup(localized('Add Account'), {
+        addingAccount: true,
+        existingAccountJSON: existingAccountJSON && withoutSecrets(existingAccountJSON),
+        o365SharedMailbox,
+      }),
+    'application:check-for-update': () => autoUpdateManager.check(),
+    'application:install-update'() {
+      if (autoUpdateManager.install()) host.quit();
+    },
+    'application:view-help': () => openWebPage(`https://${WEB_DOMAIN}/docs`),
+    'application:view-getting-started': () =>
+      openWebPage(`https://${WEB_DOMAIN}/docs/create-a-mailbox`),
+    'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
+    'application:view-license': () =>
+      void host.shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),
+    'application:toggle-dev'() {
+      if (!options.isDeveloperBuild) return;
+      const args = process.argv.slice(2);
+      const others = args.filter(arg => arg !== '--dev');
+      host.relaunch(others.length < args.length ? others : [...args, '--dev']);
+      host.quit();
+    },
+    'application:inspect'() {
+      if (options.isDeveloperBuild) windowManager.focusedWindow()?.toggleDevTools();
+    },
+    'application:minimize': () => windowManager.focusedWindow()?.minimize(),
+    'application:zoom': () => windowManager.focusedWindow()?.maximize(),
+  };
+  for (const [command, act] of Object.entries(commands)) application.on(command, act);
+}
+
+/** A page's settings may end up in a log. Account setup asks for the secrets itself. */
+function withoutSecrets(account: NonNullable<AddAccountRequest['existingAccountJSON']>) {
+  const { imap_password, smtp_password, refresh_token, ...settings } = account.settings ?? {};
+  return { ...account, settings };
+}

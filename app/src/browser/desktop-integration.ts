@@ -1,0 +1,55 @@
+import { EventEmitter } from 'node:events';
+
+/**
+ * What ties the client to the desktop around it: updates, tray, accent colour, badges,
+ * notifications. None of it is there yet. Each name answers as on a desktop that offers nothing.
+ */
+
+export type UpdateState =
+  | 'unsupported'
+  | 'idle'
+  | 'checking'
+  | 'downloading'
+  | 'update-available'
+  | 'no-update-available'
+  | 'error';
+
+export class AutoUpdateManager extends EventEmitter<{ 'state-changed': [state: UpdateState] }> {
+  getState(): UpdateState {
+    return 'unsupported';
+  }
+
+  check() {}
+
+  /** Whether the program is about to quit and install. */
+  install(): boolean {
+    return false;
+  }
+}
+
+export class SystemTrayManager {
+  updateTraySettings(_iconPath: string, _unreadString: string) {}
+
+  destroyTray() {}
+}
+
+export class SystemAccentWatcher extends EventEmitter<{
+  change: [color: string | null];
+  'dark-mode-change': [isDark: boolean];
+}> {
+  getCurrent(): string | null {
+    return null;
+  }
+
+  getDarkMode(): boolean {
+    return false;
+  }
+}
+
+export function emitLauncherEntryBadge(_count: number) {}
+
+/** Makes this program the one that opens such links. */
+export function registerForURLScheme(_scheme: string) {}
+
+/** A button of a notification was pressed, or the notification itself. */
+export function handleNotificationLink(_link: URL) {}

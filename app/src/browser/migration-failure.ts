@@ -1,0 +1,33 @@
+import type { HostDialogs } from '../../../host/contract';
+import { localized } from '../intl';
+
+/** Whether the person wants the local copy of their mail to be built anew. */
+export async function wantsRebuild(dialogs: HostDialogs, error: unknown): Promise<boolean> {
+  const text = String(error);
+  const box = { type: 'warning', cancelId: 0 } as const;
+  if (text.includes('ENOENT')) {
+    await dialogs.messageBox({
+      ...box,
+      message: `${localized('Quenby could not find the drovan process.')} ${localized('If you are building from source, run "npm run build" to produce it.')}`,
+      buttons: [localized('Quit')],
+    });
+    return false;
+  }
+  if (text.includes('spawn')) {
+    await dialogs.messageBox({
+      ...box,
+      message: localized('Quenby could not spawn the drovan process. %@', text),
+      buttons: [localized('Quit')],
+    });
+    return false;
+  }
+  const { response } = await dialogs.messageBox({
+    ...box,
+    message: localized(
+      'We encountered a problem with your local email database. %@\n\nCheck that no other copies of Quenby are running and click Rebuild to reset your local cache.',
+      text,
+    ),
+    buttons: [localized('Quit'), localized('Rebuild')],
+  });
+  return response === 1;
+}

@@ -1,0 +1,60 @@
+import type { HostWindow } from '../../../host/contract';
+import type { Application } from './application';
+import { emitLauncherEntryBadge } from './desktop-integration';
+import { takeErrorReport } from './error-reports';
+import { offerMenu } from './menu-for-pages';
+import { relayBetweenWindows } from './relay-channels';
+import { StyleInliner } from './style-inliner';
+import { createThemeErrorBox } from './theme-errors';
+import {
+  answerQuenbyWindowsNow,
+  handleFromQuenbyWindows,
+  onFromQuenbyWindows,
+} from './trusted-ipc';
+import { answerWindowChannels } from './window-channels';
+
+/** Answers all that pages ask of the client's main process, apart from settings and secrets. */
+export function answerPages(application: Application) {
+  const { host, applicationMenu, systemAccentWatcher, systemTrayManager } = application;
+  const on = (channel: string, listener: (window: HostWindow, ...args: any[]) => unknown) =>
+    onFromQuenbyWindows(host, channel, listener);
+
+  answerWindowChannels(application);
+  relayBetweenWindows(application);
+  offerMenu(application);
+
+  on('command', (_window, command, ...args) => {
+    if (String(command).startsWith('application:')) application.emit(command, ...args);
+  });
+  on('update-application-menu', (window, template, keystrokesByCommand) =>
+    applicationMenu.update(window, template, keystrokesByCommand),
+  );
+
+  on('update-system-tray', (_window, iconPath, unreadString) =>
+    systemTrayManager.updateTraySettings(iconPath, unreadString),
+  );
+  on('set-badge-value', (_window, value: string) =>
+    emitLauncherEntryBadge(parseInt(value.replace('+', ''), 10) || 0),
+  );
+  on('write-image-to-clipboard', (window, address) => host.clipboard.writeImage(window, address));
+
+  handleFromQuenbyWindows(host, 'get-system-accent-color', () => systemAccentWatcher.getCurrent());
+  answerQuenbyWindowsNow(host, 'get-system-dark-mode-sync', () =>
+    systemAccentWatcher.getDarkMode(),
+  );
+  const showThemeError = createThemeErrorBox(application);
+  on('encountered-theme-error', (_window, error) => showThemeError(error));
+
+  const inliner = new StyleInliner(application.options.resourcePath);
+  on('inline-style-parse', async (window, { html, key }) =>
+    window.send('inline-styles-result', { html: await inliner.inline(html), key }),
+  );
+  answerQuenbyWindowsNow(host, 'inline-style-parse', (_window, { html }) =>
+    inliner.inlineNow(html),
+  );
+
+  answerQuenbyWindowsNow(host, 'report-error', (_window, report) => {
+    takeErrorReport(report ?? {}, application.reportError);
+    return true;
+  });
+}

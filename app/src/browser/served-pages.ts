@@ -1,0 +1,30 @@
+import { join } from 'node:path';
+import type { DesktopHost } from '../../../host/contract';
+import { attachmentFiles, folderFiles, pageFiles } from '../../../host/folder-files';
+import { ATTACHMENT_HOST } from '../../../host/schemes';
+
+interface ServedFolders {
+  readonly configDirPath: string;
+  readonly resourcePath: string;
+  readonly safeMode: boolean;
+}
+
+/**
+ * The files that pages load: their own, those of feature packages, and for the messages in them the
+ * pictures among the attachments.
+ */
+export function servePages(
+  host: DesktopHost,
+  { configDirPath, resourcePath, safeMode }: ServedFolders,
+) {
+  // A package of the person's own takes the place of one that comes with the program.
+  const packages = folderFiles([
+    ...(safeMode ? [] : [join(configDirPath, 'dev', 'packages')]),
+    join(configDirPath, 'packages'),
+    join(resourcePath, 'internal_packages'),
+  ]);
+  host.serve('/', pageFiles(join(resourcePath, 'static')), 'public');
+  host.serve('/packages/', packages, 'pages');
+  host.serveScheme('*', packages);
+  host.serveScheme(ATTACHMENT_HOST, attachmentFiles(join(configDirPath, 'files')));
+}

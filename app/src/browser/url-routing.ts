@@ -1,0 +1,43 @@
+import { handleNotificationLink } from './desktop-integration';
+import { MAIN_WINDOW } from './window-kinds';
+import type { WindowManager } from './window-manager';
+
+/**
+ * Brings a link to where it is understood. Anybody can send us one, web pages included: what it
+ * leads to must never do more than show something.
+ */
+export function routeUrl(url: string, windowManager: WindowManager) {
+  let link: URL;
+  try {
+    link = new URL(url);
+  } catch (error) {
+    console.warn(`Ignoring URL - could not parse ${url}: ${(error as Error).message}`);
+    return;
+  }
+  const main = windowManager.get(MAIN_WINDOW);
+  if (!main) {
+    console.log('Ignoring URL - main window is not available, user may not be authed.');
+    return;
+  }
+  if (link.protocol === 'mailto:') {
+    main.sendMessage('mailto', url);
+    return;
+  }
+  if (link.protocol !== 'quenby:') {
+    console.log(`Ignoring unknown URL type: ${url}`);
+    return;
+  }
+  // Of a scheme that is not the web's, the host keeps the case in which it was written.
+  const host = link.host.toLowerCase();
+  if (host.startsWith('notification-')) {
+    handleNotificationLink(link);
+  } else if (host === 'open-inbox' || host === 'open-preferences') {
+    main.show();
+    main.focus();
+    if (host === 'open-preferences') main.sendMessage('open-preferences');
+  } else if (host === 'plugins') {
+    main.sendMessage('changePluginStateFromUrl', url);
+  } else if (host) {
+    main.sendMessage('openThreadFromWeb', url);
+  }
+}

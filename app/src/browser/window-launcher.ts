@@ -1,0 +1,101 @@
+import type { WindowOptions } from '../load-settings';
+import { isLinux, isMac } from '../platform/current-platform';
+import { QuenbyWindow, type WindowSurroundings } from './quenby-window';
+import { EMPTY_WINDOW } from './window-kinds';
+
+export interface WindowLauncherOptions {
+  readonly surroundings: WindowSurroundings;
+  /** The setting `core.workspace.menubarStyle`, as it is now. */
+  menubarStyle(): string | undefined;
+  onCreatedHotWindow(window: QuenbyWindow): void;
+}
+
+/**
+ * Builds the windows. One spare window is kept ready out of sight: its page has booted and becomes
+ * whatever is asked for next, so that a composer opens without waiting.
+ */
+export class WindowLauncher {
+  hotWindow: QuenbyWindow | null = null;
+  private keyless = 0;
+  private isEnded = false;
+
+  constructor(private readonly options: WindowLauncherOptions) {}
+
+  newWindow(options: WindowOptions): QuenbyWindow {
+    const defaults = this.defaultOptions();
+    const windowKey = options.windowKey ?? `${options.windowType}-${this.keyless++}`;
+    const all = { ...defaults, ...options, windowKey };
+    const canUseSpare =
+      !this.options.surroundings.isWayland &&
+      all.bootstrapScript === defaults.bootstrapScript &&
+      Boolean(all.frame) === Boolean(defaults.frame);
+    const window = canUseSpare
+      ? this.fromSpare(all, options)
+      : new QuenbyWindow(all, this.options.surroundings);
+    if (!this.options.surroundings.isWayland && !all.initializeInBackground && !all.hidden) {
+      window.showWhenLoaded();
+    }
+    return window;
+  }
+
+  createHotWindow() {
+    if (this.isEnded || this.hotWindow || this.options.surroundings.isWayland) return;
+    const window = new QuenbyWindow(this.defaultOptions(), this.options.surroundings);
+    this.hotWindow = window;
+    this.options.onCreatedHotWindow(window);
+    if (process.env.SHOW_HOT_WINDOW === 'true') window.showWhenLoaded();
+  }
+
+  /** The spare window has closed, and nobody can have it any more. */
+  forget(window: QuenbyWindow) {
+    if (window === this.hotWindow) this.hotWindow = null;
+  }
+
+  cleanupBeforeAppQuit() {
+    this.isEnded = true;
+    this.hotWindow?.destroy();
+    this.hotWindow = null;
+  }
+
+  private fromSpare(
+    all: WindowOptions & { windowKey: string },
+    asked: WindowOptions,
+  ): QuenbyWindow {
+    const { windowType } = all;
+    if (!windowType || windowType === EMPTY_WINDOW) throw new Error('Must specify a windowType');
+    const spare = this.hotWindow;
+    this.hotWindow = null;
+    // Not at once: the window that was asked for comes first.
+    setImmediate(() => this.createHotWindow());
+    // Two asked for in a row: the next spare isn't there yet.
+    if (!spare) return new QuenbyWindow(all, this.options.surroundings);
+
+    spare.windowKey = all.windowKey;
+    spare.windowType = windowType;
+    if (asked.bounds) spare.hostWindow.setBounds(asked.bounds);
+    const { width, height } = asked;
+    if (width && height) spare.hostWindow.setBounds({ width, height });
+    spare.setLoadSettings({ ...spare.loadSettings(), ...all, windowType });
+    return spare;
+  }
+
+  private defaultOptions(): WindowOptions {
+    const options: WindowOptions = {
+      frame: !isMac(),
+      toolbar: !isLinux(),
+      hidden: false,
+      resizable: true,
+      windowType: EMPTY_WINDOW,
+      bootstrapScript: 'secondary-window-bootstrap',
+    };
+    if (!isLinux()) return options;
+    switch (this.options.menubarStyle() ?? 'hamburger') {
+      case 'autohide':
+        return { ...options, autoHideMenuBar: true };
+      case 'hamburger':
+        return { ...options, frame: false, toolbar: true };
+      default:
+        return options;
+    }
+  }
+}

@@ -1,0 +1,218 @@
+import type { DesktopHost, HostWindow } from '../../../host/contract';
+import type { WindowOptions } from '../load-settings';
+import type { Rectangle } from '../platform/host-page';
+import { isMac } from '../platform/current-platform';
+import { isWaylandSession } from '../utils/wayland-session';
+import { QuenbyWindow } from './quenby-window';
+import { UnseenProgram } from './unseen-program';
+import { coreWindowOptions, MAIN_WINDOW } from './window-kinds';
+import { WindowLauncher } from './window-launcher';
+
+export interface WindowManagerOptions {
+  readonly host: DesktopHost;
+  readonly config: { get(keyPath: string): any };
+  readonly appVersion: string;
+  readonly resourcePath: string;
+  readonly configDirPath: string;
+  readonly devMode: boolean;
+  readonly safeMode: boolean;
+  readonly initializeInBackground: boolean;
+  /** Called for every window, the spare one included. */
+  onWindow(window: QuenbyWindow): void;
+}
+
+export interface WindowDimensions extends Rectangle {
+  readonly maximized: boolean;
+  readonly fullScreen: boolean;
+}
+
+/** All windows of the client, by their keys. */
+export class WindowManager {
+  private readonly windows = new Map<string, QuenbyWindow>();
+  private readonly launcher: WindowLauncher;
+  private readonly unseenProgram: UnseenProgram;
+  private initializeInBackground: boolean;
+
+  constructor(private readonly options: WindowManagerOptions) {
+    const { host, config } = options;
+    this.initializeInBackground = options.initializeInBackground;
+    this.unseenProgram = new UnseenProgram({
+      quit: () => host.quit(),
+      isSeen: () => this.getVisibleWindowCount() > 0,
+      hasMainWindow: () => this.get(MAIN_WINDOW)?.isLoaded() ?? false,
+    });
+    this.launcher = new WindowLauncher({
+      surroundings: {
+        ...options,
+        isWayland: isWaylandSession(process.platform, process.env),
+        closing: (window, event) => this.closing(window, event),
+      },
+      menubarStyle: () => config.get('core.workspace.menubarStyle'),
+      onCreatedHotWindow: window => this.register(window),
+    });
+    this.launcher.createHotWindow();
+  }
+
+  get(windowKey: string): QuenbyWindow | undefined {
+    return this.windows.get(windowKey);
+  }
+
+  /** The client's own handle on a window of the host. */
+  windowOf(hostWindow: HostWindow): QuenbyWindow | undefined {
+    return [...this.windows.values()].find(window => window.hostWindow === hostWindow);
+  }
+
+  /** Opens the one window of a kind, or brings it forward. */
+  ensureWindow(
+    windowKey: string,
+    extraOptions: WindowOptions = {},
+    { preserveHiddenOrMinimized = false } = {},
+  ) {
+    const window = this.get(windowKey);
+    if (!window) {
+      const { screens } = this.options.host;
+      const core = coreWindowOptions(windowKey, screens, this.initializeInBackground);
+      this.newWindow({ ...core, ...extraOptions });
+      // One that has to be built again later was asked for by somebody.
+      if (windowKey === MAIN_WINDOW) this.initializeInBackground = false;
+      return;
+    }
+    // Its page shows it as soon as there is something to see.
+    if (window.loadSettings().hidden && !window.hasBeenShown) return;
+    if (preserveHiddenOrMinimized) return;
+    if (window.isMinimized()) {
+      window.restore();
+      window.focus();
+    } else if (!window.isVisible()) {
+      window.showWhenLoaded();
+    } else {
+      window.focus();
+    }
+  }
+
+  newWindow(options: WindowOptions = {}): QuenbyWindow {
+    const window = this.launcher.newWindow(options);
+    this.register(window);
+    return window;
+  }
+
+  /** The main window first, then the newest. */
+  getOpenWindows(): QuenbyWindow[] {
+    const order = (window: QuenbyWindow) =>
+      window.loadSettings().mainWindow ? Infinity : window.id;
+    return this.withoutSpare().sort((one, other) => (order(one) < order(other) ? 1 : -1));
+  }
+
+  getOpenWindowCount(): number {
+    return this.withoutSpare().length;
+  }
+
+  getVisibleWindows(): QuenbyWindow[] {
+    return [...this.windows.values()].filter(window => window.isVisible());
+  }
+
+  getVisibleWindowCount(): number {
+    return this.getVisibleWindows().length;
+  }
+
+  getAllWindowDimensions(): Record<string, WindowDimensions> {
+    const dimensions = this.withoutSpare().map(window => {
+      const { isMaximized, isFullScreen } = window.hostWindow.state;
+      const own = { ...window.getDimensions(), maximized: isMaximized, fullScreen: isFullScreen };
+      return [window.windowKey, own] as const;
+    });
+    return Object.fromEntries(dimensions);
+  }
+
+  /** To every page but the spare one's, and but that of the window that is excepted. */
+  sendToAllWindows(channel: string, { except }: { except?: HostWindow }, ...args: unknown[]) {
+    for (const { hostWindow } of this.withoutSpare()) {
+      if (hostWindow !== except) hostWindow.send(channel, ...args);
+    }
+  }
+
+  focusedWindow(): QuenbyWindow | undefined {
+    return [...this.windows.values()].find(window => window.isFocused());
+  }
+
+  /** The program ends a while after its last window, unless another one opens. */
+  quitWinLinuxIfNoWindows() {
+    this.unseenProgram.checkLater();
+  }
+
+  cleanupBeforeAppQuit() {
+    this.launcher.cleanupBeforeAppQuit();
+  }
+
+  /** Asks nobody: neither the rules for closing nor the pages. */
+  destroyAllWindows() {
+    this.cleanupBeforeAppQuit();
+    for (const window of [...this.windows.values()]) window.destroy();
+  }
+
+  /** Chromium has been started again, without any window. */
+  startAgain() {
+    this.launcher.createHotWindow();
+  }
+
+  private register(window: QuenbyWindow) {
+    const { windowKey } = window;
+    const formerKey = [...this.windows].find(([, known]) => known === window)?.[0];
+    if (formerKey !== undefined) this.windows.delete(formerKey);
+    if (!windowKey) throw new Error('WindowManager: You must provide a windowKey');
+    if (this.windows.has(windowKey)) {
+      throw new Error(
+        `WindowManager: Attempting to register a new window for an existing windowKey (${windowKey}). Use 'get()' to retrieve the existing window instead.`,
+      );
+    }
+    this.windows.set(windowKey, window);
+    if (formerKey === undefined) {
+      window.hostWindow.on('closed', () => this.closed(window));
+      window.hostWindow.on('show', () => this.unseenProgram.shown());
+      this.options.onWindow(window);
+    }
+    this.shareOpenWindows();
+  }
+
+  private closed(window: QuenbyWindow) {
+    this.windows.delete(window.windowKey);
+    this.launcher.forget(window);
+    this.shareOpenWindows();
+    if (window.isVisible()) this.unseenProgram.windowGone();
+    this.quitWinLinuxIfNoWindows();
+  }
+
+  private closing(window: QuenbyWindow, event: { preventDefault(): void }) {
+    const isLastInSight = window.isVisible() && this.getVisibleWindowCount() === 1;
+    const mayRunUnseen = this.options.config.get('core.workspace.systemTray') !== false || isMac();
+    if (isLastInSight && !mayRunUnseen) {
+      event.preventDefault();
+      this.options.host.quit(); // which closes this window too
+    } else if (window.neverClose) {
+      event.preventDefault();
+      this.hideInstead(window);
+    }
+  }
+
+  private hideInstead(window: QuenbyWindow) {
+    const { hostWindow } = window;
+    if (hostWindow.state.isFullScreen) {
+      hostWindow.once('leave-full-screen', () => this.hideInstead(window));
+      hostWindow.setFullScreen(false);
+      return;
+    }
+    window.hide();
+    this.unseenProgram.windowGone();
+    this.quitWinLinuxIfNoWindows();
+  }
+
+  private withoutSpare(): QuenbyWindow[] {
+    return [...this.windows.values()].filter(window => window !== this.launcher.hotWindow);
+  }
+
+  /** What pages can ask about the other windows without waiting. */
+  private shareOpenWindows() {
+    const openWindowKeys = this.getOpenWindows().map(window => window.windowKey);
+    this.options.host.share({ openWindowKeys, openWindowCount: openWindowKeys.length });
+  }
+}
