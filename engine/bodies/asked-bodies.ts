@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import type { Place } from '../mail/places';
+import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
 import type { Downloads } from './downloads';
 import { fetchBodies } from './fetch-bodies';
@@ -18,15 +18,15 @@ export class AskedBodies {
   ) {}
 
   ask(messageIds: readonly string[]): void {
-    const byFolder = new Map<string, Place[]>();
+    const places: Place[] = [];
     for (const id of messageIds) {
       if (this.answerAtOnce(id)) continue;
       const [place] = this.engine.places.of(id);
-      if (place) byFolder.set(place.folderId, [...(byFolder.get(place.folderId) ?? []), place]);
+      if (place) places.push(place);
       else this.missing.add(id);
     }
-    for (const places of byFolder.values()) {
-      this.fetch(places).catch(error => {
+    for (const placesThere of groupByFolder(places).values()) {
+      this.fetch(placesThere).catch(error => {
         this.engine.log.write('Texts that were asked for could not be fetched', error);
       });
     }
@@ -45,7 +45,7 @@ export class AskedBodies {
     await fetchBodies({ engine, connection, urgency: 'reading', isAsked: true }, places);
     this.downloads.start();
     for (const { messageId } of places) {
-      if (this.storedBody(messageId) === undefined) this.missing.add(messageId);
+      if (this.engine.store.body(messageId) === undefined) this.missing.add(messageId);
     }
   }
 
@@ -53,18 +53,12 @@ export class AskedBodies {
   private answerAtOnce(id: string): boolean {
     const { store, account } = this.engine;
     const message = store.message(id);
-    const body = this.storedBody(id);
+    const body = store.body(id);
     if (message && body === undefined) return false;
     store.change('now', change => {
       if (message) change.saveMessage(message, { body });
       else change.remove('Message', { id, aid: account.id, __cls: 'Message' } as MessageJSON);
     });
     return true;
-  }
-
-  private storedBody(messageId: string): string | undefined {
-    const { database } = this.engine.store;
-    return database.get<{ value: string }>('SELECT value FROM MessageBody WHERE id = ?', messageId)
-      ?.value;
   }
 }

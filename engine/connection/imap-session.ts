@@ -9,6 +9,8 @@ import { ServerRefusal } from './server-refusal';
 
 const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
+/** By then a server that has said anything has greeted. */
+const LONGEST_GREETING = 5000;
 /** Routers forget connections that say nothing for longer. */
 const LONGEST_IDLE = 9 * 60_000;
 
@@ -60,7 +62,7 @@ export class ImapSession {
       const tell = ({ path }: { readonly path: string }) => onChange(imapUtf7.encode(path));
       client.on('exists', tell).on('expunge', tell).on('flags', tell);
     }
-    await client.connect();
+    await connect(client);
     return new ImapSession(client, protocol);
   }
 
@@ -194,6 +196,23 @@ export class ImapSession {
     if (!this.isOpen) throw new Error(`${what} - the connection was lost`);
     const { text, code } = this.protocol.lastRefusal;
     throw new ServerRefusal(what, text, code);
+  }
+}
+
+/** Some other server's greeting says nothing to the library: it would go on waiting for its own. */
+async function connect(client: ImapFlow): Promise<void> {
+  let isOtherServer = false;
+  const timer = setTimeout(() => {
+    isOtherServer = client.stats().received > 0 && client.greeting === undefined;
+    if (isOtherServer) client.close();
+  }, LONGEST_GREETING);
+  try {
+    await client.connect();
+  } catch (error) {
+    if (!isOtherServer) throw error;
+    throw new KeyedError('ErrorParse', 'The server does not speak IMAP', { cause: error });
+  } finally {
+    clearTimeout(timer);
   }
 }
 

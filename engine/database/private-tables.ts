@@ -26,6 +26,9 @@ export const privateTables: readonly string[] = [
   ) WITHOUT ROWID`,
   `CREATE INDEX IF NOT EXISTS EngineMessageLost ON EngineMessage (accountId, lostAt)
     WHERE lostAt IS NOT NULL`,
+  /** Announced as new (2), and the person's mail rules have not run yet (4); see `mark`. */
+  `CREATE INDEX IF NOT EXISTS EngineMessageUnruled ON EngineMessage (accountId)
+    WHERE marks & 6 = 2`,
   /** Where each message lies on the server, and how it is marked there. */
   `CREATE TABLE IF NOT EXISTS EnginePlace (
     folderId TEXT NOT NULL,

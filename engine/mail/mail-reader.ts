@@ -14,6 +14,14 @@ export class MailReader {
     return this.object<MessageJSON>('Message', id);
   }
 
+  /** The text of a message; undefined while it has not been fetched. */
+  body(messageId: string): string | undefined {
+    return this.database.get<{ value: string }>(
+      'SELECT value FROM MessageBody WHERE id = ?',
+      messageId,
+    )?.value;
+  }
+
   thread(id: string): ThreadJSON | undefined {
     return this.object<ThreadJSON>('Thread', id);
   }

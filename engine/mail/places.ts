@@ -159,6 +159,17 @@ export class Places {
   }
 }
 
+/** The server has one folder open at a time. */
+export function groupByFolder(places: readonly Place[]): Map<string, Place[]> {
+  const groups = new Map<string, Place[]>();
+  for (const place of places) {
+    const group = groups.get(place.folderId);
+    if (group) group.push(place);
+    else groups.set(place.folderId, [place]);
+  }
+  return groups;
+}
+
 function placeOf(row: PlaceRow): Place {
   return { ...row, unread: row.unread !== 0, starred: row.starred !== 0 };
 }

@@ -33,12 +33,35 @@ interface KnownThread {
 export function threadOf(change: MailChange, ids: ObjectIds, keys: ThreadingKeys): string {
   const related = relatedIds(keys);
   const known = knownThreads(change, related).filter(({ messages }) => messages < MOST_MESSAGES);
-  const threadId =
-    joined(change, known) ?? threadOfSubject(change, keys) ?? newThreadId(change, ids, keys);
+  const existing = joined(change, known) ?? threadOfSubject(change, keys);
+  const threadId = existing
+    ? namedAfterOldest(change, ids, keys, existing)
+    : newThreadId(change, ids, keys);
   for (const headerMessageId of related) remember(change, 'IGNORE', headerMessageId, threadId);
   const topicKey = keyOfTopic(keys);
   if (topicKey) remember(change, 'REPLACE', topicKey, threadId);
   return threadId;
+}
+
+/**
+ * A conversation has its id from its oldest message. Mail is read backwards at first: only so does
+ * every computer come to the same id, by which snoozes and rules travel between them.
+ */
+function namedAfterOldest(
+  change: MailChange,
+  ids: ObjectIds,
+  keys: ThreadingKeys,
+  threadId: string,
+): string {
+  const id = ids.thread(rootOf(keys));
+  if (id === threadId || keys.date >= start(change, threadId)) return threadId;
+  if (countMessages(change, id) > 0) return threadId;
+  moveThread(change, threadId, id);
+  return id;
+}
+
+function rootOf({ hMsgId, references, inReplyTo }: ThreadingKeys): string {
+  return references[0] ?? inReplyTo[0] ?? hMsgId;
 }
 
 function remember(
@@ -92,12 +115,14 @@ function joined(change: MailChange, threads: readonly KnownThread[]): string | u
   if (threads.length < 2) return threads[0]?.id;
   const total = threads.reduce((sum, { messages }) => sum + messages, 0);
   if (total >= MOST_MESSAGES) return threads[0].id;
-  const [oldest, ...others] = [...threads].sort((a, b) => start(change, a) - start(change, b));
+  const [oldest, ...others] = [...threads].sort(
+    (a, b) => start(change, a.id) - start(change, b.id),
+  );
   for (const { id } of others) moveThread(change, id, oldest.id);
   return oldest.id;
 }
 
-function start(change: MailChange, { id }: KnownThread): number {
+function start(change: MailChange, id: string): number {
   const { first } = change.database.get<{ first: number | null }>(
     'SELECT MIN(date) AS first FROM Message WHERE threadId = ?',
     id,
@@ -115,10 +140,12 @@ function moveThread(change: MailChange, from: string, to: string): void {
   }
   change.database.run('UPDATE EngineReference SET threadId = ? WHERE threadId = ?', to, from);
   const [source, target] = [change.thread(from), change.thread(to)];
-  if (!source || !target || source.metadata.length === 0) return;
-  const kept = new Set(target.metadata.map(({ pluginId }) => pluginId));
-  const moved = source.metadata.filter(({ pluginId }) => !kept.has(pluginId));
-  change.saveThread({ ...target, metadata: [...target.metadata, ...moved] });
+  if (!source || source.metadata.length === 0) return;
+  const kept = target?.metadata ?? [];
+  const moved = source.metadata.filter(
+    ({ pluginId }) => !kept.some(metadata => metadata.pluginId === pluginId),
+  );
+  change.saveThread({ ...(target ?? source), id: to, metadata: [...kept, ...moved] });
 }
 
 /**
@@ -156,12 +183,8 @@ function hasReplyPrefix(subject: string): boolean {
   return REPLY_PREFIX.test(subject);
 }
 
-function newThreadId(
-  change: MailChange,
-  ids: ObjectIds,
-  { hMsgId, references, inReplyTo }: ThreadingKeys,
-): string {
-  const id = ids.thread(references[0] ?? inReplyTo[0] ?? hMsgId);
+function newThreadId(change: MailChange, ids: ObjectIds, keys: ThreadingKeys): string {
+  const id = ids.thread(rootOf(keys));
   // Taken when that conversation is full: then this message begins its continuation.
-  return countMessages(change, id) > 0 ? ids.thread(hMsgId) : id;
+  return countMessages(change, id) > 0 ? ids.thread(keys.hMsgId) : id;
 }

@@ -38,13 +38,16 @@ it('announces what arrives, and nothing that was there before', async () => {
   await engine.waitForObject('Message');
   for (let i = 0; i < 3; i++) bed.server.deliver(ann, letter(`New ${i}`));
 
-  const isNew = ({ headersSyncComplete }: PrintedMessage) => headersSyncComplete === true;
-  await engine.waitForObject<PrintedMessage>('Message', m => isNew(m) && m.subject === 'New 2');
-  const announced = engine.lines
-    .filter(({ modelClass }) => modelClass === 'Message')
-    .flatMap(({ modelJSONs }) => (modelJSONs as PrintedMessage[]).filter(isNew))
-    .map(({ subject }) => subject);
-  expect(announced.sort()).toEqual(['New 0', 'New 1', 'New 2']);
+  const subjectsWith = (key: 'headersSyncComplete' | 'fullSyncComplete') =>
+    engine.lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs as PrintedMessage[])
+      .filter(message => message[key] && (key !== 'fullSyncComplete' || message.body))
+      .map(({ subject }) => subject)
+      .sort();
+  const news = ['New 0', 'New 1', 'New 2'];
+  await expect.poll(() => subjectsWith('fullSyncComplete'), { timeout: 9000 }).toEqual(news);
+  expect(subjectsWith('headersSyncComplete')).toEqual(news);
 });
 
 it('comes back with the same rows after the database was deleted, and announces nothing', async () => {

@@ -1,6 +1,7 @@
 import { readAccountLine, type Account } from '../account';
 import { AskedBodies } from '../bodies/asked-bodies';
 import { Downloads } from '../bodies/downloads';
+import { FetchAhead } from '../bodies/fetch-ahead';
 import { Connections } from '../connection/connections';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
@@ -45,6 +46,7 @@ class SyncRun {
   private readonly tasks: TaskRunner;
   private readonly downloads: Downloads;
   private readonly bodies: AskedBodies;
+  private readonly ahead: FetchAhead;
   private readonly reader: MailboxReader;
   private fail: (error: unknown) => void = () => undefined;
 
@@ -86,7 +88,14 @@ class SyncRun {
     this.tasks = new TaskRunner(this.engine);
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
-    this.reader = new MailboxReader(this.engine);
+    this.ahead = new FetchAhead(this.engine, this.downloads);
+    this.reader = new MailboxReader(this.engine, {
+      onNews: async () => {
+        await this.ahead.fetchNew();
+        this.bodies.askAgain();
+      },
+      onOlder: () => this.ahead.start(),
+    });
   }
 
   /** Resolves when the client is gone; fails when the engine cannot go on. */
@@ -105,14 +114,7 @@ class SyncRun {
       this.tasks.resume();
       this.downloads.start();
       this.input.listen(line => this.receive(line), end);
-      this.start();
-    });
-  }
-
-  private start(): void {
-    this.reader.start().catch(error => {
-      // The account's folders are read again at the next look.
-      this.log.write('The mailbox could not be read', error);
+      this.reader.start();
     });
   }
 
@@ -141,6 +143,7 @@ class SyncRun {
 
   private async end(): Promise<void> {
     this.reader.end();
+    this.ahead.end();
     this.downloads.end();
     await this.tasks.end();
     this.connections.end();

@@ -1,3 +1,4 @@
+import type { ListedFolder } from '../connection/imap-session';
 import type { Engine } from '../engine';
 import { refreshFolders } from '../folders/refresh-folders';
 import type { FolderJSON } from '../model-json';
@@ -6,26 +7,36 @@ import { nextPortion } from './reading-order';
 
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
 
+/** What happens with messages once they are listed. */
+export interface ReaderEvents {
+  /** New mail has come in, or may have. */
+  readonly onNews: () => Promise<void>;
+  /** Older mail has been read. */
+  readonly onOlder: () => void;
+}
+
 /** Keeps the database in step with the server: all mail once, then what arrives. */
 export class MailboxReader {
   private ended = false;
+  private isReading = false;
   private isLooking = false;
   private looksAgain = false;
   private timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly engine: Engine) {}
+  constructor(
+    private readonly engine: Engine,
+    private readonly events: ReaderEvents,
+  ) {}
 
-  /** Resolves when the folders and the newest mail of the inbox are there. */
-  async start(): Promise<void> {
-    const { engine } = this;
-    await engine.server.use('news', session => refreshFolders(session, engine));
-    const inbox = this.inbox();
-    if (this.readSoFar(inbox).messages === 0) {
-      await readOlder({ engine, connection: engine.server, urgency: 'news', folder: inbox }, 100);
-    }
+  start(): void {
     this.timer = setInterval(() => this.lookAround(), BETWEEN_LOOKS_AT_ALL_FOLDERS);
-    this.lookAround();
-    void this.readEverything();
+    void this.attempt('read the inbox', async () => {
+      await this.readFolders();
+      const inbox = this.inbox();
+      if (!inbox || this.readSoFar(inbox).messages > 0) return;
+      const { engine } = this;
+      await readOlder({ engine, connection: engine.server, urgency: 'news', folder: inbox }, 100);
+    }).then(() => this.lookAround());
   }
 
   end(): void {
@@ -33,46 +44,52 @@ export class MailboxReader {
     clearInterval(this.timer);
   }
 
-  /** The server has told of a change in the inbox, or the client wants to know now. */
+  /** The server has told of a change in the inbox. Several of them at once need one look. */
   lookAtInbox(): void {
-    if (this.isLooking) {
-      this.looksAgain = true;
-      return;
-    }
+    this.looksAgain = true;
+    if (this.isLooking) return;
     this.isLooking = true;
-    void this.attempt(`look at the inbox`, async () => {
-      do {
+    void this.attempt('look at the inbox', async () => {
+      while (this.looksAgain && !this.ended) {
         this.looksAgain = false;
-        await this.lookAt(this.inbox());
-      } while (this.looksAgain && !this.ended);
+        const inbox = this.inbox();
+        if (inbox) await this.lookAt(inbox);
+      }
     }).finally(() => {
       this.isLooking = false;
     });
   }
 
-  /** Looks at the inbox first, then at every folder. */
+  /** Looks at the inbox first, then at every folder where something has arrived. */
   lookAround(): void {
     this.lookAtInbox();
     void this.attempt('look at all folders', async () => {
-      const { engine } = this;
-      const listed = await engine.server.use('news', session => refreshFolders(session, engine));
-      for (const { path, status } of listed) {
-        const folder = engine.folders.get(engine.ids.folder(path));
-        if (!folder || this.ended) continue;
-        const state = engine.folders.state(folder.id);
-        if (state && status?.uidNext === state.uidNext) continue;
-        if (state) await this.lookAt(folder);
+      const { folders, ids } = this.engine;
+      for (const { path, status } of await this.readFolders()) {
+        const folder = folders.get(ids.folder(path));
+        const state = folder && folders.state(folder.id);
+        if (this.ended) return;
+        if (state && status?.uidNext !== state.uidNext) await this.lookAt(folder);
       }
-    });
+    }).then(() => this.readRest());
+  }
+
+  private readFolders(): Promise<readonly ListedFolder[]> {
+    const { engine } = this;
+    return engine.server.use('news', session => refreshFolders(session, engine));
   }
 
   private async lookAt(folder: FolderJSON): Promise<void> {
     const { engine } = this;
     if (!engine.folders.state(folder.id)) return;
     await readNews({ engine, connection: engine.server, urgency: 'news', folder });
+    await this.events.onNews();
   }
 
-  private async readEverything(): Promise<void> {
+  /** Everything that is not known yet, in the order in which people look for it. */
+  private async readRest(): Promise<void> {
+    if (this.isReading) return;
+    this.isReading = true;
     const { engine } = this;
     const unreadable = new Set<string>();
     while (!this.ended) {
@@ -82,13 +99,15 @@ export class MailboxReader {
       const portion = nextPortion(
         folders.map(folder => ({ ...folder, ...this.readSoFar(folder) })),
       );
-      if (!portion) return;
+      if (!portion) break;
       const { folder, count } = portion;
       const isRead = await this.attempt(`read ${folder.path}`, () =>
         readOlder({ engine, connection: engine.crawler, urgency: 'background', folder }, count),
       );
       if (!isRead) unreadable.add(folder.id);
+      this.events.onOlder();
     }
+    this.isReading = false;
   }
 
   private readSoFar({ id }: FolderJSON): {
@@ -103,10 +122,8 @@ export class MailboxReader {
     return { messages: count, isComplete: folders.state(id)?.lowestUid === 1 };
   }
 
-  private inbox(): FolderJSON {
-    const inbox = this.engine.folders.withRole('inbox');
-    if (!inbox) throw new Error('MailboxReader - the account has no inbox');
-    return inbox;
+  private inbox(): FolderJSON | undefined {
+    return this.engine.folders.withRole('inbox');
   }
 
   /** One folder that cannot be read must not keep the others from being read. */

@@ -27,6 +27,8 @@ interface Listed {
   /** Nothing is left beyond them. */
   readonly isLast: boolean;
   readonly firstNewUid: number;
+  /** The UID that the next message to arrive would have got, when the folder was opened. */
+  readonly uidNext: number;
 }
 
 /** Reads the next older messages of a folder, the newest of them first. */
@@ -65,8 +67,9 @@ export async function readNews(reading: Reading): Promise<void> {
       };
     });
     isLast = listed.isLast;
-    if (listed.uids.length === 0) return;
-    const uidNext = listed.uids[listed.uids.length - 1] + 1;
+    // What arrived and was removed again has used up numbers too.
+    const uidNext = Math.max(listed.state.uidNext, (listed.uids.at(-1) ?? listed.uidNext - 1) + 1);
+    if (uidNext === listed.state.uidNext) return;
     const waiting = [...listed.summaries];
     engine.store.change('now', change => {
       takeInAll(change, reading, listed, () => waiting.shift());
@@ -91,7 +94,15 @@ function list(
       const { uids, isLast } = await choose(open, state);
       const summaries: MessageSummary[] = [];
       for await (const summary of open.summaries(uids)) summaries.push(summary);
-      return { state, uids, summaries, isLast, firstNewUid: firstNewUid(engine.state, open) };
+      const { uidNext } = open;
+      return {
+        state,
+        uids,
+        summaries,
+        isLast,
+        firstNewUid: firstNewUid(engine.state, open),
+        uidNext,
+      };
     }),
   );
 }

@@ -81,13 +81,16 @@ export function takeIn(
   engine.places.put(change, { ...place, messageId: id });
 }
 
-/** Rows with the same Message-ID. An empty digest belongs to mail written here. */
+/**
+ * Rows with the same Message-ID. An empty digest belongs to mail written here. The plus keeps SQLite
+ * from looking through all messages of the account instead.
+ */
 function messagesNamed(change: MailChange, headerMessageId: string): KnownMessage[] {
   return change.database.all<KnownMessage>(
     `SELECT EngineMessage.id, digest,
         (SELECT COUNT(*) FROM EnginePlace WHERE messageId = EngineMessage.id) AS places
       FROM Message JOIN EngineMessage ON EngineMessage.id = Message.id
-      WHERE headerMessageId = ? AND Message.accountId = ?`,
+      WHERE headerMessageId = ? AND +Message.accountId = ?`,
     headerMessageId,
     change.account.id,
   );

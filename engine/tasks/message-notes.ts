@@ -1,7 +1,7 @@
 import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
-import type { Place } from '../mail/places';
+import { groupByFolder, type Place } from '../mail/places';
 import type { Wish } from '../mail/wishes';
 import type { MessageJSON, TaskJSON } from '../model-json';
 
@@ -77,11 +77,8 @@ export async function inTheirFolders(
   work: (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>,
   how: 'use' | 'once' = 'use',
 ): Promise<void> {
-  const byFolder = new Map<string, Place[]>();
-  for (const place of notes.flatMap(({ id }) => places.of(id))) {
-    byFolder.set(place.folderId, [...(byFolder.get(place.folderId) ?? []), place]);
-  }
-  for (const [folderId, placesThere] of byFolder) {
+  const all = notes.flatMap(({ id }) => places.of(id));
+  for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
     if (!folder) continue;
     await server[how]('task', session =>

@@ -1,0 +1,59 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { EngineBed } from '../../testing/engine-bed';
+import type { MessageJSON, PrintedMessageKeys } from '../model-json';
+import { cachedFilePath } from './cached-files';
+
+const bed = new EngineBed();
+const large = Buffer.alloc(1_500_000, 'large file ');
+
+// Old enough not to be fetched ahead.
+const message = `From: ben@example.org
+Date: Mon, 03 Feb 2020 10:00:00 +0000
+MIME-Version: 1.0
+Content-Type: multipart/mixed; boundary=part
+
+--part
+Content-Type: text/html
+
+<img src="cid:dot@here">
+--part
+Content-Type: image/png; name=dot.png
+Content-ID: <dot@here>
+Content-Disposition: inline
+
+a dot
+--part
+Content-Disposition: attachment; filename="../../escape.bin"
+Content-Transfer-Encoding: base64
+
+${large.toString('base64').replace(/.{76}/g, '$&\n')}
+--part--
+`;
+
+it('brings pictures with the text that shows them, and large files after it', async () => {
+  bed.server.deliver('ann@example.org', message.replaceAll('\n', '\r\n'));
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+
+  engine.send({ type: 'need-bodies', ids: [id] });
+  const { body, files } = await engine.waitForObject<MessageJSON & PrintedMessageKeys>(
+    'Message',
+    answer => answer.body !== undefined,
+  );
+  expect(body).toContain('cid:dot@here');
+  const [dot, attachment] = files;
+  expect(await readFile(cachedFilePath(bed.configDir, dot), 'utf8')).toBe('a dot');
+
+  const path = join(
+    bed.configDir,
+    'files',
+    attachment.id.slice(0, 2),
+    attachment.id.slice(2, 4),
+    attachment.id,
+    '..-..-escape.bin',
+  );
+  const content = () => readFile(path).catch(() => Buffer.alloc(0));
+  await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
+});
