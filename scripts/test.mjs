@@ -13,6 +13,7 @@ await installMissing([...needs.window, ...needs.tests]);
 await installNpmPackages();
 const { check } = await import('./check.mjs');
 const { buildAll } = await import('./build.mjs');
+const { checkLanguages } = await import('./check-languages.mjs');
 
 // The person's own desktop: no test may open a window there or touch a password.
 for (const name of ['DISPLAY', 'WAYLAND_DISPLAY', 'DBUS_SESSION_BUS_ADDRESS']) {
@@ -24,6 +25,7 @@ let failed = 0;
 const count = succeeded => (succeeded ? (passed += 1) : (failed += 1));
 
 for (const succeeded of await check()) count(succeeded);
+count(await checkLanguages().catch(tellWhy));
 count(await buildAll().then(() => true, tellWhy));
 await runTests(process.argv.slice(2));
 console.log(`${passed} passed, ${failed} failed`);

@@ -6,10 +6,10 @@ import type { SchemaNode } from './schema-node';
 export type SchemaEnforcer = (keyPath: string, value: any, schema: SchemaNode) => unknown;
 
 /** By type; those under `*` follow on every type. */
-const enforcers = new Map<string, SchemaEnforcer[]>();
+const schemaEnforcers = new Map<string, SchemaEnforcer[]>();
 
 export function addSchemaEnforcer(typeName: string, enforcer: SchemaEnforcer): void {
-  enforcers.set(typeName, [...(enforcers.get(typeName) ?? []), enforcer]);
+  schemaEnforcers.set(typeName, [...(schemaEnforcers.get(typeName) ?? []), enforcer]);
 }
 
 export function addSchemaEnforcers(
@@ -39,9 +39,9 @@ export function executeSchemaEnforcers(
 }
 
 function enforceType(type: string, keyPath: string, value: unknown, schema: SchemaNode): unknown {
-  const own = enforcers.get(type);
+  const own = schemaEnforcers.get(type);
   if (!own) throw invalid(keyPath, value, `has no known type: ${type}`);
-  return [...own, ...enforcers.get('*')!].reduce(
+  return [...own, ...schemaEnforcers.get('*')!].reduce(
     (conformed, enforce) => enforce(keyPath, conformed, schema),
     value,
   );
