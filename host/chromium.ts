@@ -228,6 +228,9 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     }
     if (!this.awaited) {
       // A window that nobody asked for would show a stranger's page beside the mail.
+      page.tell('Emulation.setScriptExecutionDisabled', { value: true });
+      // It may share the thread of the page that opened it, which would wait along with it.
+      page.resume();
       void page.close();
       return;
     }

@@ -148,12 +148,13 @@ export class Windows extends EventEmitter<WindowsEvents> {
     page.inject(this.link.admit(window.id, window.role)).catch(() => {});
     answerSchemeRequests(page, this.link);
     if (options.backgroundColor) page.setBackground(options.backgroundColor);
+    window.attachPage(page);
     page.resume();
     const native = await chromium.whileRunning(caught);
     if (window.isDestroyed) return page.close();
     const parent = options.parent && this.all.get(options.parent.id)?.nativeWindow;
     if (parent) native.setParent(parent);
-    window.opened(page, native);
+    window.attachToDesktop(native);
     this.watch(window);
   }
 

@@ -104,6 +104,8 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   private async updateFocus() {
     const active = await this.connection.property(this.connection.root, this.atoms.activeWindow);
     const focused = active?.readUInt32LE(0);
-    for (const [id, window] of this.windows) window.setFocused(id === focused);
+    // One window loses the focus before another gets it.
+    for (const [id, window] of this.windows) if (id !== focused) window.setFocused(false);
+    this.windows.get(focused ?? 0)?.setFocused(true);
   }
 }

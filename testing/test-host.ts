@@ -1,9 +1,12 @@
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { once } from 'node:events';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import type { DesktopHost, HostOptions } from '../host/contract';
+import type { ChromiumPage } from '../host/chromium-page';
+import type { DesktopHost, HostOptions, HostWindow, HostWindowOptions } from '../host/contract';
+import type { DesktopWindow } from '../host/desktop-window';
 import { pageFiles } from '../host/folder-files';
 import { createDesktopHost } from '../host/host';
 
@@ -11,11 +14,21 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 export interface TestHost {
   readonly host: DesktopHost;
+  readonly configDirPath: string;
+  readonly resourcePath: string;
   /** Resolves with the status when the program would end. */
   readonly ended: Promise<number>;
   readonly log: readonly string[];
+  /** Opens a window and waits for its page. */
+  open(options?: Partial<HostWindowOptions>): Promise<TestWindow>;
   /** Ends the host without asking any page, and deletes what it has stored. */
   stop(): Promise<void>;
+}
+
+export interface TestWindow {
+  readonly window: HostWindow;
+  /** For questions to its page. */
+  readonly page: ChromiumPage;
 }
 
 /**
@@ -51,8 +64,18 @@ export async function startTestHost(
   await host.start();
   return {
     host,
+    configDirPath,
+    resourcePath,
     ended,
     log,
+    async open(options) {
+      const window = host.createWindow({
+        ...{ width: 500, height: 300, windowKey: 'test', loadSettings: {} },
+        ...options,
+      });
+      await once(window, 'page-loaded');
+      return { window, page: (window as DesktopWindow).chromiumPage! };
+    },
     async stop() {
       host.exit();
       await ended;

@@ -1,0 +1,229 @@
+import { once } from 'node:events';
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { connectInput, type DesktopInput } from '../testing/desktop-input';
+import { startDisplay, type TestDisplay } from '../testing/display';
+import type { HostWindow } from './contract';
+import { startTestHost, type TestHost } from '../testing/test-host';
+import { connectToDisplay, type XConnection } from './x11/connection';
+
+let display: TestDisplay;
+let desktop: XConnection;
+let input: DesktopInput;
+let tested: TestHost;
+let saved: string[] = [];
+
+beforeAll(async () => {
+  display = await startDisplay();
+  [desktop, input, tested] = await Promise.all([
+    connectToDisplay(display.name),
+    connectInput(display.name),
+    startTestHost(display.name, { timeToAnswer: 300 }),
+  ]);
+  tested.host.onPage('saved', (_window, name) => saved.push(name));
+});
+afterEach(() => {
+  for (const window of tested.host.windows) window.destroy();
+  saved = [];
+});
+afterAll(async () => {
+  expect(tested.log).toEqual([]);
+  input.close();
+  desktop.close();
+  await tested.stop();
+  await display.stop();
+});
+
+/** The windows that the desktop knows, the newest last. */
+async function managedWindows(): Promise<number[]> {
+  const list = await desktop.property(desktop.root, await desktop.atom('_NET_CLIENT_LIST'));
+  return Array.from({ length: (list?.length ?? 0) / 4 }, (_, index) =>
+    list!.readUInt32LE(index * 4),
+  );
+}
+
+const bounds = { x: 100, y: 80, width: 400, height: 250 };
+
+describe('a new window', () => {
+  it('is alive at its full size before anybody can see it', async () => {
+    const before = await managedWindows();
+    let wasSeen = false;
+    desktop.requests.on('event', event => {
+      wasSeen ||= event.name === 'MapNotify' && !event.overrideRedirect;
+    });
+    desktop.requests.ChangeWindowAttributes(desktop.root, { eventMask: 1 << 19 });
+    const { window, page } = await tested.open({ bounds });
+    const frames = await page.evaluate<number>(`new Promise(resolve => {
+      let frames = 0;
+      const count = () => (++frames, requestAnimationFrame(count));
+      count();
+      setTimeout(() => resolve(frames), 300);
+    })`);
+    expect(frames).toBeGreaterThan(10);
+    expect(await page.evaluate('[innerWidth, innerHeight]')).toEqual([400, 250]);
+    expect(await managedWindows()).toEqual(before);
+    expect(wasSeen).toBe(false);
+
+    window.show();
+    await vi.waitFor(async () => expect(await managedWindows()).toHaveLength(before.length + 1));
+    await vi.waitFor(() => expect(window.state).toMatchObject({ bounds, isFocused: true }));
+  });
+
+  it('stands in the middle of the screen unless it is told where', async () => {
+    const { window } = await tested.open({ width: 600, height: 400 });
+    expect(window.state.bounds).toEqual({ x: 340, y: 250, width: 600, height: 400 });
+  });
+});
+
+describe('on the desktop', () => {
+  it.each([
+    ['its place', () => {}, { bounds }],
+    ['being maximised', w => w.maximize(), { isMaximized: true }],
+    ['full screen', w => w.setFullScreen(true), { isFullScreen: true }],
+  ] as [string, (window: HostWindow) => void, object][])(
+    'a window keeps %s while it is hidden',
+    async (_name, change, expected) => {
+      const { window } = await tested.open({ bounds });
+      window.show();
+      change(window);
+      await vi.waitFor(() => expect(window.state).toMatchObject({ ...expected, isFocused: true }));
+      window.hide();
+      window.show();
+      await vi.waitFor(() => expect(window.state).toMatchObject({ ...expected, isFocused: true }));
+      window.unmaximize();
+      window.setFullScreen(false);
+      await vi.waitFor(() => expect(window.state.bounds).toEqual(bounds));
+    },
+  );
+
+  it('nobody makes a window smaller than its minimum, or resizes a fixed one', async () => {
+    const { window } = await tested.open({ bounds });
+    window.setMinimumSize(300, 200);
+    window.show();
+    await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+    const id = (await managedWindows()).at(-1)!;
+    const resize = async (width: number, height: number) => {
+      desktop.requests.ConfigureWindow(id, { width, height });
+      await new Promise(done => setTimeout(done, 150));
+      return [window.state.bounds.width, window.state.bounds.height];
+    };
+    expect(await resize(100, 100)).toEqual([300, 200]);
+    window.setResizable(false);
+    expect(await resize(500, 400)).toEqual([300, 200]);
+    window.setBounds({ width: 350 });
+    expect(await resize(500, 400)).toEqual([350, 200]);
+  });
+
+  it('tells which window the person works with', async () => {
+    const one = await tested.open({ bounds });
+    const other = await tested.open();
+    const events: string[] = [];
+    for (const [name, { window }] of Object.entries({ one, other })) {
+      window.on('focus', () => events.push(`focus ${name}`));
+      window.on('blur', () => events.push(`blur ${name}`));
+    }
+    one.window.show();
+    await vi.waitFor(() => expect(tested.host.focusedWindow).toBe(one.window));
+    other.window.show();
+    await vi.waitFor(() => expect(tested.host.focusedWindow).toBe(other.window));
+    one.window.focus();
+    await vi.waitFor(() => expect(tested.host.focusedWindow).toBe(one.window));
+    expect(events).toEqual([
+      'focus one',
+      ...['blur one', 'focus other'],
+      ...['blur other', 'focus one'],
+    ]);
+    expect(await one.page.evaluate('quenbyHost.state.window.isFocused')).toBe(true);
+  });
+
+  it('a frameless window is moved by its toolbar and resized at its edges', async () => {
+    const { window } = await tested.open({ bounds, frame: false });
+    window.show();
+    await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+    await input.drag([300, 90], [350, 120]);
+    expect(window.state.bounds).toEqual({ ...bounds, x: 150, y: 110 });
+    await input.drag([151, 200], [101, 250]);
+    expect(window.state.bounds).toEqual({ ...bounds, x: 100, y: 110, width: 450 });
+
+    await input.click(300, 120, 2);
+    await vi.waitFor(() => expect(window.state.isMaximized).toBe(true));
+    await input.drag([640, 10], [700, 300]);
+    expect(window.state).toMatchObject({
+      isMaximized: false,
+      bounds: { x: 475, y: 290, width: 450, height: 250 },
+    });
+  });
+});
+
+describe('closing', () => {
+  it('asks the rules first, then lets the page finish its work', async () => {
+    const { window } = await tested.open({ loadSettings: { savingTime: 200, name: 'draft' } });
+    window.show();
+    await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+    window.once('close', event => {
+      event.preventDefault();
+      window.hide();
+    });
+    await input.pressKeys('Alt_L+F4');
+    await vi.waitFor(() => expect(window.state.isVisible).toBe(false));
+    expect(saved).toEqual([]);
+
+    window.show();
+    await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+    await input.pressKeys('Alt_L+F4');
+    await once(window, 'closed');
+    expect(saved).toEqual(['draft']);
+  });
+
+  it('is also what the page itself may ask for', async () => {
+    const { window, page } = await tested.open({ loadSettings: { savingTime: 50, name: 'own' } });
+    await page.evaluate('close()');
+    await once(window, 'closed');
+    expect(saved).toEqual(['own']);
+  });
+});
+
+describe('a page', () => {
+  it('cannot be led away, nor open a window of its own', async () => {
+    const { window, page } = await tested.open();
+    const address = await page.evaluate('location.href');
+    await page.evaluate(`void (location.href = 'http://127.0.0.1:1/')`);
+    await page.evaluate(`void open('http://127.0.0.1:1/')`, { userGesture: true });
+    await new Promise(done => setTimeout(done, 300));
+    expect(await page.evaluate('location.href')).toBe(address);
+    expect(window.isDestroyed).toBe(false);
+    expect(await managedWindows()).toEqual([]);
+  });
+
+  it('boots with the settings of the moment, before its own scripts run', async () => {
+    const { window, page } = await tested.open({ loadSettings: { windowType: 'emptyWindow' } });
+    const shown = () => page.evaluate(`document.querySelector('h1').textContent`);
+    expect(await shown()).toBe('{"windowType":"emptyWindow"}');
+
+    // The spare window has been taken over.
+    window.loadSettings = { savingTime: 50, name: 'composer' };
+    window.reload();
+    await once(window, 'page-loaded');
+    expect(await shown()).toBe('{"savingTime":50,"name":"composer"}');
+
+    window.reload();
+    await once(window, 'page-loaded');
+    expect(saved).toEqual(['composer']);
+  });
+
+  it('can be loaded again when its process has died', async () => {
+    const { window, page } = await tested.open({ loadSettings: { name: 'phoenix' } });
+    page.tell('Page.crash');
+    expect(await once(window, 'page-gone')).toEqual(['crashed']);
+    window.reload();
+    await once(window, 'page-loaded');
+    expect(await page.evaluate('quenbyHost.boot.loadSettings.name')).toBe('phoenix');
+  });
+
+  it('is noticed when it stops answering', async () => {
+    const { window, page } = await tested.open();
+    window.show();
+    void page.evaluate('for (const end = Date.now() + 1000; Date.now() < end; );');
+    await once(window, 'unresponsive');
+    await once(window, 'responsive');
+  });
+});
