@@ -3,8 +3,14 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { ImapFlow } from 'imapflow';
-import { afterEach, beforeEach } from 'vitest';
-import { engineAccount, startEngine, type EngineAccount, type TestEngine } from './engine';
+import { afterAll, afterEach, beforeEach } from 'vitest';
+import {
+  engineAccount,
+  removeEngineProgram,
+  startEngine,
+  type EngineAccount,
+  type TestEngine,
+} from './engine';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 
 /** A mail server, a configuration directory and engines for each test of a file. */
@@ -23,6 +29,7 @@ export class EngineBed {
       await this.server.stop();
       await rm(this.configDir, { recursive: true });
     });
+    afterAll(removeEngineProgram);
   }
 
   async start(

@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { MailServer, TestAccount } from './mail-server';
@@ -16,6 +18,12 @@ async function buildProgram(): Promise<string> {
   const folder = `${root}node_modules/.cache/quenby/engine-${randomUUID()}`;
   await promisify(execFile)(process.execPath, [`${root}scripts/build-engine.mjs`, folder]);
   return `${folder}/drovan`;
+}
+
+/** At the end of a test file that has started engines. */
+export async function removeEngineProgram(): Promise<void> {
+  if (program) await rm(dirname(await program), { recursive: true });
+  program = undefined;
 }
 
 /** An account line for the test mail server. */
