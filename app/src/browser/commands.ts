@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { localized } from '../intl';
+import { safeShell } from '../platform/safe-shell';
 import { SUPPORT_ADDRESS, WEB_DOMAIN } from '../service-addresses';
 import type { Application } from './application';
 import {
@@ -18,9 +19,10 @@ interface AddAccountRequest {
 /** What the main process does for menus, keys and pages. */
 export function installCommands(application: Application) {
   const { host, windowManager, autoUpdateManager, options } = application;
+  const shell = safeShell(host.shell);
   const mainWindow = () => windowManager.get(MAIN_WINDOW);
   const openWebPage = (address: string) => {
-    host.shell.openExternal(address).catch(application.reportError);
+    shell.openExternal(address).catch(application.reportError);
   };
   const openSetup = (title: string, windowProps: Record<string, unknown>) => {
     const window = windowManager.get(ONBOARDING_WINDOW);
@@ -63,7 +65,7 @@ export function installCommands(application: Application) {
       openWebPage(`https://${WEB_DOMAIN}/docs/create-a-mailbox`),
     'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
     'application:view-license': () =>
-      void host.shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),
+      void shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),
     'application:toggle-dev'() {
       if (!options.isDeveloperBuild) return;
       const args = process.argv.slice(2);
