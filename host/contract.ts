@@ -88,6 +88,8 @@ export interface HostOptions {
   log(message: string, error?: unknown): void;
   /** Milliseconds after which a page that says nothing counts as not responding. */
   readonly timeToAnswer?: number;
+  /** Gives a text of the host's own windows, such as the file chooser, in the person's language. */
+  translate?(text: string): string;
   /** The environment variables that pages may read. */
   readonly pageEnvironment?: Readonly<Record<string, string>>;
   /** Instead of ending this process: for tests, which outlive the host. */

@@ -71,6 +71,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       createAuxiliaryWindow: auxiliary => this.started.createAuxiliary(auxiliary),
       windowOf: id => this.allWindows?.get(id),
       log: options.log,
+      translate: options.translate,
     });
   }
 
@@ -97,7 +98,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     this.keeper = keeper;
     const windows = new Windows(this.link, system, () => keeper.current(), this.options);
     this.allWindows = windows;
-    answerWindowRequests(this.link, windows);
+    answerWindowRequests(this.link, windows, this.services.files);
     windows.on('all-closed', () => this.allClosed());
     system.on('screens-changed', () => void this.updateScreens());
     system.on('lost', () => {

@@ -1,4 +1,5 @@
 import type { ChromiumPage } from './chromium-page';
+import type { HostFiles } from './contract';
 import { EDITING_KEY, hostChannels } from './messages/channels';
 import type { PageLink } from './page-link';
 import type { Point, WindowEdge } from './window-edge';
@@ -16,7 +17,7 @@ const EDITING_COMMANDS: Readonly<Record<string, string>> = {
 };
 
 /** What the host's own script in each page asks for. */
-export function answerWindowRequests(link: PageLink, windows: Windows) {
+export function answerWindowRequests(link: PageLink, windows: Windows, files: HostFiles) {
   const pageOf = (windowId: number) => windows.get(windowId)?.chromiumPage;
 
   link.onPage(hostChannels.edit, (windowId, command: string) => {
@@ -25,9 +26,12 @@ export function answerWindowRequests(link: PageLink, windows: Windows) {
     const press = { type: 'rawKeyDown', commands: [name], ...EDITING_KEY };
     if (name) pageOf(windowId)?.tell('Input.dispatchKeyEvent', press);
   });
-  link.onPage(hostChannels.pathOfFile, (windowId, key: unknown) => {
+  link.onPage(hostChannels.pathOfFile, async (windowId, key: unknown) => {
     const page = pageOf(windowId);
-    return page ? pathOfFile(page, Number(key)) : '';
+    const path = page ? await pathOfFile(page, Number(key)) : '';
+    // By choosing or dropping the file the person has given it to the page.
+    if (path) files.allow(path);
+    return path;
   });
   link.onPage(hostChannels.dragWindow, (windowId, edge: WindowEdge | null, press: Point) =>
     windows.get(windowId)?.nativeWindow?.followPointer(edge, press),

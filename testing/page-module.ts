@@ -20,6 +20,15 @@ export async function openPageModule(
   modulePath: string,
   options: { readonly pixelRatio?: number; readonly html?: string } = {},
 ): Promise<PageModule> {
+  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
+  await page.setContent(options.html ?? '<!doctype html><body></body>');
+  await page.addScriptTag({ content: await bundlePageModule(modulePath) });
+  return { page, close: () => browser.close() };
+}
+
+/** A script that makes the module's exports the global `tested`. */
+export async function bundlePageModule(modulePath: string): Promise<string> {
   const bundle = await build({
     absWorkingDir: root,
     entryPoints: [modulePath],
@@ -30,9 +39,5 @@ export async function openPageModule(
     write: false,
     logLevel: 'silent',
   });
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
-  const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
-  await page.setContent(options.html ?? '<!doctype html><body></body>');
-  await page.addScriptTag({ content: bundle.outputFiles[0]!.text });
-  return { page, close: () => browser.close() };
+  return bundle.outputFiles[0]!.text;
 }
