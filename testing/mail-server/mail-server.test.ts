@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { ImapFlow } from 'imapflow';
+import type { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { startMailServer, type MailServer, type MailServerOptions } from '.';
+import { startMailServer, type MailServer, type MailServerOptions, type TestAccount } from '.';
+import { logIn as connect } from './log-in';
 
 const letter = (subject: string) =>
   `From: Ann <ann@example.org>\r\nTo: ben@example.org\r\nSubject: ${subject}\r\n\r\nHello Ben\r\n`;
@@ -15,17 +16,8 @@ async function start(options?: MailServerOptions): Promise<MailServer> {
   return (server = await startMailServer(options));
 }
 
-async function logIn(account = server.accounts[0]!, { secure = false } = {}): Promise<ImapFlow> {
-  const client = new ImapFlow({
-    host: server.imap.host,
-    port: secure ? server.imap.tlsPort : server.imap.port,
-    secure,
-    tls: { rejectUnauthorized: false },
-    auth: { user: account.email, pass: account.password },
-    logger: false,
-  });
-  client.on('error', () => {});
-  await client.connect();
+async function logIn(account?: TestAccount, options?: { secure: boolean }): Promise<ImapFlow> {
+  const client = await connect(server, account, options);
   clients.push(client);
   return client;
 }

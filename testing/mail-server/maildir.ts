@@ -44,6 +44,12 @@ export class Maildir {
     private readonly options: ImapOptions,
   ) {}
 
+  /** The path of a folder from the names on the way to it; without names that of the inbox. */
+  path(...names: readonly string[]): string {
+    const { prefix = '', separator = '/' } = this.options;
+    return names.length ? prefix + names.join(separator) : 'INBOX';
+  }
+
   /** Stores a message byte for byte, and makes the folder when it is missing. */
   write(
     folder: string,
