@@ -1,8 +1,11 @@
 /** A page with a heading and lines of text, as a PDF file. */
 export function pdf(title: string, lines: readonly string[]): Buffer {
   const shown = (text: string) =>
-    // The built-in fonts know Latin letters only.
-    text.replace(/[^\x20-\xff]/g, '?').replace(/[\\()]/g, '\\$&');
+    text
+      .replaceAll('€', '\x80')
+      // The built-in fonts know Latin letters only.
+      .replace(/[^\x20-\xff]/g, '?')
+      .replace(/[\\()]/g, '\\$&');
   const text = [
     `BT /F2 18 Tf 60 770 Td (${shown(title)}) Tj ET`,
     ...lines.map((line, i) => `BT /F1 11 Tf 60 ${735 - i * 17} Td (${shown(line)}) Tj ET`),

@@ -179,7 +179,7 @@ The new address is {number} {street}, second floor. No lift. Sorry again.`),
 
 my sister can't go, so I have a spare ticket for the [quartet|choir|jazz trio] on {day}, row seven. Do you want it? My treat, you paid last time.
 
-It starts at {time}, so there'd be time for a plate of {dish} before.`),
+It starts at [half past seven|eight], so there'd be time for a plate of {dish} before.`),
     me(`I'd love to. Shall we meet at the side entrance, half an hour before?`),
   ),
   talk(
@@ -200,7 +200,7 @@ How is the new [flat|job|bicycle]?`,
     '[Water off|No water] on {day} morning',
     them(`Dear neighbours,
 
-the plumber comes on {day} to change the main valve in the cellar. The water will be off from {time} for about two hours. Please fill a kettle and a bucket before.
+the plumber comes on {day} to change the main valve in the cellar. The water will be off from [nine|half past nine|ten] for about two hours. Please fill a kettle and a bucket before.
 
 He also asks that nobody parks in front of the side door.
 
@@ -216,7 +216,7 @@ Nora (3rd floor)`),
     'private',
     'neighbour',
     'Your parcel is with me',
-    them(`Hello dear, the postman left a parcel for you here, a [long thin one|heavy one]. I'm in until {time}, just ring twice, I had the radio on last time.
+    them(`Hello dear, the postman left a parcel for you here, a [long thin one|heavy one]. I'm in until [four|five], just ring twice, I had the radio on last time.
 
 {sender}`),
     me(`Thank you, {first}! I'll come down after work. Can I bring you anything from the market?`),
@@ -270,7 +270,7 @@ The lowest board now sits at 36 cm. See you on {day} at {time}.`),
 
 your bike is done: new chain, new brake pads, and the noise is gone. It was a [hairpin|pebble|acorn] in the mudguard, I kept it for you.
 
-That's {price}. We're open until {time} today.`),
+That's {price}. We're open until six today.`),
     me(`A mystery solved! I'll pick it up after work. Thank you, Lucy.`),
   ),
   talk(
@@ -280,7 +280,7 @@ That's {price}. We're open until {time} today.`),
     them(
       `Dear parents of 3b,
 
-on {day} we are going to {town}. We meet at the school gate at 8:15 and will be back by {time}.
+on {day} we are going to {town}. We meet at the school gate at 8:15 and will be back by half past three.
 
 Please pack: a rain jacket, shoes that may get dirty, something to drink and lunch without glass. Sweets travel in my bag, not in the children's.
 
@@ -392,7 +392,7 @@ I can come on {day}. Don't sign anything before I've seen the cellar.`),
 
 the notes for {month} are attached. We start with number 4, because it's the one that nobody can sing yet.
 
-{day}, {time}, in the harbour hall. It's heated, if somebody remembers to switch it on in the morning. {first}, could that be you?`,
+{day}, seven o'clock, in the harbour hall. It's heated, if somebody remembers to switch it on in the morning. {first}, could that be you?`,
       'Notes.pdf',
     ),
     me(

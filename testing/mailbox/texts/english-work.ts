@@ -96,7 +96,7 @@ Does that work for you?`),
     'colleague',
     'Lunch?',
     them(
-      `The new place on {street} does {dish} on [Thursdays|Tuesdays]. {time}? Rafael is coming too.`,
+      `The new place on {street} does {dish} on [Thursdays|Tuesdays]. [12:15|12:30|One o'clock]? Rafael is coming too.`,
     ),
     me(`Yes! Give me ten minutes, I'm still on the phone with the paving people.`),
   ),
@@ -160,14 +160,14 @@ Nora`),
 
 perfect, thank you. Please do bring the model, people love to point at things.
 
-The next event is on {day}, {time}, in the library.
+The next event is on {day} at seven, in the library.
 
 {sender}`),
   ),
   talk(
     'work',
     'client',
-    'Invoice for the [second|third] stage',
+    'Invoice for the second stage',
     me(
       `Dear {first},
 

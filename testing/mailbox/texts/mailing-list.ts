@@ -28,7 +28,7 @@ a lorry is standing at the gate with nine tons of compost for "the association".
     subject: 'Opening hours of the gate',
     question: `Dear all,
 
-the gate was open all night again. Should we lock it at {time}, or does everybody get a key? I know we voted in {month}, but nobody wrote down how.`,
+the gate was open all night again. Should we lock it at [nine|ten], or does everybody get a key? I know we voted in {month}, but nobody wrote down how.`,
   },
   {
     subject: 'Giant pumpkin competition: rules',
