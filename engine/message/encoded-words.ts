@@ -1,4 +1,5 @@
 import { textOfBytes } from './charset';
+import { decodeBase64, decodeQuotedPrintable } from './transfer-encoding';
 
 /** `=?charset*language?B or Q?`, the head of an encoded word (RFC 2047, RFC 2231). */
 const HEAD = /=\?([\w:.+-]{1,60})(?:\*[\w-]{0,60})?\?([BbQq])\?/y;
@@ -22,8 +23,8 @@ export function replaceWords(value: string, substitute: (text: string) => string
   let result = '';
   let position = 0;
   for (const run of runsOf(wordsIn(value), value)) {
-    result += value.slice(position, run[0]!.start) + substitute(textOfRun(run));
-    position = run[run.length - 1]!.end;
+    result += value.slice(position, run[0].start) + substitute(textOfRun(run));
+    position = run[run.length - 1].end;
   }
   return result + value.slice(position);
 }
@@ -44,8 +45,8 @@ function wordsIn(value: string): Word[] {
     words.push({
       start,
       end: textEnd + 2,
-      charset: head[1]!,
-      isBase64: head[2]!.toUpperCase() === 'B',
+      charset: head[1],
+      isBase64: head[2].toUpperCase() === 'B',
       text: value.slice(textStart, textEnd),
     });
     start = value.indexOf('=?', textEnd + 2);
@@ -59,7 +60,7 @@ function runsOf(words: readonly Word[], value: string): Word[][] {
   let previous: Word | undefined;
   for (const word of words) {
     const isNext = previous && value.slice(previous.end, word.start).trim() === '';
-    if (isNext) runs[runs.length - 1]!.push(word);
+    if (isNext) runs[runs.length - 1].push(word);
     else runs.push([word]);
     previous = word;
   }
@@ -70,9 +71,9 @@ function runsOf(words: readonly Word[], value: string): Word[][] {
 function textOfRun(words: readonly Word[]): string {
   let text = '';
   for (let i = 0; i < words.length;) {
-    const charset = words[i]!.charset.toLowerCase();
+    const charset = words[i].charset.toLowerCase();
     let end = i + 1;
-    while (end < words.length && words[end]!.charset.toLowerCase() === charset) end++;
+    while (end < words.length && words[end].charset.toLowerCase() === charset) end++;
     text += textOfBytes(bytesOf(words.slice(i, end)), charset);
     i = end;
   }
@@ -83,25 +84,17 @@ function bytesOf(words: readonly Word[]): Buffer {
   const pieces: Buffer[] = [];
   let base64 = '';
   for (const { isBase64, text } of words) {
-    if (isBase64) base64 += text;
-    // Padding ends a group; without it the next word may go on inside the same one.
-    if (base64 && (!isBase64 || text.endsWith('='))) {
-      pieces.push(Buffer.from(base64, 'base64'));
-      base64 = '';
+    if (isBase64) {
+      // The next word may go on in the middle of a group.
+      base64 += text;
+      continue;
     }
-    if (!isBase64) pieces.push(bytesOfEscapes(text.replaceAll('_', ' '), ESCAPE_IN_WORD));
+    pieces.push(
+      decodeBase64(base64),
+      decodeQuotedPrintable(Buffer.from(text.replaceAll('_', ' '))),
+    );
+    base64 = '';
   }
-  pieces.push(Buffer.from(base64, 'base64'));
+  pieces.push(decodeBase64(base64));
   return Buffer.concat(pieces);
-}
-
-const ESCAPE_IN_WORD = /=([\dA-Fa-f]{2})/g;
-
-/** The bytes of a text in which `escape` finds the two hexadecimal digits of each escaped one. */
-export function bytesOfEscapes(text: string, escape: RegExp): Buffer {
-  const bytes = Buffer.from(text).toString('latin1');
-  return Buffer.from(
-    bytes.replace(escape, (_whole, digits: string) => String.fromCharCode(parseInt(digits, 16))),
-    'latin1',
-  );
 }

@@ -34,6 +34,6 @@ function shortened(name: string): string {
   const stem = Buffer.from(name.slice(0, name.length - extension.length));
   let end = MAX_BYTES - extension.length * 4;
   // Not inside a character: its other bytes begin with the bits 10.
-  while ((stem[end]! & 0xc0) === 0x80) end--;
+  while ((stem[end] & 0xc0) === 0x80) end--;
   return stem.toString('utf8', 0, end) + extension;
 }

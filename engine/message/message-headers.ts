@@ -109,7 +109,7 @@ const BRACKETED_ID = /<([^<>]+)>/g;
 
 function messageIdsIn(field: string): string[] {
   const text = decodeWords(field);
-  const bracketed = [...text.matchAll(BRACKETED_ID)].map(match => match[1]!);
+  const bracketed = [...text.matchAll(BRACKETED_ID)].map(match => match[1]);
   const ids = bracketed.length > 0 ? bracketed : text.split(/\s+/).filter(id => id.includes('@'));
   // Some mailers break a long id over two lines.
   return [...new Set(ids.map(id => id.replace(/\s+/g, '')))].filter(id => id !== '');

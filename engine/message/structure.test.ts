@@ -133,13 +133,11 @@ describe('readStructure', () => {
     [`${'ü'.repeat(300)}.tar`, `${'ü'.repeat(92)}.tar`],
     [`a${'🎉'.repeat(100)}`, `a${'🎉'.repeat(49)}`], // no half character at the end
   ])('stores the file name %j as %j', (sent, stored) => {
-    expect(read(multi('mixed', plain, attached('application/pdf', sent))).files[0]![1]).toBe(
-      stored,
-    );
+    expect(read(multi('mixed', plain, attached('application/pdf', sent))).files[0][1]).toBe(stored);
   });
 
   it('counts the bytes of a file, not those of its encoding', () => {
     const file = { ...attached('application/pdf', 'a.pdf'), encoding: 'base64', size: 78_000 };
-    expect(readStructure(numbered(file), OWNER).files[0]!.json.size).toBe(57_000);
+    expect(readStructure(numbered(file), OWNER).files[0].json.size).toBe(57_000);
   });
 });

@@ -60,7 +60,7 @@ export interface FileOwner {
 
 /** Sorts the parts of a message into what is read and what is attached. */
 export function readStructure(root: PartNode, owner: FileOwner): MessageStructure {
-  const { body, files } = new PartSorter(owner).sort(root, { type: '' }, true);
+  const { body, files } = sortParts({ node: root, parent: NO_PARENT, isMain: true }, owner);
   return { body, files, hasCalendar: files.some(file => isCalendar(file.json)) };
 }
 
@@ -78,55 +78,70 @@ export function isPicture(contentType: string): boolean {
   return /^image\/(?:png|jpe?g|gif|webp|bmp|svg\+xml|avif)$/.test(contentType);
 }
 
-interface SortedParts {
-  readonly body: (TextPart | PicturePart)[];
-  readonly files: FilePart[];
+/** A part in its place. */
+export interface PlacedPart {
+  readonly node: PartNode;
+  readonly parent: PartNode;
+  /** Whether this is where the text of a message belongs. */
+  readonly isMain: boolean;
 }
 
-class PartSorter {
-  constructor(private readonly owner: FileOwner) {}
+export const NO_PARENT: PartNode = { type: '' };
 
-  /** `isMain`: the place where the text of a message belongs. */
-  sort(node: PartNode, parent: PartNode, isMain: boolean): SortedParts {
-    if (node.type.startsWith('multipart/')) return this.sortChildren(node, isMain);
-    if (isText(node, parent, isMain)) return { body: [textPart(node)], files: [] };
-    if (isOtherWording(node, parent) || isNothing(node)) return { body: [], files: [] };
-    return this.sortFile(node, parent);
-  }
+interface SortedParts {
+  readonly body: readonly (TextPart | PicturePart)[];
+  readonly files: readonly FilePart[];
+}
 
-  private sortChildren(node: PartNode, isMain: boolean): SortedParts {
-    const hasWordings = node.type === 'multipart/alternative';
-    const children = (node.childNodes ?? []).map((child, index) => {
-      const isFirst = index === 0 && (isMain || node.type === 'multipart/related');
-      return this.sort(child, node, hasWordings || isFirst);
-    });
+export function sortParts(place: PlacedPart, owner: FileOwner): SortedParts {
+  const { node } = place;
+  if (node.type.startsWith('multipart/')) {
+    const children = (node.childNodes ?? []).map((child, index) =>
+      sortParts(childPlace(place, child, index), owner),
+    );
     return {
-      body: hasWordings ? richest(children) : children.flatMap(child => child.body),
+      body: hasWordings(node) ? richest(children) : children.flatMap(child => child.body),
       files: children.flatMap(child => child.files),
     };
   }
+  if (isText(place)) return { body: [textPart(node)], files: [] };
+  if (isOtherWording(place) || isNothing(node)) return { body: [], files: [] };
+  return sortFile(place, owner);
+}
 
-  private sortFile(node: PartNode, parent: PartNode): SortedParts {
-    const part = partNumber(node);
-    const id = this.owner.ids.file(this.owner.messageId, part);
-    const isShownInPlace =
-      isPicture(node.type) && node.disposition === 'inline' && parent.type !== 'multipart/related';
-    const contentId = contentIdOf(node, parent) || (isShownInPlace ? id : '');
-    const json: FileJSON = {
-      id,
-      aid: this.owner.accountId,
-      filename: storedFileName(nameOf(node), node.type),
-      size: decodedSize(node),
-      contentType: node.type,
-      messageId: this.owner.messageId,
-      ...(contentId && { contentId }),
-      __cls: 'File',
-    };
-    return {
-      body: isShownInPlace ? [{ contentId }] : [],
-      files: [{ part, encoding: node.encoding ?? '', json }],
-    };
-  }
+export function childPlace(
+  { node, isMain }: PlacedPart,
+  child: PartNode,
+  index: number,
+): PlacedPart {
+  const isFirst = index === 0 && (isMain || node.type === 'multipart/related');
+  return { node: child, parent: node, isMain: isFirst || hasWordings(node) };
+}
+
+function sortFile({ node, parent }: PlacedPart, owner: FileOwner): SortedParts {
+  const part = partNumber(node);
+  const id = owner.ids.file(owner.messageId, part);
+  const isShownInPlace =
+    isPicture(node.type) && node.disposition === 'inline' && parent.type !== 'multipart/related';
+  const contentId = contentIdOf(node, parent) || (isShownInPlace ? id : '');
+  const json: FileJSON = {
+    id,
+    aid: owner.accountId,
+    filename: storedFileName(nameOf(node), node.type),
+    size: decodedSize(node),
+    contentType: node.type,
+    messageId: owner.messageId,
+    ...(contentId && { contentId }),
+    __cls: 'File',
+  };
+  return {
+    body: isShownInPlace ? [{ contentId }] : [],
+    files: [{ part, encoding: node.encoding ?? '', json }],
+  };
+}
+
+function hasWordings({ type }: PartNode): boolean {
+  return type === 'multipart/alternative';
 }
 
 /** Of several wordings the last is the best one, says the standard; pictures and styles count more. */
@@ -136,7 +151,7 @@ function richest(wordings: readonly SortedParts[]): SortedParts['body'] {
   return bodies.findLast(body => body.some(isRich)) ?? bodies[bodies.length - 1] ?? [];
 }
 
-function isText(node: PartNode, parent: PartNode, isMain: boolean): boolean {
+function isText({ node, parent, isMain }: PlacedPart): boolean {
   const isReadable = /^(?:text\/(?:plain|html|enriched|richtext|markdown)?|\/.*)$/.test(node.type);
   if (!isReadable || node.disposition === 'attachment') return false;
   // Some mailers name even the text itself; any later text with a name is a file.
@@ -145,9 +160,9 @@ function isText(node: PartNode, parent: PartNode, isMain: boolean): boolean {
 }
 
 /** The same message once more, for watches or other programs. */
-function isOtherWording(node: PartNode, parent: PartNode): boolean {
+function isOtherWording({ node, parent }: PlacedPart): boolean {
   return (
-    parent.type === 'multipart/alternative' &&
+    hasWordings(parent) &&
     node.type.startsWith('text/') &&
     node.type !== 'text/calendar' &&
     !nameOf(node)
@@ -172,7 +187,7 @@ function textPart(node: PartNode): TextPart {
 }
 
 /** A message without parts is part 1 of itself. */
-function partNumber(node: PartNode): string {
+export function partNumber(node: PartNode): string {
   return node.part || '1';
 }
 

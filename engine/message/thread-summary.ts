@@ -63,8 +63,8 @@ export function summarizeThread(
   ownAddresses: readonly string[],
 ): ThreadSummary {
   const byDate = [...messages].sort((a, b) => a.date - b.date);
-  const first = byDate[0]!;
-  const last = byDate[byDate.length - 1]!;
+  const first = byDate[0];
+  const last = byDate[byDate.length - 1];
   const mail = byDate.filter(message => !message.draft);
   const isSpam = (message: SummarizedMessage) => message.folder.role === 'spam';
   const kept = byDate.filter(message => !isSpam(message) && message.folder.role !== 'trash');

@@ -1,0 +1,104 @@
+import { textOfBytes } from './charset';
+import { unwrapFlowed } from './flowed-text';
+import type { MessageStructure, PicturePart, TextPart } from './structure';
+import { decodeTransfer } from './transfer-encoding';
+import { visibleText } from './visible-text';
+
+/** No mail that a person reads is longer; the client would choke on it. */
+const LONGEST_BODY = 4_000_000;
+/** The search keeps no more of a whole conversation. */
+export const LONGEST_SEARCH_TEXT = 60_000;
+const LONGEST_SNIPPET = 400;
+
+/** What a message says. */
+export interface MessageBody {
+  /** HTML as the sender wrote it, unsafe parts included, or plain text. */
+  readonly body: string;
+  readonly plaintext: boolean;
+  /** The beginning of the visible text, in lines: by them the client finds quotes and signatures. */
+  readonly snippet: string;
+  readonly searchText: string;
+}
+
+/** `bytesOf` gives the parts of `structure.body` as they were sent; a missing one counts as empty. */
+export function readBody(
+  structure: Pick<MessageStructure, 'body'>,
+  bytesOf: (part: string) => Buffer | undefined,
+): MessageBody {
+  const pieces = structure.body.map(piece => {
+    if (!('part' in piece)) return piece;
+    return new TextPiece(piece, textOfPart(piece, bytesOf(piece.part) ?? Buffer.alloc(0)));
+  });
+  const texts = pieces.filter(piece => piece instanceof TextPiece);
+  const plaintext = pieces.every(piece => piece instanceof TextPiece && !piece.part.isHTML);
+  const body = plaintext ? texts.map(({ text }) => text).join('\n') : joinedHTML(pieces);
+  const visible = texts.map(text => text.visible()).join('\n');
+  return {
+    body: body.slice(0, LONGEST_BODY),
+    plaintext,
+    snippet: snippetOf(visible),
+    searchText: visible.slice(0, LONGEST_SEARCH_TEXT),
+  };
+}
+
+class TextPiece {
+  constructor(
+    readonly part: TextPart,
+    readonly text: string,
+  ) {}
+
+  visible(): string {
+    if (!this.part.isHTML) return this.text.slice(0, LONGEST_SEARCH_TEXT);
+    return visibleText(this.text, { maxLength: LONGEST_SEARCH_TEXT });
+  }
+}
+
+const CHARSET_IN_HTML = /<meta[^>]{1,200}charset\s*=\s*["']?([\w-]+)/i;
+
+function textOfPart(part: TextPart, encoded: Buffer): string {
+  const bytes = decodeTransfer(encoded, part.encoding);
+  const named = part.isHTML && CHARSET_IN_HTML.exec(bytes.toString('latin1', 0, 2048))?.[1];
+  const text = textOfBytes(bytes, part.charset || named || '')
+    .replaceAll('\0', '')
+    .replaceAll('\r\n', '\n');
+  return part.isFlowed && !part.isHTML ? unwrapFlowed(text, part.dropsSpaces) : text;
+}
+
+/** One document out of several texts and the pictures between them. */
+function joinedHTML(pieces: readonly (TextPiece | PicturePart)[]): string {
+  const texts = pieces.map(piece => (piece instanceof TextPiece ? htmlOf(piece) : ''));
+  const isShown = ({ contentId }: PicturePart) =>
+    texts.some(text => text.includes(`cid:${contentId}`));
+  return pieces
+    .map((piece, index) => {
+      if (piece instanceof TextPiece) return texts[index];
+      return isShown(piece) ? '' : `<div><img src="cid:${escapeHTML(piece.contentId)}"></div>`;
+    })
+    .join('');
+}
+
+function htmlOf({ part, text }: TextPiece): string {
+  if (part.isHTML) return text;
+  return text.trim() && `<div style="white-space: pre-wrap">${escapeHTML(text)}</div>`;
+}
+
+function escapeHTML(text: string): string {
+  return text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
+}
+
+/** Empty lines, and the blanks with which newsletters push all but their first words out of sight. */
+const FILLER = /[\s\u00ad\u034f\u200b-\u200d\u2060\ufeff]{2,}/g;
+const HALF_CHARACTER = /[\ud800-\udbff]$/;
+
+function snippetOf(text: string): string {
+  return text
+    .slice(0, LONGEST_SNIPPET * 10)
+    .replace(FILLER, blank => (blank.includes('\n') ? '\n' : ' '))
+    .trim()
+    .slice(0, LONGEST_SNIPPET)
+    .replace(HALF_CHARACTER, '');
+}

@@ -1,0 +1,52 @@
+import { describe, expect, it } from 'vitest';
+import { visibleText } from './visible-text';
+
+describe('visibleText', () => {
+  it.each([
+    ['<p>One</p><p>two<br>lines</p>', 'One\n\ntwo\nlines'],
+    ['a\r\n  b <b> c</b>&amp;&nbsp;d &lt;e&gt;', 'a b c& d <e>'],
+    ['<table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>', 'a b\nc'],
+    ['<pre>a\n  b</pre>', 'a\n  b'],
+    ['<style>p > a {}</style><script>if (a<b) "</p>"</script><!-- <p>no</p> -->yes', 'yes'],
+    ['<title>no</title><body><a title="a>b">yes</a>', 'yes'],
+    ['<div style="display: none">no<div>no</div>no</div>yes', 'yes'],
+    ['<p hidden>no<p>yes', 'yes'],
+    ['<img style="display:none">yes', 'yes'],
+    ['1 < 2 <3 and <b', '1 < 2 <3 and'],
+    ['never closed <!-- no', 'never closed'],
+    [
+      '<p>Yes</p><div>Ann wrote:</div><blockquote type="cite">Lunch?<blockquote class="gmail_quote">When?</blockquote></blockquote>Bye',
+      'Yes\n\nAnn wrote:\n> Lunch?\n> > When?\nBye',
+    ],
+    ['<blockquote style="margin-left: 40px">indented</blockquote>', 'indented'],
+  ])('shows of %j the text %j', (html, text) => {
+    expect(visibleText(html)).toBe(text);
+  });
+
+  it('adds the addresses that only a click would show', () => {
+    const html =
+      '<a href="https://example.org/?a=1&amp;b=2">Our site</a>, <a href="https://example.org">example.org</a>, <a href="javascript:no()">x</a>';
+    expect(visibleText(html, { showsLinks: true })).toBe(
+      'Our site <https://example.org/?a=1&b=2>, example.org, x',
+    );
+  });
+
+  it('stops when it has enough, and never takes longer than the HTML is long', () => {
+    expect(visibleText('<p>word '.repeat(1000), { maxLength: 10 })).toBe('word\n\nword');
+    const start = performance.now();
+    for (const piece of [
+      '<',
+      '<a ',
+      '<!--',
+      '<style>',
+      '<div hidden>',
+      '<b "',
+      '<p>',
+      '<blockquote>x',
+      '&',
+    ]) {
+      visibleText(piece.repeat(1_000_000 / piece.length));
+    }
+    expect(performance.now() - start).toBeLessThan(4000);
+  });
+});

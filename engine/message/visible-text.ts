@@ -1,0 +1,166 @@
+import { decodeHTML } from 'entities/decode';
+import { readMarkup, type MarkupReader } from './html-markup';
+
+const words = (text: string) => new Set(text.split(' '));
+
+/** Elements that begin a line of their own. */
+const BLOCKS = words(
+  'address article aside blockquote center dd div dl dt fieldset figure footer form header hr li ' +
+    'main nav ol section table tr ul',
+);
+/** These keep a distance as well. */
+const PARAGRAPHS = words('p h1 h2 h3 h4 h5 h6 pre');
+const UNSEEN = words('template object svg select');
+/** Nothing can stand in these, so they hide nothing. */
+const VOID = words('area br col embed hr img input link meta source wbr');
+
+/** Single blanks can stay as they are, which spares most texts the work. */
+const UNEVEN_BLANKS = /\s{2,}|[^\S ]/g;
+const HIDES = /\shidden[\s=>]|display\s*:\s*none|visibility\s*:\s*hidden|mso-hide\s*:\s*all/i;
+const QUOTES = /\stype\s*=\s*["']?cite|gmail_quote|moz-cite/i;
+const LINK = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/i;
+
+const DEEPEST_QUOTE = 20;
+
+export interface VisibleTextOptions {
+  /** Where the text may end. */
+  readonly maxLength?: number;
+  /** Adds the address of each link that does not show it. */
+  readonly showsLinks?: boolean;
+}
+
+/**
+ * The text that a person sees in HTML, line by line, with "> " before the lines of quoted mail. What
+ * is hidden stays out: spam hides words from the reader, newsletters pages of filler for previews.
+ */
+export function visibleText(html: string, options: VisibleTextOptions = {}): string {
+  const { maxLength = Infinity, showsLinks = false } = options;
+  const writer = new TextWriter(maxLength, showsLinks);
+  readMarkup(html, writer);
+  return writer.finish();
+}
+
+interface Link {
+  readonly address: string;
+  /** Where its text begins: the number of the line, and the place in it. */
+  readonly row: number;
+  readonly column: number;
+}
+
+class TextWriter implements MarkupReader {
+  private readonly lines: string[] = [];
+  private line = '';
+  /** Kept apart: a look at the line itself would copy it every time it has grown. */
+  private endsWithBlank = true;
+  /** Of the finished lines. */
+  private length = 0;
+  /** The element that hides what is being read, and how many of its kind are open in it. */
+  private hiddenBy = '';
+  private hidingDepth = 0;
+  private preformatted = 0;
+  /** For each open block quote, whether it quotes mail; some programs indent with them. */
+  private readonly quotes: boolean[] = [];
+  private quoteDepth = 0;
+  private readonly links: Link[] = [];
+
+  constructor(
+    private readonly maxLength: number,
+    private readonly showsLinks: boolean,
+  ) {}
+
+  get isDone(): boolean {
+    return this.length + this.line.length > this.maxLength;
+  }
+
+  text(raw: string): void {
+    if (this.hiddenBy) return;
+    const text = raw.includes('&') ? decodeHTML(raw) : raw;
+    if (this.preformatted === 0) return this.write(text.replace(UNEVEN_BLANKS, ' '));
+    text.split('\n').forEach((line, index) => {
+      if (index > 0) this.endLine();
+      this.write(line);
+    });
+  }
+
+  open(name: string, tag: string): void {
+    if (this.hiddenBy && !this.endsHiding(name)) return;
+    this.separate(name);
+    if (name === 'br') this.endLine();
+    else if (name === 'td' || name === 'th') this.write(' ');
+    if (VOID.has(name)) return;
+    if (UNSEEN.has(name) || HIDES.test(tag)) {
+      this.hiddenBy = name;
+      this.hidingDepth = 1;
+    } else if (name === 'pre') this.preformatted++;
+    else if (name === 'blockquote') this.openQuote(QUOTES.test(tag));
+    else if (name === 'a' && this.showsLinks) this.openLink(tag);
+  }
+
+  close(name: string): void {
+    if (this.hiddenBy) {
+      if (name === this.hiddenBy && --this.hidingDepth === 0) this.hiddenBy = '';
+      return;
+    }
+    if (name === 'a' && this.showsLinks) this.closeLink();
+    this.separate(name);
+    if (name === 'pre' && this.preformatted > 0) this.preformatted--;
+    else if (name === 'blockquote' && this.quotes.pop()) this.quoteDepth--;
+  }
+
+  finish(): string {
+    this.endLine();
+    return this.lines.join('\n').trimEnd().slice(0, this.maxLength);
+  }
+
+  /** A paragraph ends where the next block begins, whether it is closed or not. */
+  private endsHiding(name: string): boolean {
+    const isBlock = BLOCKS.has(name) || PARAGRAPHS.has(name);
+    if (this.hiddenBy === 'p' && isBlock) this.hiddenBy = '';
+    else if (this.hiddenBy === name) this.hidingDepth++;
+    return !this.hiddenBy;
+  }
+
+  private write(text: string): void {
+    const isDoubled = this.endsWithBlank && this.preformatted === 0 && text.startsWith(' ');
+    const added = isDoubled ? text.slice(1) : text;
+    if (added === '') return;
+    if (this.line === '') this.line = '> '.repeat(Math.min(this.quoteDepth, DEEPEST_QUOTE));
+    this.line += added;
+    this.endsWithBlank = added.endsWith(' ');
+  }
+
+  private openQuote(quotesMail: boolean): void {
+    this.quotes.push(quotesMail);
+    if (quotesMail) this.quoteDepth++;
+  }
+
+  private openLink(tag: string): void {
+    const [, quoted, apostrophed] = LINK.exec(tag) ?? [];
+    const address = decodeHTML(quoted ?? apostrophed ?? '').trim();
+    this.links.push({ address, row: this.lines.length, column: this.line.length });
+  }
+
+  private closeLink(): void {
+    const { address, row, column } = this.links.pop() ?? { address: '', row: 0, column: 0 };
+    const label = row === this.lines.length ? this.line.slice(column).trim() : '';
+    const isShown = label === '' || address.includes(label);
+    if (!isShown && /^(?:https?|mailto):/i.test(address)) this.write(` <${address}>`);
+  }
+
+  private separate(name: string): void {
+    const isParagraph = PARAGRAPHS.has(name);
+    if (!isParagraph && !BLOCKS.has(name)) return;
+    if (this.line !== '') this.endLine();
+    if (isParagraph && this.lines.length > 0 && this.lines[this.lines.length - 1] !== '') {
+      this.endLine();
+    }
+  }
+
+  private endLine(): void {
+    const line = this.line.trimEnd();
+    this.lines.push(line);
+    this.length += line.length + 1;
+    this.line = '';
+    this.endsWithBlank = true;
+  }
+}
