@@ -14,6 +14,8 @@ export const storedTaskTables = [
 ];
 
 const DAY = 86_400;
+/** A draft is saved every few seconds: kept for a day, its texts would fill the disk. */
+const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask']);
 
 export interface StoredTask {
   readonly task: TaskJSON;
@@ -50,8 +52,10 @@ export class StoredTasks {
     this.state.run('UPDATE StoredTask SET hasBegun = 1 WHERE id = ?', id);
   }
 
-  finish(id: string): void {
+  finish({ id, __cls }: TaskJSON): void {
     this.state.run('UPDATE StoredTask SET finishedAt = ? WHERE id = ?', now(), id);
+    if (!WITH_TEXTS.has(__cls)) return;
+    this.state.run("UPDATE StoredTask SET task = '', notes = '' WHERE id = ?", id);
   }
 
   /** In the order in which they came. */

@@ -5,7 +5,7 @@ import { errorKeyOf, KeyedError } from '../error-keys';
 import type { TaskError, TaskJSON } from '../model-json';
 import { StoredTasks, type StoredTask } from './stored-tasks';
 import { workFor } from './task-table';
-import type { Lane } from './task-work';
+import { CalledOff, type Lane } from './task-work';
 
 const MINUTE = 60_000;
 /** Windows look at finished tasks for a while. All rows are read at each change: few may stay. */
@@ -23,6 +23,8 @@ export class TaskRunner {
   /** Ids of tasks that can still be cancelled. */
   private readonly cancellable = new Map<string, StoredTask>();
   private readonly timer: NodeJS.Timeout;
+  /** For those whose server's half has begun. */
+  private readonly callOffs = new Map<string, AbortController>();
   /** What must not be cut off. */
   private readonly finishing = new Set<Promise<void>>();
   private ended = false;
@@ -34,8 +36,12 @@ export class TaskRunner {
 
   /** Goes on with what an earlier engine has left. */
   resume(): void {
+    for (const stored of this.stored.unfinished()) {
+      // Reported, but the engine ended before it was noted: the client acts on every report.
+      if (this.isReported(stored.task)) this.stored.finish(stored.task);
+      else this.begin(stored);
+    }
     this.sweep();
-    for (const stored of this.stored.unfinished()) this.begin(stored);
   }
 
   queue(task: TaskJSON): void {
@@ -53,12 +59,14 @@ export class TaskRunner {
   cancel(id: string): void {
     const stored = this.cancellable.get(id);
     if (stored) this.finish(stored, { status: 'cancelled' }, false);
+    else this.callOffs.get(id)?.abort(new CalledOff('client'));
   }
 
   /** Resolves once nothing is under way that must not be cut off. */
   async end(): Promise<void> {
     this.ended = true;
     clearInterval(this.timer);
+    for (const callOff of this.callOffs.values()) callOff.abort(new CalledOff('end of the engine'));
     if (this.finishing.size === 0) return;
     const limit = new Promise(resolve => setTimeout(resolve, LONGEST_END));
     await Promise.race([Promise.all(this.finishing), limit]);
@@ -70,19 +78,24 @@ export class TaskRunner {
     const work = workFor(task);
     try {
       this.engine.store.change('now', change => {
-        work.changeLocally(change, task, notes, this.engine);
-        change.save('Task', { ...task, status: 'remote' });
+        const end = work.changeLocally(change, task, notes, this.engine);
+        const status = work.changeServer ? 'remote' : 'complete';
+        change.save('Task', { ...shown(task), status, ...end });
       });
     } catch (error) {
       this.engine.log.write(`${task.__cls} cannot be shown in the database`, error);
       this.finish(stored, { status: 'complete', error: taskErrorOf(error) }, false);
       return;
     }
+    if (!work.changeServer) return this.stored.finish(task);
     if (!hasBegun) this.cancellable.set(task.id, stored);
     const before = this.lanes.get(work.lane) ?? Promise.resolve();
     this.lanes.set(
       work.lane,
-      before.then(() => this.changeServer(stored)),
+      before
+        .then(() => this.changeServer(stored))
+        // The tasks behind it must still get their turn.
+        .catch(error => this.engine.log.write(`${task.__cls} cannot be finished`, error)),
     );
   }
 
@@ -99,24 +112,38 @@ export class TaskRunner {
   private async changeServerNow(stored: StoredTask): Promise<void> {
     const { task, notes, hasBegun } = stored;
     const work = workFor(task);
+    const callOff = new AbortController();
+    this.callOffs.set(task.id, callOff);
     try {
-      const result = await work.changeServer(task, notes, this.engine, hasBegun);
+      const { signal } = callOff;
+      const result = await work.changeServer?.(task, notes, this.engine, hasBegun, signal);
       this.finish(stored, { status: 'complete', ...result }, true);
     } catch (error) {
+      if (error instanceof CalledOff) {
+        if (error.by === 'client') this.finish(stored, { status: 'cancelled' }, false);
+        return;
+      }
       // What a dying engine could not finish, the next one does.
       if (this.ended && !work.hasToFinish) return;
       this.engine.log.write(`${task.__cls} failed`, error);
       this.finish(stored, { status: 'complete', error: taskErrorOf(error) }, false);
+    } finally {
+      this.callOffs.delete(task.id);
     }
   }
 
   private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>, isDone: boolean): void {
     this.cancellable.delete(task.id);
-    this.stored.finish(task.id);
     this.engine.store.change('now', change => {
       workFor(task).settle?.(change, task, notes, this.engine, isDone);
-      change.save('Task', { ...task, ...end });
+      change.save('Task', { ...shown(task), ...end });
     });
+    this.stored.finish(task);
+  }
+
+  private isReported({ id }: TaskJSON): boolean {
+    const status = this.engine.store.object<TaskJSON>('Task', id)?.status;
+    return status === 'complete' || status === 'cancelled';
   }
 
   private report(task: TaskJSON): void {
@@ -138,6 +165,10 @@ export class TaskRunner {
       for (const { id, aid, __cls } of old) change.remove('Task', { id, aid, __cls } as TaskJSON);
     });
   }
+}
+
+function shown(task: TaskJSON): TaskJSON {
+  return workFor(task).shown?.(task) ?? task;
 }
 
 /** `key` is for the client to act on, `debuginfo` a key of its texts or the server's own words. */

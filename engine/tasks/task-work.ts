@@ -5,6 +5,13 @@ import type { TaskJSON } from '../model-json';
 /** Tasks of one lane reach the server in their order; lanes do not wait for each other. */
 export type Lane = 'mail' | 'drafts' | 'folders' | 'exports' | 'metadata' | 'calendar' | 'contacts';
 
+/** Why a task that had begun to wait for something was stopped before it changed anything. */
+export class CalledOff extends Error {
+  constructor(readonly by: 'client' | 'end of the engine') {
+    super(`Called off by the ${by}`);
+  }
+}
+
 /**
  * How the tasks of one class are done. Every half may run again after a crash, with the same notes,
  * and has to come to the same result.
@@ -22,18 +29,34 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
    */
   prepare(task: Task, engine: Engine): Notes;
 
-  /** The database shows the effect, in the transaction that also writes the task's row. */
-  changeLocally(change: MailChange, task: Task, notes: Notes, engine: Engine): void;
+  /**
+   * What the row keeps of the task, when that is not all of it. Every window reads all rows at each
+   * change, and a text in them would cost dearly.
+   */
+  shown?(task: Task): TaskJSON;
+
+  /**
+   * The database shows the effect, in the transaction that also writes the task's row. Without a
+   * server's half the task is over with that, and what this returns is what the client finds on it.
+   */
+  changeLocally(
+    change: MailChange,
+    task: Task,
+    notes: Notes,
+    engine: Engine,
+  ): Partial<TaskJSON> | void;
 
   /**
    * Brings the server to the same state. `isRepeat`: an earlier try was cut off, and may have done
-   * part of it or all. Returns what the client is to find on the finished task.
+   * part of it or all. Returns what the client is to find on the finished task. Work that can wait
+   * long stops when `callOff` is aborted, by throwing its reason.
    */
-  changeServer(
+  changeServer?(
     task: Task,
     notes: Notes,
     engine: Engine,
     isRepeat: boolean,
+    callOff: AbortSignal,
   ): Promise<Partial<TaskJSON> | void>;
 
   /**
