@@ -4,13 +4,25 @@
  * - `readHeaders`: the raw header of a message → ids, people, date, subject
  * - `messageKey`: what a message's id is made of
  * - `readStructure`: BODYSTRUCTURE → the parts to read as text, and the files
+ * - `readBody`: those parts → the body to store, its snippet, its searchable text
+ * - `readRawMessage`: all of this at once from a whole message, files of any size passed on
  * - `summarizeThread`: what a thread says about its messages
+ * - `searchRow`: what the search finds a thread by
  * - `isFromUser`, `isSentBy`: whose mail it is
+ * - `composeMessage`, `deliveriesOf`: a draft → the message, and who gets which text
  */
+export { readBody } from './body';
+export type { MessageBody } from './body';
+export { composeMessage, deliveriesOf } from './compose';
+export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
+export { readRawMessage } from './raw-message';
+export type { RawMessage, SaveFile } from './raw-message';
+export { searchRow, searchTextOf } from './search-row';
+export type { SearchedMessage, SearchRow } from './search-row';
+export { isFromUser, isSentBy } from './sender';
 export { attachmentsAmong, isCalendar, isPicture, readStructure } from './structure';
 export type { FileOwner, FilePart, MessageStructure, PartNode, TextPart } from './structure';
 export { summarizeThread } from './thread-summary';
 export type { SummarizedMessage, ThreadSummary } from './thread-summary';
-export { isFromUser, isSentBy } from './sender';

@@ -92,7 +92,8 @@ class MessageReader {
     const part = this.places.get(chunk.node)?.node;
     if (!part) return;
     part.size = (part.size ?? 0) + chunk.value.length;
-    if (this.file) return this.file.write(chunk.value);
+    // "data" is what stands between the parts, the lines that end a file among it.
+    if (this.file && chunk.type === 'body') return this.file.write(chunk.value);
     if (part.size <= MOST_TEXT_BYTES) this.texts.get(part)?.push(chunk.value);
   }
 

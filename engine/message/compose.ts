@@ -1,0 +1,124 @@
+import type { Readable } from 'node:stream';
+import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
+import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
+import { visibleText } from './visible-text';
+
+/** A draft as the client hands it over. */
+export type OutgoingDraft = Pick<
+  MessageJSON,
+  | 'hMsgId'
+  | 'from'
+  | 'to'
+  | 'cc'
+  | 'bcc'
+  | 'replyTo'
+  | 'subject'
+  | 'files'
+  | 'plaintext'
+  | 'rthMsgId'
+> & { readonly body: string };
+
+export interface ComposeOptions {
+  /** In Unix seconds. */
+  readonly date: number;
+  /** The References of the message that is answered, oldest first. */
+  readonly references?: readonly string[];
+  /** Where the content of a file lies. */
+  pathOf(file: FileJSON): string;
+  /** For the user's own copies: nobody else may learn of the blind copies. */
+  readonly showsBcc?: boolean;
+}
+
+/** The same text for some of the recipients. */
+export interface Delivery {
+  readonly recipients: readonly string[];
+  readonly body: string;
+}
+
+/** Servers refuse very long headers; the first reference and the last ones keep a conversation together. */
+const MOST_REFERENCES = 20;
+
+/** The whole message, ready to be sent or stored. Files are read while it is. */
+export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): Readable {
+  const { hMsgId, rthMsgId, body, plaintext, subject, files } = draft;
+  const answered = rthMsgId ? [...(options.references ?? []), rthMsgId] : [];
+  const composer = new MailComposer({
+    messageId: bracketed(hMsgId),
+    date: new Date(options.date * 1000),
+    from: mailboxes(draft.from),
+    to: mailboxes(draft.to),
+    cc: mailboxes(draft.cc),
+    bcc: mailboxes(draft.bcc),
+    replyTo: mailboxes(draft.replyTo),
+    subject: oneLine(subject),
+    ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
+    references: shortened([...new Set(answered)]).map(bracketed),
+    text: plaintext ? body : visibleText(body, { showsLinks: true }),
+    ...(!plaintext && { html: body }),
+    attachments: files.map(file => attachmentOf(file, draft, options)),
+    disableUrlAccess: true,
+    newline: 'win',
+    boundaryPrefix: '=_part',
+  });
+  const message = composer.compile();
+  message.keepBcc = options.showsBcc ?? false;
+  return message.createReadStream();
+}
+
+/**
+ * Who gets which text. Most mail is one delivery; when each recipient has a text of their own, with
+ * marks that tell who opened it, there is one for each.
+ */
+export function deliveriesOf(
+  draft: OutgoingDraft,
+  perRecipientBodies?: Readonly<Record<string, string>>,
+): Delivery[] {
+  const people = [...draft.to, ...draft.cc, ...draft.bcc].filter(
+    ({ email }) => email.trim() !== '',
+  );
+  const byAddress = new Map(people.map(({ email }) => [email.trim().toLowerCase(), email]));
+  const addresses = [...byAddress.values()];
+  if (!perRecipientBodies) return [{ recipients: addresses.map(oneLine), body: draft.body }];
+  return addresses.map(address => ({
+    recipients: [oneLine(address)],
+    body: perRecipientBodies[address] ?? draft.body,
+  }));
+}
+
+function attachmentOf(
+  file: FileJSON,
+  { body, plaintext }: OutgoingDraft,
+  { pathOf }: ComposeOptions,
+): MailComposerAttachment {
+  const { filename, contentType, contentId } = file;
+  const isInText = !plaintext && !!contentId && body.includes(`cid:${contentId}`);
+  return {
+    path: pathOf(file),
+    filename: oneLine(filename),
+    // Files that were picked on this computer have no type yet; their names tell it.
+    ...(contentType && { contentType: oneLine(contentType) }),
+    ...(isInText && { cid: oneLine(contentId) }),
+    contentDisposition: isInText ? 'inline' : 'attachment',
+  };
+}
+
+function mailboxes(contacts: readonly ContactJSON[]) {
+  return contacts.map(({ name, email }) => ({
+    name: name === email ? '' : oneLine(name),
+    address: oneLine(email),
+  }));
+}
+
+function shortened(references: readonly string[]): string[] {
+  if (references.length <= MOST_REFERENCES) return [...references];
+  return [references[0], ...references.slice(1 - MOST_REFERENCES)];
+}
+
+function bracketed(messageId: string): string {
+  return `<${messageId.replace(/[<>\s]+/g, '')}>`;
+}
+
+/** With a line break a name or subject could add header fields of its own. */
+function oneLine(text: string): string {
+  return text.replace(/[\0-\x1f\x7f]+/g, ' ').trim();
+}
