@@ -141,15 +141,16 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
 
   /** Resolves when windows can be opened. */
   async attach(): Promise<void> {
-    const root = this.nextPage();
-    await this.pipe.send('Target.setDiscoverTargets', { discover: true });
-    await this.pipe.send('Target.setAutoAttach', {
-      autoAttach: true,
-      // Our script must be there before the page's own.
-      waitForDebuggerOnStart: true,
-      flatten: true,
-    });
-    this.rootPage = await root;
+    [this.rootPage] = await Promise.all([
+      this.nextPage(),
+      this.pipe.send('Target.setDiscoverTargets', { discover: true }),
+      this.pipe.send('Target.setAutoAttach', {
+        autoAttach: true,
+        // Our script must be there before the page's own.
+        waitForDebuggerOnStart: true,
+        flatten: true,
+      }),
+    ]);
     this.rootPage.resume();
     await this.rootPage.untilLoaded();
     // A link could otherwise put a stranger's file among the person's downloads.
@@ -166,13 +167,13 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
    * Only one at a time: the next page to appear is taken for the one asked for.
    */
   async openPage(address: string, size: { width: number; height: number }): Promise<ChromiumPage> {
-    const page = this.nextPage();
     // Without `noopener` all windows would share one thread, and a busy one would block the others.
     const features = `popup,noopener,width=${size.width},height=${size.height}`;
-    await this.rootPage.evaluate(
-      `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`,
-      { userGesture: true },
-    );
+    const call = `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`;
+    const [page] = await Promise.all([
+      this.nextPage(),
+      this.rootPage.evaluate(call, { userGesture: true }),
+    ]);
     return page;
   }
 

@@ -6,12 +6,17 @@ import { hostChannels } from './messages/channels';
 import type { PageLink, PageRole } from './page-link';
 import type { NativeWindow } from './window-system';
 
+export type OpeningOptions = Omit<HostWindowOptions, 'windowKey'> & {
+  /** It stays in front of this one, which takes no input meanwhile, and goes with it. */
+  readonly parent?: HostWindow;
+};
+
 /** What a window needs of those around it. */
 export interface WindowSurroundings {
   readonly link: PageLink;
   readonly isQuitting: boolean;
-  /** The same size in the middle of its screen. */
-  centre(bounds: Rectangle): Rectangle;
+  /** The same size in the middle of its screen, or over another window. */
+  centre(bounds: Rectangle, over?: Rectangle): Rectangle;
   /** Its `state` is different now. */
   changed(window: DesktopWindow): void;
   closed(window: DesktopWindow): void;
@@ -35,6 +40,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   private native: NativeWindow | null = null;
   private beforeOpening: ((native: NativeWindow) => void)[] = [];
   private title: string;
+  private readonly parent: HostWindow | undefined;
   private hasCrashed = false;
   private question: Question | null = null;
   private lastQuestion = 0;
@@ -44,12 +50,13 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     readonly id: number,
     readonly role: PageRole,
     bounds: Rectangle,
-    options: Omit<HostWindowOptions, 'windowKey'>,
+    options: OpeningOptions,
     private readonly surroundings: WindowSurroundings,
   ) {
     super();
     this.loadSettings = options.loadSettings;
     this.title = options.title ?? '';
+    this.parent = options.parent;
     this.state = {
       bounds,
       minimumSize: { width: 1, height: 1 },
@@ -150,7 +157,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   }
 
   center() {
-    this.setBounds(this.surroundings.centre(this.state.bounds));
+    this.setBounds(this.surroundings.centre(this.state.bounds, this.parent?.state.bounds));
   }
 
   send(channel: string, ...args: unknown[]) {
@@ -224,7 +231,8 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   /** A later wish replaces an earlier one, and the page is asked again. */
   private prepareUnload(goOn: () => void) {
-    if (this.hasCrashed) return goOn();
+    // Nobody is there yet, or any more, who could lose anything.
+    if (!this.page || this.hasCrashed) return goOn();
     const number = ++this.lastQuestion;
     this.question = { number, goOn };
     this.send(hostChannels.prepareUnload, number);

@@ -99,6 +99,7 @@ async function handOver(path: string, start: SecondStart): Promise<boolean> {
 
 async function readAll(socket: Socket): Promise<string> {
   const chunks: Buffer[] = [];
-  for await (const chunk of socket) chunks.push(chunk);
+  // The answer still has to go the other way.
+  for await (const chunk of socket.iterator({ destroyOnReturn: false })) chunks.push(chunk);
   return Buffer.concat(chunks).toString();
 }

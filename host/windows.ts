@@ -3,7 +3,7 @@ import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-
 import { screenOf } from '../app/src/platform/screen-of';
 import type { Chromium } from './chromium';
 import type { HostOptions, HostWindow, HostWindowOptions } from './contract';
-import { DesktopWindow, type WindowSurroundings } from './desktop-window';
+import { DesktopWindow, type OpeningOptions, type WindowSurroundings } from './desktop-window';
 import { hostChannels } from './messages/channels';
 import { PAGE_ORIGIN } from './page-origin';
 import type { PageLink, PageRole } from './page-link';
@@ -21,13 +21,7 @@ type WindowsEvents = {
 type CommonState = Omit<HostState, 'window' | 'screens'>;
 
 /** Pages that a helper of ours shows, such as a message box, beside those of the client. */
-export interface AuxiliaryWindowOptions extends Omit<HostWindowOptions, 'windowKey'> {
-  readonly address: string;
-  /** It stays in front of this one, which takes no input meanwhile, and goes with it. */
-  readonly parent?: HostWindow;
-}
-
-type OpeningOptions = Omit<HostWindowOptions, 'windowKey'> & { readonly parent?: HostWindow };
+export type AuxiliaryWindowOptions = OpeningOptions & { readonly address: string };
 
 /** Every window, from the wish for it to its end. */
 export class Windows extends EventEmitter<WindowsEvents> {
@@ -60,7 +54,7 @@ export class Windows extends EventEmitter<WindowsEvents> {
       get isQuitting() {
         return windows.shared.isQuitting;
       },
-      centre: bounds => centredOn(this.screenList, bounds),
+      centre: (bounds, over) => centredOn(this.screenList, bounds, over),
       changed: window => link.pushState(window.id, this.stateFor(window)),
       closed: window => this.forget(window),
     };
@@ -130,22 +124,31 @@ export class Windows extends EventEmitter<WindowsEvents> {
     const bounds = options.bounds ?? this.placeFor(options);
     const window = new DesktopWindow(++this.lastId, role, bounds, options, this.surroundings);
     this.all.set(window.id, window);
+    // From now on it can be told things, which its page then hears.
+    const script = this.link.admit(window.id, role);
     this.opening = this.opening
-      .then(() => this.openNow(window, address, options))
+      .then(() => this.openNow(window, address, script, options))
       .catch(error => {
+        // Somebody closed it meanwhile, or Chromium ended and took all with it.
+        if (window.isDestroyed) return;
         this.options.log('A window could not be opened', error);
         window.destroy();
       });
     return window;
   }
 
-  private async openNow(window: DesktopWindow, address: string, options: OpeningOptions) {
+  private async openNow(
+    window: DesktopWindow,
+    address: string,
+    script: string,
+    options: OpeningOptions,
+  ) {
     if (window.isDestroyed) return;
     const chromium = await this.chromium();
     const caught = this.system.catchNextWindow(chromium.pid);
     const page = await chromium.openPage(address, window.state.bounds);
     page.on('gone', () => window.destroy());
-    page.inject(this.link.admit(window.id, window.role)).catch(() => {});
+    page.inject(script).catch(() => {});
     answerSchemeRequests(page, this.link);
     if (options.backgroundColor) page.setBackground(options.backgroundColor);
     window.attachPage(page);
@@ -170,7 +173,11 @@ export class Windows extends EventEmitter<WindowsEvents> {
   }
 
   /** In the middle of the screen on which somebody works with us. */
-  private placeFor({ width, height }: { width: number; height: number }): Rectangle {
+  private placeFor({ width, height, parent }: OpeningOptions): Rectangle {
+    if (parent) {
+      const size = { ...parent.state.bounds, width, height };
+      return centredOn(this.screenList, size, parent.state.bounds);
+    }
     const focused = [...this.all.values()].find(window => window.state.isFocused);
     const screen = focused
       ? screenOf(this.screenList, focused.state.bounds)

@@ -1,0 +1,106 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium as browserTool } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { startDisplay, type TestDisplay } from '../testing/display';
+import { buildNodeProgram } from '../testing/node-program';
+import { startTestHost, type TestHost } from '../testing/test-host';
+import { lockConfiguration } from './single-instance';
+
+let display: TestDisplay;
+let tested: TestHost;
+
+beforeAll(async () => {
+  display = await startDisplay();
+  vi.stubEnv('QUENBY_DEBUGGING_PORT', '0');
+});
+beforeEach(async () => {
+  tested = await startTestHost(display.name);
+});
+afterEach(() => tested.stop());
+afterAll(() => display.stop());
+
+/** Chromium marks its profile with its process id. */
+function chromiumOf(configDirPath: string): number {
+  return Number(
+    readlinkSync(join(configDirPath, 'browser', 'SingletonLock'))
+      .split('-')
+      .at(-1),
+  );
+}
+
+const isRunning = (processId: number) => existsSync(`/proc/${processId}`);
+
+it('quits when every page has saved its work, whatever box is open', async () => {
+  const { host, configDirPath } = tested;
+  const events: string[] = [];
+  host.onPage('saved', (_window, name) => void events.push(`saved ${name}`));
+  for (const name of ['before-quit', 'window-all-closed', 'will-exit'] as const) {
+    host.on(name, () => events.push(name));
+  }
+  const draft = await tested.open({ loadSettings: { savingTime: 700, name: 'draft' } });
+  const main = await tested.open();
+  await tested.open();
+  for (const window of host.windows) window.show();
+  draft.window.on('close', event => event.preventDefault());
+  const box = host.dialogs.messageBox({ message: 'Sure?', buttons: ['Yes', 'No'], cancelId: 1 });
+  const processId = chromiumOf(configDirPath);
+
+  host.quit();
+  expect(await tested.ended).toBe(0);
+  expect((await box).response).toBe(1);
+  expect(events).toEqual(['before-quit', 'saved draft', 'window-all-closed', 'will-exit']);
+  expect(main.window.isDestroyed).toBe(true);
+  expect(isRunning(processId)).toBe(false);
+  const lock = await lockConfiguration(configDirPath, null, () => {});
+  await lock.stopListening();
+  lock.release();
+});
+
+it('has windows again after Chromium was killed', async () => {
+  const { host, configDirPath } = tested;
+  const { window } = await tested.open();
+  process.kill(chromiumOf(configDirPath), 'SIGKILL');
+  await once(host, 'windows-lost');
+  expect(window.isDestroyed).toBe(true);
+  const { page } = await tested.open({ loadSettings: { name: 'again' } });
+  expect(await page.evaluate('quenbyHost.boot.loadSettings.name')).toBe('again');
+});
+
+it('lets a browser-test tool attach to the windows of a developer build', async () => {
+  await tested.open({ loadSettings: { name: 'driven' } });
+  const browser = await browserTool.connectOverCDP(`http://127.0.0.1:${tested.host.debuggingPort}`);
+  const pages = browser.contexts()[0]!.pages();
+  const driven = pages.find(page => page.url().includes('window=test'))!;
+  expect(await driven.textContent('h1')).toContain('driven');
+  await browser.close();
+});
+
+it('leaves nothing running when it is killed, and can start itself again', async () => {
+  const program = await buildNodeProgram('testing/host-program.ts');
+  const configDirPath = mkdtempSync(join(tmpdir(), 'quenby-killed-'));
+  const start = async () => {
+    const child = spawn(process.execPath, [program.path, configDirPath, tested.resourcePath], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    await once(child.stdout, 'data');
+    return child;
+  };
+  const killed = await start();
+  const processId = chromiumOf(configDirPath);
+  killed.kill('SIGKILL');
+  await vi.waitFor(() => expect(isRunning(processId)).toBe(false), 10_000);
+
+  const successful = await start();
+  successful.kill('SIGUSR2');
+  await vi.waitFor(() => expect(existsSync(join(configDirPath, 'ran-again'))).toBe(true), 10_000);
+  await vi.waitFor(
+    () => expect(existsSync(join(configDirPath, 'instance.sock'))).toBe(false),
+    5000,
+  );
+  rmSync(configDirPath, { recursive: true, force: true, maxRetries: 5 });
+  await program.remove();
+});

@@ -1,0 +1,31 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AlreadyRunning, lockConfiguration, type SecondStart } from './single-instance';
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'quenby-lock-'));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const second = { argv: ['quenby', 'mailto:ann@example.com', 'ü.txt'], workingDirectory: '/tmp' };
+
+it('a second start hands over what it was asked to do', async () => {
+  const heard: SecondStart[] = [];
+  const lock = await lockConfiguration(folder, null, start => heard.push(start));
+  await expect(lockConfiguration(folder, second, () => {})).rejects.toThrow(AlreadyRunning);
+  await vi.waitFor(() => expect(heard).toEqual([second]));
+  await lock.stopListening();
+  lock.release();
+});
+
+it('a start during the end of another waits for it', async () => {
+  const lock = await lockConfiguration(folder, null, () => {});
+  await lock.stopListening();
+  setTimeout(() => lock.release(), 300);
+  const next = await lockConfiguration(folder, second, () => {});
+  await next.stopListening();
+  next.release();
+});
