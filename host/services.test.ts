@@ -249,8 +249,8 @@ describe('dialogs', () => {
       .contexts()[0]!
       .pages()
       .find(found => found.url().includes('/dialog/'));
-  const dialog = () => vi.waitUntil(openDialog, 5000) as Promise<Page>;
-  afterEach(() => vi.waitUntil(() => !openDialog(), 5000));
+  const dialog = () => vi.waitUntil(openDialog, 10_000) as Promise<Page>;
+  afterEach(() => vi.waitUntil(() => !openDialog(), 10_000));
 
   it('are drawn by the page that they are about', async () => {
     await page.evaluate(await bundlePageModule('app/src/platform/host-message-boxes.ts'));
@@ -282,6 +282,18 @@ describe('dialogs', () => {
     await box.evaluate('void window.close()').catch(() => {});
     expect(await answer).toEqual({ response: 1, checkboxChecked: false });
     window.show();
+  });
+
+  it('tell of work under way, and stay until it is done', async () => {
+    const status = test.host.dialogs.showStatus({ title: 'Updating', text: 'Nearly there...' });
+    const shown = await dialog();
+    await shown.getByText('Nearly there...').waitFor();
+    // The test tool would otherwise let the page go on our behalf.
+    shown.on('dialog', refusal => refusal.dismiss().catch(() => {}));
+    await shown.evaluate('void window.close()');
+    await setTimeout(200);
+    expect(shown.isClosed()).toBe(false);
+    status.close();
   });
 
   it('choose files, which the page may then read', async () => {

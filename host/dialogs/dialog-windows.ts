@@ -1,4 +1,4 @@
-import type { HostWindow } from '../contract';
+import type { HostWindow, StatusWindow } from '../contract';
 import { PAGE_ORIGIN } from '../page-origin';
 import type { PageLink } from '../page-link';
 import type { AuxiliaryWindowOptions } from '../windows';
@@ -56,17 +56,28 @@ export class DialogWindows {
   }
 
   /** Resolves with what the person decided, or with nothing when they closed the window. */
-  show(content: DialogContent, frame: DialogFrame): Promise<unknown> {
+  ask(content: DialogContent, frame: DialogFrame): Promise<unknown> {
+    return this.show(content, frame).answer;
+  }
+
+  /** A window whose page only tells something. */
+  tell(content: DialogContent, frame: DialogFrame): StatusWindow {
+    const { window } = this.show(content, frame);
+    window.on('close', event => event.preventDefault());
+    return { close: () => window.destroy() };
+  }
+
+  private show(content: DialogContent, frame: DialogFrame) {
     const window = this.options.createAuxiliaryWindow({
       address: PAGE_ORIGIN + DIALOG_PREFIX,
       loadSettings: { dialog: content },
       resizable: false,
       ...frame,
     });
-    return new Promise(resolve => {
-      const done = (answer?: unknown) => {
+    const answer = new Promise<unknown>(resolve => {
+      const done = (decision?: unknown) => {
         this.open.delete(window.id);
-        resolve(answer);
+        resolve(decision);
         window.destroy();
       };
       this.open.set(window.id, { window, frame, done });
@@ -74,6 +85,7 @@ export class DialogWindows {
       // Nobody could answer any more.
       window.once('page-gone', () => done());
     });
+    return { window, answer };
   }
 
   /** Shown only now, so that it neither flashes nor changes its size before the person's eyes. */
@@ -81,7 +93,7 @@ export class DialogWindows {
     const dialog = this.open.get(windowId);
     if (!dialog) return;
     const { window, frame } = dialog;
-    if (!frame.resizable) window.setBounds({ height });
+    if (height > 0) window.setBounds({ height });
     window.center();
     window.show();
     window.focus();

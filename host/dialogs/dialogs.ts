@@ -4,7 +4,7 @@ import type {
   OpenDialogOptions,
   SaveDialogOptions,
 } from '../../app/src/platform/dialog-options';
-import type { HostDialogs, HostWindow } from '../contract';
+import type { HostDialogs, HostWindow, StatusWindow } from '../contract';
 import type { OpenPlaces } from '../files/open-places';
 import type { PageServices } from '../page-services';
 import type { DialogWindows } from './dialog-windows';
@@ -19,6 +19,8 @@ interface DialogsOptions {
 
 /** A page that is alive takes a box at once. */
 const PAGE_LIMIT_MS = 500;
+/** For the message that it has taken it. */
+const DELIVERY_MS = 200;
 
 /** Asks the person: in the window that it is about, or in a small one of its own. */
 export class Dialogs implements HostDialogs {
@@ -58,6 +60,10 @@ export class Dialogs implements HostDialogs {
     return path;
   }
 
+  showStatus({ title, text }: { readonly title: string; readonly text: string }): StatusWindow {
+    return this.options.windows.tell({ kind: 'status', text }, { title, width: 350, height: 90 });
+  }
+
   /** Null when the page cannot show a box, or has gone before it was answered. */
   private askInPage(
     options: MessageBoxOptions,
@@ -72,14 +78,10 @@ export class Dialogs implements HostDialogs {
         this.waiting.delete(box);
         resolve(answer);
       };
-      const timer = setTimeout(() => {
-        // Should it wake up later, the person has already been asked.
-        pages.tell(window, 'dialog:withdraw-message-box', box);
-        settle(null);
-      }, PAGE_LIMIT_MS);
+      const timer = setTimeout(settle, PAGE_LIMIT_MS + DELIVERY_MS, null);
       const keepPage = pages.whenPageEnds(window, () => settle(null));
       this.waiting.set(box, { taken: () => clearTimeout(timer), answered: settle });
-      pages.tell(window, 'dialog:show-message-box', box, options);
+      pages.tell(window, 'dialog:show-message-box', box, options, Date.now() + PAGE_LIMIT_MS);
     });
   }
 
@@ -89,7 +91,7 @@ export class Dialogs implements HostDialogs {
   ): Promise<MessageBoxAnswer> {
     // The desktop would hide it together with a window that is out of sight.
     const owner = parent?.state.isVisible && !parent.isDestroyed ? parent : undefined;
-    const answer = await this.options.windows.show(
+    const answer = await this.options.windows.ask(
       { kind: 'message-box', options },
       { title: options.title || 'Quenby', width: 440, height: 160, parent: owner },
     );

@@ -93,7 +93,7 @@ export class FileChoosers {
     const folder = await firstFolder([content.folder, this.lastFolder, homedir(), '/']);
     const title =
       content.options.title || texts[content.purpose === 'save' ? 'Save File' : 'Open']!;
-    const answer = await this.options.windows.show(
+    const answer = await this.options.windows.ask(
       { kind: 'file-chooser', ...content, places, folder, texts },
       { title, width: 820, height: 540, resizable: true, parent },
     );

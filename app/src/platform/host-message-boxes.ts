@@ -6,14 +6,9 @@ import { showMessageBox } from './message-box';
  * asks in a small window of its own.
  */
 export function showHostMessageBoxes(): void {
-  const open = new Map<number, AbortController>();
-  onHostNews('dialog:show-message-box', async (box, options) => {
-    const withdrawal = new AbortController();
-    open.set(box, withdrawal);
+  onHostNews('dialog:show-message-box', async (box, options, deadline) => {
+    if (Date.now() > deadline) return;
     tellHost('dialog:message-box-taken', box);
-    const answer = await showMessageBox(options, withdrawal.signal);
-    open.delete(box);
-    if (!withdrawal.signal.aborted) tellHost('dialog:message-box-answered', box, answer);
+    tellHost('dialog:message-box-answered', box, await showMessageBox(options));
   });
-  onHostNews('dialog:withdraw-message-box', box => open.get(box)?.abort());
 }

@@ -81,10 +81,11 @@ export type HostNews = {
   'http:data': [id: string, bytes: Uint8Array];
   /** The body is complete, or what went wrong. */
   'http:end': [id: string, error: string | null];
-  /** The main process asks the person something in this window. */
-  'dialog:show-message-box': [box: number, options: MessageBoxOptions];
-  /** It has asked elsewhere, since this page did not react. */
-  'dialog:withdraw-message-box': [box: number];
+  /**
+   * The main process asks the person something in this window. A page that hears of it only after
+   * `deadline` (milliseconds since 1970) was busy, and the question has been asked elsewhere.
+   */
+  'dialog:show-message-box': [box: number, options: MessageBoxOptions, deadline: number];
 };
 
 export interface DatabaseOptions {

@@ -9,19 +9,9 @@ let openBoxes = 0;
 /**
  * Asks the person over the page, which takes no input meanwhile. One box at a time: a second one
  * waits until the first has been answered.
- *
- * @param signal takes the question back, as if the person had closed the box
  */
-export function showMessageBox(
-  options: MessageBoxOptions,
-  signal?: AbortSignal,
-): Promise<MessageBoxAnswer> {
-  const answer = previous.then(() => {
-    const box = new MessageBox(options);
-    if (signal?.aborted) box.cancel();
-    signal?.addEventListener('abort', () => box.cancel());
-    return box.answer;
-  });
+export function showMessageBox(options: MessageBoxOptions): Promise<MessageBoxAnswer> {
+  const answer = previous.then(() => new MessageBox(options).answer);
   previous = answer.catch(() => {});
   return answer;
 }
@@ -61,8 +51,7 @@ export class MessageBox {
     return this.dialog.scrollHeight;
   }
 
-  /** Takes the box away as if the person had closed it. */
-  cancel() {
+  private cancel() {
     this.settle(this.options.cancelId);
   }
 
