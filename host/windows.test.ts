@@ -154,6 +154,38 @@ describe('on the desktop', () => {
   });
 });
 
+it('a question stays in front of its window, which takes no input meanwhile', async () => {
+  const { window, page } = await tested.open({ bounds });
+  await page.evaluate(`{
+    window.presses = 0;
+    for (const type of ['mousedown', 'keydown']) addEventListener(type, () => window.presses++);
+  }`);
+  window.show();
+  await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+  const question = tested.host.createAuxiliaryWindow({
+    address: 'http://quenby.localhost/',
+    parent: window,
+    ...{ width: 200, height: 100, loadSettings: {} },
+  });
+  question.show();
+  await vi.waitFor(() => expect(question.state.isFocused).toBe(true));
+  expect(question.state.bounds).toEqual({ x: 200, y: 155, width: 200, height: 100 });
+
+  await input.click(150, 300);
+  await input.pressKeys('a');
+  await vi.waitFor(() => expect(window.state.isFocused).toBe(true));
+  const stacking = await desktop.property(
+    desktop.root,
+    await desktop.atom('_NET_CLIENT_LIST_STACKING'),
+  );
+  expect(stacking!.readUInt32LE(stacking!.length - 4)).toBe((await managedWindows()).at(-1));
+  expect(await page.evaluate('presses')).toBe(0);
+
+  question.destroy();
+  await input.click(150, 300);
+  await vi.waitFor(async () => expect(await page.evaluate('presses')).toBe(1));
+});
+
 describe('closing', () => {
   it('asks the rules first, then lets the page finish its work', async () => {
     const { window } = await tested.open({ loadSettings: { savingTime: 200, name: 'draft' } });

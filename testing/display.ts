@@ -9,15 +9,18 @@ export interface TestDisplay {
   stop(): Promise<void>;
 }
 
+/** Every window test also holds with another one, which this setting names. */
+const WINDOW_MANAGER = process.env.QUENBY_TEST_WINDOW_MANAGER ?? 'openbox';
+
 /** An invisible screen with a window manager, on a display number that nobody else uses. */
-export async function startDisplay(windowManagerName = 'openbox'): Promise<TestDisplay> {
+export async function startDisplay(): Promise<TestDisplay> {
   const server = spawnTied(
     'Xvfb',
     ['-displayfd', '3', '-screen', '0', '1280x900x24', '-nolisten', 'tcp', '-noreset'],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   );
   const name = `:${await firstLine(server.stdio[3] as Readable)}`;
-  const windowManager = spawnTied(windowManagerName, [], {
+  const windowManager = spawnTied(WINDOW_MANAGER, [], {
     env: { ...process.env, DISPLAY: name },
     stdio: 'ignore',
   });

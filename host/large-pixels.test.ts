@@ -1,0 +1,30 @@
+import { expect, it, vi } from 'vitest';
+import { connectInput } from '../testing/desktop-input';
+import { startDisplay } from '../testing/display';
+import { startTestHost } from '../testing/test-host';
+import { connectToDisplay } from './x11/connection';
+
+it('windows keep their sizes for the eye on a screen with small pixels', async () => {
+  const display = await startDisplay();
+  const desktop = await connectToDisplay(display.name);
+  const [settings, text] = await Promise.all(['RESOURCE_MANAGER', 'STRING'].map(desktop.atom));
+  desktop.requests.ChangeProperty(0, desktop.root, settings!, text!, 8, 'Xft.dpi:\t192\n');
+  const tested = await startTestHost(display.name);
+  expect(tested.host.screens[0]!.bounds).toEqual({ x: 0, y: 0, width: 640, height: 450 });
+
+  const bounds = { x: 50, y: 40, width: 300, height: 200 };
+  const { window, page } = await tested.open({ bounds, frame: false });
+  window.show();
+  await vi.waitFor(() => expect(window.state).toMatchObject({ bounds, isFocused: true }));
+  const seen = '[innerWidth, innerHeight, devicePixelRatio, screenX, screenY]';
+  await vi.waitFor(async () => expect(await page.evaluate(seen)).toEqual([300, 200, 2, 50, 40]));
+
+  const input = await connectInput(display.name);
+  await input.drag([400, 90], [500, 190]);
+  expect(window.state.bounds).toEqual({ ...bounds, x: 100, y: 90 });
+
+  input.close();
+  desktop.close();
+  await tested.stop();
+  await display.stop();
+});
