@@ -31,14 +31,18 @@ export function readBody(
   });
   const texts = pieces.filter(piece => piece instanceof TextPiece);
   const plaintext = pieces.every(piece => piece instanceof TextPiece && !piece.part.isHTML);
-  const body = plaintext ? texts.map(({ text }) => text).join('\n') : joinedHTML(pieces);
-  const visible = texts.map(text => text.visible()).join('\n');
+  const body = plaintext ? joined(texts.map(({ text }) => text)) : joinedHTML(pieces);
+  const visible = joined(texts.map(text => text.visible()));
   return {
     body: body.slice(0, LONGEST_BODY),
     plaintext,
     snippet: snippetOf(visible),
     searchText: visible.slice(0, LONGEST_SEARCH_TEXT),
   };
+}
+
+function joined(texts: readonly string[]): string {
+  return texts.filter(text => text !== '').join('\n');
 }
 
 class TextPiece {
@@ -58,7 +62,9 @@ const CHARSET_IN_HTML = /<meta[^>]{1,200}charset\s*=\s*["']?([\w-]+)/i;
 function textOfPart(part: TextPart, encoded: Buffer): string {
   const bytes = decodeTransfer(encoded, part.encoding);
   const named = part.isHTML && CHARSET_IN_HTML.exec(bytes.toString('latin1', 0, 2048))?.[1];
-  const text = textOfBytes(bytes, part.charset || named || '')
+  // Servers say "us-ascii" where the sender said nothing.
+  const charset = /^(?:us-)?ascii$/i.test(part.charset) ? '' : part.charset;
+  const text = textOfBytes(bytes, charset || named || '')
     .replaceAll('\0', '')
     .replaceAll('\r\n', '\n');
   return part.isFlowed && !part.isHTML ? unwrapFlowed(text, part.dropsSpaces) : text;

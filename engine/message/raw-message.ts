@@ -142,7 +142,7 @@ class MessageReader {
     if (!parent) return { node: openPart(fields, ''), parent: NO_PARENT, isMain: true };
     const siblings = parent.node.childNodes;
     const path = parent.node.part ? `${parent.node.part}.` : '';
-    const node = openPart(fields, `${path}${siblings.length + 1}`);
+    const node = openPart(fields, `${path}${siblings.length + 1}`, parent.node.type);
     siblings.push(node);
     return { ...childPlace(parent, node, siblings.length - 1), node };
   }
@@ -153,13 +153,12 @@ class MessageReader {
   }
 }
 
-function openPart(fields: HeaderFields, part: string): OpenPart {
+function openPart(fields: HeaderFields, part: string, parentType = ''): OpenPart {
   const type = structured(fields.get('content-type'));
   const disposition = structured(fields.get('content-disposition'));
   return {
     part,
-    // What cannot be read as a type counts as text.
-    type: /^[^\s/]+\/[^\s/]+$/.test(type.value) ? type.value.toLowerCase() : 'text/plain',
+    type: isType(type.value) ? type.value.toLowerCase() : usualType(parentType),
     parameters: type.params,
     id: fields.get('content-id'),
     encoding: fields.get('content-transfer-encoding'),
@@ -167,6 +166,14 @@ function openPart(fields: HeaderFields, part: string): OpenPart {
     dispositionParameters: disposition.params,
     childNodes: [],
   };
+}
+
+function isType(value: string): boolean {
+  return /^[^\s/]+\/[^\s/]+$/.test(value);
+}
+
+function usualType(parentType: string): string {
+  return parentType === 'multipart/digest' ? 'message/rfc822' : 'text/plain';
 }
 
 function structured(value: string) {

@@ -123,6 +123,11 @@ describe('readStructure', () => {
       multi('mixed', multi('mixed'), { type: 'x/y', size: 0 }),
       { body: [], files: [] },
     ],
+    [
+      'parts that the server cannot find',
+      multi('mixed', { ...plain, size: 0 }),
+      { body: ['text'], files: [] },
+    ],
   ])('knows what is read and what is attached: %s', (_name, root, expected) => {
     expect(read(root)).toMatchObject(expected);
   });

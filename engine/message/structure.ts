@@ -60,8 +60,25 @@ export interface FileOwner {
 
 /** Sorts the parts of a message into what is read and what is attached. */
 export function readStructure(root: PartNode, owner: FileOwner): MessageStructure {
+  if (hasLostParts(root)) {
+    return {
+      body: [textPart({ type: 'text/plain', part: WHOLE_TEXT })],
+      files: [],
+      hasCalendar: false,
+    };
+  }
   const { body, files } = sortParts({ node: root, parent: NO_PARENT, isMain: true }, owner);
   return { body, files, hasCalendar: files.some(file => isCalendar(file.json)) };
+}
+
+/** IMAP's name for all that follows the header. */
+const WHOLE_TEXT = 'text';
+
+/** Where the parts cannot be told apart, servers report a single empty one; all of it is shown then. */
+function hasLostParts({ type, childNodes = [] }: PartNode): boolean {
+  const [only, second] = childNodes;
+  const isEmpty = !only || (isNothing(only) && !only.childNodes?.length);
+  return type.startsWith('multipart/') && isEmpty && !second;
 }
 
 /** Files that the sender attached, rather than pictures that only their own text refers to. */
