@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, type ChildProcess } from 'node:child_process';
 
 /**
  * The person's own file mask. We work with a stricter one, since our files hold mail; what they save
@@ -12,21 +12,22 @@ const NOT_FOUND = 127;
 /** Time in which a program that cannot do what it was asked for says so. */
 const COMPLAINT_MS = 4000;
 
-/**
- * Starts a program for the person, which lives on when we end. Resolves when it has done its work or
- * is still at it; rejects when it failed.
- */
+/** Starts a program that outlives us, and works with the person's own file mask. */
+export function spawnForUser(command: string, args: readonly string[]): ChildProcess {
+  // The arguments never become part of the shell's text.
+  const script = `umask ${userFileMask}; exec "$@"`;
+  const program = spawn('sh', ['-c', script, 'sh', command, ...args], {
+    detached: true,
+    stdio: 'ignore',
+  });
+  program.unref();
+  return program;
+}
+
+/** Resolves when the program has done its work or is still at it; rejects when it failed. */
 export function runForUser(command: string, args: readonly string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    // The arguments never become part of the shell's text.
-    const program = spawn(
-      'sh',
-      ['-c', `umask ${userFileMask}; exec "$@"`, 'sh', command, ...args],
-      {
-        detached: true,
-        stdio: 'ignore',
-      },
-    );
+    const program = spawnForUser(command, args);
     const timer = setTimeout(resolve, COMPLAINT_MS);
     program.once('error', reject);
     program.once('exit', (code, signal) => {
@@ -35,6 +36,5 @@ export function runForUser(command: string, args: readonly string[]): Promise<vo
       else if (code === NOT_FOUND) reject(new Error(`${command}: not found`));
       else reject(new Error(`${command} ended with ${signal ?? code}`));
     });
-    program.unref();
   });
 }

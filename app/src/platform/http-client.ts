@@ -29,6 +29,9 @@ export async function fetchFromAnywhere(
     headers: [...headers],
     body: content.length > 0 ? content : null,
     redirect: request.redirect,
+  }).catch(error => {
+    request.signal.throwIfAborted();
+    throw error;
   });
   const response = new Response(BODILESS.includes(answer.status) ? null : body, {
     status: answer.status,
