@@ -2,25 +2,22 @@ import Database from 'better-sqlite3';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Attributes } from '../app/src/flux/attributes/attributes';
 import {
   buildPersistStatements,
   buildUnpersistStatements,
 } from '../app/src/flux/models/database-rows';
 import { accessStatements, schemaStatements } from '../app/src/flux/models/database-schema';
-import { Model } from '../app/src/flux/models/model';
+import type { Model } from '../app/src/flux/models/model';
 import { modelClasses, registerModelClasses } from '../app/src/flux/models/model-classes';
-import { ModelQuery, type QueryDatabase, type Row } from '../app/src/flux/models/query';
+import {
+  ModelQuery,
+  type Predicates,
+  type QueryDatabase,
+  type Row,
+} from '../app/src/flux/models/query';
 import type { ChangeRecord } from '../app/src/flux/models/query-subscription';
+import { Task } from '../app/src/flux/tasks/task';
 import { DatabaseObjectRegistry } from '../app/src/registries/database-object-registry';
-
-/** Stands for the tasks of every class, which share its table. */
-export class Task extends Model {
-  static override attributes = {
-    ...Model.attributes,
-    status: Attributes.String({ modelKey: 'status', queryable: true }),
-  };
-}
 
 /** A real database file with the client's tables, for what queries it. */
 export class ModelDatabase implements QueryDatabase {
@@ -40,8 +37,11 @@ export class ModelDatabase implements QueryDatabase {
     }
   }
 
-  findAll<M extends Model>(klass: new (data?: object) => M): ModelQuery<M> {
-    return new ModelQuery(klass as never, this);
+  findAll<M extends Model>(
+    klass: new (data?: object) => M,
+    predicates: Predicates = [],
+  ): ModelQuery<M> {
+    return new ModelQuery<M>(klass as never, this).where(predicates);
   }
 
   async run(query: ModelQuery<any, any>, { format } = { format: true }): Promise<unknown> {

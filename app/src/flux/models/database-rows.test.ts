@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { ModelDatabase, Task } from '../../../../testing/model-database';
+import { ModelDatabase } from '../../../../testing/model-database';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
+import { Task } from '../tasks/task';
 import { statementsForDelta } from './database-rows';
 import { recountStatements, schemaStatements } from './database-schema';
 import { Folder } from './folder';

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { ModelDatabase, Task } from '../../../../testing/model-database';
+import { ModelDatabase } from '../../../../testing/model-database';
 import { Matcher } from '../attributes/matcher';
+import { Task } from '../tasks/task';
 import { Folder } from './folder';
 import { Message } from './message';
 import { ModelQuery } from './query';
@@ -62,9 +63,7 @@ describe('the statement', () => {
   });
 
   it('reads every task from one table, in no order', () => {
-    class SendTask extends Task {
-      static SubclassesUseModelTable = Task;
-    }
+    class SendTask extends Task {}
     expect(new ModelQuery(SendTask, database).one().sql()).toBe(
       'SELECT `Task`.`data` FROM `Task`   LIMIT 1',
     );

@@ -1,8 +1,9 @@
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../../testing/client-hub';
-import { DatabaseStore } from '../stores/database-store';
+import { ModelDatabase } from '../../../../testing/model-database';
 import { Folder } from './folder';
 import { Label } from './label';
+import { Message } from './message';
 import { registerModelClasses } from './model-classes';
 import { Thread } from './thread';
 
@@ -10,10 +11,7 @@ beforeAll(() => {
   registerModelClasses();
   vi.stubGlobal('AppEnv', { config: { get: () => true } });
 });
-afterAll(() => {
-  vi.unstubAllGlobals();
-  vi.restoreAllMocks();
-});
+afterAll(() => void vi.unstubAllGlobals());
 
 describe('Thread', () => {
   it('takes its categories from its folders and labels, whatever the JSON says', () => {
@@ -68,23 +66,20 @@ describe('Thread', () => {
   });
 
   it('reads its messages with their bodies and leaves out hidden ones', async () => {
-    installHubForAccounts([], { DatabaseStore });
-    const run = vi.spyOn(DatabaseStore, 'run').mockImplementation(async query =>
-      query.formatResult(
-        query.inflateResult(
-          ['m1', 'deleted-m2'].map(id => ({
-            data: JSON.stringify({ id, __cls: 'Message' }),
-            body: `body of ${id}`,
-          })),
-        ),
-      ),
+    const database = new ModelDatabase();
+    installHubForAccounts([], { DatabaseStore: database as never });
+    const message = (id: string, threadId: string, seconds: number) =>
+      new Message({ id, threadId, date: new Date(seconds * 1000), body: `body of ${id}` });
+    database.persist(
+      message('m3', 't1', 3),
+      message('deleted-m2', 't1', 2),
+      message('m1', 't1', 1),
+      message('m4', 't2', 1),
     );
     const thread = new Thread({ id: 't1' });
     const messages = await thread.messages();
-    expect(messages.map(message => message.body)).toEqual(['body of m1']);
-    expect(await thread.messages({ includeHidden: true })).toHaveLength(2);
-    expect(run.mock.calls[0]![0].sql()).toMatch(
-      /MessageBody.*`threadId` = 't1'.*ORDER BY `Message`\.`date` +ASC/,
-    );
+    expect(messages.map(({ body }) => body)).toEqual(['body of m1', 'body of m3']);
+    expect(await thread.messages({ includeHidden: true })).toHaveLength(3);
+    database.close();
   });
 });

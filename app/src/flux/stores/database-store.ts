@@ -1,22 +1,42 @@
-import { announcement } from '../announcement';
+import { QuenbyStore } from '../../global/quenby-store';
+import { isBrowser } from '../../platform/current-platform';
+import { askHost, type StatementRun } from '../../platform/host-requests';
+import { ipcBridge } from '../../platform/ipc';
+import {
+  browserSchemaStatements,
+  openBrowserDatabase,
+  type BrowserDatabase,
+} from '../../services/browser-database';
 import type { Model, ModelClass } from '../models/model';
-import { ModelQuery, type Predicates, type QueryDatabase } from '../models/query';
-import type { ChangeRecord } from '../models/query-subscription';
+import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { logBackgroundQuery, logLocalQuery } from './database/query-log';
 
-/** The window's way to the local database. It makes the queries; opening the file is still to come. */
-class LocalDatabase implements QueryDatabase {
-  readonly trigger = announcement<[record: ChangeRecord]>();
-  readonly listen = this.trigger.listen;
+/** Rows for a text that begins with "SELECT"; else what the statement did. */
+type RawResult = readonly Row[] | StatementRun;
 
-  findAll<M extends Model>(klass: ModelClass<M>, predicates: Predicates = []): ModelQuery<M> {
-    return this.queryFor('findAll', klass, predicates);
-  }
+const browserReplica = { workerUrl: '', name: 'mailbox' };
 
-  findBy<M extends Model>(
-    klass: ModelClass<M>,
-    predicates: Predicates = [],
-  ): ModelQuery<M, M | null> {
-    return this.queryFor('findBy', klass, predicates).one();
+/** For the browser build: to be called right after this module has loaded, before the store opens. */
+export function setBrowserDatabaseWorkerUrl(workerUrl: string, name?: string): void {
+  browserReplica.workerUrl = workerUrl;
+  if (name) browserReplica.name = name;
+}
+
+/**
+ * The window's way to the local copy of all mail. It only reads: who wants to change mail queues a
+ * task for the sync engine. Its listeners hear of every change, in the order in which they happened.
+ */
+class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implements QueryDatabase {
+  _open = false;
+  /** Only in the browser build. */
+  _webDb?: BrowserDatabase;
+  private waiting: (() => void)[] = [];
+
+  constructor() {
+    super();
+    this.setupEmitter();
+    if (!AppEnv.inSpecMode()) void this.open();
   }
 
   find<M extends Model>(klass: ModelClass<M>, id: string): ModelQuery<M, M | null> {
@@ -29,12 +49,126 @@ class LocalDatabase implements QueryDatabase {
     return query.where({ id }).one();
   }
 
+  findBy<M extends Model>(
+    klass: ModelClass<M>,
+    predicates: Predicates = [],
+  ): ModelQuery<M, M | null> {
+    return this.queryFor('findBy', klass, predicates).one();
+  }
+
+  findAll<M extends Model>(klass: ModelClass<M>, predicates: Predicates = []): ModelQuery<M> {
+    return this.queryFor('findAll', klass, predicates);
+  }
+
   count<M extends Model>(klass: ModelClass<M>, predicates: Predicates = []): ModelQuery<M, number> {
     return this.queryFor('count', klass, predicates).count();
   }
 
-  async run(query: ModelQuery<any, any>): Promise<unknown> {
-    throw new Error(`DatabaseStore::run - no database is open yet for ${query.sql()}`);
+  /** Puts the models in the place of their ids. Ids that name nothing any more are left out. */
+  async modelify<M extends Model>(
+    klass: ModelClass<M>,
+    modelsOrIds: readonly (M | string)[],
+  ): Promise<readonly M[]> {
+    if (!Array.isArray(modelsOrIds)) return [];
+    const ids = modelsOrIds.filter(item => typeof item === 'string');
+    const isModel = (item: unknown): item is M => item instanceof klass;
+    const stranger = modelsOrIds.find(item => typeof item !== 'string' && !isModel(item));
+    if (stranger !== undefined) {
+      throw new Error(`modelify: Not sure how to convert ${stranger} into a ${klass.name}`);
+    }
+    if (ids.length === 0) return modelsOrIds as readonly M[];
+
+    const found = await this.findAll(klass).where({ id: ids }).markNotBackgroundable();
+    const models = new Map(found.map(model => [model.id, model]));
+    return modelsOrIds.map(item => (isModel(item) ? item : models.get(item as string))).filter(isModel);
+  }
+
+  async run(query: ModelQuery<any, any>, { format } = { format: true }): Promise<unknown> {
+    const rows = await this._query(query.sql(), [], query.isBackground());
+    const result = query.inflateResult(rows as readonly Row[] | null);
+    return format ? query.formatResult(result) : result;
+  }
+
+  /** Resolves with null when the database turned out to be damaged: the program then starts anew. */
+  _query(
+    sql: string,
+    values: readonly unknown[] = [],
+    isBackground = false,
+  ): Promise<RawResult | null> {
+    if (this._open) return this.execute(sql, values.map(storedValue), isBackground);
+    return new Promise((resolve, reject) => {
+      this.waiting.push(() => this._query(sql, values, isBackground).then(resolve, reject));
+    });
+  }
+
+  inTransaction(): never {
+    throw new Error('The client-side database connection no longer permits writes');
+  }
+
+  /** Has the program start anew without the database, which the sync engines then build again. */
+  handleUnrecoverableDatabaseError(
+    error = new Error('Manually called handleUnrecoverableDatabaseError'),
+  ): void {
+    AppEnv.errorLogger.reportError(error);
+    if (isBrowser()) throw error;
+    ipcBridge.send('command', 'application:reset-database', { errorMessage: String(error) });
+  }
+
+  private async open(): Promise<void> {
+    // The browser build says where its replica is as soon as this module has loaded.
+    await undefined;
+    if (isBrowser()) await this.openReplica();
+    else await this.openFile();
+    this._open = true;
+    for (const query of this.waiting.splice(0)) query();
+    this._emitter!.emit('ready');
+  }
+
+  private async openFile(): Promise<void> {
+    try {
+      // Searches of the main window would otherwise start cold each time.
+      await askHost('database:open', { keepsBackgroundReader: AppEnv.isMainWindow() });
+    } catch (error) {
+      this.handleUnrecoverableDatabaseError(error as Error);
+    }
+  }
+
+  private async openReplica(): Promise<void> {
+    const { workerUrl, name } = browserReplica;
+    if (!workerUrl) {
+      throw new Error(
+        'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
+      );
+    }
+    const replica = await openBrowserDatabase(name, workerUrl);
+    for (const statement of browserSchemaStatements()) await replica.exec(statement);
+    this._webDb = replica;
+  }
+
+  private async execute(
+    sql: string,
+    values: readonly unknown[],
+    isBackground: boolean,
+  ): Promise<RawResult | null> {
+    const begin = performance.now();
+    if (this._webDb) {
+      const rows = await rowsOfReplica(this._webDb, sql, values);
+      const milliseconds = performance.now() - begin;
+      logLocalQuery(sql, { milliseconds, inStatement: milliseconds });
+      return rows;
+    }
+    try {
+      const answer = await askHost('database:query', sql, values, isBackground);
+      const { result, milliseconds: inStatement, plan } = answer;
+      const log = isBackground ? logBackgroundQuery : logLocalQuery;
+      log(sql, { milliseconds: performance.now() - begin, inStatement, plan });
+      return result as RawResult;
+    } catch (error) {
+      // The reason stands last: a search for these words must not look like it.
+      if (!/database disk image is malformed$/i.test((error as Error).message)) throw error;
+      this.handleUnrecoverableDatabaseError(error as Error);
+      return null;
+    }
   }
 
   private queryFor<M extends Model>(
@@ -45,6 +179,18 @@ class LocalDatabase implements QueryDatabase {
     if (!klass) throw new Error(`DatabaseStore::${operation} - You must provide a class`);
     return new ModelQuery(klass, this).where(predicates);
   }
+}
+
+async function rowsOfReplica(replica: BrowserDatabase, sql: string, values: readonly unknown[]) {
+  if (sql.startsWith('SELECT')) return replica.all(sql, values);
+  await replica.run(sql, values);
+  return [];
+}
+
+/** SQLite knows neither booleans nor absent values. */
+function storedValue(value: unknown): unknown {
+  if (value === undefined) return null;
+  return typeof value === 'boolean' ? Number(value) : value;
 }
 
 export const DatabaseStore = new LocalDatabase();

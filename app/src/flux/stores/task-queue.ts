@@ -1,0 +1,110 @@
+import { asyncScheduler, throttleTime } from 'rxjs';
+import { fromQuery } from '../../global/quenby-observables';
+import { QuenbyStore } from '../../global/quenby-store';
+import { Task } from '../tasks/task';
+import { DatabaseStore } from './database-store';
+
+/** The engine writes tasks in bursts, and everybody who shows them draws anew. */
+const UPDATE_INTERVAL_MS = 150;
+
+interface Waiter {
+  readonly taskId: string;
+  resolve(task: Task): void;
+}
+
+interface FindOptions {
+  readonly includeCompleted?: boolean;
+}
+
+/**
+ * What the sync engines have to do, and what they have done lately. It queues nothing: actions do
+ * that. Its tasks are those of the database, never the objects that were queued.
+ */
+class TaskQueueStore extends QuenbyStore {
+  private running: readonly Task[] = [];
+  private finished: readonly Task[] = [];
+  private tasksById: ReadonlyMap<string, Task> = new Map();
+  private localWaiters: readonly Waiter[] = [];
+  private remoteWaiters: readonly Waiter[] = [];
+
+  constructor() {
+    super();
+    fromQuery(DatabaseStore.findAll(Task))
+      .pipe(throttleTime(UPDATE_INTERVAL_MS, asyncScheduler, { leading: true, trailing: true }))
+      .subscribe(tasks => this.update(tasks));
+  }
+
+  queue(): readonly Task[] {
+    return this.running;
+  }
+
+  completed(): readonly Task[] {
+    return this.finished;
+  }
+
+  allTasks(): Task[] {
+    return [...this.running, ...this.finished];
+  }
+
+  /**
+   * The tasks of exactly this class, not of its subclasses.
+   *
+   * @param matching members that they must have, or a test
+   */
+  findTasks<T extends Task = Task>(
+    typeOrClass: string | (abstract new (data?: object) => T),
+    matching: Readonly<Record<string, unknown>> | ((task: T) => boolean) = {},
+    { includeCompleted = false }: FindOptions = {},
+  ): T[] {
+    const name = typeof typeOrClass === 'string' ? typeOrClass : typeOrClass.name;
+    const isMatch =
+      typeof matching === 'function' ? matching : (task: T) => hasMembers(task, matching);
+    const pool = includeCompleted ? this.allTasks() : this.running;
+    return pool.filter((task): task is T => task.ctor.name === name && isMatch(task as T));
+  }
+
+  /** Resolves when the local database shows what the task does. Never fails, but may never end. */
+  waitForPerformLocal(task: Pick<Task, 'id'>): Promise<Task> {
+    const known = this.tasksById.get(task.id);
+    if (known?.hasRunLocally()) return Promise.resolve(known);
+    return new Promise(resolve => {
+      this.localWaiters = [...this.localWaiters, { taskId: task.id, resolve }];
+    });
+  }
+
+  /** Resolves when the task is over, also when it was cancelled or has failed. */
+  waitForPerformRemote(task: Pick<Task, 'id'>): Promise<Task> {
+    const known = this.tasksById.get(task.id);
+    if (known?.isFinished()) return Promise.resolve(known);
+    return new Promise(resolve => {
+      this.remoteWaiters = [...this.remoteWaiters, { taskId: task.id, resolve }];
+    });
+  }
+
+  private update(tasks: readonly Task[]): void {
+    this.running = tasks.filter(task => !task.isFinished());
+    this.finished = tasks.filter(task => task.isFinished());
+    this.tasksById = new Map(tasks.map(task => [task.id, task]));
+    this.localWaiters = this.settle(this.localWaiters, task => task.hasRunLocally());
+    this.remoteWaiters = this.settle(this.remoteWaiters, task => task.isFinished());
+    this.trigger();
+  }
+
+  /** Gives the waiters whose task has got that far what they wait for, and returns the others. */
+  private settle(waiters: readonly Waiter[], isReached: (task: Task) => boolean): Waiter[] {
+    return waiters.filter(({ taskId, resolve }) => {
+      const task = this.tasksById.get(taskId);
+      if (!task || !isReached(task)) return true;
+      resolve(task);
+      return false;
+    });
+  }
+}
+
+export const TaskQueue = new TaskQueueStore();
+
+function hasMembers(task: Task, members: Readonly<Record<string, unknown>>): boolean {
+  return Object.entries(members).every(
+    ([key, value]) => key in task && task[key as keyof Task] === value,
+  );
+}
