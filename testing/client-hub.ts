@@ -8,11 +8,11 @@ export function installHubForAccounts(
   accounts: readonly Account[],
   others: Partial<ExportsHub> = {},
 ): void {
-  const AccountStore: ExportsHub['AccountStore'] = {
+  const AccountStore = {
     accounts: () => accounts,
-    accountForEmail: email =>
+    accountForEmail: (email: string) =>
       accounts.find(account => emailIsEquivalent(account.emailAddress, email)) ?? null,
     emailAddresses: () => accounts.map(account => account.emailAddress),
-  };
+  } as ExportsHub['AccountStore'];
   installHub({ DateUtils, AccountStore, ...others } as ExportsHub);
 }

@@ -1,8 +1,221 @@
-import { announcement } from './announcement';
+import type { ReactElement } from 'react';
+import { announcement, type Announcement } from './announcement';
+import type { Account } from './models/account';
+import type { Contact } from './models/contact';
+import type { Event } from './models/event';
+import type { File } from './models/file';
+import type { Message } from './models/message';
 import type { Model } from './models/model';
+import type { Thread } from './models/thread';
+import type { Task } from './tasks/task';
 
-/** What the user wants done, by name. So far only the tasks: nothing carries them further yet. */
+/**
+ * How far a call travels: "window" stays where it is made, "global" also reaches every other window,
+ * and "main" the main window. The action bridge carries it.
+ */
+export type ActionScope = 'window' | 'global' | 'main';
+
+/** Something that the person or a feature wants, by name. Whoever is in charge listens to it. */
+export interface Action<Args extends any[] = any[]> extends Announcement<Args> {
+  readonly actionName: string;
+  readonly scope: ActionScope;
+  /** All listeners have been called when the call returns. */
+  readonly sync: true;
+  /** Set by the action bridge while it repeats a call from another window. */
+  firing?: boolean;
+}
+
+/** Its arguments travel as JSON, in which models and tasks keep their class. */
+const mainWindowActions = ofScope('main', {
+  queueTask: action<[task: Task]>(),
+  queueTasks: action<[tasks: readonly Task[]]>(),
+  cancelTask: action<[taskOrId: Task | string]>(),
+  /** Its effect has been made by other means; it is only there to be undone. */
+  queueUndoOnlyTask: action<[task: Task]>(),
+  draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
+  draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
+  fetchBodies: action<[messages: readonly Message[]]>(),
+});
+
+/** Their arguments travel as JSON too. */
+const globalActions = ofScope('global', {
+  downloadStateChanged: action(),
+  openPreferences: action(),
+  switchPreferencesTab: action<[tabId: string, options?: { accountId?: string }]>(),
+  focusThreadMainWindow: action<[thread: Thread]>(),
+});
+
+const windowActions = ofScope('window', {
+  logoutQuenbyIdentity: action(),
+
+  removeAccount: action<[accountId: string]>(),
+  updateAccount: action<[accountId: string, fields: Partial<Account>]>(),
+  reorderAccount: action<[accountId: string, newIndex: number]>(),
+  updateContainerFolderDefault: action<[path: string]>(),
+
+  selectRootSheet: action<[sheet: object]>(),
+  toggleWorkspaceLocationHidden: action<[location: object]>(),
+  setCursorPosition: action<[cursor: { collection: string; item: Model | null }]>(),
+  setFocus: action<[focus: { collection: string; item: Model | null; usingClick?: boolean }]>(),
+  focusMailboxPerspective: action<[perspective: object]>(),
+  focusDefaultMailboxPerspectiveForAccounts:
+    action<
+      [accountsOrIds: readonly (Account | string)[], options?: { sidebarAccountIds?: string[] }]
+    >(),
+  ensureCategoryIsFocused: action<[role: string, accountIds: string | readonly string[]]>(),
+
+  toggleMessageIdExpanded: action<[messageId: string]>(),
+  toggleHiddenMessages: action(),
+  toggleAllMessagesExpanded: action(),
+  printThread: action<[thread: Thread, html: string]>(),
+  popoutThread: action<[thread: Thread]>(),
+
+  sendQuickReply: action<[to: { thread: Thread; message: Message }, body: string]>(),
+  composeReply: action<[reply: ReplyRequest]>(),
+  composeForward: action<[forward: ForwardRequest]>(),
+  composeAndSendForward: action<[forward: ForwardRequest & { to: readonly Contact[] }]>(),
+  composePopoutDraft:
+    action<[headerMessageId: string, options?: { errorMessage?: string; errorDetail?: string }]>(),
+  composeNewBlankDraft: action(),
+  composeNewDraftToRecipient: action<[contact: Contact]>(),
+  sendDraft: action<[headerMessageId: string, options?: { delay?: number; actionKey?: string }]>(),
+  destroyDraft: action<[draft: Pick<Message, 'id' | 'accountId' | 'headerMessageId'>]>(),
+
+  RSVPEvent: action(),
+  getFullContactDetails: action(),
+  focusContact: action<[contact: Contact]>(),
+  setCollapsedSidebarItem: action<[itemName: string, isCollapsed: boolean]>(),
+
+  addAttachment: action<[attachment: NewAttachment]>(),
+  selectAttachment: action<[draft: { headerMessageId: string }]>(),
+  removeAttachment: action<[headerMessageId: string, file: File]>(),
+  fetchAndOpenFile: action<[file: File]>(),
+  fetchAndSaveFile: action<[file: File]>(),
+  fetchAndSaveAllFiles: action<[files: readonly File[]]>(),
+  fetchFile: action<[file: File]>(),
+  fetchAndPreviewFile: action<[file: File]>(),
+
+  popSheet: action(),
+  popToRootSheet: action(),
+  pushSheet: action<[sheet: object]>(),
+
+  addMailRule: action<[properties: object]>(),
+  reorderMailRule: action<[ruleId: string, newIndex: number]>(),
+  updateMailRule: action<[ruleId: string, properties: object]>(),
+  deleteMailRule: action<[ruleId: string]>(),
+  disableMailRule: action<[ruleId: string, reason: string]>(),
+  startReprocessingMailRules: action<[accountId: string]>(),
+  stopReprocessingMailRules: action<[accountId: string]>(),
+
+  openPopover: action<[element: ReactElement, options: PopoverOptions]>(),
+  closePopover: action<[whenClosed?: () => void]>(),
+  openModal:
+    action<
+      [modal: { component: ReactElement; height?: number; width?: number }, whenOpen?: () => void]
+    >(),
+  closeModal: action<[whenClosed?: () => void]>(),
+  draftParticipantsChanged:
+    action<
+      [draftId: string, changed: Partial<Pick<Message, 'to' | 'cc' | 'bcc' | 'from' | 'replyTo'>>]
+    >(),
+
+  /** Empty text when finding starts, null when it ends. */
+  findInThread: action<[text: string | null]>(),
+  nextSearchResult: action(),
+  previousSearchResult: action(),
+
+  upsertSignature: action<[signature: object, signatureId: string]>(),
+  removeSignature: action<[signature: object]>(),
+  selectSignature: action<[signatureId: string]>(),
+  /** Makes the selected signature the default of this address, or no longer. */
+  toggleAccount: action<[emailAddress: string]>(),
+
+  expandSyncState: action(),
+  searchQuerySubmitted: action<[query: string]>(),
+  searchQueryChanged: action<[query: string]>(),
+  searchCompleted: action(),
+
+  createAccountGroup: action<[group: { name: string; accountIds: readonly string[] }]>(),
+  updateAccountGroup: action<[change: AccountGroupChange]>(),
+  deleteAccountGroup: action<[group: { id: string }]>(),
+  reorderAccountGroup: action<[move: { id: string; newIdx: number }]>(),
+
+  focusCalendarEvent: action<[event: Event | { id: string; start: number }]>(),
+
+  insertTemplateId: action<[use: { templateId: string; headerMessageId: string }]>(),
+  createTemplate:
+    action<[template: { headerMessageId?: string; name?: string; contents?: string }]>(),
+  showTemplates: action(),
+  deleteTemplate: action<[name: string]>(),
+  renameTemplate: action<[name: string, newName: string]>(),
+});
+
+/** Every action by its name, and the lists of each scope in the order of declaration. */
 export const Actions = {
-  queueTask: announcement<[task: Model]>(),
-  queueTasks: announcement<[tasks: readonly Model[]]>(),
+  ...mainWindowActions,
+  ...globalActions,
+  ...windowActions,
+  mainWindowActions: listOf(mainWindowActions),
+  globalActions: listOf(globalActions),
+  windowActions: listOf(windowActions),
 };
+
+interface DeliveryFailure {
+  readonly headerMessageId: string;
+  readonly threadId?: string;
+  readonly errorMessage: string;
+  readonly errorDetail?: string;
+}
+
+/** The message answered, or its thread for the last one in it; each as it is or by its id. */
+interface ForwardRequest {
+  readonly thread?: Thread;
+  readonly threadId?: string;
+  readonly message?: Message;
+  readonly messageId?: string;
+  readonly popout?: boolean;
+}
+
+interface ReplyRequest extends ForwardRequest {
+  readonly type: 'reply' | 'reply-all';
+  readonly behavior?: 'prefer-existing' | 'prefer-existing-if-pristine';
+}
+
+interface NewAttachment {
+  readonly headerMessageId: string;
+  readonly filePath: string;
+  readonly inline?: boolean;
+  readonly onCreated?: (file: File) => void;
+}
+
+interface PopoverOptions {
+  readonly originRect: DOMRect | { top: number; left: number; width: number; height: number };
+  readonly direction: 'up' | 'down' | 'left' | 'right';
+  readonly fallbackDirection?: 'up' | 'down' | 'left' | 'right';
+  readonly closeOnAppBlur?: boolean;
+  readonly callback?: () => void;
+}
+
+interface AccountGroupChange {
+  readonly id: string;
+  readonly name?: string;
+  readonly accountIds?: readonly string[];
+  readonly color?: string;
+  readonly displayStyle?: string;
+}
+
+function action<Args extends any[] = []>(): Action<Args> {
+  return announcement<Args>() as Action<Args>;
+}
+
+/** Gives the actions their names and their scope. */
+function ofScope<Table extends Record<string, Action>>(scope: ActionScope, actions: Table): Table {
+  for (const [actionName, declared] of Object.entries(actions)) {
+    Object.assign(declared, { actionName, scope, sync: true });
+  }
+  return actions;
+}
+
+function listOf(actions: Record<string, Action>): readonly Action[] {
+  return Object.values(actions);
+}

@@ -1,0 +1,124 @@
+import { responseOf } from './drovan/run-outcome';
+import { rootURLForServer } from './flux/quenby-api-request';
+import type { Account } from './flux/models/account';
+import type { Identity } from './flux/stores/identity-store';
+import {
+  askHost,
+  type EngineAccount,
+  type EngineEnd,
+  type EngineOptions,
+} from './platform/host-requests';
+import { notAvailableYet } from './platform/missing-operations';
+import { startSyncEngine, type SyncEngine } from './platform/sync-engine';
+import { Emitter } from './utils/emitter';
+import { withoutSecrets } from './utils/secret-stripping';
+
+export { LocalizedErrorStrings } from './drovan/error-strings';
+export { DrovanError } from './drovan/run-outcome';
+
+type DrovanEvents = {
+  /** Complete lines of its output, in order. */
+  deltas: [lines: readonly string[]];
+  /** Exactly once. */
+  close: [end: EngineEnd];
+};
+
+/** An account with its passwords, as a model or in its JSON form. */
+type AccountToServe = Account | (EngineAccount & { readonly id?: string });
+
+export interface DrovanResult {
+  /** The object that the engine has ended with. */
+  readonly response: Readonly<Record<string, unknown>>;
+  /** All that it has printed. */
+  readonly buffer: string;
+}
+
+/**
+ * One run of Drovan, the sync engine, as a window sees it. The main process starts it, and ends it
+ * with the window's page.
+ */
+export class DrovanProcess extends Emitter<DrovanEvents> {
+  account: AccountToServe | null = null;
+  identity: Identity | null = null;
+  readonly verbose: boolean;
+  /** Whether it ends because the client wants it to. */
+  wasKilled = false;
+  private engine: SyncEngine | null = null;
+  private isListening = false;
+  private unsent: object[] = [];
+
+  constructor({ verbose = false }: { readonly verbose?: boolean } = {}) {
+    super();
+    this.verbose = verbose;
+  }
+
+  /** Whether it was told to synchronise. */
+  get hasStarted(): boolean {
+    return this.engine !== null;
+  }
+
+  /** Keeps the account up to date until it is killed. */
+  sync(): void {
+    this.engine = startSyncEngine(this.options(), {
+      onLines: lines => {
+        this.startSending();
+        this.emit('deltas', lines);
+      },
+      onEnd: end => this.emit('close', end),
+    });
+  }
+
+  /** Tries the account's servers and passwords. */
+  test(): Promise<DrovanResult> {
+    return this.run('test');
+  }
+
+  /** Forgets the local copy of the account's mail. */
+  resetCache(): Promise<DrovanResult> {
+    return this.run('reset');
+  }
+
+  /** Waits until the engine listens, and for ever when it never does: see `takeUnsentMessages`. */
+  sendMessage(message: object): void {
+    const text = withoutSecrets(JSON.stringify(message), this);
+    console.log(`Sending to drovan (${this.account?.id ?? '?'}): ${text}`);
+    if (this.isListening) this.engine!.send(message);
+    else this.unsent.push(message);
+  }
+
+  /** What this run has not got, for the next one. */
+  takeUnsentMessages(): readonly object[] {
+    return this.unsent.splice(0);
+  }
+
+  kill(): void {
+    console.log('Terminating drovan...');
+    this.wasKilled = true;
+    this.engine?.kill();
+  }
+
+  attachToXcode(): void {
+    notAvailableYet('attachToXcode');
+  }
+
+  private startSending(): void {
+    if (this.isListening) return;
+    this.isListening = true;
+    for (const message of this.takeUnsentMessages()) this.engine!.send(message);
+  }
+
+  private async run(mode: 'test' | 'reset'): Promise<DrovanResult> {
+    const outcome = await askHost('engine:run', mode, this.options());
+    const response = responseOf(mode, outcome, this);
+    return { response, buffer: outcome.output + outcome.errorOutput };
+  }
+
+  private options(): EngineOptions {
+    return {
+      account: this.account as EngineAccount,
+      identity: this.identity,
+      identityServer: rootURLForServer('identity'),
+      isVerbose: this.verbose,
+    };
+  }
+}

@@ -1,0 +1,198 @@
+import { DrovanProcess } from '../../drovan-process';
+import { KeyManager } from '../../key-manager';
+import type { Credentials } from '../../platform/application-requests';
+import type { EngineEnd } from '../../platform/host-requests';
+import { throttled } from '../../utils/throttle';
+import { Actions } from '../actions';
+import { Account, type AccountSettings } from '../models/account';
+import { AccountStore } from '../stores/account-store';
+import { IdentityStore } from '../stores/identity-store';
+import { CrashTracker, relaunchDelayMs } from './crash-tracker';
+
+/** An account as the engine gets it: in its JSON form, with its passwords. */
+interface EngineRecord {
+  readonly id: string;
+  readonly emailAddress: string;
+  readonly settings: AccountSettings & { readonly todo_sync?: boolean };
+}
+
+const ENSURE_INTERVAL_MS = 100;
+export const FORCE_RELAUNCH_MIN_INTERVAL_MS = 30 * 1000;
+
+/** The engine's words for a login that was refused. Trying again would only lock the person out. */
+const REFUSED_LOGIN = [
+  'Response Code: 401',
+  'Response Code: 403',
+  'invalid_grant',
+  'ErrorAuthentication',
+];
+
+/**
+ * The sync engines of the main window: one for each account, never two. One that breaks down starts
+ * again, after growing pauses, until it has done so too often.
+ */
+export class SyncEngines {
+  /** By account. Also holds whoever keeps the place of an engine that must not start. */
+  readonly clients = new Map<string, DrovanProcess>();
+  private readonly crashes = new CrashTracker();
+  private readonly notBefore = new Map<string, number>();
+  private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
+  private readonly lastForced = new Map<string, number>();
+  private readonly restarting = new Set<DrovanProcess>();
+  /** What an engine has not got before it ended, by account: the next one gets it. */
+  private readonly unsent = new Map<string, readonly object[]>();
+
+  constructor(
+    private readonly onLines: (lines: readonly string[], engine: DrovanProcess) => void,
+  ) {}
+
+  /** Starts the engines that are missing, and stops those whose account has gone. */
+  readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
+
+  /** Also after too many crashes. False when the last time was only a moment ago. */
+  async forceRelaunch(account: Account): Promise<boolean> {
+    const last = this.lastForced.get(account.id) ?? -Infinity;
+    if (Date.now() - last < FORCE_RELAUNCH_MIN_INTERVAL_MS) return false;
+    this.lastForced.set(account.id, Date.now());
+    this.notBefore.delete(account.id);
+
+    const keys = await KeyManager._getKeyHash();
+    const running = this.clients.get(account.id);
+    if (running) this.restart(running);
+    else await this.launch(account, keys, { force: true });
+    return true;
+  }
+
+  /** The person has signed in to the hosted service, or out of it. */
+  followIdentity(): void {
+    const id = IdentityStore.identityId();
+    for (const client of this.clients.values()) {
+      if (client.hasStarted && (client.identity?.id ?? null) !== id) this.restart(client);
+    }
+  }
+
+  /**
+   * Empties the account's cache. Its engine stops, and none starts before this is done.
+   *
+   * @param prepare what has to end before the cache is touched
+   */
+  async resetCache(account: Account, prepare: () => Promise<unknown>): Promise<void> {
+    const former = this.clients.get(account.id);
+    const client = createProcess();
+    this.clients.set(account.id, client);
+    former?.kill();
+    try {
+      client.account = await recordOf(account);
+      client.identity = IdentityStore.identity();
+      await prepare();
+      await client.resetCache();
+    } finally {
+      this.release(account.id, client);
+      setTimeout(this.ensure, 0);
+    }
+  }
+
+  stopAll(): void {
+    for (const client of this.clients.values()) client.kill();
+    this.clients.clear();
+  }
+
+  private async ensureNow(): Promise<void> {
+    const keys = await KeyManager._getKeyHash();
+    for (const account of AccountStore.accounts()) {
+      if (this.clients.has(account.id)) continue;
+      if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) continue;
+      const pause = (this.notBefore.get(account.id) ?? 0) - Date.now();
+      if (pause > 0) this.ensureAfter(pause, account.id);
+      else void this.launch(account, keys);
+    }
+    for (const [accountId, client] of this.clients) {
+      if (!AccountStore.accountForId(accountId)) client.kill();
+    }
+  }
+
+  private ensureAfter(pause: number, accountId: string): void {
+    if (this.pauses.has(accountId)) return;
+    const timer = setTimeout(() => {
+      this.pauses.delete(accountId);
+      this.ensure();
+    }, pause);
+    this.pauses.set(accountId, timer);
+  }
+
+  private async launch(account: Account, keys: Credentials, { force = false } = {}): Promise<void> {
+    const client = createProcess();
+    // Before anything is awaited: nobody else must start one for this account.
+    this.clients.set(account.id, client);
+    const { settings, ...others } = await recordOf(account, keys);
+    const record = { ...others, settings: { ...settings, todo_sync: true } };
+    if (force) this.crashes.forget(record);
+    if (client.wasKilled || this.crashes.hasTooManyCrashes(record)) {
+      this.release(account.id, client);
+      return;
+    }
+
+    client.account = record;
+    client.identity = IdentityStore.identity();
+    client.on('deltas', lines => this.onLines(lines, client));
+    client.on('close', end => this.closed(client, record, end));
+    for (const message of this.unsent.get(account.id) ?? []) client.sendMessage(message);
+    this.unsent.delete(account.id);
+    client.sync();
+    if (account.syncState !== Account.SYNC_STATE_OK) {
+      Actions.updateAccount(account.id, { syncState: Account.SYNC_STATE_OK, syncError: null });
+    }
+  }
+
+  private closed(client: DrovanProcess, record: EngineRecord, end: EngineEnd): void {
+    const { id } = record;
+    if (!this.release(id, client) || client.wasKilled) return;
+
+    console.log('Sync worker exited.', end);
+    this.crashes.recordCrash(record);
+    if (REFUSED_LOGIN.some(sign => end.error?.message.includes(sign))) {
+      Actions.updateAccount(id, { syncState: Account.SYNC_STATE_AUTH_FAILED, syncError: end });
+      return;
+    }
+    if (this.crashes.hasTooManyCrashes(record)) {
+      Actions.updateAccount(id, { syncState: Account.SYNC_STATE_ERROR, syncError: end });
+      return;
+    }
+    const pause = relaunchDelayMs(this.crashes.recentCrashes(record));
+    if (pause > 0) this.notBefore.set(id, Date.now() + pause);
+    this.ensure();
+  }
+
+  /** Frees the account's place. False when the client no longer had it. */
+  private release(accountId: string, client: DrovanProcess): boolean {
+    const unsent = client.takeUnsentMessages();
+    if (unsent.length > 0 && AccountStore.accountForId(accountId)) {
+      this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...unsent]);
+    }
+    if (this.clients.get(accountId) !== client) return false;
+    this.clients.delete(accountId);
+    return true;
+  }
+
+  private restart(client: DrovanProcess): void {
+    if (this.restarting.has(client)) return;
+    this.restarting.add(client);
+    client.on('close', () => {
+      this.restarting.delete(client);
+      this.ensure();
+    });
+    client.kill();
+  }
+}
+
+function createProcess(): DrovanProcess {
+  const verboseUntil = Number(AppEnv.config.get('core.sync.verboseUntil')) || 0;
+  const verbose = verboseUntil > Date.now();
+  if (verbose) console.log(`Verbose drovan logging is enabled until ${new Date(verboseUntil)}`);
+  return new DrovanProcess({ verbose });
+}
+
+async function recordOf(account: Account, keys?: Credentials): Promise<EngineRecord> {
+  const withSecrets = await KeyManager.insertAccountSecrets(account, keys);
+  return withSecrets.toJSON() as unknown as EngineRecord;
+}

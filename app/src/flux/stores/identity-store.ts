@@ -1,0 +1,108 @@
+import { QuenbyStore } from '../../global/quenby-store';
+import { KeyManager } from '../../key-manager';
+import { appBridge } from '../../platform/app-bridge';
+import { WEB_DOMAIN } from '../../service-addresses';
+import { Actions } from '../actions';
+import { deepClone } from '../models/utils/deep-clone';
+
+/** The name of the token among the secrets. */
+const TOKEN_KEY = 'Quenby Account';
+
+/** The person at the hosted service, as its sign-in tells. */
+export interface Identity {
+  readonly id: string;
+  readonly emailAddress?: string;
+  readonly firstName?: string;
+  readonly lastName?: string;
+  /** Proves to the service who is asking. */
+  token?: string | null;
+  readonly [field: string]: unknown;
+}
+
+interface SignOnOptions {
+  readonly source?: string;
+  readonly campaign?: string;
+  readonly content?: string;
+}
+
+/** Who is signed in to the hosted service, if anybody. The settings keep it without its token. */
+class HostedIdentity extends QuenbyStore {
+  private current: Identity | null = null;
+  private lastLoad = 0;
+
+  constructor() {
+    super();
+    if (AppEnv.isEmptyWindow()) {
+      AppEnv.onWindowPropsReceived(() => void this.load());
+      return;
+    }
+    AppEnv.config.onDidChange('identity', () => void this.load());
+    void this.load();
+    this.listenTo(Actions.logoutQuenbyIdentity, this.signOut);
+  }
+
+  deactivate(): void {
+    this.stopListeningToAll();
+  }
+
+  identity(): Identity | null {
+    return this.current?.id ? deepClone(this.current) : null;
+  }
+
+  identityId(): string | null {
+    return this.current?.id ?? null;
+  }
+
+  /** Nobody asks the service: the identity only changes by being saved. */
+  async fetchIdentity(): Promise<Identity | null> {
+    return this.current;
+  }
+
+  fetchIdentitySoon(): void {}
+
+  async saveIdentity(identity: Identity | null | undefined): Promise<void> {
+    if (!identity) {
+      this.current = null;
+      await KeyManager.deletePassword(TOKEN_KEY);
+      AppEnv.config.set('identity', null);
+      return;
+    }
+    const held = this.current?.token;
+    const { token: given, ...record } = identity;
+    const token = given ?? held;
+    if (token && token !== held) await KeyManager.replacePassword(TOKEN_KEY, token);
+    identity.token = token;
+    this.current = identity;
+    AppEnv.config.set('identity', record);
+  }
+
+  /** The address of a page of the service's web site. */
+  async fetchSingleSignOnURL(path: string, _options: SignOnOptions = {}): Promise<string> {
+    if (!path.startsWith('/')) {
+      throw new Error('fetchSingleSignOnURL: path must start with a leading slash.');
+    }
+    return `https://${WEB_DOMAIN}${path}`;
+  }
+
+  private async load(): Promise<void> {
+    const load = ++this.lastLoad;
+    const record: Identity | null = AppEnv.config.get('identity');
+    const identity = record && {
+      ...record,
+      token: (await KeyManager.getPassword(TOKEN_KEY)) ?? null,
+    };
+    // Signing out is faster than the token of whoever was signed in before.
+    if (load !== this.lastLoad) return;
+    this.current = identity || null;
+    this.trigger();
+  }
+
+  private async signOut(): Promise<void> {
+    if (AppEnv.inSpecMode()) return;
+    await this.saveIdentity(null);
+    appBridge.relaunch();
+    appBridge.quit();
+  }
+}
+
+export const IdentityStore = new HostedIdentity();

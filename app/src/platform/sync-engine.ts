@@ -1,0 +1,48 @@
+import { askHost, onHostNews, tellHost, type EngineEnd, type EngineOptions } from './host-requests';
+
+/** Time for lines that were still under way when the engine ended. */
+const LATE_LINES_MS = 10_000;
+
+export interface SyncEngineListener {
+  /** Complete lines of its output, in order. */
+  onLines(lines: readonly string[]): void;
+  /** Exactly once. */
+  onEnd(end: EngineEnd): void;
+}
+
+export interface SyncEngine {
+  send(message: object): void;
+  kill(): void;
+}
+
+/** Has the main process run an engine for this window until it is killed or ends by itself. */
+export function startSyncEngine(options: EngineOptions, listener: SyncEngineListener): SyncEngine {
+  // What the engine says can arrive ahead of its number; awaiting that keeps the order.
+  const number = askHost('engine:start', options);
+  const subscriptions = [
+    onHostNews('engine:deltas', async (run, lines) => {
+      if (run === (await number)) listener.onLines(lines);
+    }),
+    onHostNews('engine:close', async (run, end) => {
+      if (run === (await number)) finish(end);
+    }),
+  ];
+  const finish = (end: EngineEnd) => {
+    setTimeout(() => subscriptions.forEach(unsubscribe => unsubscribe()), LATE_LINES_MS);
+    listener.onEnd(end);
+  };
+  number.catch((error: Error) => finish({ code: -1, signal: null, error }));
+
+  return {
+    send: message =>
+      void number.then(
+        run => tellHost('engine:send', run, message),
+        () => {},
+      ),
+    kill: () =>
+      void number.then(
+        run => tellHost('engine:kill', run),
+        () => {},
+      ),
+  };
+}
