@@ -6,6 +6,7 @@ import type { EngineLog } from './log';
 import type { MailStore } from './mail/mail-store';
 import type { Places } from './mail/places';
 import type { Wishes } from './mail/wishes';
+import type { StoredMetadata } from './metadata/stored-metadata';
 import type { StateFile } from './state-file';
 
 /** What the parts of a running engine share. Each part takes what it needs from here. */
@@ -15,6 +16,7 @@ export interface Engine {
   readonly ids: ObjectIds;
   readonly log: EngineLog;
   readonly state: StateFile;
+  readonly metadata: StoredMetadata;
   readonly store: MailStore;
   readonly folders: Folders;
   readonly places: Places;

@@ -1,4 +1,5 @@
 import { chosenRoleTables } from './folders/chosen-roles';
+import { metadataTables } from './metadata/stored-metadata';
 import { firstSightTables } from './sync/first-sight';
 import { storedTaskTables } from './tasks/stored-tasks';
 
@@ -7,4 +8,5 @@ export const stateTables: readonly string[] = [
   ...storedTaskTables,
   ...chosenRoleTables,
   ...firstSightTables,
+  ...metadataTables,
 ];

@@ -5,6 +5,7 @@ import { rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
+import type { TaskJSON } from '../engine/model-json';
 import type { MailServer, TestAccount } from './mail-server';
 import { spawnTied } from './tied-process';
 
@@ -88,7 +89,10 @@ export class TestEngine {
   private rest = '';
   private readonly waiters = new Set<() => void>();
 
-  private constructor(private readonly child: ReturnType<typeof spawnTied>) {
+  private constructor(
+    private readonly child: ReturnType<typeof spawnTied>,
+    private readonly accountId = '',
+  ) {
     let standardError = '';
     child.stdout!.setEncoding('utf8').on('data', (text: string) => this.take(text));
     child.stderr!.setEncoding('utf8').on('data', (text: string) => (standardError += text));
@@ -105,7 +109,7 @@ export class TestEngine {
       stdio: ['pipe', 'pipe', 'pipe'],
     });
     child.stdin!.on('error', () => undefined);
-    const engine = new TestEngine(child);
+    const engine = new TestEngine(child, account?.id);
     if (!account) return engine;
     await once(child.stdout!, 'data');
     engine.send(account);
@@ -115,6 +119,25 @@ export class TestEngine {
 
   send(message: object | null): void {
     this.child.stdin!.write(`${JSON.stringify(message)}\n`);
+  }
+
+  /** Hands over a task as the client does. Returns its id. */
+  queue(className: string, fields: object): string {
+    const id = `local-${randomUUID().slice(0, 13)}`;
+    const task = { id, aid: this.accountId, status: 'local', ...fields, __cls: className };
+    this.send({ type: 'queue-task', task });
+    return id;
+  }
+
+  /** Hands over a task and waits for its end. */
+  perform(className: string, fields: object): Promise<TaskJSON> {
+    return this.endOf(this.queue(className, fields));
+  }
+
+  endOf(taskId: string): Promise<TaskJSON> {
+    const isOver = ({ id, status }: TaskJSON) =>
+      id === taskId && (status === 'complete' || status === 'cancelled');
+    return this.waitForObject('Task', isOver);
   }
 
   /** The first line that fits, from those that came already or will come. */

@@ -119,7 +119,7 @@ export class MailChange extends MailReader {
     this.replaceThread(before, {
       id: threadId,
       aid: this.account.id,
-      metadata: before?.metadata ?? [],
+      metadata: this.metadataOfThread(threadId),
       labels: [],
       ...summarizeThread(messages, this.account.ownAddresses),
       __cls: 'Thread',

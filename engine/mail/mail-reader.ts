@@ -1,17 +1,34 @@
 import type { Account } from '../account';
 import type { MailDatabase } from '../database/mail-database';
 import type { TableName } from '../database/tables';
-import type { MessageJSON, ModelJSON, ThreadJSON } from '../model-json';
+import type { StoredMetadata } from '../metadata/stored-metadata';
+import type { MessageJSON, MetadataJSON, ModelJSON, ThreadJSON } from '../model-json';
 
 /** The account's mail as the database has it. */
 export class MailReader {
   constructor(
     readonly database: MailDatabase,
     readonly account: Account,
+    readonly metadata: StoredMetadata,
   ) {}
 
   message(id: string): MessageJSON | undefined {
     return this.object<MessageJSON>('Message', id);
+  }
+
+  /**
+   * The messages that carry a Message-ID, a draft first. The plus keeps SQLite from looking through
+   * all messages of the account instead.
+   */
+  messagesNamed(headerMessageId: string): MessageJSON[] {
+    return this.database
+      .all<{ data: string }>(
+        `SELECT data FROM Message WHERE headerMessageId = ? AND +accountId = ?
+          ORDER BY draft DESC, id`,
+        headerMessageId,
+        this.account.id,
+      )
+      .map(({ data }) => JSON.parse(data) as MessageJSON);
   }
 
   /** The text of a message; undefined while it has not been fetched. */
@@ -35,6 +52,25 @@ export class MailReader {
         threadId,
       )
       .map(({ data }) => JSON.parse(data) as MessageJSON);
+  }
+
+  /** The conversation that knows a message, be it there or only named by others. */
+  threadKnowing(headerMessageId: string): string | undefined {
+    return this.database.get<{ threadId: string }>(
+      'SELECT threadId FROM EngineReference WHERE accountId = ? AND headerMessageId = ?',
+      this.account.id,
+      headerMessageId,
+    )?.threadId;
+  }
+
+  /** What packages keep on a conversation, found again however it was put together since. */
+  metadataOfThread(threadId: string): MetadataJSON[] {
+    if (!this.metadata.hasThreads) return [];
+    const known = this.database.all<{ headerMessageId: string }>(
+      'SELECT headerMessageId FROM EngineReference WHERE threadId = ?',
+      threadId,
+    );
+    return this.metadata.ofThread(known.map(({ headerMessageId }) => headerMessageId));
   }
 
   object<T extends ModelJSON>(table: TableName, id: string): T | undefined {

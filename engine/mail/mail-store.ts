@@ -1,6 +1,8 @@
 import type { Account } from '../account';
 import type { MailDatabase } from '../database/mail-database';
 import type { Delta, DeltaPrinter } from '../deltas';
+import type { StoredMetadata } from '../metadata/stored-metadata';
+import type { MessageJSON, ThreadJSON } from '../model-json';
 import { MailChange } from './mail-change';
 import { MailReader } from './mail-reader';
 
@@ -12,20 +14,31 @@ export class MailStore extends MailReader {
   constructor(
     database: MailDatabase,
     account: Account,
+    metadata: StoredMetadata,
     private readonly printer: DeltaPrinter,
   ) {
-    super(database, account);
+    super(database, account, metadata);
   }
 
   change<T>(tell: 'now' | 'soon', work: (change: MailChange) => T): T {
     let deltas: readonly Delta[] = [];
     const result = this.database.write(() => {
-      const change = new MailChange(this.database, this.account);
+      const change = new MailChange(this.database, this.account, this.metadata);
       const outcome = work(change);
       deltas = change.finish();
       return outcome;
     });
     this.printer[tell](deltas);
     return result;
+  }
+
+  /** Moments have passed that packages have set on these objects. */
+  tellExpired(
+    modelClass: 'Message' | 'Thread',
+    modelJSONs: readonly (MessageJSON | ThreadJSON)[],
+  ): void {
+    // What waits to be told of the same objects is news of another kind, and must not get lost.
+    this.printer.flush();
+    this.printer.now([{ type: 'metadata-expiration', modelClass, modelJSONs }]);
   }
 }

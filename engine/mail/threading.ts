@@ -79,14 +79,6 @@ function remember(
   );
 }
 
-function threadKnowing(change: MailChange, headerMessageId: string): string | undefined {
-  return change.database.get<{ threadId: string }>(
-    'SELECT threadId FROM EngineReference WHERE accountId = ? AND headerMessageId = ?',
-    change.account.id,
-    headerMessageId,
-  )?.threadId;
-}
-
 /** The message itself first, then what it answers, the nearest first. */
 function relatedIds({ hMsgId, references, inReplyTo }: ThreadingKeys): string[] {
   const root = references.slice(0, 1);
@@ -97,7 +89,7 @@ function relatedIds({ hMsgId, references, inReplyTo }: ThreadingKeys): string[] 
 function knownThreads(change: MailChange, headerMessageIds: readonly string[]): KnownThread[] {
   const threads = new Map<string, KnownThread>();
   for (const headerMessageId of headerMessageIds) {
-    const id = threadKnowing(change, headerMessageId);
+    const id = change.threadKnowing(headerMessageId);
     if (id && !threads.has(id)) threads.set(id, { id, messages: countMessages(change, id) });
   }
   return [...threads.values()];
@@ -139,13 +131,6 @@ function moveThread(change: MailChange, from: string, to: string): void {
     change.saveMessage({ ...(JSON.parse(data) as MessageJSON), threadId: to });
   }
   change.database.run('UPDATE EngineReference SET threadId = ? WHERE threadId = ?', to, from);
-  const [source, target] = [change.thread(from), change.thread(to)];
-  if (!source || source.metadata.length === 0) return;
-  const kept = target?.metadata ?? [];
-  const moved = source.metadata.filter(
-    ({ pluginId }) => !kept.some(metadata => metadata.pluginId === pluginId),
-  );
-  change.saveThread({ ...(target ?? source), id: to, metadata: [...kept, ...moved] });
 }
 
 /**
@@ -154,7 +139,7 @@ function moveThread(change: MailChange, from: string, to: string): void {
  */
 function threadOfSubject(change: MailChange, keys: ThreadingKeys): string | undefined {
   const topicKey = keyOfTopic(keys);
-  const threadId = topicKey && threadKnowing(change, topicKey);
+  const threadId = topicKey && change.threadKnowing(topicKey);
   const messages = threadId ? change.messagesOfThread(threadId) : [];
   if (messages.length === 0 || messages.length >= MOST_MESSAGES) return undefined;
   const [first] = messages;

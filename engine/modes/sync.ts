@@ -15,6 +15,8 @@ import { EngineLog } from '../log';
 import { MailStore } from '../mail/mail-store';
 import { Places } from '../mail/places';
 import { Wishes } from '../mail/wishes';
+import { Expirations } from '../metadata/expirations';
+import { StoredMetadata } from '../metadata/stored-metadata';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
 import { MailboxReader } from '../sync/mailbox-reader';
@@ -48,6 +50,7 @@ class SyncRun {
   private readonly bodies: AskedBodies;
   private readonly ahead: FetchAhead;
   private readonly reader: MailboxReader;
+  private readonly expirations: Expirations;
   private fail: (error: unknown) => void = () => undefined;
 
   constructor(
@@ -58,7 +61,8 @@ class SyncRun {
     state: StateFile,
     database: MailDatabase,
   ) {
-    const store = new MailStore(database, account, this.printer);
+    const metadata = new StoredMetadata(state);
+    const store = new MailStore(database, account, metadata, this.printer);
     const folders = new Folders(store);
     const wishes = new Wishes();
     this.connections = new Connections({
@@ -77,6 +81,7 @@ class SyncRun {
       ids: new ObjectIds(account.emailAddress),
       log,
       state,
+      metadata,
       store,
       folders,
       places: new Places(database, folders, wishes),
@@ -85,6 +90,7 @@ class SyncRun {
       crawler,
       downloader,
     };
+    this.expirations = new Expirations(this.engine);
     this.tasks = new TaskRunner(this.engine);
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
@@ -112,6 +118,7 @@ class SyncRun {
         void this.end().finally(() => process.kill(process.pid, 'SIGTERM'));
       });
       this.tasks.resume();
+      this.expirations.start();
       this.downloads.start();
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
@@ -135,6 +142,7 @@ class SyncRun {
         return this.bodies.ask(message.ids);
       case 'wake-workers':
         this.connections.wake();
+        this.expirations.check();
         return this.reader.lookAround();
       default:
         this.log.write(`The client asks for ${String(message.type)}, which is not known here`);
@@ -142,6 +150,7 @@ class SyncRun {
   }
 
   private async end(): Promise<void> {
+    this.expirations.end();
     this.reader.end();
     this.ahead.end();
     this.downloads.end();

@@ -3,6 +3,7 @@ import type { TaskJSON } from '../model-json';
 import { changeFolderTask } from './change-folder-task';
 import { changeStarredTask } from './change-starred-task';
 import { changeUnreadTask } from './change-unread-task';
+import { syncbackMetadataTask } from './syncback-metadata-task';
 import type { TaskWork } from './task-work';
 
 /** How the tasks of each class are done, by the class's name. */
@@ -10,6 +11,7 @@ const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   ChangeFolderTask: changeFolderTask,
   ChangeStarredTask: changeStarredTask,
   ChangeUnreadTask: changeUnreadTask,
+  SyncbackMetadataTask: syncbackMetadataTask,
 };
 
 /** A task that nobody can do ends at once, with an error: the client would wait for ever. */

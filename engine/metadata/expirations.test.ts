@@ -1,0 +1,124 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { readAccountLine } from '../account';
+import { MailDatabase } from '../database/mail-database';
+import { migrate } from '../database/migrate';
+import { DeltaPrinter, type Delta } from '../deltas';
+import { ClientOutput } from '../line-protocol';
+import { MailStore } from '../mail/mail-store';
+import type { MessageJSON } from '../model-json';
+import { StateFile } from '../state-file';
+import { Expirations } from './expirations';
+import { metadataTables, StoredMetadata } from './stored-metadata';
+
+const DAY = 86_400;
+const account = readAccountLine('{"id":"a1","emailAddress":"ann@example.org","settings":{}}');
+const draft = {
+  ...{ id: 'd1', aid: 'a1', hMsgId: 'd1@x', threadId: 't1', subject: 'Later', draft: true },
+  ...{ to: [], cc: [], bcc: [], from: [], replyTo: [], files: [], events: [], metadata: [] },
+  ...{ date: 1, unread: false, starred: false, snippet: '', __cls: 'Message' },
+  folder: { id: 'f1', aid: 'a1', role: 'drafts', path: 'Drafts', __cls: 'Folder' },
+} as MessageJSON;
+
+let folder: string;
+let state: StateFile;
+let store: MailStore;
+let expirations: Expirations;
+let version = 0;
+const told: Delta[] = [];
+
+/** The engine's start; a second one finds what the first has stored. */
+function start(): void {
+  const metadata = new StoredMetadata(state);
+  const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
+    print: (line: Delta) => void (line.type === 'metadata-expiration' && told.push(line)),
+  });
+  const printer = new DeltaPrinter(output);
+  store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);
+  expirations = new Expirations({ metadata, store });
+  expirations.start();
+}
+
+function schedule(expiration: number | null): void {
+  const { metadata } = store;
+  store.change('now', change => {
+    const value = { expiration };
+    metadata.save({ class: 'Message', owner: 'd1' }, { pluginId: 'later', v: ++version, value });
+    change.saveMessage({ ...draft, metadata: metadata.ofMessage('d1') });
+  });
+}
+
+const now = () => Date.now() / 1000;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'expirations-'));
+  state = await StateFile.open(join(folder, 'state'), metadataTables);
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 1) });
+  start();
+  migrate(store.database, () => undefined);
+});
+
+afterEach(() => {
+  expirations.end();
+  vi.useRealTimers();
+  told.length = 0;
+  store.database.close();
+  state.close();
+  store = undefined!;
+  rmSync(folder, { recursive: true });
+});
+
+it('tells once, and never early', () => {
+  schedule(now() + 30);
+  vi.advanceTimersByTime(30_000);
+  expect(told).toEqual([]);
+  vi.advanceTimersByTime(1000);
+  expect(told).toMatchObject([{ modelClass: 'Message', modelJSONs: [{ id: 'd1' }] }]);
+  vi.advanceTimersByTime(60_000);
+  expect(told).toHaveLength(1);
+});
+
+it('waits for 40 days, asleep for most of them', () => {
+  schedule(now() + 40 * DAY);
+  vi.advanceTimersByTime(60_000);
+  vi.setSystemTime(Date.now() + 39 * DAY * 1000);
+  vi.advanceTimersByTime(60_000);
+  expect(told).toEqual([]);
+  vi.setSystemTime(Date.now() + 2 * DAY * 1000);
+  vi.advanceTimersByTime(20_000);
+  expect(told).toHaveLength(1);
+});
+
+it('counts a changed moment as a new one, and a moment that is past already', () => {
+  schedule(now() + 5);
+  schedule(now() + 30);
+  vi.advanceTimersByTime(10_000);
+  expect(told).toEqual([]);
+  schedule(now());
+  vi.advanceTimersByTime(200);
+  expect(told).toHaveLength(1);
+  schedule(null);
+  vi.advanceTimersByTime(60_000);
+  expect(told).toHaveLength(1);
+});
+
+it('tells again what nobody has acted on, once the next client can hear it', () => {
+  schedule(now() + 5);
+  vi.advanceTimersByTime(10_000);
+  expirations.end();
+  start();
+  vi.advanceTimersByTime(14_000);
+  expect(told).toHaveLength(1);
+  vi.advanceTimersByTime(60_000);
+  expect(told).toHaveLength(2);
+});
+
+it('does not schedule again what was undone, when an older draft is saved late', () => {
+  schedule(now() + 5);
+  const late = { pluginId: 'later', v: version, value: { expiration: now() + 5 } };
+  schedule(null);
+  store.metadata.save({ class: 'Message', owner: 'd1' }, late);
+  expect(store.metadata.ofMessage('d1')).toMatchObject([{ value: { expiration: null } }]);
+});

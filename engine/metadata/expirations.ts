@@ -1,0 +1,81 @@
+import type { Engine } from '../engine';
+import type { MessageJSON, ThreadJSON } from '../model-json';
+import type { Expiration, MetadataOwner } from './stored-metadata';
+
+/** The packages that act on these load later than the engine starts; nobody would hear it earlier. */
+const AFTER_START = 15_000;
+/** Packages compare with the wall clock, and some want the moment to lie strictly in the past. */
+const AFTER_MOMENT = 100;
+/** Timers stand still while the computer sleeps, and very long ones ring at once. */
+const LONGEST_TIMER = 20_000;
+
+/**
+ * Tells the client when a moment has passed that a package has set on a message or conversation.
+ * Early is never heard again, and twice sends a scheduled message twice. A value that still stands
+ * at the next start was not acted on, and is told again then.
+ */
+export class Expirations {
+  private readonly told = new Map<string, number>();
+  private startedAt = Infinity;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly engine: Pick<Engine, 'metadata' | 'store'>) {}
+
+  start(): void {
+    this.startedAt = Date.now();
+    // Not at once: the change that sets the moment is not committed yet.
+    this.engine.metadata.onExpiration = () => this.checkIn(0);
+    this.checkIn(0);
+  }
+
+  end(): void {
+    clearTimeout(this.timer);
+    this.engine.metadata.onExpiration = () => undefined;
+  }
+
+  /** Call it also when the clock may have jumped. */
+  check(): void {
+    const { metadata, store } = this.engine;
+    // Whatever goes wrong now, there is another look.
+    this.checkIn(LONGEST_TIMER);
+    const now = Date.now();
+    const passed = Math.floor((now - AFTER_MOMENT) / 1000);
+    const isHeard = now >= this.startedAt + AFTER_START;
+    const messages = new Map<string, MessageJSON>();
+    const threads = new Map<string, ThreadJSON>();
+    for (const expiration of metadata.passed(passed)) {
+      // Whoever sets a moment while this engine runs is there to hear of it.
+      if (!isHeard && expiration.changedAt < this.startedAt) continue;
+      const key = `${expiration.class} ${expiration.owner} ${expiration.pluginId}`;
+      if (this.told.get(key) === expiration.expiration) continue;
+      const object = this.objectOf(expiration);
+      // Not read from the server yet, or out of date: the next look may find it.
+      if (!object?.metadata.some(item => isSame(item, expiration))) continue;
+      this.told.set(key, expiration.expiration);
+      if (object.__cls === 'Message') messages.set(object.id, object);
+      else threads.set(object.id, object);
+    }
+    if (messages.size > 0) store.tellExpired('Message', [...messages.values()]);
+    if (threads.size > 0) store.tellExpired('Thread', [...threads.values()]);
+
+    const next = (metadata.next(passed) ?? Infinity) * 1000 + AFTER_MOMENT;
+    const heard = isHeard ? Infinity : this.startedAt + AFTER_START;
+    this.checkIn(Math.min(next - now, heard - now, LONGEST_TIMER));
+  }
+
+  private checkIn(wait: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.check(), wait);
+  }
+
+  private objectOf({ class: className, owner }: MetadataOwner) {
+    const { store } = this.engine;
+    if (className === 'Message') return store.message(owner);
+    const threadId = store.threadKnowing(owner);
+    return threadId === undefined ? undefined : store.thread(threadId);
+  }
+}
+
+function isSame(item: MessageJSON['metadata'][number], { pluginId, expiration }: Expiration) {
+  return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
+}
