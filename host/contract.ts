@@ -173,12 +173,6 @@ export interface HostDialogs {
   messageBox(options: MessageBoxOptions, parent?: HostWindow): Promise<MessageBoxAnswer>;
   open(options: OpenDialogOptions, parent?: HostWindow): Promise<string[]>;
   save(options: SaveDialogOptions, parent?: HostWindow): Promise<string | undefined>;
-  /** Tells of work that takes a while, in a small window that only its caller can close. */
-  showStatus(status: { readonly title: string; readonly text: string }): StatusWindow;
-}
-
-export interface StatusWindow {
-  close(): void;
 }
 
 export interface HostShell {

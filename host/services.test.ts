@@ -284,18 +284,6 @@ describe('dialogs', () => {
     window.show();
   });
 
-  it('tell of work under way, and stay until it is done', async () => {
-    const status = test.host.dialogs.showStatus({ title: 'Updating', text: 'Nearly there...' });
-    const shown = await dialog();
-    await shown.getByText('Nearly there...').waitFor();
-    // The test tool would otherwise let the page go on our behalf.
-    shown.on('dialog', refusal => refusal.dismiss().catch(() => {}));
-    await shown.evaluate('void window.close()');
-    await setTimeout(200);
-    expect(shown.isClosed()).toBe(false);
-    status.close();
-  });
-
   it('choose files, which the page may then read', async () => {
     const chosen = ask('dialog:open', { properties: ['openFile'] });
     const chooser = await dialog();

@@ -22,7 +22,6 @@ export const dialogChannels = {
 /** What a dialog window is for, as its load settings say. */
 export type DialogContent =
   | { readonly kind: 'message-box'; readonly options: MessageBoxOptions }
-  | { readonly kind: 'status'; readonly text: string }
   | ({ readonly kind: 'file-chooser' } & FileChooserContent);
 
 export interface FileChooserContent {

@@ -1,4 +1,4 @@
-import type { HostWindow, StatusWindow } from '../contract';
+import type { HostWindow } from '../contract';
 import { PAGE_ORIGIN } from '../page-origin';
 import type { PageLink } from '../page-link';
 import type { AuxiliaryWindowOptions } from '../windows';
@@ -21,7 +21,6 @@ export interface DialogFrame {
 
 interface OpenDialog {
   readonly window: HostWindow;
-  readonly frame: DialogFrame;
   done(answer: unknown): void;
 }
 
@@ -57,42 +56,30 @@ export class DialogWindows {
 
   /** Resolves with what the person decided, or with nothing when they closed the window. */
   ask(content: DialogContent, frame: DialogFrame): Promise<unknown> {
-    return this.show(content, frame).answer;
-  }
-
-  /** A window whose page only tells something. */
-  tell(content: DialogContent, frame: DialogFrame): StatusWindow {
-    const { window } = this.show(content, frame);
-    window.on('close', event => event.preventDefault());
-    return { close: () => window.destroy() };
-  }
-
-  private show(content: DialogContent, frame: DialogFrame) {
     const window = this.options.createAuxiliaryWindow({
       address: PAGE_ORIGIN + DIALOG_PREFIX,
       loadSettings: { dialog: content },
       resizable: false,
       ...frame,
     });
-    const answer = new Promise<unknown>(resolve => {
+    return new Promise(resolve => {
       const done = (decision?: unknown) => {
         this.open.delete(window.id);
         resolve(decision);
         window.destroy();
       };
-      this.open.set(window.id, { window, frame, done });
+      this.open.set(window.id, { window, done });
       window.once('closed', () => done());
       // Nobody could answer any more.
       window.once('page-gone', () => done());
     });
-    return { window, answer };
   }
 
   /** Shown only now, so that it neither flashes nor changes its size before the person's eyes. */
   private ready(windowId: number, height: number) {
     const dialog = this.open.get(windowId);
     if (!dialog) return;
-    const { window, frame } = dialog;
+    const { window } = dialog;
     if (height > 0) window.setBounds({ height });
     window.center();
     window.show();

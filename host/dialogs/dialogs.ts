@@ -4,7 +4,7 @@ import type {
   OpenDialogOptions,
   SaveDialogOptions,
 } from '../../app/src/platform/dialog-options';
-import type { HostDialogs, HostWindow, StatusWindow } from '../contract';
+import type { HostDialogs, HostWindow } from '../contract';
 import type { OpenPlaces } from '../files/open-places';
 import type { PageServices } from '../page-services';
 import type { DialogWindows } from './dialog-windows';
@@ -58,10 +58,6 @@ export class Dialogs implements HostDialogs {
     const path = await this.options.choosers.save(options, parent, isDark);
     if (path) this.options.places.allow(path);
     return path;
-  }
-
-  showStatus({ title, text }: { readonly title: string; readonly text: string }): StatusWindow {
-    return this.options.windows.tell({ kind: 'status', text }, { title, width: 350, height: 90 });
   }
 
   /** Null when the page cannot show a box, or has gone before it was answered. */

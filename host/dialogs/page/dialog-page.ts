@@ -3,23 +3,12 @@ import type { MessageBoxOptions } from '../../../app/src/platform/dialog-options
 import { MessageBox } from '../../../app/src/platform/message-box';
 import { dialogChannels, type DialogContent, type FileChooserContent } from '../dialog-channels';
 import { FileChooser } from './file-chooser';
-import { showStatus } from './status';
 
 const host = window.quenbyHost!;
 const dialog = host.boot.loadSettings.dialog as DialogContent;
 document.documentElement.style.colorScheme = 'light dark';
 
-switch (dialog.kind) {
-  case 'message-box':
-    void showBox(dialog.options);
-    break;
-  case 'file-chooser':
-    void showChooser(dialog);
-    break;
-  case 'status':
-    showStatus(dialog.text);
-    host.send(dialogChannels.ready);
-}
+void (dialog.kind === 'message-box' ? showBox(dialog.options) : showChooser(dialog));
 
 async function showBox(options: MessageBoxOptions) {
   const box = new MessageBox(options, true);
