@@ -218,6 +218,9 @@ export interface HostEngines {
     options: MigrationOptions,
     observer?: { onOutput?(text: string): void },
   ): Promise<EngineOutcome>;
-  /** Stops every engine and waits for its end. To be awaited before the database is deleted. */
+  /**
+   * Stops every engine and waits for its end. To be awaited before the database is deleted; no
+   * further engine is started.
+   */
   endAll(): Promise<void>;
 }

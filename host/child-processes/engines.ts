@@ -17,7 +17,8 @@ const FAREWELL_MS = 1000;
 
 /** The sync engine's processes: the only place that knows how Drovan is started. */
 export class Engines implements HostEngines {
-  private readonly running = new Set<ChildProcess>();
+  private readonly running = new Map<ChildProcess, EngineMode>();
+  private isClosed = false;
 
   constructor(private readonly surroundings: EngineSurroundings) {}
 
@@ -54,21 +55,26 @@ export class Engines implements HostEngines {
   }
 
   async endAll(): Promise<void> {
-    await Promise.all(
-      [...this.running].map(engine => {
-        const ended = once(engine, 'exit');
-        engine.kill();
-        return ended;
-      }),
-    );
+    this.isClosed = true;
+    await this.end([...this.running.keys()]);
   }
 
-  /** The program ends. */
+  /** The program ends. A cache that is being emptied is emptied all the same. */
   async close(): Promise<void> {
-    await Promise.race([this.endAll(), setTimeout(FAREWELL_MS, undefined, { ref: false })]);
+    this.isClosed = true;
+    const ending = [...this.running].filter(([, mode]) => mode !== 'reset');
+    const ended = this.end(ending.map(([engine]) => engine));
+    await Promise.race([ended, setTimeout(FAREWELL_MS, undefined, { ref: false })]);
+  }
+
+  private async end(engines: readonly ChildProcess[]) {
+    const exits = engines.map(engine => once(engine, 'exit'));
+    for (const engine of engines) engine.kill();
+    await Promise.all(exits);
   }
 
   private spawn(mode: EngineMode, options: EngineOptions | MigrationOptions): ChildProcess {
+    if (this.isClosed) throw new Error('No engine is started any more: the program is ending');
     const { configDirPath, resourcePath } = this.surroundings;
     const account = 'account' in options ? options.account : undefined;
     const { QUENBY_DEBUGGING_PORT: _port, ...environment } = process.env;
@@ -88,7 +94,7 @@ export class Engines implements HostEngines {
       },
     );
     if (engine.pid !== undefined) {
-      this.running.add(engine);
+      this.running.set(engine, mode);
       engine.once('exit', () => this.running.delete(engine));
     }
     if ('account' in options) {
