@@ -24,9 +24,13 @@ export class ModelDatabase implements QueryDatabase {
   readonly sqlite: Database.Database;
   /** The statements of the queries run so far. */
   readonly log: string[] = [];
-  private readonly directory = mkdtempSync(join(tmpdir(), 'quenby-models-'));
+  private readonly directory: string;
+  private readonly isOwnDirectory: boolean;
 
-  constructor() {
+  /** @param directory where a window looks for it; otherwise a folder that goes with it */
+  constructor(directory?: string) {
+    this.directory = directory ?? mkdtempSync(join(tmpdir(), 'quenby-models-'));
+    this.isOwnDirectory = !directory;
     registerModelClasses();
     DatabaseObjectRegistry.register('Task', () => Task);
     this.sqlite = new Database(join(this.directory, 'larchfield.db'));
@@ -62,11 +66,12 @@ export class ModelDatabase implements QueryDatabase {
 
   close(): void {
     this.sqlite.close();
-    rmSync(this.directory, { recursive: true });
+    if (this.isOwnDirectory) rmSync(this.directory, { recursive: true });
   }
 
   private change(type: 'persist' | 'unpersist', models: readonly Model[]): ChangeRecord {
-    const klass = models[0]!.ctor;
+    const { ctor } = models[0]!;
+    const klass = ctor.SubclassesUseModelTable ?? ctor;
     const build = type === 'persist' ? buildPersistStatements : buildUnpersistStatements;
     const change = build(
       klass,
