@@ -16,12 +16,13 @@ export type OutgoingDraft = Pick<
   | 'files'
   | 'plaintext'
   | 'rthMsgId'
+  | 'fwdMsgId'
 > & { readonly body: string };
 
 export interface ComposeOptions {
   /** In Unix seconds. */
   readonly date: number;
-  /** The References of the message that is answered, oldest first. */
+  /** The References of the message that is answered or forwarded, oldest first. */
   readonly references?: readonly string[];
   /** Where the content of a file lies. */
   pathOf(file: FileJSON): string;
@@ -40,8 +41,10 @@ const MOST_REFERENCES = 20;
 
 /** The whole message, ready to be sent or stored. Files are read while it is. */
 export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): Readable {
-  const { hMsgId, rthMsgId, body, plaintext, subject, files } = draft;
-  const answered = rthMsgId ? [...(options.references ?? []), rthMsgId] : [];
+  const { hMsgId, rthMsgId, fwdMsgId, body, plaintext, subject, files } = draft;
+  // A forward is no answer, but it stays in the conversation on every computer of the user.
+  const related = rthMsgId || fwdMsgId;
+  const conversation = related ? [...(options.references ?? []), related] : [];
   const composer = new MailComposer({
     messageId: bracketed(hMsgId),
     date: new Date(options.date * 1000),
@@ -52,7 +55,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     replyTo: mailboxes(draft.replyTo),
     subject: oneLine(subject),
     ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
-    references: shortened([...new Set(answered)]).map(bracketed),
+    references: shortened([...new Set(conversation)]).map(bracketed),
     text: plaintext ? body : visibleText(body, { showsLinks: true }),
     ...(!plaintext && { html: body }),
     attachments: files.map(file => attachmentOf(file, draft, options)),

@@ -57,7 +57,6 @@ export class HeaderFields {
 
   private decoded(value: string): string {
     const line = value.replace(/\r?\n(?=[ \t])/g, '').trim();
-    // eslint-disable-next-line no-control-regex
     if (/^[\x20-\x7e\t]*$/.test(line)) return line;
     return textOfBytes(Buffer.from(line, 'latin1'), this.charset());
   }

@@ -113,9 +113,9 @@ class MessageReader {
     const texts = new Map<string, Buffer[]>();
     for (const { node } of this.places.values()) node.size ??= 0;
     for (const [part, pieces] of this.texts) {
-      // Without a boundary that is found there are no parts: then all of it is text.
-      if (part.type.startsWith('multipart/') && part.childNodes.length === 0)
-        part.type = 'text/plain';
+      const hasNoParts = part.type.startsWith('multipart/') && part.childNodes.length === 0;
+      // The line that parts them is missing: then all of it is text.
+      if (hasNoParts) part.type = 'text/plain';
       texts.set(partNumber(part), pieces);
     }
     const structure = readStructure(root, this.owner);
