@@ -1,6 +1,6 @@
 import { execFile, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -11,21 +11,36 @@ import { openedDebuggingPort } from '../host/chromium';
 import { spawnTied, stopProcess } from './tied-process';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const START_LIMIT_MS = 30_000;
+const LIMIT_MS = 30_000;
 
 export interface BuiltClient {
   /** The folder of the runnable program, with everything that belongs to it. */
   readonly path: string;
+  /** Another one that a test may change. */
+  copy(): Promise<BuiltClient>;
   remove(): Promise<void>;
 }
 
 /** Builds the program from the present sources, beside the one that somebody may be using. */
 export async function buildClient(): Promise<BuiltClient> {
+  const client = await folderForClient();
+  const env = { ...process.env, QUENBY_DIST: client.path };
+  await promisify(execFile)(process.execPath, [join(root, 'scripts', 'build.mjs')], { env });
+  return client;
+}
+
+async function folderForClient(): Promise<BuiltClient> {
   const folder = await mkdtemp(join(tmpdir(), 'quenby-build-'));
   const path = join(folder, 'dist');
-  const env = { ...process.env, QUENBY_DIST: path };
-  await promisify(execFile)(process.execPath, [join(root, 'scripts', 'build.mjs')], { env });
-  return { path, remove: () => rm(folder, { recursive: true, force: true }) };
+  return {
+    path,
+    async copy() {
+      const other = await folderForClient();
+      await cp(path, other.path, { recursive: true, verbatimSymlinks: true });
+      return other;
+    },
+    remove: () => rm(folder, { recursive: true, force: true }),
+  };
 }
 
 export interface ClientOptions {
@@ -55,7 +70,7 @@ export function spawnClient(options: ClientOptions): ClientProcess {
     ['--no-warnings', join(program, 'main.js'), '--config-dir-path', configDir, ...args],
     {
       cwd: workingDirectory,
-      env: { ...process.env, ...env },
+      env: { ...process.env, ...env, QUENBY_DEBUGGING_PORT: '0' },
       stdio: ['ignore', 'pipe', 'pipe'],
     },
   );
@@ -73,38 +88,26 @@ export function spawnClient(options: ClientOptions): ClientProcess {
   };
 }
 
-export interface Client extends ClientProcess {
+export interface ClientWindows {
   readonly browser: Browser;
   /** The pages of all windows, also of those that are out of sight. */
   windows(): Page[];
-  /** The page of the window with this key, as soon as its scripts have run. */
+  /** The page of the window with this key, as soon as it is there. */
   window(key: string): Promise<Page>;
+  /** A question that the program asks in a window of its own. */
+  dialog(): Promise<Page>;
 }
+
+export interface Client extends ClientProcess, ClientWindows {}
 
 /** Starts the program and attaches to its windows. */
 export async function startClient(options: ClientOptions): Promise<Client> {
-  const profile = join(options.configDir, 'browser');
-  // Left behind by an earlier start.
-  await rm(join(profile, 'DevToolsActivePort'), { force: true });
-  const client = spawnClient({ ...options, env: { ...options.env, QUENBY_DEBUGGING_PORT: '0' } });
+  const client = spawnClient(options);
   try {
-    const port = await until(() => openedDebuggingPort(profile).catch(() => 0), client);
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    const windows = () =>
-      browser.contexts().flatMap(context => context.pages().filter(page => keyOf(page) !== null));
-    return Object.assign(client, {
-      browser,
-      windows,
-      async window(key: string) {
-        const page = await until(
-          () => windows().find(candidate => keyOf(candidate) === key),
-          client,
-        );
-        await page.waitForLoadState();
-        return page;
-      },
+    const windows = await attachToClient(options.configDir, client);
+    return Object.assign(client, windows, {
       async stop() {
-        await browser.close();
+        await windows.browser.close();
         await stopProcess(client.process);
       },
     });
@@ -114,19 +117,69 @@ export async function startClient(options: ClientOptions): Promise<Client> {
   }
 }
 
-function keyOf(page: Page): string | null {
-  return new URL(page.url()).searchParams.get('window');
+/** Attaches to whichever program works with a configuration directory, or soon will. */
+export async function attachToClient(
+  configDir: string,
+  client?: ClientProcess,
+): Promise<ClientWindows> {
+  const browser = await until(client, () => attachedBrowser(join(configDir, 'browser')));
+  const pages = () => browser.contexts().flatMap(context => context.pages());
+  const find = async (isWanted: (url: URL) => boolean) => {
+    const page = await until(client, () => pages().find(each => isWanted(new URL(each.url()))));
+    await page.waitForLoadState();
+    return page;
+  };
+  return {
+    browser,
+    windows: () => pages().filter(page => keyOf(new URL(page.url())) !== null),
+    window: key => find(url => keyOf(url) === key),
+    dialog: () => find(url => url.pathname.startsWith('/dialog')),
+  };
+}
+
+const keyOf = (url: URL) => url.searchParams.get('window');
+
+/** Null while there is none; the port may still be that of an earlier one. */
+async function attachedBrowser(profile: string): Promise<Browser | null> {
+  try {
+    const port = await openedDebuggingPort(profile);
+    return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
+  } catch {
+    return null;
+  }
+}
+
+/** Presses a button whose window may be gone before the click has been reported. */
+export async function press(page: Page, name: string): Promise<void> {
+  const button = page.getByRole('button', { name });
+  await button.waitFor();
+  await button.click().catch(error => {
+    if (!page.isClosed()) throw error;
+  });
+}
+
+/** Ends the program that took the place of one that a test had started. */
+export async function stopSuccessor(configDir: string): Promise<void> {
+  for (const pid of await readdir('/proc')) {
+    if (!/^\d+$/.test(pid)) continue;
+    const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
+    if (!command.includes('main.js') || !command.includes(configDir)) continue;
+    process.kill(Number(pid));
+    while ((await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')) !== '') {
+      await setTimeout(20);
+    }
+  }
 }
 
 /** Tries again and again, but not after the program has ended. */
 async function until<Result>(
+  client: ClientProcess | undefined,
   find: () => Result | Promise<Result>,
-  client: ClientProcess,
 ): Promise<NonNullable<Result>> {
-  for (const deadline = Date.now() + START_LIMIT_MS; Date.now() < deadline; await setTimeout(20)) {
+  for (const deadline = Date.now() + LIMIT_MS; Date.now() < deadline; await setTimeout(20)) {
     const found = await find();
     if (found) return found;
-    if (client.process.exitCode !== null) break;
+    if (client && client.process.exitCode !== null) break;
   }
-  throw new Error(`The client did not get that far. It printed:\n${client.output}`);
+  throw new Error(`The client did not get that far. It printed:\n${client?.output ?? ''}`);
 }

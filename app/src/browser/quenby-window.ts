@@ -192,8 +192,16 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
     return settings;
   }
 
+  /** Whatever its settings say: a window that Wayland has never shown cannot be brought forward. */
+  private showAtOnce() {
+    if (this.isVisible()) return;
+    this.show();
+    if (this.loadSettings().initializeInBackground) this.waitForLoad(() => this.hide());
+    else this.focus();
+  }
+
   private listen() {
-    const { host, devMode, closing } = this.surroundings;
+    const { host, devMode, isWayland, closing } = this.surroundings;
     const window = this.hostWindow;
     window.on('close', event => closing(this, event));
     window.on('focus', () => window.send('browser-window-focus'));
@@ -203,6 +211,7 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
       this.hasBeenShown = true;
       window.send('browser-window-show');
     });
+    if (isWayland) window.once('page-loaded', () => this.showAtOnce());
     askAboutBrokenPage(this, host.dialogs, devMode);
   }
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { attachmentFiles, folderFiles, pageFiles } from '../../../host/folder-files';
 import { ATTACHMENT_HOST } from '../../../host/schemes';
+import { getFirstExistingPath, xdgDataPaths } from './xdg-data-paths';
 
 interface ServedFolders {
   readonly configDirPath: string;
@@ -25,6 +26,12 @@ export function servePages(
   ]);
   host.serve('/', pageFiles(join(resourcePath, 'static')), 'public');
   host.serve('/packages/', packages, 'pages');
+  // The desktop's icon theme may have its own picture of us. The page names it, and Chromium gives it
+  // to the window.
+  const icon =
+    getFirstExistingPath(xdgDataPaths(), join('pixmaps', 'quenby.png')) ??
+    join(resourcePath, 'static', 'images', 'quenby.png');
+  host.serve('/window-icon', () => ({ contentType: 'image/png', body: { file: icon } }), 'public');
   host.serveScheme('*', packages);
   host.serveScheme(ATTACHMENT_HOST, attachmentFiles(join(configDirPath, 'files')));
 }

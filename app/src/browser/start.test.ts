@@ -1,9 +1,22 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, afterEach, expect, it } from 'vitest';
-import { buildClient, startClient, type BuiltClient } from '../../../testing/client';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import {
+  attachToClient,
+  buildClient,
+  press,
+  spawnClient,
+  startClient,
+  stopSuccessor,
+  type BuiltClient,
+  type ClientOptions,
+} from '../../../testing/client';
 import { startDisplay, type TestDisplay } from '../../../testing/display';
+
+vi.setConfig({ testTimeout: 90_000 });
+
+const WITH_ACCOUNT = '{"*": {"accounts": [{"id": "a"}]}}';
 
 let program: BuiltClient;
 let display: TestDisplay;
@@ -16,19 +29,111 @@ afterAll(async () => {
   await Promise.all([program.remove(), display.stop()]);
 });
 beforeEach(async () => {
-  configDir = await mkdtemp(join(tmpdir(), 'quenby-config-'));
+  configDir = join(await mkdtemp(join(tmpdir(), 'quenby-')), 'config');
 });
-afterEach(() => rm(configDir, { recursive: true, force: true, maxRetries: 3 }));
+afterEach(async () => {
+  await stopSuccessor(configDir);
+  await rm(join(configDir, '..'), { recursive: true, force: true, maxRetries: 5 });
+});
 
-const start = () =>
-  startClient({ program: program.path, configDir, env: { DISPLAY: display.name } });
+const options = (more: Partial<ClientOptions> = {}): ClientOptions => ({
+  program: program.path,
+  configDir,
+  env: { DISPLAY: display.name },
+  ...more,
+});
+const modeOf = async (path: string) => ((await stat(path)).mode & 0o777).toString(8);
 
-it('opens account setup first, and the main window for whoever has an account', async () => {
-  const first = await start();
-  await first.window('onboarding');
-  await first.stop();
-  await writeFile(join(configDir, 'config.json'), '{"*": {"accounts": [{"id": "a"}]}}');
-  const second = await start();
-  await second.window('default');
+it('begins in private files, with account setup', async () => {
+  const client = await startClient(options());
+  await client.window('onboarding');
+  expect(await modeOf(configDir)).toBe('700');
+  for (const name of await readdir(configDir)) {
+    expect(await modeOf(join(configDir, name)), name).toMatch(/^[67]00$/);
+  }
+  const [template, config] = await Promise.all(
+    [join(program.path, 'dot-quenby'), configDir].map(folder =>
+      readFile(join(folder, 'config.json'), 'utf8'),
+    ),
+  );
+  expect(config).toBe(template);
+  await client.stop();
+});
+
+it('hands a second start to the first, with its paths as they were meant there', async () => {
+  await mkdir(configDir, { recursive: true });
+  await writeFile(join(configDir, 'config.json'), WITH_ACCOUNT);
+  const client = await startClient(options());
+  const page = await client.window('default');
+  await page.evaluate(() => {
+    const heard = ((window as any).heard = [] as unknown[]);
+    for (const channel of ['mailto', 'mailfiles', 'openThreadFromWeb']) {
+      window.quenbyHost!.on(channel, detail => heard.push([channel, detail]));
+    }
+  });
+  const workingDirectory = await realpath(tmpdir());
+  const second = spawnClient(
+    options({
+      args: ['mailto:ann@example.com?subject=Hi', './notes.txt', 'quenby://thread?subject=Hi'],
+      workingDirectory,
+    }),
+  );
+  expect(await second.ended).toBe(1);
+  expect(second.output).toBe('Exiting because another instance of the app is already running.\n');
+  await expect
+    .poll(() => page.evaluate(() => (window as any).heard), { timeout: 10_000 })
+    .toEqual([
+      ['mailfiles', [join(workingDirectory, 'notes.txt')]],
+      ['mailto', 'mailto:ann@example.com?subject=Hi'],
+      ['openThreadFromWeb', 'quenby://thread?subject=Hi'],
+    ]);
+  await client.stop();
+});
+
+it('asks what to do about broken settings, and leaves them alone when told to quit', async () => {
+  const config = join(configDir, 'config.json');
+  const broken = '{"*": {"accounts": [}';
+  await mkdir(configDir, { recursive: true });
+  await writeFile(config, broken);
+
+  const first = await startClient(options());
+  await press(await first.dialog(), 'Quit');
+  expect(await first.ended).toBe(0);
+  expect(await readFile(config, 'utf8')).toBe(broken);
+
+  const second = await startClient(options());
+  await press(await second.dialog(), 'Try Again');
+  await press(await second.dialog(), 'Reset Configuration');
+  await second.window('onboarding');
+  expect(JSON.parse(await readFile(config, 'utf8'))['*'].env).toBe('production');
   await second.stop();
-}, 60_000);
+});
+
+it('says what is wrong with a missing engine', async () => {
+  const other = await program.copy();
+  await rm(join(other.path, 'drovan'));
+  const client = await startClient(options({ program: other.path }));
+  const dialog = await client.dialog();
+  await dialog.getByText('Quenby could not find the drovan process.').waitFor();
+  expect(await dialog.getByRole('button').count()).toBe(1);
+  await press(dialog, 'Quit');
+  expect(await client.ended).toBe(0);
+  await other.remove();
+});
+
+it('builds a broken mail database anew when it may', async () => {
+  const database = join(configDir, 'larchfield.db');
+  await mkdir(configDir, { recursive: true });
+  await writeFile(database, 'This is no database.'.repeat(1000));
+  await writeFile(`${database}-wal`, 'left behind');
+  const first = await startClient(options());
+  const dialog = await first.dialog();
+  await dialog.getByText('We encountered a problem with your local email database.').waitFor();
+  await press(dialog, 'Rebuild');
+  expect(await first.ended).toBe(0);
+
+  const successor = await attachToClient(configDir);
+  await successor.window('onboarding');
+  expect((await readFile(database)).subarray(0, 15).toString()).toBe('SQLite format 3');
+  await successor.browser.close();
+});

@@ -1,0 +1,193 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import {
+  attachToClient,
+  buildClient,
+  spawnClient,
+  press,
+  startClient,
+  type BuiltClient,
+  type Client,
+} from '../../../testing/client';
+import { startDisplay, type TestDisplay } from '../../../testing/display';
+import type { LoadSettings } from '../load-settings';
+import type { HostState } from '../platform/host-page';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let program: BuiltClient;
+let display: TestDisplay;
+let configDir: string;
+let client: Client;
+let main: Page;
+
+beforeAll(async () => {
+  [program, display, configDir] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+});
+afterAll(async () => {
+  await client.stop();
+  await Promise.all([program.remove(), display.stop()]);
+  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+});
+beforeEach(async () => {
+  if (client?.process.exitCode === null) return;
+  await writeFile(join(configDir, 'config.json'), '{"*": {"accounts": [{"id": "a"}]}}');
+  client = await startClient(options());
+  main = await client.window('default');
+  await shows(main, true);
+});
+
+const options = () => ({
+  program: program.path,
+  configDir,
+  env: { DISPLAY: display.name },
+});
+const send = (page: Page, channel: string, ...args: unknown[]) =>
+  page.evaluate(([name, rest]) => window.quenbyHost!.send(name, ...rest), [channel, args] as const);
+const settingsInFile = async () =>
+  JSON.parse(await readFile(join(configDir, 'config.json'), 'utf8'))['*'];
+const stateOf = (page: Page): Promise<HostState> => page.evaluate(() => window.quenbyHost!.state);
+const settingsOf = (page: Page): Promise<LoadSettings> =>
+  page.evaluate(() => window.quenbyHost!.boot.loadSettings) as Promise<any>;
+/** Waits until the window is in sight, or out of it. */
+const shows = (page: Page, isVisible: boolean) =>
+  expect
+    .poll(async () => (await stateOf(page)).window.isVisible, { timeout: 15_000 })
+    .toBe(isVisible);
+const until = (condition: () => unknown) =>
+  expect.poll(condition, { timeout: 15_000 }).toBeTruthy();
+const reload = async (page: Page) => {
+  await page.evaluate(() => ((window as any).isOld = true));
+  await send(page, 'call-webcontents-method', 'reload');
+  await until(() => page.evaluate(() => !('isOld' in window)).catch(() => false));
+};
+/** The tool takes a page that has once crashed for lost. Only a new connection finds it alive. */
+const mainWindowAgain = () =>
+  vi.waitFor(
+    async () => {
+      const { windows } = await attachToClient(configDir, client);
+      const page = windows().find(each => each.url().includes('=default'))!;
+      await stateOf(page);
+      return page;
+    },
+    { timeout: 20_000, interval: 300 },
+  );
+const crash = async (page: Page) => {
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.crash').catch(() => {});
+};
+const spare = () => client.windows().find(page => page.url().includes('emptyWindow'));
+
+it('opens a composer in the spare window, and prepares the next', async () => {
+  await until(spare);
+  const before = spare()!;
+  await before.evaluate(() => ((window as any).isSpare = true));
+  const options = { windowKey: 'composer-1', windowType: 'composer', width: 700, height: 500 };
+  await send(main, 'new-window', { ...options, resourcePath: '/etc', frame: true });
+  const composer = await client.window('composer-1');
+  await shows(composer, true);
+  expect(await composer.evaluate(() => (window as any).isSpare)).toBe(true);
+  expect((await stateOf(composer)).window.bounds).toMatchObject({ width: 700, height: 500 });
+  await until(() => spare() && spare() !== before);
+
+  // Asked for again, it only comes forward; and a reload begins with the new settings.
+  const count = client.windows().length;
+  await send(main, 'new-window', options);
+  await reload(composer);
+  expect(await settingsOf(composer)).toMatchObject({
+    windowType: 'composer',
+    frame: false,
+    resourcePath: program.path,
+  });
+  expect(client.windows().length).toBe(count);
+  await send(composer, 'call-window-method', 'close'); // not for pages to call
+  await composer.evaluate(() => window.close());
+  await until(() => composer.isClosed());
+});
+
+it('hides the main window on closing, and shows it when the program is started again', async () => {
+  await main.evaluate(() => window.close());
+  await shows(main, false);
+  const withLink = spawnClient({ ...options(), args: ['mailto:ann@example.com'] });
+  await withLink.ended;
+  expect((await stateOf(main)).window.isVisible).toBe(false);
+  await spawnClient(options()).ended;
+  await shows(main, true);
+});
+
+it('closes account setup when the main window has taken over', async () => {
+  await send(main, 'command', 'application:add-account', {
+    existingAccountJSON: { id: 'a', settings: { imap_host: 'x', imap_password: 'secret' } },
+  });
+  const setup = await client.window('onboarding');
+  await shows(setup, true);
+  await reload(setup);
+  const { title, windowProps } = await settingsOf(setup);
+  expect(title).toBe('Add Account');
+  expect(windowProps).toEqual({
+    addingAccount: true,
+    existingAccountJSON: { id: 'a', settings: { imap_host: 'x' } },
+  });
+  await send(setup, 'account-setup-successful');
+  await until(() => setup.isClosed());
+});
+
+it('asks about a crashed window, and loads the main window again without asking', async () => {
+  await send(main, 'command', 'application:show-tasks');
+  const tasks = await client.window('tasks');
+  await shows(tasks, true);
+  await crash(tasks);
+  const dialog = await client.dialog();
+  await dialog.getByText('Quenby has crashed').waitFor();
+  await press(dialog, 'Close Window');
+  await until(() => tasks.isClosed());
+
+  await crash(main);
+  main = await mainWindowAgain();
+  await shows(main, true);
+});
+
+it('returns to the usual theme when one is broken and the person agrees', async () => {
+  const error = { message: 'The theme cannot be read', detail: 'line 3' };
+  await send(main, 'encountered-theme-error', error);
+  await press(await client.dialog(), 'Reset Theme');
+  await until(async () => (await settingsInFile()).core.theme === '');
+});
+
+it('comes back with its main window when Chromium is killed', async () => {
+  const { pid } = client.process;
+  const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
+  for (const child of children.trim().split(' ')) {
+    const command = await readFile(`/proc/${child}/cmdline`, 'utf8');
+    if (command.includes('chromium')) process.kill(Number(child), 'SIGKILL');
+  }
+  await until(() => main.isClosed());
+  main = await mainWindowAgain();
+  await shows(main, true);
+});
+
+it('lets every page finish before the last window closed ends the program', async () => {
+  // Chromium asks no page that has just been loaded.
+  await until(() => main.evaluate(() => navigator.userActivation.hasBeenActive));
+  await main.evaluate(() => {
+    const host = window.quenbyHost!;
+    host.sendSync('config:set-raw-value', 'core.workspace.systemTray', false);
+    host.onPrepareUnload(done => {
+      setTimeout(() => {
+        host.sendSync('config:set-raw-value', 'draft', 'saved');
+        done();
+      }, 700);
+      return false;
+    });
+    window.close();
+  });
+  expect(await client.ended).toBe(0);
+  expect((await settingsInFile()).draft).toBe('saved');
+});
