@@ -120,14 +120,15 @@ describe('readHeaders', () => {
     },
   );
 
-  it('takes no longer than the header is long', () => {
-    const start = performance.now();
-    for (const piece of ['=?utf-8?Q?a', '=?utf-8?Q?a?= ', '<a@', ' \r\n ', '(', '"', 'a@b, ']) {
+  // Work that grows faster than the header runs far beyond the time limit of a test.
+  it.each(['=?utf-8?Q?a', '=?utf-8?Q?a?= ', '<a@', ' \r\n ', '(', '"', 'a@b, '])(
+    'is done in time with a header full of %j',
+    piece => {
       const value = piece.repeat(200_000 / piece.length);
-      read(`Subject: ${value}\r\nTo: ${value}\r\nReferences: ${value}\r\nDate: ${value}`);
-    }
-    expect(performance.now() - start).toBeLessThan(3000);
-  });
+      const header = `To: ${value}\r\nReferences: ${value}\r\nDate: ${value}\r\nSubject: ${value}`;
+      expect(read(header).date).toBe(ARRIVAL.time);
+    },
+  );
 });
 
 describe('messageKey', () => {

@@ -31,22 +31,16 @@ describe('visibleText', () => {
     );
   });
 
-  it('stops when it has enough, and never takes longer than the HTML is long', () => {
+  it('stops when it has enough', () => {
     expect(visibleText('<p>word '.repeat(1000), { maxLength: 10 })).toBe('word\n\nword');
-    const start = performance.now();
-    for (const piece of [
-      '<',
-      '<a ',
-      '<!--',
-      '<style>',
-      '<div hidden>',
-      '<b "',
-      '<p>',
-      '<blockquote>x',
-      '&',
-    ]) {
-      visibleText(piece.repeat(1_000_000 / piece.length));
-    }
-    expect(performance.now() - start).toBeLessThan(4000);
   });
+
+  // Work that grows faster than the HTML runs far beyond the time limit of a test.
+  it.each(['<', '<a ', '<!--', '<style>', '<div hidden>', '<b "', '<p>', '<blockquote>x', '&'])(
+    'is done in time with HTML full of %j',
+    piece => {
+      const html = piece.repeat(1_000_000 / piece.length);
+      expect(visibleText(html).length).toBeLessThanOrEqual(html.length);
+    },
+  );
 });
