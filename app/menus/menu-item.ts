@@ -13,6 +13,8 @@ export interface MenuItem {
   visible?: boolean;
   checked?: boolean;
   hideWhenDisabled?: boolean;
+  /** Goes together with the items that one package has added to it, even when others stay. */
+  isOptional?: boolean;
   accelerator?: string;
   submenu?: MenuItem[];
   /** Put there for one of the person's accounts. */

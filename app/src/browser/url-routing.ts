@@ -32,8 +32,7 @@ export function routeUrl(url: string, windowManager: WindowManager) {
   if (host.startsWith('notification-')) {
     handleNotificationLink(link);
   } else if (host === 'open-inbox' || host === 'open-preferences') {
-    main.show();
-    main.focus();
+    main.showWhenLoaded();
     if (host === 'open-preferences') main.sendMessage('open-preferences');
   } else if (host === 'plugins') {
     main.sendMessage('changePluginStateFromUrl', url);

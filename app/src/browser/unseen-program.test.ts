@@ -1,0 +1,42 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { UnseenProgram } from './unseen-program';
+
+let isSeen: boolean;
+let hasMainWindow: boolean;
+const quit = vi.fn();
+let program: UnseenProgram;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  quit.mockReset();
+  program = new UnseenProgram({ isSeen: () => isSeen, hasMainWindow: () => hasMainWindow, quit });
+});
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  // seen, main window, ends
+  [false, false, 1],
+  [false, true, 0],
+  [true, false, 0],
+])('with a window in sight: %s, a main window: %s, ends %i times', (seen, main, times) => {
+  [isSeen, hasMainWindow] = [seen, main];
+  program.checkLater();
+  vi.advanceTimersByTime(20_000);
+  program.checkLater(); // another window has closed: the time begins anew
+  vi.advanceTimersByTime(24_000);
+  expect(quit).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(1000);
+  expect(quit).toHaveBeenCalledTimes(times);
+});
+
+it('sends what can still be taken back before it ends, unless somebody returns', () => {
+  [isSeen, hasMainWindow] = [false, true];
+  program.windowGone();
+  vi.advanceTimersByTime(89_000);
+  program.shown();
+  vi.advanceTimersByTime(89_000);
+  expect(quit).not.toHaveBeenCalled();
+  program.windowGone();
+  vi.advanceTimersByTime(90_000);
+  expect(quit).toHaveBeenCalledTimes(1);
+});
