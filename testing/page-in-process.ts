@@ -17,6 +17,7 @@ import type { HostWindow } from '../host/contract';
 import { DatabaseReaders } from '../host/database/database-readers';
 import { answerFileRequests } from '../host/files/page-files';
 import { OpenPlaces } from '../host/files/open-places';
+import { answerHttpRequests } from '../host/http-client';
 import { textOfValue, valueOfText } from '../host/messages/copies';
 import type { PageLink, WindowHandler } from '../host/page-link';
 import { PageServices } from '../host/page-services';
@@ -36,8 +37,8 @@ export interface PageOptions {
 
 /**
  * What the modules of a window find around them: real settings, and the host's real database
- * readers, engines and files. Only the window is missing: they run in the test's own process. To be
- * opened before they are imported, since stores look around when they load.
+ * readers, engines, files and requests. Only the window is missing: they run in the test's own
+ * process. To be opened before they are imported, since stores look around when they load.
  */
 export class PageInProcess {
   readonly config: Config;
@@ -133,6 +134,7 @@ export class PageInProcess {
     const pages = new PageServices({ onPage } as PageLink, () => hostWindow);
     answerEngineRequests(pages, this.engines);
     answerFileRequests(pages, places);
+    answerHttpRequests(pages);
     pages.answer('database:open', (window, options) => this.readers.open(window.id, options));
     pages.answer('database:query', (window, sql, values = [], isBackground = false) =>
       this.readers.query(window.id, isBackground ? 'background' : 'foreground', { sql, values }),

@@ -1,0 +1,62 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { PageInProcess, type PageOptions } from '../../../../testing/page-in-process';
+
+let page: PageInProcess;
+let IdentityStore: typeof import('./identity-store').IdentityStore;
+const triggered = vi.fn();
+
+async function open(options: PageOptions = {}) {
+  vi.resetModules();
+  page = await PageInProcess.open(options);
+  ({ IdentityStore } = await import('./identity-store'));
+  IdentityStore.listen(triggered);
+}
+afterEach(async () => {
+  triggered.mockClear();
+  await page.close();
+});
+
+it('keeps the token with the secrets, and knows it again after a start', async () => {
+  await open();
+  expect(IdentityStore.identity()).toBeNull();
+  await IdentityStore.saveIdentity({ id: 'i', firstName: 'Ann', token: 'secret' });
+  expect(page.config.get('identity')).toEqual({ id: 'i', firstName: 'Ann' });
+  expect(page.secrets).toEqual({ 'Quenby Account': 'secret' });
+  await vi.waitUntil(() => triggered.mock.calls.length);
+
+  await IdentityStore.saveIdentity({ id: 'i', firstName: 'Annie' });
+  expect(IdentityStore.identity()).toEqual({ id: 'i', firstName: 'Annie', token: 'secret' });
+  const copy = IdentityStore.identity() as { firstName: string };
+  copy.firstName = 'Bob';
+  expect(IdentityStore.identity()!.firstName).toBe('Annie');
+});
+
+it('follows other windows, and is not fooled by a token that comes late', async () => {
+  await open({ settings: { identity: { id: 'i' } }, secrets: { 'Quenby Account': 'secret' } });
+  await vi.waitUntil(() => IdentityStore.identityId());
+  expect(IdentityStore.identity()).toEqual({ id: 'i', token: 'secret' });
+  const other = page.configOfWindow();
+  other.set('identity', { id: 'j' });
+  other.set('identity', null);
+  await new Promise(resolve => setTimeout(resolve, 10));
+  expect(IdentityStore.identity()).toBeNull();
+});
+
+it('signs out and starts the program anew', async () => {
+  await open({ settings: { identity: { id: 'i' } }, secrets: { 'Quenby Account': 'secret' } });
+  const { Actions } = await import('../actions');
+  Actions.logoutQuenbyIdentity();
+  await vi.waitFor(() =>
+    expect(page.sent).toEqual([['application:relaunch'], ['command', 'application:quit']]),
+  );
+  expect(page.secrets).toEqual({});
+  expect(page.config.get('identity')).toBeFalsy();
+});
+
+it('leads to pages of the service', async () => {
+  await open();
+  expect(await IdentityStore.fetchSingleSignOnURL('/plans')).toMatch(/^https:\/\/[^/]+\/plans$/);
+  await expect(IdentityStore.fetchSingleSignOnURL('plans')).rejects.toThrow(
+    'fetchSingleSignOnURL: path must start with a leading slash.',
+  );
+});

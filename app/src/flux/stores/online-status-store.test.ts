@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PageInProcess } from '../../../../testing/page-in-process';
+
+let page: PageInProcess;
+let OnlineStatusStore: typeof import('./online-status-store').OnlineStatusStore;
+const triggered = vi.fn();
+const sendSyncMailNow = vi.fn();
+
+async function open(windowType: string) {
+  const accounts = ['ann', 'ben'].map(id => ({ id, emailAddress: `${id}@a.b`, __cls: 'Account' }));
+  page = await PageInProcess.open({ windowType, settings: { accounts } });
+  Object.assign(AppEnv, { drovanBridge: { sendSyncMailNow } });
+  vi.resetModules();
+  vi.useFakeTimers();
+  ({ OnlineStatusStore } = await import('./online-status-store'));
+  OnlineStatusStore.listen(() => triggered(OnlineStatusStore.isOnline()));
+}
+beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
+afterEach(async () => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  triggered.mockReset();
+  sendSyncMailNow.mockReset();
+  await page.close();
+});
+
+const report = (accountId: string, connectionError: boolean) =>
+  OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError });
+
+it('is online while all accounts are, and wakes the others when one comes back', async () => {
+  await open('default');
+  report('ann', false);
+  report('ann', true);
+  report('ben', true);
+  report('ben', true);
+  expect(triggered.mock.calls).toEqual([[false]]);
+  report('ann', false);
+  report('ben', false);
+  expect(triggered.mock.calls).toEqual([[false], [true]]);
+  expect(sendSyncMailNow).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(3000);
+  expect(sendSyncMailNow).toHaveBeenCalledTimes(2);
+});
+
+it('forgets an account that is removed while it is offline', async () => {
+  await open('default');
+  report('ann', true);
+  page.config.set('accounts', page.config.get('accounts').slice(1));
+  page.config.set('accountsVersion', 2);
+  expect(triggered.mock.calls).toEqual([[false], [true]]);
+});
+
+it.each([
+  ['default', 59, 0],
+  ['default', 61, 1],
+  ['composer', 61, 0],
+])('in the window "%s", after a timer %i s late, wakes the engines %i times', async (...row) => {
+  const [windowType, seconds, wakes] = row;
+  await open(windowType);
+  vi.setSystemTime(Date.now() + seconds * 1000);
+  vi.advanceTimersByTime(5 * 60 * 1000);
+  expect(sendSyncMailNow).toHaveBeenCalledTimes(wakes);
+});
