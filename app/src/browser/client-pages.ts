@@ -4,6 +4,11 @@ import type {
   ApplicationMessages,
   ApplicationRequests,
 } from '../platform/application-requests';
+import {
+  answerQuenbyWindowsNow,
+  handleFromQuenbyWindows,
+  onFromQuenbyWindows,
+} from './trusted-ipc';
 
 type Handler<Args extends unknown[], Result> = (window: HostWindow, ...args: Args) => Result;
 
@@ -18,7 +23,7 @@ export class ClientPages {
       ReturnType<ApplicationRequests[Channel]> | Promise<ReturnType<ApplicationRequests[Channel]>>
     >,
   ) {
-    this.host.onPage(channel, handler as Handler<any[], unknown>);
+    handleFromQuenbyWindows(this.host, channel, handler);
   }
 
   /** The page stands still until the handler returns. */
@@ -26,13 +31,13 @@ export class ClientPages {
     channel: Channel,
     handler: Handler<Parameters<ApplicationCalls[Channel]>, ReturnType<ApplicationCalls[Channel]>>,
   ) {
-    this.host.onPageSync(channel, handler as Handler<any[], unknown>);
+    answerQuenbyWindowsNow(this.host, channel, handler);
   }
 
   hear<Channel extends keyof ApplicationMessages>(
     channel: Channel,
     handler: Handler<ApplicationMessages[Channel], void>,
   ) {
-    this.host.onPage(channel, handler as Handler<any[], unknown>);
+    onFromQuenbyWindows(this.host, channel, handler);
   }
 }

@@ -1,35 +1,27 @@
 import type { HostWindow } from '../../../host/contract';
-import type { MenuItem } from '../../menus/menu-item';
+import type { NumberedMenuItem } from '../platform/application-requests';
 import type { Application } from './application';
 import type { BuiltMenuItem } from './application-menu';
-import { handleFromQuenbyWindows, onFromQuenbyWindows } from './trusted-ipc';
+import { ClientPages } from './client-pages';
 
-/** An item as a page draws it. Choosing it sends its number back. */
-export interface DrawnMenuItem extends MenuItem {
-  readonly number: number;
-  submenu?: DrawnMenuItem[];
-}
-
-/**
- * Lets pages draw the application's menu: `application-menu:items` gives it, and
- * `application-menu:choose` acts.
- */
+/** Lets pages show the application's menu, and does what is chosen there. */
 export function offerMenu({ host, applicationMenu }: Application) {
+  const pages = new ClientPages(host);
   // The menu is often rebuilt while somebody still looks at it.
   const shown = new WeakMap<HostWindow, BuiltMenuItem[]>();
 
-  handleFromQuenbyWindows(host, 'application-menu:items', window => {
+  pages.answer('application-menu:items', window => {
     const items: BuiltMenuItem[] = [];
-    const drawn = (item: BuiltMenuItem): DrawnMenuItem => {
+    const numbered = (item: BuiltMenuItem): NumberedMenuItem => {
       const { click: _click, metadata: _metadata, args: _args, submenu, ...looks } = item;
       const number = items.push(item) - 1;
-      return { ...looks, number, ...(submenu && { submenu: submenu.map(drawn) }) };
+      return { ...looks, number, ...(submenu && { submenu: submenu.map(numbered) }) };
     };
-    const menu = applicationMenu.menu.map(drawn);
+    const menu = applicationMenu.menu.map(numbered);
     shown.set(window, items);
     return menu;
   });
-  onFromQuenbyWindows(host, 'application-menu:choose', (window, number: number) =>
-    shown.get(window)?.[number]?.click?.(),
-  );
+  pages.hear('application-menu:choose', (window, number) => {
+    shown.get(window)?.[number]?.click?.();
+  });
 }
