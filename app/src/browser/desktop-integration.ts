@@ -1,4 +1,6 @@
 import { EventEmitter } from 'node:events';
+import type { DesktopHost } from '../../../host/contract';
+import { handleFromQuenbyWindows } from './trusted-ipc';
 
 /**
  * What ties the client to the desktop around it: updates, tray, accent colour, badges,
@@ -53,3 +55,9 @@ export function registerForURLScheme(_scheme: string) {}
 
 /** A button of a notification was pressed, or the notification itself. */
 export function handleNotificationLink(_link: URL) {}
+
+/** Null stands for a notification that could not be shown. */
+export function registerNotificationIPCHandlers(host: DesktopHost) {
+  handleFromQuenbyWindows(host, 'notification:display', () => null);
+  handleFromQuenbyWindows(host, 'notification:close', () => {});
+}

@@ -1,9 +1,11 @@
 import type { HostWindow } from '../../../host/contract';
 import type { Application } from './application';
-import { emitLauncherEntryBadge } from './desktop-integration';
+import { emitLauncherEntryBadge, registerNotificationIPCHandlers } from './desktop-integration';
 import { takeErrorReport } from './error-reports';
 import { offerMenu } from './menu-for-pages';
 import { relayBetweenWindows } from './relay-channels';
+import { QuickPreview } from './quick-preview';
+import { SignInLoopback } from './sign-in-loopback';
 import { StyleInliner } from './style-inliner';
 import { createThemeErrorBox } from './theme-errors';
 import {
@@ -22,6 +24,7 @@ export function answerPages(application: Application) {
   answerWindowChannels(application);
   relayBetweenWindows(application);
   offerMenu(application);
+  registerNotificationIPCHandlers(host);
 
   on('command', (_window, command, ...args) => {
     if (String(command).startsWith('application:')) application.emit(command, ...args);
@@ -51,6 +54,19 @@ export function answerPages(application: Application) {
   );
   answerQuenbyWindowsNow(host, 'inline-style-parse', (_window, { html }) =>
     inliner.inlineNow(html),
+  );
+
+  const loopback = new SignInLoopback(address => host.shell.openExternal(address));
+  handleFromQuenbyWindows(host, 'kestova-loopback:start', () => loopback.start());
+  handleFromQuenbyWindows(host, 'kestova-loopback:wait', (_window, address) =>
+    loopback.wait(address),
+  );
+  const preview = new QuickPreview(application.options.configDirPath);
+  handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
+    preview.generateToken(outputPath),
+  );
+  handleFromQuenbyWindows(host, 'quickpreview:cleanupToken', (_window, token) =>
+    preview.cleanupToken(token),
   );
 
   answerQuenbyWindowsNow(host, 'report-error', (_window, report) => {
