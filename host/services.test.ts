@@ -17,6 +17,9 @@ import type { ChromiumPage } from './chromium-page';
 import type { HostWindow } from './contract';
 import type { DesktopWindow } from './desktop-window';
 
+/** Milliseconds, also for a machine that is busy with other tests. */
+const LONG_ENOUGH = 15_000;
+
 let display: TestDisplay;
 let input: DesktopInput;
 let test: TestHost;
@@ -49,7 +52,7 @@ afterAll(async () => {
 });
 
 async function pageOf(opened: HostWindow): Promise<ChromiumPage> {
-  const found = await vi.waitUntil(() => (opened as DesktopWindow).chromiumPage, 10_000);
+  const found = await vi.waitUntil(() => (opened as DesktopWindow).chromiumPage, LONG_ENOUGH);
   await found.untilLoaded();
   return found;
 }
@@ -66,7 +69,7 @@ function ask<Channel extends keyof HostRequests>(
 async function reload() {
   await page.evaluate('void (window.isOld = true)');
   window.reload();
-  await vi.waitUntil(() => page.evaluate('!window.isOld').catch(() => false), 5000);
+  await vi.waitUntil(() => page.evaluate('!window.isOld').catch(() => false), LONG_ENOUGH);
   await page.untilLoaded();
 }
 
@@ -100,15 +103,17 @@ describe('pages', () => {
     }`);
     const account = { emailAddress: 'ann@example.com' };
     await ask('engine:start', { account, identity: null, identityServer: '' });
-    await vi.waitFor(async () =>
-      expect(await page.evaluate('lines')).toEqual([
-        'ready',
-        `heard ${JSON.stringify(account)}`,
-        'null',
-      ]),
+    await vi.waitFor(
+      async () =>
+        expect(await page.evaluate('lines')).toEqual([
+          'ready',
+          `heard ${JSON.stringify(account)}`,
+          'null',
+        ]),
+      LONG_ENOUGH,
     );
     await reload();
-    await vi.waitUntil(() => existsSync(died), 3000);
+    await vi.waitUntil(() => existsSync(died), LONG_ENOUGH);
   });
 
   it('use files where they may, and nowhere else', async () => {
@@ -145,7 +150,7 @@ describe('pages', () => {
     const watch = await ask('files:watch', file);
     await writeFile(`${file}.new`, '{}');
     await ask('files:rename', `${file}.new`, file);
-    await vi.waitFor(async () => expect(await page.evaluate('changes')).toBe(1));
+    await vi.waitFor(async () => expect(await page.evaluate('changes')).toBe(1), LONG_ENOUGH);
     await page.evaluate(`quenbyHost.send('files:unwatch', ${watch})`);
     await ask('files:write', file, '{ }');
     await setTimeout(200);
@@ -201,7 +206,7 @@ describe('pages', () => {
     });
     other.show();
     await pageOf(other);
-    await vi.waitUntil(() => other.state.isFocused, 5000);
+    await vi.waitUntil(() => other.state.isFocused, LONG_ENOUGH);
     await ask('clipboard:write-text', 'copied');
     const otherPage = await pageOf(other);
     expect(await otherPage.evaluate('navigator.clipboard.readText()')).toBe('copied');
@@ -249,16 +254,16 @@ describe('dialogs', () => {
       .contexts()[0]!
       .pages()
       .find(found => found.url().includes('/dialog/'));
-  const dialog = () => vi.waitUntil(openDialog, 10_000) as Promise<Page>;
-  afterEach(() => vi.waitUntil(() => !openDialog(), 10_000));
+  const dialog = () => vi.waitUntil(openDialog, LONG_ENOUGH) as Promise<Page>;
+  afterEach(() => vi.waitUntil(() => !openDialog(), LONG_ENOUGH));
 
   it('are drawn by the page that they are about', async () => {
     await page.evaluate(await bundlePageModule('app/src/platform/host-message-boxes.ts'));
     await page.evaluate('tested.showHostMessageBoxes()');
     const answer = test.host.dialogs.messageBox(question, window);
-    await vi.waitUntil(() => page.evaluate(`${boxInPage} !== null`), 3000);
+    await vi.waitUntil(() => page.evaluate(`${boxInPage} !== null`), LONG_ENOUGH);
     window.focus();
-    await vi.waitUntil(() => window.state.isFocused, 3000);
+    await vi.waitUntil(() => window.state.isFocused, LONG_ENOUGH);
     await input.pressKeys('Escape');
     expect(await answer).toEqual({ response: 1, checkboxChecked: false });
   });
@@ -300,7 +305,7 @@ describe('dialogs', () => {
     await chooser.getByText('New Folder').click();
     await chooser.keyboard.type('Invoices');
     await chooser.keyboard.press('Enter');
-    await chooser.getByText('This folder is empty.').waitFor();
+    await chooser.locator('nav').getByText('Invoices').waitFor();
     await chooser.getByText('Choose Folder').click();
     const [path] = await chosen;
     expect(path).toMatch(/\/Invoices$/);

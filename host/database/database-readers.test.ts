@@ -1,6 +1,7 @@
 import Database from 'better-sqlite3';
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -10,8 +11,9 @@ import { DatabaseReaders } from './database-readers';
 import type { Lane } from './query';
 
 /** Counts far enough to keep a reader busy for a good part of a second. */
-const LONG = `SELECT count(*) AS n FROM (WITH RECURSIVE c(i) AS (SELECT 1 UNION ALL SELECT i + 1
-  FROM c WHERE i < 3000000) SELECT i FROM c)`;
+const counting = (end: number) => `SELECT count(*) AS n FROM (
+  WITH RECURSIVE c(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM c WHERE i < ${end}) SELECT i FROM c)`;
+const LONG = counting(3_000_000);
 
 let program: NodeProgram;
 let folder: string;
@@ -115,20 +117,29 @@ it('answers every query although its process is killed', async () => {
 
 it('fails only the query that kills its process again and again', async () => {
   await ask('SELECT 1');
-  const deadly = ask(LONG);
+  const deadly = ask(counting(30_000_000));
   const innocent = ask('SELECT subject FROM Thread');
   let isSettled = false;
   deadly.catch(() => {}).finally(() => (isSettled = true));
   while (!isSettled) {
-    for (const pid of readerProcesses()) process.kill(pid, 'SIGKILL');
-    await setTimeout(250);
+    // Busier than any start: it is at the query.
+    for (const pid of readerProcesses()) if (cpuTime(pid) > 0.4) process.kill(pid, 'SIGKILL');
+    await setTimeout(20);
   }
   await expect(deadly).rejects.toThrow('ended unexpectedly');
   expect(await innocent).toEqual([{ subject: 'Lunch' }]);
 });
 
+/** In seconds. */
+function cpuTime(pid: number): number {
+  const fields = readFileSync(`/proc/${pid}/stat`, 'utf8').split(') ')[1]!.split(' ');
+  return (Number(fields[11]) + Number(fields[12])) / 100;
+}
+
 it('fails every query when the reader cannot be started', async () => {
-  const broken = new DatabaseReaders({ programPath: join(folder, 'none.mjs'), databasePath: '' });
+  const programPath = join(folder, 'ends-at-once.mjs');
+  await writeFile(programPath, '');
+  const broken = new DatabaseReaders({ programPath, databasePath: '' });
   const query = { sql: 'SELECT 1', values: [] };
   const answers = [1, 2].map(() => broken.query(1, 'foreground', query));
   for (const answer of answers) await expect(answer).rejects.toThrow('ended unexpectedly');

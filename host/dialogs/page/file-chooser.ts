@@ -130,14 +130,17 @@ export class FileChooser {
     void this.open(parent).then(() => this.list.select(left));
   }
 
-  private draw(emptyText = this.texts['This folder is empty.']!) {
+  private draw(problem?: string) {
     const choice = {
       order: this.order,
       showsHidden: this.hidden.checked,
       showsFiles: !this.takesFolders || this.takesFiles,
       filter: this.filter,
     };
-    this.list.show(entriesToShow(this.view.entries, choice), this.order, emptyText);
+    const { entries } = this.view;
+    // There may be files that are just not what is looked for.
+    const remark = problem ?? (entries.length === 0 ? this.texts['This folder is empty.'] : '');
+    this.list.show(entriesToShow(entries, choice), this.order, remark!);
     this.drawCrumbs();
     this.places.replaceChildren(
       ...this.content.places.map(({ label, path }) => {

@@ -6,7 +6,6 @@ import { fileIcon } from './file-icons';
 interface FileListOptions {
   readonly texts: Readonly<Record<string, string>>;
   readonly takesSeveral: boolean;
-  /** Others are shown, greyed out. */
   selectionChanged(): void;
   /** A double click, or Enter. */
   activated(): void;
@@ -49,7 +48,8 @@ export class FileList {
     return [...this.selected].sort((one, other) => one - other).map(index => this.entries[index]!);
   }
 
-  show(entries: readonly FolderEntry[], order: EntryOrder, emptyText: string) {
+  /** @param remark what to say when there are none */
+  show(entries: readonly FolderEntry[], order: EntryOrder, remark: string) {
     this.entries = entries;
     this.selected.clear();
     this.cursor = -1;
@@ -57,7 +57,7 @@ export class FileList {
     this.rows.replaceChildren(
       ...(entries.length > 0
         ? entries.map(entry => rowOf(entry))
-        : [element('p', { class: 'empty' }, emptyText)]),
+        : [element('p', { class: 'empty' }, remark)]),
     );
     this.rows.scrollTop = 0;
     this.options.selectionChanged();
