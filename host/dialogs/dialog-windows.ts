@@ -28,6 +28,7 @@ const PAGE = `<!doctype html>
 <html>
   <meta charset="utf-8" />
   <title>Quenby</title>
+  <link rel="icon" href="/window-icon" />
   <body></body>
   <script src="${DIALOG_PREFIX}page.js"></script>
 </html>`;
