@@ -13,6 +13,8 @@ import { hardenProcess } from './process-hardening';
 /** The built program lies in its own resource directory. */
 const resourcePath = dirname(fileURLToPath(import.meta.url));
 
+const ALREADY_RUNNING = 'Exiting because another instance of the app is already running.';
+
 async function start() {
   hardenProcess();
   const manifest = readBuildManifest(resourcePath);
@@ -36,12 +38,16 @@ async function start() {
   host.on('second-instance', (argv, workingDirectory) =>
     application.handleLaunchOptions(optionsOf(argv, workingDirectory)),
   );
-  await host.start();
   try {
+    await host.start();
     await application.start();
   } catch (error) {
-    // It would go on without a window, and keep everybody else from starting it again.
-    reportError(error);
+    if (error instanceof AlreadyRunning) {
+      console.log(options.devMode ? error.message : ALREADY_RUNNING);
+    } else {
+      reportError(error);
+    }
+    // Without a window it would only keep everybody else from starting it again.
     host.exit(1);
     return;
   }
@@ -75,9 +81,6 @@ function setupErrorLogger(inDevMode: boolean): ErrorLogger {
 }
 
 start().catch(error => {
-  const isRunning = error instanceof AlreadyRunning;
-  console.error(
-    isRunning ? 'Exiting because another instance of the app is already running.' : error,
-  );
+  console.error(error);
   process.exit(1);
 });

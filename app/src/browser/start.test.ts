@@ -90,6 +90,37 @@ it('hands a second start to the first, with its paths as they were meant there',
   await client.stop();
 });
 
+it('waits unseen when it is started in the background', async () => {
+  await mkdir(configDir, { recursive: true });
+  await writeFile(join(configDir, 'config.json'), WITH_ACCOUNT);
+  const client = await startClient(options({ args: ['--background'] }));
+  const page = await client.window('default');
+  const isVisible = () => page.evaluate(() => window.quenbyHost!.state.window.isVisible);
+  await client.window('emptyWindow-0');
+  expect(await isVisible()).toBe(false);
+  await spawnClient(options()).ended;
+  await expect.poll(isVisible, { timeout: 10_000 }).toBe(true);
+  await client.stop();
+});
+
+it('shows every window at once where none can wait out of sight', async () => {
+  const client = await startClient(
+    options({ env: { DISPLAY: display.name, XDG_SESSION_TYPE: 'wayland' } }),
+  );
+  const page = await client.window('onboarding');
+  await expect
+    .poll(() => page.evaluate(() => window.quenbyHost!.state.window.isVisible))
+    .toBe(true);
+  expect(client.windows()).toHaveLength(1);
+  await client.stop();
+});
+
+it('says why it cannot start without a place for its files', async () => {
+  const client = spawnClient(options({ configDir: '/dev/null/quenby' }));
+  expect(await client.ended).toBe(1);
+  expect(client.output).toContain('/dev/null/quenby');
+});
+
 it('asks what to do about broken settings, and leaves them alone when told to quit', async () => {
   const config = join(configDir, 'config.json');
   const broken = '{"*": {"accounts": [}';

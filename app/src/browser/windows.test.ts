@@ -139,6 +139,53 @@ it('closes account setup when the main window has taken over', async () => {
   await until(() => setup.isClosed());
 });
 
+it('passes messages on between windows, but not back to their sender', async () => {
+  await send(main, 'command', 'application:show-tasks');
+  const tasks = await client.window('tasks');
+  for (const page of [main, tasks]) {
+    await page.evaluate(() => {
+      const heard: unknown[] = ((window as any).heard = []);
+      for (const channel of ['action-bridge-message', 'drovan-bridge-message']) {
+        window.quenbyHost!.on(channel, text => heard.push(text));
+      }
+    });
+  }
+  await send(main, 'action-bridge-rebroadcast-to-default', 'nobody');
+  await send(main, 'drovan-bridge-rebroadcast-to-all', 'lines');
+  await send(tasks, 'action-bridge-rebroadcast-to-all', 'action');
+  await send(tasks, 'action-bridge-rebroadcast-to-default', 'task');
+  const heardBy = (page: Page) => page.evaluate(() => (window as any).heard);
+  await expect.poll(() => heardBy(main)).toEqual(['action', 'task']);
+  await expect.poll(() => heardBy(tasks)).toEqual(['lines']);
+});
+
+it('does what is chosen in the menu that a page has drawn', async () => {
+  await send(main, 'call-window-method', 'focus');
+  const menu = [
+    { label: 'Window', submenu: [{ label: 'X', command: 'application:show-contacts' }] },
+  ];
+  await send(main, 'update-application-menu', menu, {});
+  const item = await main.evaluate(async () => {
+    const [top] = (await window.quenbyHost!.invoke('application-menu:items')) as any[];
+    return top.submenu[0];
+  });
+  expect(item.label).toBe('X');
+  await send(main, 'application-menu:choose', item.number);
+  await shows(await client.window('contacts'), true);
+});
+
+it('moves the rules of style sheets into a message, at once or beside other work', async () => {
+  const html = '<style>p{color:red}</style><p>x</p>';
+  const inlined = '<p style="color: red;">x</p>';
+  const answers = await main.evaluate(async text => {
+    const host = window.quenbyHost!;
+    const later = new Promise(resolve => host.on('inline-styles-result', resolve));
+    host.send('inline-style-parse', { html: text, key: 'k' });
+    return [host.sendSync('inline-style-parse', { html: text, key: '' }), await later];
+  }, html);
+  expect(answers).toEqual([inlined, { html: inlined, key: 'k' }]);
+});
+
 it('asks about a crashed window, and loads the main window again without asking', async () => {
   await send(main, 'command', 'application:show-tasks');
   const tasks = await client.window('tasks');
