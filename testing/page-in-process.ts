@@ -21,6 +21,7 @@ import { answerHttpRequests } from '../host/http-client';
 import { textOfValue, valueOfText } from '../host/messages/copies';
 import type { PageLink, WindowHandler } from '../host/page-link';
 import { PageServices } from '../host/page-services';
+import { ModelDatabase } from './model-database';
 import { buildNodeProgram, type NodeProgram } from './node-program';
 
 const sources = fileURLToPath(new URL('../app', import.meta.url));
@@ -51,6 +52,8 @@ export class PageInProcess {
   readonly readyToUnload: (() => void)[] = [];
   openWindowCount = 1;
   private readonly window = new EventEmitter();
+  private readonly timers = new Set<NodeJS.Timeout>();
+  private isClosed = false;
   private readonly handlers = new Map<string, WindowHandler>();
   private readonly engines: Engines;
   private readonly readers: DatabaseReaders;
@@ -73,6 +76,12 @@ export class PageInProcess {
     this.answerRequests(new OpenPlaces({ ...surroundings, temporaryPath: folder }));
 
     vi.stubGlobal('window', { quenbyHost: this.host(windowType) });
+    const { setTimeout } = globalThis;
+    vi.stubGlobal('setTimeout', (...args: Parameters<typeof setTimeout>) => {
+      const timer = setTimeout(...args);
+      this.timers.add(timer);
+      return timer;
+    });
     this.config = this.configOfWindow();
     this.config.setSchema(undefined, structuredClone(configSchema()));
     vi.stubGlobal('AppEnv', this.environment(windowType));
@@ -90,6 +99,7 @@ export class PageInProcess {
     for (const [key, value] of Object.entries(options.settings ?? {})) {
       persistence.setRawValue(key, value);
     }
+    new ModelDatabase(folder).close();
     await mkdir(join(folder, 'files'));
     await writeFile(join(folder, 'drovan'), OBEDIENT_ENGINE);
     await chmod(join(folder, 'drovan'), 0o700);
@@ -118,7 +128,11 @@ export class PageInProcess {
     return lines.filter(Boolean).map(line => JSON.parse(line));
   }
 
+  /** Nothing goes on in a page that has closed; its modules are still in this process. */
   async close(): Promise<void> {
+    this.isClosed = true;
+    this.window.removeAllListeners();
+    for (const timer of this.timers) clearTimeout(timer);
     await Promise.all([this.engines.endAll(), this.readers.close()]);
     vi.unstubAllGlobals();
     await rm(this.folder, { recursive: true, maxRetries: 3 });
@@ -161,7 +175,10 @@ export class PageInProcess {
         if (page.handlers.has(channel)) call(channel, args);
         else page.sent.push([channel, ...args]);
       },
-      invoke: async (channel: string, ...args: unknown[]) => copyOf(await call(channel, args)),
+      async invoke(channel: string, ...args: unknown[]) {
+        const answer = page.isClosed ? undefined : copyOf(await call(channel, args));
+        return page.isClosed ? new Promise(() => {}) : answer;
+      },
       on: (channel: string, listener: (...args: unknown[]) => void) => {
         this.window.on(channel, listener);
         return () => this.window.off(channel, listener);

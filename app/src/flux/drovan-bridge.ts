@@ -79,11 +79,7 @@ export class DrovanBridge {
   }
 
   sendMessageToAccount(accountId: string, message: object): void {
-    const engine = this.engines.clients.get(accountId);
-    if (engine) {
-      engine.sendMessage(message);
-      return;
-    }
+    if (this.engines.send(accountId, message)) return;
     const address = AccountStore.accountForId(accountId)?.emailAddress ?? accountId;
     void AppEnv.showErrorDialog({
       title: localized('Quenby is unable to sync %@', address),

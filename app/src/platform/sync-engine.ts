@@ -18,7 +18,10 @@ export interface SyncEngine {
 /** Has the main process run an engine for this window until it is killed or ends by itself. */
 export function startSyncEngine(options: EngineOptions, listener: SyncEngineListener): SyncEngine {
   // What the engine says can arrive ahead of its number; awaiting that keeps the order.
-  const number = askHost('engine:start', options);
+  const number = askHost('engine:start', options).catch((error: Error) => {
+    finish({ code: -1, signal: null, error });
+    return null;
+  });
   const subscriptions = [
     onHostNews('engine:deltas', async (run, lines) => {
       if (run === (await number)) listener.onLines(lines);

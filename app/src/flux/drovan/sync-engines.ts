@@ -39,7 +39,7 @@ export class SyncEngines {
   private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly lastForced = new Map<string, number>();
   private readonly restarting = new Set<DrovanProcess>();
-  /** What an engine has not got before it ended, by account: the next one gets it. */
+  /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly object[]>();
 
   constructor(
@@ -48,6 +48,17 @@ export class SyncEngines {
 
   /** Starts the engines that are missing, and stops those whose account has gone. */
   readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
+
+  /** False when no engine serves the account, and none is about to. */
+  send(accountId: string, message: object): boolean {
+    const client = this.clients.get(accountId);
+    if (client) client.sendMessage(message);
+    else if (AccountStore.accountForId(accountId)?.syncState !== Account.SYNC_STATE_OK)
+      return false;
+    // It is still starting, or resting after a crash: what the person does meanwhile counts too.
+    else this.keepForNext(accountId, [message]);
+    return true;
+  }
 
   /** Also after too many crashes. False when the last time was only a moment ago. */
   async forceRelaunch(account: Account): Promise<boolean> {
@@ -165,13 +176,16 @@ export class SyncEngines {
 
   /** Frees the account's place. False when the client no longer had it. */
   private release(accountId: string, client: DrovanProcess): boolean {
-    const unsent = client.takeUnsentMessages();
-    if (unsent.length > 0 && AccountStore.accountForId(accountId)) {
-      this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...unsent]);
+    if (AccountStore.accountForId(accountId)) {
+      this.keepForNext(accountId, client.takeUnsentMessages());
     }
     if (this.clients.get(accountId) !== client) return false;
     this.clients.delete(accountId);
     return true;
+  }
+
+  private keepForNext(accountId: string, messages: readonly object[]): void {
+    this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...messages]);
   }
 
   private restart(client: DrovanProcess): void {
