@@ -1,11 +1,17 @@
 import type { Application } from './application';
 import { localized } from '../intl';
 
+interface ThemeError {
+  readonly message: string;
+  readonly detail?: string;
+}
+
 /** The person may go on with a broken theme, or return to the one that comes with the program. */
 export function createThemeErrorBox({ host, config }: Application) {
   let hasReset = false;
+  let lastBox: Promise<void> = Promise.resolve();
 
-  return async ({ message, detail }: { message: string; detail?: string }) => {
+  const ask = async ({ message, detail }: ThemeError) => {
     if (hasReset) return;
     const { response } = await host.dialogs.messageBox({
       type: 'warning',
@@ -19,4 +25,6 @@ export function createThemeErrorBox({ host, config }: Application) {
     hasReset = true;
     config.set('core.theme', '');
   };
+  // All windows report the same theme. What is answered for one holds for the others.
+  return (error: ThemeError) => (lastBox = lastBox.then(() => ask(error)));
 }

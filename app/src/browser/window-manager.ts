@@ -91,6 +91,12 @@ export class WindowManager {
   }
 
   newWindow(options: WindowOptions = {}): QuenbyWindow {
+    const { windowKey } = options;
+    if (windowKey && this.windows.has(windowKey)) {
+      throw new Error(
+        `WindowManager: Attempting to register a new window for an existing windowKey (${windowKey}). Use 'get()' to retrieve the existing window instead.`,
+      );
+    }
     const window = this.launcher.newWindow(options);
     this.register(window);
     return window;
@@ -137,7 +143,7 @@ export class WindowManager {
 
   /** The program ends a while after its last window, unless another one opens. */
   quitWinLinuxIfNoWindows() {
-    this.unseenProgram.checkLater();
+    if (!isMac()) this.unseenProgram.checkLater();
   }
 
   cleanupBeforeAppQuit() {
@@ -159,12 +165,6 @@ export class WindowManager {
     const { windowKey } = window;
     const formerKey = [...this.windows].find(([, known]) => known === window)?.[0];
     if (formerKey !== undefined) this.windows.delete(formerKey);
-    if (!windowKey) throw new Error('WindowManager: You must provide a windowKey');
-    if (this.windows.has(windowKey)) {
-      throw new Error(
-        `WindowManager: Attempting to register a new window for an existing windowKey (${windowKey}). Use 'get()' to retrieve the existing window instead.`,
-      );
-    }
     this.windows.set(windowKey, window);
     if (formerKey === undefined) {
       window.hostWindow.on('closed', () => this.closed(window));
