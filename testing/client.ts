@@ -96,6 +96,8 @@ export interface ClientWindows {
   window(key: string): Promise<Page>;
   /** A question that the program asks in a window of its own. */
   dialog(): Promise<Page>;
+  /** The first page whose address is the one wanted, as soon as it is there. */
+  page(isWanted: (url: URL) => boolean): Promise<Page>;
 }
 
 export interface Client extends ClientProcess, ClientWindows {}
@@ -124,16 +126,17 @@ export async function attachToClient(
 ): Promise<ClientWindows> {
   const browser = await until(client, () => attachedBrowser(join(configDir, 'browser')));
   const pages = () => browser.contexts().flatMap(context => context.pages());
-  const find = async (isWanted: (url: URL) => boolean) => {
-    const page = await until(client, () => pages().find(each => isWanted(new URL(each.url()))));
-    await page.waitForLoadState();
-    return page;
+  const page = async (isWanted: (url: URL) => boolean) => {
+    const found = await until(client, () => pages().find(each => isWanted(new URL(each.url()))));
+    await found.waitForLoadState();
+    return found;
   };
   return {
     browser,
     windows: () => pages().filter(page => keyOf(new URL(page.url())) !== null),
-    window: key => find(url => keyOf(url) === key),
-    dialog: () => find(url => url.pathname.startsWith('/dialog')),
+    window: key => page(url => keyOf(url) === key),
+    dialog: () => page(url => url.pathname.startsWith('/dialog')),
+    page,
   };
 }
 

@@ -152,6 +152,31 @@ it('says what is wrong with a missing engine', async () => {
   await other.remove();
 });
 
+it('tells that the engine takes long, and what has gone wrong in the end', async () => {
+  const other = await program.copy();
+  const goOn = join(other.path, 'go-on');
+  await writeFile(
+    join(other.path, 'drovan'),
+    `#!/bin/sh
+    echo "Running Migration 7"
+    while [ ! -e ${goOn} ]; do sleep 0.1; done
+    printf '{"error": "The disk is broken", "error_service": "disk"}'
+    exit 1`,
+  );
+  const client = await startClient(options({ program: other.path }));
+  const status = await client.page(url => url.pathname === '/db-migration.html');
+  await expect
+    .poll(() => status.evaluate(() => window.quenbyHost!.state.window), { timeout: 10_000 })
+    .toMatchObject({ isVisible: true, bounds: { width: 350, height: 90 } });
+  await writeFile(goOn, '');
+  const dialog = await client.dialog();
+  await dialog.getByText('Error: The disk is broken (DISK)').waitFor();
+  expect(status.isClosed()).toBe(true);
+  await press(dialog, 'Quit');
+  expect(await client.ended).toBe(0);
+  await other.remove();
+});
+
 it('builds a broken mail database anew when it may', async () => {
   const database = join(configDir, 'larchfield.db');
   await mkdir(configDir, { recursive: true });
