@@ -1,5 +1,8 @@
+import { draftTables } from './drafts/stored-drafts';
 import { chosenRoleTables } from './folders/chosen-roles';
 import { metadataTables } from './metadata/stored-metadata';
+import { deliveryTables } from './sending/deliveries';
+import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
 import { storedTaskTables } from './tasks/stored-tasks';
 
@@ -9,4 +12,7 @@ export const stateTables: readonly string[] = [
   ...chosenRoleTables,
   ...firstSightTables,
   ...metadataTables,
+  ...draftTables,
+  ...deliveryTables,
+  ...sentMailTables,
 ];

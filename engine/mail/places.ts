@@ -93,10 +93,10 @@ export class Places {
     if (!this.takeOverCopy(change, messageId)) this.lose(change, messageId);
   }
 
-  /** Lies nowhere on the server that we know of. */
+  /** Lies nowhere on the server that we know of. What was written here may not have got there yet. */
   lose(change: MailChange, messageId: string): void {
     this.database.run(
-      'UPDATE EngineMessage SET lostAt = ? WHERE id = ?',
+      "UPDATE EngineMessage SET lostAt = ? WHERE id = ? AND digest != ''",
       Math.floor(Date.now() / 1000),
       messageId,
     );

@@ -81,16 +81,6 @@ export class StoredMetadata {
     return [...byPlugin.values()].map(metadataOf);
   }
 
-  versionOf({ class: className, owner }: MetadataOwner, pluginId: string): number {
-    const row = this.state.get<{ version: number }>(
-      'SELECT version FROM StoredMetadata WHERE class = ? AND owner = ? AND pluginId = ?',
-      className,
-      owner,
-      pluginId,
-    );
-    return row?.version ?? 0;
-  }
-
   /** An older version than the stored one comes too late: it would schedule anew what was undone. */
   save(owner: MetadataOwner, { pluginId, v, value }: Omit<MetadataJSON, '__cls'>): void {
     const expiration = Number(value?.['expiration']) || null;

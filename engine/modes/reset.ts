@@ -3,10 +3,14 @@ import { readAccountLine } from '../account';
 import { cachedFileFolder } from '../bodies/cached-files';
 import { removeAccountRows } from '../database/account-rows';
 import { MailDatabase } from '../database/mail-database';
-import { ClientInput } from '../line-protocol';
+import { DeltaPrinter } from '../deltas';
+import { ClientInput, ClientOutput } from '../line-protocol';
+import { localMail } from '../local-mail';
 import type { MessageJSON } from '../model-json';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
+import { StoredTasks } from '../tasks/stored-tasks';
+import { workFor } from '../tasks/task-table';
 import type { Mode } from './run';
 
 /**
@@ -19,10 +23,22 @@ export const reset: Mode = async ({ configDir }) => {
   const state = await StateFile.open(stateFilePath(configDir, account.id), stateTables);
   const database = MailDatabase.open(configDir);
   try {
-    // Waiting changes of mail name messages by ids that lose their meaning now.
+    const mail = localMail(
+      account,
+      state,
+      database,
+      new DeltaPrinter(new ClientOutput(process.stdout)),
+    );
+    for (const { task, notes } of new StoredTasks(state).unfinished()) {
+      workFor(task).beforeReset?.(task, notes, mail);
+    }
+    // The others name messages by ids that lose their meaning now.
     state.run('DELETE FROM StoredTask');
+    const unsent = mail.sentMail.withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
+    const stillNeeded = new Set(unsent.map(({ id }) => id));
     await removeAccountRows(database, account.id, messages => {
       for (const file of messages.flatMap(cachedFilesOf)) {
+        if (stillNeeded.has(file.id)) continue;
         rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
       }
     });

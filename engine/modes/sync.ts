@@ -6,17 +6,15 @@ import { Connections } from '../connection/connections';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
 import { DeltaPrinter } from '../deltas';
+import { DraftUploads } from '../drafts/draft-uploads';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
-import { Folders } from '../folders/folders';
-import { ObjectIds } from '../ids';
 import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol';
+import { localMail } from '../local-mail';
 import { EngineLog } from '../log';
-import { MailStore } from '../mail/mail-store';
-import { Places } from '../mail/places';
-import { Wishes } from '../mail/wishes';
 import { Expirations } from '../metadata/expirations';
-import { StoredMetadata } from '../metadata/stored-metadata';
+import { Deliveries } from '../sending/deliveries';
+import { SentCopies } from '../sending/sent-copies';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
 import { MailboxReader } from '../sync/mailbox-reader';
@@ -51,6 +49,8 @@ class SyncRun {
   private readonly ahead: FetchAhead;
   private readonly reader: MailboxReader;
   private readonly expirations: Expirations;
+  private readonly draftUploads: DraftUploads;
+  private readonly sentCopies: SentCopies;
   private fail: (error: unknown) => void = () => undefined;
 
   constructor(
@@ -61,36 +61,21 @@ class SyncRun {
     state: StateFile,
     database: MailDatabase,
   ) {
-    const metadata = new StoredMetadata(state);
-    const store = new MailStore(database, account, metadata, this.printer);
-    const folders = new Folders(store);
-    const wishes = new Wishes();
+    const mail = localMail(account, state, database, this.printer);
     this.connections = new Connections({
       account,
       log,
       verbose,
       output: this.output,
-      inboxPath: () => folders.withRole('inbox')?.path,
+      inboxPath: () => mail.folders.withRole('inbox')?.path,
       onInboxChange: () => this.reader.lookAtInbox(),
       onRefusedLogin: () => this.fail(refusedLogin()),
     });
     const { server, crawler, downloader } = this.connections;
-    this.engine = {
-      configDir,
-      account,
-      ids: new ObjectIds(account.emailAddress),
-      log,
-      state,
-      metadata,
-      store,
-      folders,
-      places: new Places(database, folders, wishes),
-      wishes,
-      server,
-      crawler,
-      downloader,
-    };
+    this.engine = { ...mail, configDir, log, server, crawler, downloader };
     this.expirations = new Expirations(this.engine);
+    this.draftUploads = new DraftUploads(this.engine);
+    this.sentCopies = new SentCopies(this.engine);
     this.tasks = new TaskRunner(this.engine);
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
@@ -99,6 +84,7 @@ class SyncRun {
       onNews: async () => {
         await this.ahead.fetchNew();
         this.bodies.askAgain();
+        this.bodies.ask(this.engine.drafts.takeChangedElsewhere());
       },
       onOlder: () => this.ahead.start(),
     });
@@ -117,6 +103,9 @@ class SyncRun {
         // The client tells a stop it has asked for from a crash by the signal that ends the process.
         void this.end().finally(() => process.kill(process.pid, 'SIGTERM'));
       });
+      Deliveries.forgetOld(this.engine.state);
+      this.draftUploads.restore();
+      this.sentCopies.restore();
       this.tasks.resume();
       this.expirations.start();
       this.downloads.start();
@@ -151,6 +140,8 @@ class SyncRun {
 
   private async end(): Promise<void> {
     this.expirations.end();
+    this.draftUploads.end();
+    this.sentCopies.end();
     this.reader.end();
     this.ahead.end();
     this.downloads.end();

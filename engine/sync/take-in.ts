@@ -1,7 +1,9 @@
 import type { MessageSummary } from '../connection/open-folder';
+import { recogniseCopy } from '../drafts/recognise-copy';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
+import type { Place } from '../mail/places';
 import { threadOf } from '../mail/threading';
 import {
   isFromUser,
@@ -23,6 +25,7 @@ export interface ReadFolder {
 interface KnownMessage {
   readonly id: string;
   readonly digest: string;
+  readonly isDraft: number;
   readonly places: number;
 }
 
@@ -46,23 +49,29 @@ export function takeIn(
   const known = engine.places.at(folder.id, summary.uid);
   if (known) return engine.places.put(change, { ...place, messageId: known.messageId });
 
-  const headers = readHeaders(summary.headers, {
+  let headers = readHeaders(summary.headers, {
     time: Math.floor(summary.arrivedAt.getTime() / 1000),
     size: summary.size,
   });
-  const namesakes = messagesNamed(change, headers.hMsgId);
-  const same = namesakes.filter(({ digest }) => digest === headers.digest || digest === '');
-  const waiting = same.find(({ places }) => places === 0);
-  if (waiting) {
-    change.database.run(
-      'UPDATE EngineMessage SET digest = ? WHERE id = ?',
-      headers.digest,
-      waiting.id,
-    );
-    return engine.places.put(change, { ...place, messageId: waiting.id });
+  if (folder.role === 'drafts') {
+    const copy = recogniseCopy(engine, folder.id, summary.uid, headers);
+    if (copy.is === 'removed') return;
+    if (copy.is === 'changed')
+      replaceDraft(change, engine, folder, copy.messageId, headers, summary);
+    if ('messageId' in copy) {
+      return link(change, engine, { ...place, messageId: copy.messageId }, headers);
+    }
+    if (copy.is === 'apart') headers = { ...headers, hMsgId: copy.hMsgId };
   }
+  const isReceived = isReceivedCopy(engine, folder, headers);
+  const same = messagesNamed(change, headers.hMsgId).filter(
+    ({ digest, isDraft }) =>
+      digest === headers.digest || (digest === '' && !isDraft && !isReceived),
+  );
+  const waiting = same.find(({ places }) => places === 0);
+  if (waiting) return link(change, engine, { ...place, messageId: waiting.id }, headers);
 
-  const id = freeId(change, engine, folder, headers, same.length);
+  const id = freeId(change, engine, isReceived, headers, same.length);
   const message = messageFrom(change, engine, folder, id, headers, summary);
   change.database.run(
     'INSERT INTO EngineMessage (id, accountId, digest, marks) VALUES (?, ?, ?, ?)',
@@ -75,10 +84,51 @@ export function takeIn(
     summary.uid >= firstNewUid &&
     same.length === 0 &&
     !message.draft &&
-    !isFromUser(engine.account.ownAddresses, message);
+    !isFromUser(engine.account.ownAddresses, message) &&
+    !engine.sentMail.isSent(message.hMsgId);
   const isAnnounced = isNew && markOnce(change, id, mark.announced);
   change.saveMessage(message, isAnnounced ? { headersSyncComplete: true } : {});
   engine.places.put(change, { ...place, messageId: id });
+}
+
+/** The row's message lies there. */
+function link(
+  change: MailChange,
+  { places }: Engine,
+  place: Place,
+  { digest }: MessageHeaders,
+): void {
+  change.database.run('UPDATE EngineMessage SET digest = ? WHERE id = ?', digest, place.messageId);
+  places.put(change, place);
+}
+
+/** Another program has saved the draft. Its text is asked for, as if somebody had opened it. */
+function replaceDraft(
+  change: MailChange,
+  engine: Engine,
+  folder: FolderReference,
+  id: string,
+  headers: MessageHeaders,
+  summary: MessageSummary,
+): void {
+  change.database.run('DELETE FROM MessageBody WHERE id = ?', id);
+  // The other program removes the former copy, if it has not done so yet.
+  change.database.run('DELETE FROM EnginePlace WHERE messageId = ?', id);
+  change.saveMessage(messageFrom(change, engine, folder, id, headers, summary));
+  engine.drafts.noteChangedElsewhere(id);
+}
+
+/** The copy that comes back of what the user has sent to themselves. */
+function isReceivedCopy(
+  { account }: Engine,
+  folder: FolderReference,
+  people: Pick<MessageHeaders, 'from' | 'to' | 'cc' | 'bcc'>,
+): boolean {
+  return (
+    isFromUser(account.ownAddresses, people) &&
+    !isSentBy(account.ownAddresses, { ...people, folder }) &&
+    folder.role !== 'drafts'
+  );
 }
 
 /**
@@ -87,7 +137,7 @@ export function takeIn(
  */
 function messagesNamed(change: MailChange, headerMessageId: string): KnownMessage[] {
   return change.database.all<KnownMessage>(
-    `SELECT EngineMessage.id, digest,
+    `SELECT EngineMessage.id, digest, draft AS isDraft,
         (SELECT COUNT(*) FROM EnginePlace WHERE messageId = EngineMessage.id) AS places
       FROM Message JOIN EngineMessage ON EngineMessage.id = Message.id
       WHERE headerMessageId = ? AND +Message.accountId = ?`,
@@ -98,15 +148,11 @@ function messagesNamed(change: MailChange, headerMessageId: string): KnownMessag
 
 function freeId(
   change: MailChange,
-  { ids, account }: Engine,
-  folder: FolderReference,
-  { hMsgId, digest, ...people }: MessageHeaders,
+  { ids }: Engine,
+  isReceivedCopy: boolean,
+  { hMsgId, digest }: MessageHeaders,
   sameMessages: number,
 ): string {
-  const isReceivedCopy =
-    isFromUser(account.ownAddresses, people) &&
-    !isSentBy(account.ownAddresses, { ...people, folder }) &&
-    folder.role !== 'drafts';
   const isTaken = (id: string) => change.message(id) !== undefined;
   const plain = ids.message(messageKey(hMsgId, { isReceivedCopy }));
   if (!isTaken(plain)) return plain;
@@ -123,7 +169,7 @@ function freeId(
 
 function messageFrom(
   change: MailChange,
-  { ids, account }: Engine,
+  { ids, account, metadata }: Engine,
   folder: FolderReference,
   id: string,
   headers: MessageHeaders,
@@ -137,7 +183,7 @@ function messageFrom(
   return {
     id,
     aid: account.id,
-    metadata: [],
+    metadata: metadata.ofMessage(id),
     to,
     cc,
     bcc,

@@ -1,6 +1,8 @@
 import type { Engine } from '../engine';
+import type { LocalMail } from '../local-mail';
 import type { MetadataOwner } from '../metadata/stored-metadata';
-import type { MessageJSON, MetadataJSON, TaskJSON } from '../model-json';
+import { ownerOfThread } from '../metadata/thread-owner';
+import type { MetadataJSON, TaskJSON } from '../model-json';
 import type { TaskWork } from './task-work';
 
 interface SyncbackMetadataTask extends TaskJSON {
@@ -23,23 +25,41 @@ export const syncbackMetadataTask: TaskWork<SyncbackMetadataTask, Notes | null> 
 
   prepare(task, engine) {
     const owner = ownerOf(task, engine);
+    if (!owner) return null;
+    const { metadata, store } = engine;
+    const shown =
+      owner.class === 'Message'
+        ? metadata.ofMessage(owner.owner)
+        : store.metadataOfThread(task.modelId);
+    const before = shown.find(({ pluginId }) => pluginId === task.pluginId);
     // Noted here and not counted later: repeated after a crash it must not become a new value.
-    return owner && { owner, version: engine.metadata.versionOf(owner, task.pluginId) + 1 };
+    return { owner, version: (before?.v ?? 0) + 1 };
   },
 
-  changeLocally(change, { pluginId, value }, notes, { metadata }) {
+  changeLocally(change, task, notes, engine) {
     if (!notes) return;
-    const { owner, version } = notes;
-    metadata.save(owner, { pluginId, v: version, value });
+    store(task, notes, engine);
+    const { owner } = notes;
     if (owner.class === 'Message') {
       const message = change.message(owner.owner);
-      if (message) change.saveMessage({ ...message, metadata: metadata.ofMessage(message.id) });
+      if (message)
+        change.saveMessage({ ...message, metadata: engine.metadata.ofMessage(message.id) });
     } else {
       const threadId = change.threadKnowing(owner.owner);
       if (threadId !== undefined) change.printThread(threadId);
     }
   },
+
+  beforeReset: store,
 };
+
+function store(
+  { pluginId, value }: SyncbackMetadataTask,
+  notes: Notes | null,
+  { metadata }: LocalMail,
+): void {
+  if (notes) metadata.save(notes.owner, { pluginId, v: notes.version, value });
+}
 
 function ownerOf(task: SyncbackMetadataTask, { store }: Engine): MetadataOwner | null {
   const { modelClassName, modelId, modelHeaderMessageId } = task;
@@ -48,8 +68,6 @@ function ownerOf(task: SyncbackMetadataTask, { store }: Engine): MetadataOwner |
     const named = isKnown ? undefined : store.messagesNamed(modelHeaderMessageId)[0];
     return { class: 'Message', owner: named?.id ?? modelId };
   }
-  const messages = modelClassName === 'thread' ? store.messagesOfThread(modelId) : [];
-  const known = ({ hMsgId }: MessageJSON) => store.threadKnowing(hMsgId) === modelId;
-  const message = messages.find(known);
-  return message ? { class: 'Thread', owner: message.hMsgId } : null;
+  const owner = modelClassName === 'thread' ? ownerOfThread(store, modelId) : undefined;
+  return owner === undefined ? null : { class: 'Thread', owner };
 }

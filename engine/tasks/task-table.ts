@@ -3,6 +3,9 @@ import type { TaskJSON } from '../model-json';
 import { changeFolderTask } from './change-folder-task';
 import { changeStarredTask } from './change-starred-task';
 import { changeUnreadTask } from './change-unread-task';
+import { destroyDraftTask } from './destroy-draft-task';
+import { sendDraftTask } from './send-draft-task';
+import { syncbackDraftTask } from './syncback-draft-task';
 import { syncbackMetadataTask } from './syncback-metadata-task';
 import type { TaskWork } from './task-work';
 
@@ -11,6 +14,9 @@ const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   ChangeFolderTask: changeFolderTask,
   ChangeStarredTask: changeStarredTask,
   ChangeUnreadTask: changeUnreadTask,
+  DestroyDraftTask: destroyDraftTask,
+  SendDraftTask: sendDraftTask,
+  SyncbackDraftTask: syncbackDraftTask,
   SyncbackMetadataTask: syncbackMetadataTask,
 };
 

@@ -1,4 +1,5 @@
 import type { Engine } from '../engine';
+import type { LocalMail } from '../local-mail';
 import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
 
@@ -58,6 +59,12 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
     isRepeat: boolean,
     callOff: AbortSignal,
   ): Promise<Partial<TaskJSON> | void>;
+
+  /**
+   * The account's mail is about to be read anew, and its waiting tasks are dropped. What no server
+   * holds has to go to the state file in another form.
+   */
+  beforeReset?(task: Task, notes: Notes, mail: LocalMail): void;
 
   /**
    * The end, in the transaction that writes the finished task. `isDone` is false when the server has

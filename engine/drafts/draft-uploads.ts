@@ -1,0 +1,156 @@
+import type { OpenFolder } from '../connection/open-folder';
+import { ServerRefusal } from '../connection/server-refusal';
+import type { Engine } from '../engine';
+import { readHeaders } from '../message';
+import type { FolderJSON } from '../model-json';
+import { forEachOwed, OwedWork } from '../owed-work';
+import { composerFor, type Composed } from './composed';
+import { showDraft } from './draft-row';
+import type { RemovedDraft, StoredDraft } from './stored-drafts';
+import { removeUnusedFiles } from './unused-files';
+
+/** A draft is saved every few seconds while somebody writes; only a pause is worth an upload. */
+const AFTER_LAST_SAVE = 10_000;
+/** There may be none at all before the person has named one. */
+const UNTIL_FOLDER_IS_KNOWN = 10_000;
+/** Above this the connection for tasks would be busy for too long. */
+const LARGE = 1_000_000;
+
+/** Brings the drafts folder on the server in line with what was written, sent and deleted here. */
+export class DraftUploads extends OwedWork {
+  constructor(private readonly engine: Engine) {
+    super('Drafts could not be brought to the server', engine.log, () => this.bringInLine());
+    engine.drafts.onChange = () => this.start();
+  }
+
+  /** At the start: the database may have been deleted since the drafts were written. */
+  restore(): void {
+    const { drafts, store } = this.engine;
+    for (const stored of drafts.all()) {
+      if (store.message(stored.id)) continue;
+      store.change('now', change => showDraft(change, this.engine, stored));
+    }
+    this.start();
+  }
+
+  private async bringInLine(): Promise<number | undefined> {
+    const { drafts, folders } = this.engine;
+    // Removals first: a deleted draft may have been saved anew under the same Message-ID.
+    await forEachOwed(drafts.removed(), removed => this.remove(removed));
+    const waiting = drafts.all().filter(({ draft }) => !drafts.beingSent.has(draft.hMsgId));
+    const now = Date.now();
+    const due = waiting.filter(({ savedAt }) => now - savedAt >= AFTER_LAST_SAVE);
+    const folder = folders.withRole('drafts');
+    if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;
+    if (folder) await forEachOwed(due, stored => this.upload(stored, folder));
+    const later = waiting.filter(stored => !due.includes(stored)).map(({ savedAt }) => savedAt);
+    return later.length > 0 ? Math.min(...later) + AFTER_LAST_SAVE - Date.now() : undefined;
+  }
+
+  private async upload(stored: StoredDraft, folder: FolderJSON): Promise<void> {
+    const { drafts, server, downloader } = this.engine;
+    const { draft, savedAt } = stored;
+    const { hMsgId } = draft;
+    const compose = await composerFor(this.engine, draft);
+    const date = Math.floor(savedAt / 1000);
+    const composed = await compose({ body: draft.body, date, showsBcc: true });
+    // The answer to the upload may get lost; the digest then tells whose copy it is.
+    if (!drafts.noteCopy(hMsgId, composed.digest)) return;
+    const connection = composed.bytes.length > LARGE ? downloader : server;
+    await connection.once('task', session =>
+      session.inFolder(folder.path, async open => {
+        const found = await copiesIn(open, hMsgId);
+        const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
+        const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
+        const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
+        if (uid === undefined) throw new Error('The server does not find the uploaded draft');
+        const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
+        const older = found.filter(isOlder).map(copy => copy.uid);
+        await this.putInPlace(open, stored, folder, composed, uid, older);
+      }),
+    );
+    drafts.uploaded(hMsgId, savedAt, composed.digest);
+  }
+
+  private flagsOf({ id }: StoredDraft): string[] {
+    const isStarred = this.engine.store.message(id)?.starred;
+    return ['\\Draft', '\\Seen', ...(isStarred ? ['\\Flagged'] : [])];
+  }
+
+  private async putInPlace(
+    open: OpenFolder,
+    { id, draft }: StoredDraft,
+    { id: folderId }: FolderJSON,
+    { digest }: Composed,
+    uid: number,
+    older: readonly number[],
+  ): Promise<void> {
+    const { drafts, store, places } = this.engine;
+    // Sent or deleted meanwhile: then this copy goes with the others.
+    if (!drafts.get(draft.hMsgId)) return;
+    const former = places.of(id).filter(place => place.folderId === folderId && place.uid !== uid);
+    store.change('now', change => {
+      const message = change.message(id);
+      if (!message) return;
+      change.database.run('UPDATE EngineMessage SET digest = ? WHERE id = ?', digest, id);
+      const { starred } = message;
+      places.put(change, { folderId, uid, messageId: id, unread: false, starred });
+    });
+    await open.remove([...new Set([...older, ...former.map(place => place.uid)])]);
+    store.change('now', change => {
+      for (const place of former) places.take(change, place);
+    });
+  }
+
+  private async remove(removed: RemovedDraft): Promise<void> {
+    const { drafts, folders, log, server } = this.engine;
+    const { copies } = removed;
+    const draftsPath = folders.withRole('drafts')?.path;
+    const paths = new Set([...copies.map(({ path }) => path), ...(draftsPath ? [draftsPath] : [])]);
+    for (const path of paths) {
+      const work = server.use('task', session =>
+        session.inFolder(path, async open => {
+          const isThere = (copy: { path: string; uidValidity: number }) =>
+            copy.path === path && copy.uidValidity === open.uidValidity;
+          const known = copies.filter(isThere).map(({ uid }) => uid);
+          const further = path === draftsPath ? await this.furtherCopies(open, removed) : [];
+          await open.remove([...new Set([...known, ...further])]);
+        }),
+      );
+      await work.catch((error: unknown) => {
+        if (!(error instanceof ServerRefusal)) throw error;
+        log.write('The server keeps its copy of a draft', error);
+      });
+    }
+    await removeUnusedFiles(this.engine, removed);
+    drafts.forgetRemoved(removed);
+  }
+
+  /** Found by Message-ID. Another program may keep a text of its own under the same one. */
+  private async furtherCopies(
+    open: OpenFolder,
+    { headerMessageId, copies, digests }: RemovedDraft,
+  ): Promise<number[]> {
+    const found = await copiesIn(open, headerMessageId);
+    const isUnknown = copies.length === 0 && digests.length === 0;
+    return found
+      .filter(({ digest }) => isUnknown || digests.includes(digest))
+      .map(({ uid }) => uid);
+  }
+}
+
+interface Copy {
+  readonly uid: number;
+  readonly digest: string;
+}
+
+/** Oldest first. */
+async function copiesIn(open: OpenFolder, headerMessageId: string): Promise<Copy[]> {
+  const copies: Copy[] = [];
+  for await (const { uid, headers } of open.summaries(
+    await open.uidsOfMessageId(headerMessageId),
+  )) {
+    copies.push({ uid, digest: readHeaders(headers, { time: 0, size: 0 }).digest });
+  }
+  return copies.sort((a, b) => a.uid - b.uid);
+}

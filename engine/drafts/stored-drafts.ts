@@ -1,0 +1,186 @@
+import type { StateFile } from '../state-file';
+import type { ClientDraft } from './client-draft';
+import type { LeftFiles } from './unused-files';
+
+export const draftTables = [
+  /**
+   * Drafts whose newest text is on no server yet. `copies`: digests of older texts that are, or may
+   * be when the answer to an upload got lost.
+   */
+  `CREATE TABLE IF NOT EXISTS StoredDraft (
+    headerMessageId TEXT PRIMARY KEY,
+    id TEXT NOT NULL,
+    draft TEXT NOT NULL,
+    savedAt INTEGER NOT NULL,
+    copies TEXT NOT NULL
+  ) WITHOUT ROWID`,
+  /** Drafts that were sent or deleted, until the server has let go of its copies. */
+  `CREATE TABLE IF NOT EXISTS RemovedDraft (
+    headerMessageId TEXT PRIMARY KEY,
+    removed TEXT NOT NULL
+  ) WITHOUT ROWID`,
+];
+
+export interface StoredDraft {
+  /** Of the message's row. */
+  readonly id: string;
+  readonly draft: ClientDraft & { readonly body: string };
+  /** Unix milliseconds. */
+  readonly savedAt: number;
+  readonly copies: readonly string[];
+}
+
+/** Where a copy lies on the server, whatever happens to the database. */
+export interface DraftCopy {
+  readonly path: string;
+  readonly uidValidity: number;
+  readonly uid: number;
+}
+
+export interface RemovedDraft extends LeftFiles {
+  readonly copies: readonly DraftCopy[];
+  /** Digests of further copies, which the server may have. */
+  readonly digests: readonly string[];
+}
+
+interface DraftRow {
+  readonly id: string;
+  readonly draft: string;
+  readonly savedAt: number;
+  readonly copies: string;
+}
+
+/** By then nobody is still reading a list of messages that was made before the removal. */
+const PASSED_OVER_FOR = 30_000;
+
+/** What the drafts folder on the server does not say yet. */
+export class StoredDrafts {
+  /** Called when there is something to bring to the server. The change it belongs to may be open. */
+  onChange: () => void = () => undefined;
+  /** Message-IDs of drafts that a task is about to send: an upload would only be in its way. */
+  readonly beingSent = new Set<string>();
+  private changedElsewhere: string[] = [];
+  private readonly justRemoved = new Map<string, RemovedDraft & { readonly until: number }>();
+
+  constructor(private readonly state: StateFile) {}
+
+  get(headerMessageId: string): StoredDraft | undefined {
+    const row = this.state.get<DraftRow>(
+      'SELECT * FROM StoredDraft WHERE headerMessageId = ?',
+      headerMessageId,
+    );
+    return row && draftOf(row);
+  }
+
+  all(): StoredDraft[] {
+    return this.state.all<DraftRow>('SELECT * FROM StoredDraft ORDER BY savedAt').map(draftOf);
+  }
+
+  save({ id, draft, savedAt, copies }: StoredDraft): void {
+    const earlier = this.get(draft.hMsgId)?.copies ?? [];
+    this.state.run(
+      `INSERT OR REPLACE INTO StoredDraft (headerMessageId, id, draft, savedAt, copies)
+        VALUES (?, ?, ?, ?, ?)`,
+      draft.hMsgId,
+      id,
+      JSON.stringify(draft),
+      savedAt,
+      JSON.stringify([...new Set([...earlier, ...copies])].filter(digest => digest !== '')),
+    );
+    this.onChange();
+  }
+
+  /** Before a text is uploaded. False: the draft was sent or deleted meanwhile. */
+  noteCopy(headerMessageId: string, digest: string): boolean {
+    const stored = this.get(headerMessageId);
+    if (!stored) return false;
+    this.state.run(
+      'UPDATE StoredDraft SET copies = ? WHERE headerMessageId = ?',
+      JSON.stringify([...new Set([...stored.copies, digest])]),
+      headerMessageId,
+    );
+    return true;
+  }
+
+  /** The text of that time is on the server, and nothing older. */
+  uploaded(headerMessageId: string, savedAt: number, digest: string): void {
+    this.state.run(
+      'DELETE FROM StoredDraft WHERE headerMessageId = ? AND savedAt = ?',
+      headerMessageId,
+      savedAt,
+    );
+    this.state.run(
+      'UPDATE StoredDraft SET copies = ? WHERE headerMessageId = ?',
+      JSON.stringify([digest]),
+      headerMessageId,
+    );
+  }
+
+  /** Sent or deleted: the copies on the server have to go. */
+  remove(removed: RemovedDraft): void {
+    const { headerMessageId } = removed;
+    const earlier = this.removal(headerMessageId);
+    const stored = this.get(headerMessageId);
+    const all: RemovedDraft = {
+      ...removed,
+      copies: [...(earlier?.copies ?? []), ...removed.copies],
+      digests: [...(earlier?.digests ?? []), ...removed.digests, ...(stored?.copies ?? [])],
+      files: [...(earlier?.files ?? []), ...removed.files],
+    };
+    this.state.write(() => {
+      this.state.run('DELETE FROM StoredDraft WHERE headerMessageId = ?', headerMessageId);
+      this.state.run(
+        'INSERT OR REPLACE INTO RemovedDraft (headerMessageId, removed) VALUES (?, ?)',
+        headerMessageId,
+        JSON.stringify(all),
+      );
+    });
+    this.onChange();
+  }
+
+  removed(): RemovedDraft[] {
+    return this.state
+      .all<{ removed: string }>('SELECT removed FROM RemovedDraft')
+      .map(({ removed }) => JSON.parse(removed) as RemovedDraft);
+  }
+
+  /** Another program has saved the draft; its text is still to be fetched. */
+  noteChangedElsewhere(id: string): void {
+    this.changedElsewhere.push(id);
+  }
+
+  takeChangedElsewhere(): readonly string[] {
+    return this.changedElsewhere.splice(0);
+  }
+
+  /** A copy that is still found on the server, and is to be passed over. */
+  isRemoved(headerMessageId: string, digest: string): boolean {
+    const isMeant = ({ digests }: RemovedDraft) => digests.length === 0 || digests.includes(digest);
+    const [just, removed] = [this.justRemoved.get(headerMessageId), this.removal(headerMessageId)];
+    return (just && just.until > Date.now() && isMeant(just)) || (!!removed && isMeant(removed));
+  }
+
+  /** The server has let go of its copies. */
+  forgetRemoved(removed: RemovedDraft): void {
+    const { headerMessageId } = removed;
+    this.justRemoved.set(headerMessageId, { ...removed, until: Date.now() + PASSED_OVER_FOR });
+    this.state.run('DELETE FROM RemovedDraft WHERE headerMessageId = ?', headerMessageId);
+  }
+
+  private removal(headerMessageId: string): RemovedDraft | undefined {
+    const row = this.state.get<{ removed: string }>(
+      'SELECT removed FROM RemovedDraft WHERE headerMessageId = ?',
+      headerMessageId,
+    );
+    return row && (JSON.parse(row.removed) as RemovedDraft);
+  }
+}
+
+function draftOf({ id, draft, savedAt, copies }: DraftRow): StoredDraft {
+  return {
+    id,
+    draft: JSON.parse(draft) as StoredDraft['draft'],
+    savedAt,
+    copies: JSON.parse(copies) as string[],
+  };
+}

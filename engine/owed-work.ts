@@ -1,0 +1,68 @@
+import type { EngineLog } from './log';
+
+/** After a failure; the last one again and again. */
+const RETRY_SECONDS = [5, 30, 120, 600];
+
+/**
+ * What the engine still owes the mail server, for as long as its notes stand in the state file: it
+ * survives a crash, and a failure only means that it is tried later.
+ */
+export class OwedWork {
+  private timer: NodeJS.Timeout | undefined;
+  private isRunning = false;
+  private runsAgain = false;
+  private ended = false;
+  private failures = 0;
+
+  /**
+   * `work` does all that is due, and returns in how many milliseconds more will be. `name` goes into
+   * the log.
+   */
+  constructor(
+    private readonly name: string,
+    private readonly log: EngineLog,
+    private readonly work: () => Promise<number | undefined>,
+  ) {}
+
+  /** Call it whenever something may have become due, also from within an open change. */
+  start(): void {
+    if (this.isRunning) this.runsAgain = true;
+    else this.runIn(0);
+  }
+
+  end(): void {
+    this.ended = true;
+    clearTimeout(this.timer);
+  }
+
+  private runIn(wait: number): void {
+    clearTimeout(this.timer);
+    if (!this.ended) this.timer = setTimeout(() => void this.run(), wait);
+  }
+
+  private async run(): Promise<void> {
+    this.isRunning = true;
+    this.runsAgain = false;
+    let wait: number | undefined;
+    try {
+      wait = await this.work();
+      this.failures = 0;
+    } catch (error) {
+      if (!this.ended) this.log.write(`${this.name} - will be tried again`, error);
+      wait = RETRY_SECONDS[Math.min(this.failures++, RETRY_SECONDS.length - 1)] * 1000;
+    }
+    this.isRunning = false;
+    if (this.runsAgain) this.runIn(0);
+    else if (wait !== undefined) this.runIn(wait);
+  }
+}
+
+/** One piece that fails must not keep the others waiting. The first failure is thrown at the end. */
+export async function forEachOwed<Item>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<void>,
+): Promise<void> {
+  const failures: unknown[] = [];
+  for (const item of items) await work(item).catch(error => failures.push(error));
+  if (failures.length > 0) throw failures[0];
+}

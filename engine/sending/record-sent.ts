@@ -1,0 +1,102 @@
+import type { ClientDraft } from '../drafts/client-draft';
+import { draftNamed, freeId, idForDraft, leftBy } from '../drafts/draft-row';
+import type { LocalMail } from '../local-mail';
+import { deliveriesOf } from '../message';
+import { ownerOfThread } from '../metadata/thread-owner';
+import type { MetadataJSON } from '../model-json';
+import type { Delivery } from './deliveries';
+import type { Outgoing } from './dispatch';
+
+const FOR_THREAD = 'thread:';
+const REMINDERS = 'send-reminders';
+
+/**
+ * Notes that a message has left, and what is still to be done about it. Repeated after a crash it
+ * comes to the same.
+ */
+export function recordSent(
+  engine: LocalMail,
+  { taskId, draft, perRecipientBodies }: Outgoing,
+  outcomes: readonly Delivery[],
+): void {
+  const { drafts, sentMail, store } = engine;
+  const reached = outcomes.filter(({ outcome }) => outcome === 'reached');
+  if (reached.length === 0 || sentMail.ofTask(taskId)) return;
+  const { hMsgId } = draft;
+  const letters = deliveriesOf(draft, perRecipientBodies);
+  const isWhole = reached.length === letters.flatMap(({ recipients }) => recipients).length;
+  const draftId = idForDraft(engine, hMsgId);
+  const id = isWhole ? draftId : freeId(engine, hMsgId, draftId);
+  moveMetadata(engine, id, draft, store.message(draftId)?.threadId ?? '');
+  if (isWhole) {
+    const row = draftNamed(store, hMsgId);
+    const left = { headerMessageId: hMsgId, threadId: '', copies: [], digests: [] };
+    // The files stay with the sent message.
+    drafts.remove({ ...(row ? leftBy(engine, row) : left), files: [] });
+  } else {
+    keepForOthers(engine, draftId, draft, new Set(reached.map(({ address }) => address)));
+  }
+  const isMarked = perRecipientBodies !== undefined;
+  const body = perRecipientBodies?.['self'] ?? draft.body;
+  const [{ date }] = reached;
+  const sent = { taskId, headerMessageId: hMsgId, id, date, isWhole, isMarked };
+  sentMail.add({ ...sent, draft: { ...draft, body } });
+}
+
+/** A draft remains for those who have not got the message. */
+function keepForOthers(
+  engine: LocalMail,
+  id: string,
+  sent: Outgoing['draft'],
+  reached: ReadonlySet<string>,
+): void {
+  const draft = currentDraft(engine, sent);
+  const others = (people: ClientDraft['to']) => people.filter(({ email }) => !reached.has(email));
+  const { to, cc, bcc } = draft;
+  const left = { ...draft, to: others(to), cc: others(cc), bcc: others(bcc) };
+  const copies = [engine.places.digestOf(id)];
+  engine.drafts.save({ id, draft: left, savedAt: Date.now(), copies });
+}
+
+/** The draft as the person wrote it, without what was added for its way. */
+export function currentDraft(
+  { drafts, store }: LocalMail,
+  sent: Outgoing['draft'],
+): Outgoing['draft'] {
+  const stored = drafts.get(sent.hMsgId)?.draft;
+  const row = draftNamed(store, sent.hMsgId);
+  return stored ?? (row ? { ...row, body: store.body(row.id) ?? sent.body } : sent);
+}
+
+/**
+ * Only the draft that was sent has the marks by which its readers are counted. Values for the
+ * conversation have waited on the draft until there was something to answer.
+ */
+function moveMetadata(
+  { metadata, store }: LocalMail,
+  id: string,
+  draft: ClientDraft,
+  threadId: string,
+): void {
+  for (const item of draft.metadata) {
+    if (!item.pluginId.startsWith(FOR_THREAD)) {
+      metadata.save({ class: 'Message', owner: id }, item);
+      continue;
+    }
+    const pluginId = item.pluginId.slice(FOR_THREAD.length);
+    const value =
+      pluginId === REMINDERS ? reminderOf(item, store.thread(threadId)?.lmrt) : item.value;
+    metadata.save({ class: 'Message', owner: id }, { ...item, v: item.v + 1, value: null });
+    if (!value) continue;
+    const before = store.metadataOfThread(threadId).find(other => other.pluginId === pluginId);
+    const owner = ownerOfThread(store, threadId) ?? draft.hMsgId;
+    metadata.save({ class: 'Thread', owner }, { pluginId, v: (before?.v ?? 0) + 1, value });
+  }
+}
+
+/** The package takes back a reminder that says anything else. */
+function reminderOf({ value }: MetadataJSON, lastReplyTimestamp = 0): MetadataJSON['value'] {
+  if (!value?.['expiration']) return null;
+  const { expiration, sentHeaderMessageId } = value;
+  return { expiration, shouldNotify: false, sentHeaderMessageId, lastReplyTimestamp };
+}

@@ -1,0 +1,99 @@
+import type { ClientDraft } from '../drafts/client-draft';
+import type { StateFile } from '../state-file';
+
+/**
+ * What has left from here. `draft` stays for as long as the folder for sent mail lacks its copy;
+ * the rest tells a late or repeated task that there is nothing left to send.
+ */
+export const sentMailTables = [
+  `CREATE TABLE IF NOT EXISTS SentMail (
+    taskId TEXT PRIMARY KEY,
+    headerMessageId TEXT NOT NULL,
+    id TEXT NOT NULL,
+    date INTEGER NOT NULL,
+    isWhole INTEGER NOT NULL,
+    isMarked INTEGER NOT NULL,
+    draft TEXT
+  ) WITHOUT ROWID`,
+  'CREATE INDEX IF NOT EXISTS SentMailHeader ON SentMail (headerMessageId)',
+];
+
+const KEPT_FOR = 30 * 86_400;
+
+export interface SentMessage {
+  readonly taskId: string;
+  readonly headerMessageId: string;
+  /** Of the message's row. */
+  readonly id: string;
+  /** Unix seconds. */
+  readonly date: number;
+  /** Everybody has got it. */
+  readonly isWhole: boolean;
+  /** The recipients' copies carry marks that tell who opened them; the user's own must not. */
+  readonly isMarked: boolean;
+  /** In the user's own wording; null once the server has the copy. */
+  readonly draft: (ClientDraft & { readonly body: string }) | null;
+}
+
+interface Row extends Omit<SentMessage, 'isWhole' | 'isMarked' | 'draft'> {
+  readonly isWhole: number;
+  readonly isMarked: number;
+  readonly draft: string | null;
+}
+
+export class SentMail {
+  /** Called when a copy is owed to the folder for sent mail. */
+  onChange: () => void = () => undefined;
+
+  constructor(private readonly state: StateFile) {
+    const limit = Math.floor(Date.now() / 1000) - KEPT_FOR;
+    state.run('DELETE FROM SentMail WHERE draft IS NULL AND date < ?', limit);
+  }
+
+  /** Once for each task. */
+  add(sent: SentMessage): void {
+    this.state.run(
+      `INSERT OR IGNORE INTO SentMail
+        (taskId, headerMessageId, id, date, isWhole, isMarked, draft) VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      sent.taskId,
+      sent.headerMessageId,
+      sent.id,
+      sent.date,
+      Number(sent.isWhole),
+      Number(sent.isMarked),
+      sent.draft && JSON.stringify(sent.draft),
+    );
+  }
+
+  /** Everybody has got the message with that Message-ID. */
+  isSent(headerMessageId: string): boolean {
+    return !!this.state.get(
+      'SELECT 1 FROM SentMail WHERE headerMessageId = ? AND isWhole',
+      headerMessageId,
+    );
+  }
+
+  ofTask(taskId: string): SentMessage | undefined {
+    const row = this.state.get<Row>('SELECT * FROM SentMail WHERE taskId = ?', taskId);
+    return row && sentOf(row);
+  }
+
+  withoutCopy(): SentMessage[] {
+    return this.state
+      .all<Row>('SELECT * FROM SentMail WHERE draft IS NOT NULL ORDER BY date')
+      .map(sentOf);
+  }
+
+  copied(taskId: string): void {
+    this.state.run('UPDATE SentMail SET draft = NULL WHERE taskId = ?', taskId);
+  }
+}
+
+function sentOf({ isWhole, isMarked, draft, ...row }: Row): SentMessage {
+  return {
+    ...row,
+    isWhole: isWhole !== 0,
+    isMarked: isMarked !== 0,
+    draft: draft === null ? null : (JSON.parse(draft) as SentMessage['draft']),
+  };
+}

@@ -1,0 +1,95 @@
+import { Readable } from 'node:stream';
+import SMTPConnection, { type SMTPConnectionSendInfo } from 'nodemailer/lib/smtp-connection';
+import type { ServerLogin } from '../account';
+import { KeyedError } from '../error-keys';
+import { smtpOptions } from './smtp-options';
+
+/** Once it has a message, a server may look through it for long before it answers. */
+const LONGEST_LAST_ANSWER = 10 * 60_000;
+const PIECE = 65_536;
+
+export interface Envelope {
+  readonly from: string;
+  readonly to: readonly string[];
+}
+
+/** A recipient whom the server does not accept, in an error with its answer. */
+export interface RefusedRecipient {
+  readonly address: string;
+  readonly error: Error;
+}
+
+/** One login at the server that takes outgoing mail. */
+export class SmtpSession {
+  private constructor(private readonly connection: SMTPConnection) {}
+
+  static async open(login: ServerLogin): Promise<SmtpSession> {
+    if (!login.host) throw new KeyedError('ErrorNoValidServerFound', 'No SMTP server is set');
+    const { auth, ...options } = smtpOptions(login);
+    const connection = new SMTPConnection(options);
+    try {
+      await new Promise<void>((resolve, reject) => {
+        // Stays: an error that comes while nobody waits would end the process.
+        connection.on('error', reject);
+        connection.connect(error => (error ? reject(error) : resolve()));
+      });
+      if (auth && connection.allowsAuth) {
+        await new Promise<void>((resolve, reject) => {
+          connection.login(auth, error => (error ? reject(error) : resolve()));
+        });
+      }
+    } catch (error) {
+      connection.close();
+      throw error;
+    }
+    return new SmtpSession(connection);
+  }
+
+  /**
+   * Hands a message over. Until `beforeEnd` is called the server does not have all of it and must
+   * not deliver it; from then on only its answer tells. Returns the recipients it refused, all of
+   * them perhaps.
+   */
+  async send(
+    { from, to }: Envelope,
+    message: Buffer,
+    beforeEnd: () => void,
+  ): Promise<RefusedRecipient[]> {
+    const { connection } = this;
+    const content = function* () {
+      // In pieces: handed over at once, all of it would count as sent long before it is.
+      for (let start = 0; start < message.length; start += PIECE) {
+        yield message.subarray(start, start + PIECE);
+      }
+      beforeEnd();
+      if (connection._socket) connection._socket.setTimeout(LONGEST_LAST_ANSWER);
+    };
+    const envelope = { from, to: [...to], size: message.length };
+    try {
+      const { rejectedErrors = [] } = await new Promise<SMTPConnectionSendInfo>(
+        (resolve, reject) => {
+          const stream = Readable.from(content(), { objectMode: false });
+          connection.send(envelope, stream, (error, info) => {
+            if (error) reject(error);
+            else resolve(info!);
+          });
+        },
+      );
+      return rejectedErrors.map(refusedRecipient);
+    } catch (error) {
+      const { rejectedErrors } = error as { rejectedErrors?: readonly RecipientError[] };
+      if (rejectedErrors?.length === to.length) return rejectedErrors.map(refusedRecipient);
+      throw error;
+    }
+  }
+
+  close(): void {
+    this.connection.close();
+  }
+}
+
+type RecipientError = Error & { readonly recipient?: string };
+
+function refusedRecipient(error: RecipientError): RefusedRecipient {
+  return { address: error.recipient ?? '', error };
+}

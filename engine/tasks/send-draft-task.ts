@@ -1,0 +1,83 @@
+import { readClientDraft } from '../drafts/client-draft';
+import { idForDraft, showDraft } from '../drafts/draft-row';
+import { KeyedError } from '../error-keys';
+import type { TaskJSON } from '../model-json';
+import { Deliveries, type Delivery } from '../sending/deliveries';
+import { Dispatch, type Outgoing } from '../sending/dispatch';
+import { currentDraft, recordSent } from '../sending/record-sent';
+import { needSentFolder } from '../sending/sent-folder';
+import { showSent } from '../sending/sent-row';
+import type { TaskWork } from './task-work';
+
+interface SendDraftTask extends TaskJSON {
+  readonly draft: { readonly hMsgId: string; readonly body?: string };
+  readonly perRecipientBodies?: Readonly<Record<string, string>>;
+}
+
+/** Sends a draft. Until everybody has got it, the draft stays what it is. */
+export const sendDraftTask: TaskWork<SendDraftTask, null> = {
+  lane: 'drafts',
+  hasToFinish: true,
+
+  shown: ({ perRecipientBodies: _, ...task }) => ({
+    ...task,
+    draft: { ...task.draft, body: undefined },
+  }),
+
+  prepare: () => null,
+
+  changeLocally(_change, { draft }, _notes, { drafts }) {
+    drafts.beingSent.add(draft.hMsgId);
+  },
+
+  async changeServer(task, _notes, engine, _isRepeat, callOff) {
+    const outgoing = outgoingOf(task);
+    // By an earlier run, or by another task for the same draft.
+    if (engine.sentMail.isSent(outgoing.draft.hMsgId)) return;
+    const outcomes = await new Dispatch(engine, outgoing, callOff).toEnd();
+    recordSent(engine, outgoing, outcomes);
+    throwIfRefused(outcomes);
+  },
+
+  settle(change, task, _notes, engine) {
+    const { drafts, sentMail } = engine;
+    const { hMsgId } = task.draft;
+    drafts.beingSent.delete(hMsgId);
+    const sent = sentMail.ofTask(task.id);
+    if (sent) showSent(change, engine, sent);
+    const left = sent && !sent.isWhole && drafts.get(hMsgId);
+    if (left) showDraft(change, engine, left);
+    sentMail.onChange();
+    drafts.onChange();
+  },
+
+  beforeReset(task, _notes, mail) {
+    const outgoing = outgoingOf(task);
+    const { draft } = outgoing;
+    if (mail.sentMail.isSent(draft.hMsgId)) return;
+    recordSent(mail, outgoing, new Deliveries(mail.state, task.id).all());
+    if (mail.sentMail.ofTask(task.id)) return;
+    const id = idForDraft(mail, draft.hMsgId);
+    const copies = [mail.places.digestOf(id)];
+    mail.drafts.save({ id, draft: currentDraft(mail, draft), savedAt: Date.now(), copies });
+  },
+};
+
+function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftTask): Outgoing {
+  return {
+    taskId,
+    draft: { ...readClientDraft(draft), body: draft.body ?? '' },
+    ...(perRecipientBodies && { perRecipientBodies }),
+  };
+}
+
+/** The client takes these apart to tell the person who is left. */
+function throwIfRefused(outcomes: readonly Delivery[]): void {
+  const [refused] = outcomes.filter(({ outcome }) => outcome === 'refused');
+  if (outcomes.length === 0) throw new KeyedError('send-failed', 'The message has no recipients.');
+  if (!refused) return;
+  const reached = outcomes.filter(({ outcome }) => outcome === 'reached');
+  if (reached.length === 0) throw new KeyedError('send-failed', refused.answer);
+  const addresses = reached.map(({ address }) => address).join(', ');
+  throw new KeyedError('send-partially-failed', `${refused.answer}:::${addresses}`);
+}

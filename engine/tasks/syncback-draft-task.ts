@@ -1,0 +1,71 @@
+import { readClientDraft } from '../drafts/client-draft';
+import { idForDraft, showDraft } from '../drafts/draft-row';
+import type { StoredDraft } from '../drafts/stored-drafts';
+import type { Engine } from '../engine';
+import type { LocalMail } from '../local-mail';
+import type { TaskJSON } from '../model-json';
+import type { TaskWork } from './task-work';
+
+interface SyncbackDraftTask extends TaskJSON {
+  readonly headerMessageId: string;
+  readonly draft: object;
+}
+
+interface Notes {
+  readonly id: string;
+  readonly savedAt: number;
+}
+
+/** Each of these opens a dialog, and a draft is saved every few seconds. */
+const toldOfMissingFolder = new Set<string>();
+
+/**
+ * Saves a draft. Its way to the server is the engine's own later duty: a draft whose task is still
+ * under way cannot be opened.
+ */
+export const syncbackDraftTask: TaskWork<SyncbackDraftTask, Notes> = {
+  lane: 'drafts',
+
+  shown: task => ({ ...task, draft: { ...task.draft, body: undefined } }),
+
+  prepare: ({ draft }, engine) => ({
+    id: idForDraft(engine, readClientDraft(draft).hMsgId),
+    savedAt: Date.now(),
+  }),
+
+  changeLocally(change, task, notes, engine) {
+    const stored = store(task, notes, engine);
+    if (!stored) return;
+    showDraft(change, engine, stored);
+    if (isFolderMissing(engine, stored.draft.hMsgId)) {
+      return { error: { key: 'no-drafts-folder', debuginfo: '' } };
+    }
+  },
+
+  beforeReset: store,
+};
+
+/** In the state file; undefined when there is no such draft any more. */
+function store(
+  task: SyncbackDraftTask,
+  { id, savedAt }: Notes,
+  mail: LocalMail,
+): StoredDraft | undefined {
+  const draft = readClientDraft(task.draft);
+  // Another window may still have had it open.
+  if (mail.sentMail.isSent(draft.hMsgId)) return undefined;
+  for (const item of draft.metadata) mail.metadata.save({ class: 'Message', owner: id }, item);
+  const body = draft.body ?? mail.store.body(id) ?? '';
+  const copies = [mail.places.digestOf(id)];
+  const stored = { id, savedAt, draft: { ...draft, body }, copies };
+  mail.drafts.save(stored);
+  return stored;
+}
+
+function isFolderMissing({ folders }: Engine, headerMessageId: string): boolean {
+  // Without any folder the account has not been looked at yet.
+  if (folders.all().length === 0 || folders.withRole('drafts')) return false;
+  if (toldOfMissingFolder.has(headerMessageId)) return false;
+  toldOfMissingFolder.add(headerMessageId);
+  return true;
+}
