@@ -11,8 +11,12 @@ import { spawnTied } from './tied-process';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** The engine's program, built once for each test file. */
 let program: Promise<string> | undefined;
+
+/** The path of the engine's program, which is built once for each test file. */
+export function engineProgram(): Promise<string> {
+  return (program ??= buildProgram());
+}
 
 async function buildProgram(): Promise<string> {
   // Below node_modules, where the program finds its libraries.
@@ -103,8 +107,7 @@ export class TestEngine {
   }
 
   static async start({ configDir, account, mode = 'sync' }: EngineOptions): Promise<TestEngine> {
-    program ??= buildProgram();
-    const child = spawnTied(await program, ['--mode', mode], {
+    const child = spawnTied(await engineProgram(), ['--mode', mode], {
       env: { ...process.env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER: 'http://127.0.0.1:9' },
       stdio: ['pipe', 'pipe', 'pipe'],
     });

@@ -1,0 +1,90 @@
+import { dirname } from 'node:path';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { engineAccount, engineProgram, removeEngineProgram } from '../../../testing/engine';
+import { letter } from '../../../testing/engine-bed';
+import { startMailServer, type MailServer } from '../../../testing/mail-server';
+import { logIn } from '../../../testing/mail-server/log-in';
+import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
+import { DatabaseObjectRegistry } from '../registries/database-object-registry';
+import { Attributes } from './attributes/attributes';
+import { Thread } from './models/thread';
+import { Task } from './tasks/task';
+
+class ChangeStarredTask extends Task {
+  static override attributes = {
+    ...Task.attributes,
+    threadIds: Attributes.Obj<string[]>({ modelKey: 'threadIds' }),
+    starred: Attributes.Boolean({ modelKey: 'starred' }),
+  };
+}
+
+let server: MailServer;
+let page: PageInProcess;
+let bridge: InstanceType<typeof import('./drovan-bridge').DrovanBridge>;
+let threads: Thread[] = [];
+
+/** The main window with an account on a real server and the real engine, following its mail. */
+beforeAll(async () => {
+  vi.spyOn(console, 'log').mockReturnValue();
+  server = await startMailServer();
+  server.deliver('ann@example.org', letter('Lunch'));
+  const { settings, ...account } = engineAccount(server);
+  const { imap_password, smtp_password, todo_sync, ...others } = settings;
+  page = await PageInProcess.open({
+    settings: { accounts: [{ ...account, settings: others }], accountsVersion: 1 },
+    secrets: { 'ann@example.org-imap': imap_password, 'ann@example.org-smtp': smtp_password },
+    engineFolder: dirname(await engineProgram()),
+  });
+  DatabaseObjectRegistry.register('ChangeStarredTask', () => ChangeStarredTask);
+  const { DrovanBridge } = await import('./drovan-bridge');
+  const { DatabaseStore } = await import('./stores/database-store');
+  const { fromQuery } = await import('../global/quenby-observables');
+  bridge = new DrovanBridge();
+  Object.assign(AppEnv, { drovanBridge: bridge });
+  fromQuery(DatabaseStore.findAll(Thread)).subscribe(all => (threads = all));
+});
+afterAll(async () => {
+  await page.close();
+  await server.stop();
+  await Promise.all([removePagePrograms(), removeEngineProgram()]);
+  vi.restoreAllMocks();
+});
+
+const subjects = () => threads.map(({ subject }) => subject).sort();
+const soon = { timeout: 15_000 };
+
+it('brings mail into the lists, and what the person does back to the server', async () => {
+  await vi.waitFor(() => expect(subjects()).toEqual(['Lunch']), soon);
+  server.deliver('ann@example.org', letter('Dinner'));
+  await vi.waitFor(() => expect(subjects()).toEqual(['Dinner', 'Lunch']), soon);
+
+  const { Actions } = await import('./actions');
+  const { TaskQueue } = await import('./stores/task-queue');
+  const lunch = threads.find(({ subject }) => subject === 'Lunch')!;
+  const { accountId, id } = lunch;
+  const task = new ChangeStarredTask({ accountId, threadIds: [id], starred: true });
+  Actions.queueTask(task);
+  await TaskQueue.waitForPerformLocal(task);
+  await vi.waitFor(() => expect(threads.filter(({ starred }) => starred)).toHaveLength(1));
+  expect(await TaskQueue.waitForPerformRemote(task)).toMatchObject({ status: 'complete' });
+  expect(await starredOnServer()).toEqual(['Lunch']);
+});
+
+it('gives up on a login that the server refuses', async () => {
+  const { AccountStore } = await import('./stores/account-store');
+  await server.changePassword('ann@example.org', 'another');
+  server.imap.network.cut();
+  const state = () => AccountStore.accounts()[0]!.syncState;
+  await vi.waitFor(() => expect(state()).toBe('invalid'), { timeout: 60_000, interval: 200 });
+  expect(bridge.clients().size).toBe(0);
+}, 70_000);
+
+async function starredOnServer(): Promise<string[]> {
+  const other = await logIn(server);
+  await other.mailboxOpen('INBOX');
+  const messages = await other.fetchAll('1:*', { envelope: true, flags: true });
+  await other.logout();
+  return messages
+    .filter(({ flags }) => flags?.has('\\Flagged'))
+    .map(({ envelope }) => envelope!.subject!);
+}
