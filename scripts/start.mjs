@@ -1,9 +1,10 @@
 /** Opens the client, after installing and building what that takes. */
-import { existsSync } from 'node:fs';
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { join } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, run } from './project.mjs';
-import { hasSecretService, installMissing, needs } from './system-packages.mjs';
+import { hasSecretService, hasSessionBus, installMissing, needs } from './system-packages.mjs';
 
 const args = process.argv.slice(2);
 const onlyTells = args.some(arg => ['-h', '--help', '-v', '--version'].includes(arg));
@@ -16,9 +17,22 @@ await installNpmPackages();
 const { buildAll } = await import('./build.mjs');
 await buildAll();
 
-const client = [process.execPath, '--no-warnings', join(dist, 'main.js'), ...args];
-// A bare X session has no bus of its own, and without one there is no place for passwords.
-const hasSessionBus =
-  process.env.DBUS_SESSION_BUS_ADDRESS || existsSync(`/run/user/${process.getuid()}/bus`);
-const [command, ...rest] = hasSessionBus ? client : ['dbus-run-session', '--', ...client];
-process.exitCode = await run(command, rest, { cwd: process.env.INIT_CWD ?? process.cwd() });
+// Without a bus there would be no place for passwords.
+const bus = hasSessionBus ? null : await startSessionBus();
+process.exitCode = await run(
+  process.execPath,
+  ['--no-warnings', join(dist, 'main.js'), ...args],
+  // Paths on the command line are meant from where it was typed.
+  { cwd: process.env.INIT_CWD ?? process.cwd() },
+);
+bus?.kill();
+
+async function startSessionBus() {
+  const options = ['--session', '--nofork', '--nopidfile', '--print-address=1'];
+  const daemon = spawn('setpriv', ['--pdeathsig', 'TERM', 'dbus-daemon', ...options], {
+    stdio: ['ignore', 'pipe', 'ignore'],
+  });
+  const [address] = await once(daemon.stdout.setEncoding('utf8'), 'data');
+  process.env.DBUS_SESSION_BUS_ADDRESS = address.trim();
+  return daemon;
+}

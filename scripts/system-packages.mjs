@@ -1,6 +1,6 @@
 /** Programs that the client and its tests need, and Debian's packages that bring them. */
 import { spawnSync } from 'node:child_process';
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { giveUp, run } from './project.mjs';
 
@@ -32,19 +32,26 @@ const window = process.env.QUENBY_CHROMIUM
         ['chromium', 'chromium-sandbox'],
       ],
     ];
-const keyring = [[['gnome-keyring-daemon'], ['gnome-keyring']]];
+const keyring = [
+  [['gnome-keyring-daemon'], ['gnome-keyring']],
+  [['dbus-daemon'], ['dbus']],
+];
 const tests = [
   ...keyring,
   [['dovecot'], ['dovecot-imapd']],
   [['Xvfb'], ['xvfb']],
   [['openbox'], ['openbox']],
-  [['dbus-daemon'], ['dbus']],
   [['xdotool'], ['xdotool']],
 ];
 export const needs = { compiler, window, keyring, tests };
 
+/** A bare X session has none. */
+export const hasSessionBus =
+  Boolean(process.env.DBUS_SESSION_BUS_ADDRESS) || existsSync(`/run/user/${process.getuid()}/bus`);
+
 /** Whether something on the session bus keeps passwords, or would be started for it. */
 export function hasSecretService() {
+  if (!hasSessionBus) return false;
   return ['ListNames', 'ListActivatableNames'].some(method => {
     const { stdout } = spawnSync(
       'dbus-send',
