@@ -1,0 +1,280 @@
+import { LessCompileCache, type StyleSheetError } from './compile-cache-less';
+import { localized } from './intl';
+import type { Package } from './package';
+import type { PackageManager } from './package-manager';
+import { ipcBridge } from './platform/ipc';
+import type { ManagedStyle } from './style-manager';
+import { CORE_STYLESHEETS, stylesheetCandidates } from './themes/core-stylesheets';
+import {
+  AUTOMATIC_THEME_NAME,
+  LIGHT_THEME_NAME,
+  configuredDarkTheme,
+  configuredLightTheme,
+  configuredTheme,
+  themeToShow,
+} from './themes/theme-choice';
+import { Disposable } from './utils/disposable';
+import { Emitter } from './utils/emitter';
+
+export { AUTOMATIC_THEME_NAME, DARK_THEME_NAME, LIGHT_THEME_NAME } from './themes/theme-choice';
+
+export interface ThemeManagerOptions {
+  readonly packageManager: Pick<PackageManager, 'getAvailablePackages' | 'getPackageNamed'>;
+  readonly resourcePath: string;
+  readonly configDirPath: string;
+  readonly safeMode: boolean;
+}
+
+const CORE_PRIORITY = -1;
+const ACCENT_PRIORITY = 2;
+const ACCENT_SOURCE = 'system-accent:dynamic';
+
+/**
+ * Gives the window its look: the client's own style sheets, and one theme, whose variables are
+ * compiled into every sheet of the window.
+ */
+export class ThemeManager {
+  private readonly packageManager: ThemeManagerOptions['packageManager'];
+  private readonly resourcePath: string;
+  private readonly safeMode: boolean;
+  private readonly emitter = new Emitter<{ 'did-change-active-themes': [] }>();
+  private readonly lessCache: LessCompileCache;
+  private readonly staticSheets = new Map<string, Disposable>();
+  private activeThemePackage: Package | null = null;
+  private baseThemeOnly = false;
+  private isSystemDark: boolean;
+  private systemAccentColor: string | null = null;
+  private accentSheet: Disposable | null = null;
+  /** Depends on the theme, and takes a layout to find out. */
+  private emailTextColor: string | null = null;
+
+  constructor({ packageManager, resourcePath, configDirPath, safeMode }: ThemeManagerOptions) {
+    this.packageManager = packageManager;
+    this.resourcePath = resourcePath;
+    this.safeMode = safeMode;
+    this.isSystemDark = Boolean(ipcBridge.sendSync('get-system-dark-mode-sync'));
+    const importPaths = this.getImportPaths();
+    this.lessCache = new LessCompileCache({ configDirPath, resourcePath, importPaths });
+    this.followSettings();
+    this.followSystem();
+  }
+
+  getConfiguredThemeName(): string {
+    return configuredTheme(AppEnv.config.get('core'), this.isPlainStart());
+  }
+
+  isAutomaticModeSelected(): boolean {
+    return !this.baseThemeOnly && this.getConfiguredThemeName() === AUTOMATIC_THEME_NAME;
+  }
+
+  /** For good, in this window. */
+  forceBaseTheme(): void {
+    this.baseThemeOnly = true;
+    this.updateThemePackageAndRecomputeLESS();
+  }
+
+  updateThemePackageAndRecomputeLESS(): void {
+    // First, so that the theme's own sheets need not be compiled twice.
+    this.lessCache.setImportPaths(this.getImportPaths());
+    this.activateThemePackage();
+    this.recompile(managedLessSheets());
+    this.emitter.emit('did-change-active-themes');
+  }
+
+  /** For whoever works on the client's styles. */
+  reloadCoreStyles(): void {
+    console.log('Reloading /static and /internal_packages to incorporate LESS changes');
+    const folders = ['static', 'internal_packages'].map(name => `${this.resourcePath}/${name}/`);
+    const isOurs = ({ sourcePath }: ManagedStyle) =>
+      folders.some(folder => sourcePath!.startsWith(folder));
+    this.lessCache.forget();
+    this.recompile(managedLessSheets().filter(isOurs));
+  }
+
+  onDidChangeActiveThemes(callback: () => void): Disposable {
+    return new Disposable(this.emitter.on('did-change-active-themes', callback));
+  }
+
+  getBaseTheme(): Package {
+    return this.packageManager.getPackageNamed(LIGHT_THEME_NAME)!;
+  }
+
+  getActiveTheme(): Package {
+    if (this.baseThemeOnly) return this.getBaseTheme();
+    const name = themeToShow(AppEnv.config.get('core'), {
+      isPlainStart: this.isPlainStart(),
+      isSystemDark: this.isSystemDark,
+    });
+    return this.packageManager.getPackageNamed(name) ?? this.getBaseTheme();
+  }
+
+  getConfiguredLightThemeName(): string {
+    return configuredLightTheme(AppEnv.config.get('core'));
+  }
+
+  getConfiguredDarkThemeName(): string {
+    return configuredDarkTheme(AppEnv.config.get('core'));
+  }
+
+  setLightTheme(packageName: string): void {
+    AppEnv.config.set('core.appearance.lightThemeName', packageName);
+  }
+
+  setDarkTheme(packageName: string): void {
+    AppEnv.config.set('core.appearance.darkThemeName', packageName);
+  }
+
+  /** The one that the person has chosen, which may be the automatic one. */
+  getActiveThemeSetting(): Package {
+    if (this.baseThemeOnly) return this.getBaseTheme();
+    return (
+      this.packageManager.getPackageNamed(this.getConfiguredThemeName()) ?? this.getBaseTheme()
+    );
+  }
+
+  getAvailableThemes(): Package[] {
+    return this.packageManager.getAvailablePackages().filter(one => one.isTheme());
+  }
+
+  /** In every window, since the setting is shared. */
+  setActiveTheme(packageName: string): void {
+    AppEnv.config.set('core.theme', packageName);
+  }
+
+  activateThemePackage(): void {
+    const next = this.getActiveTheme();
+    if (next === this.activeThemePackage) return;
+    this.activeThemePackage?.deactivate();
+    next.activate();
+    const { classList } = document.body;
+    classList.remove(...[...classList].filter(name => name.startsWith('theme-')));
+    classList.add(`theme-${this.getBaseTheme().name}`, `theme-${next.name}`);
+    this.emailTextColor = null;
+    this.activeThemePackage = next;
+  }
+
+  /** The theme's files come first, so that they take the place of the client's. */
+  getImportPaths(): string[] {
+    return [this.getActiveTheme(), this.getBaseTheme()].map(theme => theme.getStylesheetsPath());
+  }
+
+  /** The system's accent colour, for the style sheets to use. */
+  applySystemAccent(): void {
+    this.accentSheet?.dispose();
+    this.accentSheet = null;
+    const color = this.systemAccentColor;
+    if (!color || AppEnv.config.get('core.appearance.useSystemAccent') === false) return;
+    const css = `:root {
+  --system-accent: ${color};
+  --system-accent-dark: color-mix(in srgb, ${color}, black 10%);
+}`;
+    this.accentSheet = AppEnv.styles.addStyleSheet(css, {
+      sourcePath: ACCENT_SOURCE,
+      priority: ACCENT_PRIORITY,
+    });
+  }
+
+  /** One of the client's own. The path begins at its sources; its extension may be missing. */
+  requireStylesheet(path: string): void {
+    const sourcePath = this.resolveStylesheetPath(path);
+    if (!sourcePath) throw new Error(localized("Could not find a file at path '%@'", path));
+    const css = this.cssContentsOfStylesheet(sourcePath);
+    const sheet = AppEnv.styles.addStyleSheet(css, { sourcePath, priority: CORE_PRIORITY });
+    this.staticSheets.set(sourcePath, sheet);
+  }
+
+  loadStaticStylesheets(): void {
+    for (const name of CORE_STYLESHEETS) this.requireStylesheet(`../${name}`);
+  }
+
+  resolveStylesheetPath(path: string): string | undefined {
+    const absolute = path.startsWith('/')
+      ? path
+      : new URL(path, `file://${this.resourcePath}/src/`).pathname;
+    const candidates = extensionOf(absolute) ? [absolute] : stylesheetCandidates(absolute);
+    this.lessCache.prepare(candidates);
+    return candidates.find(candidate => this.lessCache.has(candidate));
+  }
+
+  cssContentsOfStylesheet(path: string): string {
+    const extension = extensionOf(path);
+    if (extension === '.less') return this.cssContentsOfLessStylesheet(path);
+    if (extension === '.css') return this.lessCache.read(path);
+    throw new Error(
+      localized('Quenby does not support stylesheets with the extension: %@', extension),
+    );
+  }
+
+  /** Empty when it is broken: the person is asked whether to go on without. */
+  cssContentsOfLessStylesheet(path: string): string {
+    try {
+      return this.lessCache.read(path);
+    } catch (error) {
+      const { message, line } = error as StyleSheetError;
+      const isInText = line !== undefined;
+      const report = {
+        message: `Error ${isInText ? 'compiling' : 'loading'} Less stylesheet: ${path}`,
+        detail: isInText ? `Line number: ${line}\n${message}` : message,
+      };
+      console.error(report.message, report.detail);
+      ipcBridge.send('encountered-theme-error', report);
+      return '';
+    }
+  }
+
+  /** As the person's own messages have it under this theme. */
+  getEmailTextColor(): string {
+    if (this.emailTextColor) return this.emailTextColor;
+    const frame = document.createElement('span');
+    frame.className = 'ignore-in-parent-frame';
+    const body = document.createElement('body');
+    frame.append(body);
+    document.body.append(frame);
+    this.emailTextColor = getComputedStyle(body).color;
+    frame.remove();
+    return this.emailTextColor;
+  }
+
+  private followSettings() {
+    const { config } = AppEnv;
+    const change = () => this.updateThemePackageAndRecomputeLESS();
+    const changeAutomatic = () => {
+      if (this.isAutomaticModeSelected()) change();
+    };
+    config.onDidChange('core.theme', change);
+    config.onDidChange('core.appearance.lightThemeName', changeAutomatic);
+    config.onDidChange('core.appearance.darkThemeName', changeAutomatic);
+    config.onDidChange('core.appearance.useSystemAccent', () => this.applySystemAccent());
+  }
+
+  private followSystem() {
+    const takeAccent = (color: string | null) => {
+      this.systemAccentColor = color;
+      this.applySystemAccent();
+    };
+    ipcBridge.on('system-accent-color-changed', (_event, color) => takeAccent(color));
+    void ipcBridge.invoke('get-system-accent-color').then(takeAccent);
+    ipcBridge.on('system-dark-mode-changed', (_event, isDark) => {
+      this.isSystemDark = Boolean(isDark);
+      if (this.isAutomaticModeSelected()) this.updateThemePackageAndRecomputeLESS();
+    });
+  }
+
+  private recompile(sheets: readonly ManagedStyle[]) {
+    this.lessCache.prepare(sheets.map(({ sourcePath }) => sourcePath!));
+    for (const sheet of sheets) sheet.textContent = this.cssContentsOfStylesheet(sheet.sourcePath!);
+  }
+
+  /** A start without the person's additions looks as we made it. */
+  private isPlainStart(): boolean {
+    return this.safeMode || AppEnv.inSpecMode();
+  }
+}
+
+function managedLessSheets(): ManagedStyle[] {
+  return [...document.head.querySelectorAll<ManagedStyle>('[source-path$=".less"]')];
+}
+
+function extensionOf(path: string): string {
+  return /[^/](\.[^./]*)$/.exec(path)?.[1] ?? '';
+}
