@@ -78,6 +78,16 @@ describe('sharing', () => {
   });
 });
 
+it('finds out what has changed while nobody told it', async () => {
+  const subjects: unknown[] = [];
+  pool.add(threadsIn('inbox'), threads => subjects.push(threads.map(({ subject }) => subject)));
+  await answers();
+  database.persist(new Thread({ id: 'a', folders: [inbox], subject: 'New' }));
+  pool.readAgain();
+  await answers();
+  expect(subjects).toEqual([[undefined], ['New']]);
+});
+
 describe('a queued task', () => {
   const move = { threadIds: ['a'], previousFolder: inbox, folder: archive };
   const relabel = { threadIds: ['a'], labelsToRemove: [work], labelsToAdd: [] };

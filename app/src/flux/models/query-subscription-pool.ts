@@ -69,6 +69,11 @@ export class SubscriptionPool {
     return this.register(key, subscription, callback);
   }
 
+  /** For a window that has not heard of changes for a while. */
+  readAgain(): void {
+    for (const subscription of this._subscriptions.values()) subscription.readAgain();
+  }
+
   printSubscriptions(): void {
     if (!this.inDevMode()) {
       console.log('printSubscriptions is only available in developer mode.');

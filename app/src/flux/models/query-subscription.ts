@@ -126,6 +126,13 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     this._updateInFlight = false;
   }
 
+  /** Forgets what it holds, for a window that has missed changes. */
+  readAgain(): void {
+    this.cancelPendingUpdate();
+    this._set = null;
+    void this.update();
+  }
+
   /** Reads what the query's range holds and the set does not, or the whole range again. */
   async update({ mustRefetchEntireRange = false } = {}): Promise<void> {
     if (!this._query) return;

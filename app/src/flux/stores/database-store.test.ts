@@ -62,9 +62,7 @@ it('puts models in the place of their ids', async () => {
   expect(models.map(({ id }) => id)).toEqual(['c', 'a', 'b']);
   expect(models[1]).toBe(a);
   expect(await modelify('a')).toEqual([]);
-  await expect(modelify(['a', 3])).rejects.toThrow(
-    'modelify: Not sure how to convert 3 into a Thread',
-  );
+  expect(() => modelify(['a', 3])).toThrow('modelify: Not sure how to convert 3 into a Thread');
 });
 
 it.each<[string, () => unknown]>([

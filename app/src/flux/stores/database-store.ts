@@ -65,22 +65,27 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
   }
 
   /** Puts the models in the place of their ids. Ids that name nothing any more are left out. */
-  async modelify<M extends Model>(
+  modelify<M extends Model>(
     klass: ModelClass<M>,
     modelsOrIds: readonly (M | string)[],
   ): Promise<readonly M[]> {
-    if (!Array.isArray(modelsOrIds)) return [];
-    const ids = modelsOrIds.filter(item => typeof item === 'string');
-    const isModel = (item: unknown): item is M => item instanceof klass;
-    const stranger = modelsOrIds.find(item => typeof item !== 'string' && !isModel(item));
-    if (stranger !== undefined) {
-      throw new Error(`modelify: Not sure how to convert ${stranger} into a ${klass.name}`);
+    if (!Array.isArray(modelsOrIds)) return Promise.resolve([]);
+    const ids: string[] = [];
+    for (const item of modelsOrIds) {
+      if (typeof item === 'string') ids.push(item);
+      else if (!(item instanceof klass)) {
+        throw new Error(`modelify: Not sure how to convert ${item} into a ${klass.name}`);
+      }
     }
-    if (ids.length === 0) return modelsOrIds as readonly M[];
+    if (ids.length === 0) return Promise.resolve(modelsOrIds as readonly M[]);
 
-    const found = await this.findAll(klass).where({ id: ids }).markNotBackgroundable();
-    const models = new Map(found.map(model => [model.id, model]));
-    return modelsOrIds.map(item => (isModel(item) ? item : models.get(item as string))).filter(isModel);
+    const query = this.findAll(klass).where({ id: ids }).markNotBackgroundable();
+    return query.then(found => {
+      const models = new Map(found.map(model => [model.id, model]));
+      return modelsOrIds.flatMap(item =>
+        typeof item === 'string' ? (models.get(item) ?? []) : item,
+      );
+    });
   }
 
   async run(query: ModelQuery<any, any>, { format } = { format: true }): Promise<unknown> {

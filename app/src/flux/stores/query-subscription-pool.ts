@@ -9,3 +9,6 @@ export const QuerySubscriptionPool = new SubscriptionPool({
   queueTasks: Actions.queueTasks,
   inDevMode: () => AppEnv.inDevMode(),
 });
+
+// A spare window hears nothing of what happens before it gets a purpose.
+if (AppEnv.isEmptyWindow()) AppEnv.onWindowPropsReceived(() => QuerySubscriptionPool.readAgain());
