@@ -7,6 +7,8 @@ import type { File } from './models/file';
 import type { Message } from './models/message';
 import type { Model } from './models/model';
 import type { Thread } from './models/thread';
+import type { Location } from '../registries/component-registry';
+import type { Sheet } from './stores/workspace/sheets';
 import type { Task } from './tasks/task';
 
 /**
@@ -53,8 +55,8 @@ const windowActions = ofScope('window', {
   reorderAccount: action<[accountId: string, newIndex: number]>(),
   updateContainerFolderDefault: action<[path: string]>(),
 
-  selectRootSheet: action<[sheet: object]>(),
-  toggleWorkspaceLocationHidden: action<[location: object]>(),
+  selectRootSheet: action<[sheet: Sheet]>(),
+  toggleWorkspaceLocationHidden: action<[location: Location]>(),
   setCursorPosition: action<[cursor: { collection: string; item: Model | null }]>(),
   setFocus: action<[focus: { collection: string; item: Model | null; usingClick?: boolean }]>(),
   focusMailboxPerspective: action<[perspective: object]>(),
@@ -97,7 +99,7 @@ const windowActions = ofScope('window', {
 
   popSheet: action(),
   popToRootSheet: action(),
-  pushSheet: action<[sheet: object]>(),
+  pushSheet: action<[sheet: Sheet]>(),
 
   addMailRule: action<[properties: object]>(),
   reorderMailRule: action<[ruleId: string, newIndex: number]>(),
