@@ -2,10 +2,12 @@ import { randomUUID } from 'node:crypto';
 import { Contact } from '../app/src/flux/models/contact';
 import { Message } from '../app/src/flux/models/message';
 
+export function person(name: string): Contact {
+  return new Contact({ name, email: `${name.toLowerCase()}@example.org` });
+}
+
 /** A draft from Ann to Ben as the composer hands it to the engine, ready for a task. */
 export function clientDraft(accountId: string, fields: object = {}): Record<string, unknown> {
-  const person = (name: string) =>
-    new Contact({ name, email: `${name.toLowerCase()}@example.org` });
   const draft = new Message({
     headerMessageId: `${randomUUID().toUpperCase()}@quenby.example`,
     accountId,

@@ -16,6 +16,8 @@ export interface ConnectionsOptions {
   readonly output: ClientOutput;
   /** The folder to stay in while nothing waits; its changes arrive through `onInboxChange`. */
   readonly inboxPath: () => string | undefined;
+  /** Where reading the inbox has got to. */
+  readonly inboxUidNext: () => number | undefined;
   readonly onInboxChange: () => void;
   readonly onRefusedLogin: () => void;
 }
@@ -31,7 +33,8 @@ export class Connections {
   private lastWake = 0;
 
   constructor(private readonly options: ConnectionsOptions) {
-    const { account, log, verbose, inboxPath, onInboxChange, onRefusedLogin } = options;
+    const { account, log, verbose, inboxPath, inboxUidNext, onInboxChange, onRefusedLogin } =
+      options;
     const judge = new LoginJudge();
     const onChange = (path: string) => {
       if (path === inboxPath()) onInboxChange();
@@ -55,7 +58,10 @@ export class Connections {
       ...shared('server', onChange),
       atRest: async session => {
         const path = inboxPath();
-        if (path) await session.watch(path);
+        if (!path) return;
+        await session.watch(path, uidNext => {
+          if (uidNext > (inboxUidNext() ?? uidNext)) onInboxChange();
+        });
       },
     });
     this.crawler = new ServerConnection({ ...shared('crawler'), standIn: this.server });

@@ -161,10 +161,11 @@ export class ImapSession {
 
   /**
    * Stays in a folder, where the server tells of changes as they happen, until the next command of
-   * this session. Servers that cannot do that are asked once a minute instead.
+   * this session. Servers that cannot do that are asked once a minute instead. `onOpen` hears which
+   * UID comes next: what arrived while the session was elsewhere is told by nothing else.
    */
-  async watch(path: string): Promise<void> {
-    await this.inFolder(path, async () => undefined);
+  async watch(path: string, onOpen: (uidNext: number) => void): Promise<void> {
+    onOpen(await this.inFolder(path, async ({ uidNext }) => uidNext));
     await this.client.idle({ whenFree: true });
   }
 

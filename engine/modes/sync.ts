@@ -68,6 +68,10 @@ class SyncRun {
       verbose,
       output: this.output,
       inboxPath: () => mail.folders.withRole('inbox')?.path,
+      inboxUidNext: () => {
+        const inbox = mail.folders.withRole('inbox');
+        return inbox && mail.folders.state(inbox.id)?.uidNext;
+      },
       onInboxChange: () => this.reader.lookAtInbox(),
       onRefusedLogin: () => this.fail(refusedLogin()),
     });
