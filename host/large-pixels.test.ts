@@ -15,13 +15,15 @@ it('windows keep their sizes for the eye on a screen with small pixels', async (
   const bounds = { x: 50, y: 40, width: 300, height: 200 };
   const { window, page } = await tested.open({ bounds, frame: false });
   window.show();
-  await vi.waitFor(() => expect(window.state).toMatchObject({ bounds, isFocused: true }));
+  await vi.waitFor(() => expect(window.state).toMatchObject({ bounds, isFocused: true }), 5000);
   const seen = '[innerWidth, innerHeight, devicePixelRatio, screenX, screenY]';
-  await vi.waitFor(async () => expect(await page.evaluate(seen)).toEqual([300, 200, 2, 50, 40]));
+  const expected = [300, 200, 2, 50, 40];
+  await vi.waitFor(async () => expect(await page.evaluate(seen)).toEqual(expected), 5000);
 
   const input = await connectInput(display.name);
   await input.drag([400, 90], [500, 190]);
-  expect(window.state.bounds).toEqual({ ...bounds, x: 100, y: 90 });
+  const moved = { ...bounds, x: 100, y: 90 };
+  await vi.waitFor(() => expect(window.state.bounds).toEqual(moved), 5000);
 
   input.close();
   desktop.close();

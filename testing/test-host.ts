@@ -19,7 +19,7 @@ export interface TestHost {
   /** Resolves with the status when the program would end. */
   readonly ended: Promise<number>;
   readonly log: readonly string[];
-  /** Opens a window and waits for its page. */
+  /** Opens a window and waits until its page is there. */
   open(options?: Partial<HostWindowOptions>): Promise<TestWindow>;
   /** Ends the host without asking any page, and deletes what it has stored. */
   stop(): Promise<void>;
@@ -74,7 +74,12 @@ export async function startTestHost(
         ...options,
       });
       await once(window, 'page-loaded');
-      return { window, page: (window as DesktopWindow).chromiumPage! };
+      const page = (window as DesktopWindow).chromiumPage!;
+      // Chromium ignores clicks on a page that it hasn't painted yet.
+      await page.evaluate(
+        'new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done)))',
+      );
+      return { window, page };
     },
     async stop() {
       host.exit();

@@ -56,6 +56,8 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   private formerBounds: { readonly bounds: Rectangle; readonly until: number };
   private limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
   private isShown = false;
+  /** Counts the bounds that were asked for. */
+  private lastWish = 0;
   private isRefreshing = false;
   private mustRefreshAgain = false;
   /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
@@ -155,6 +157,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   setBounds(change: Partial<Rectangle>) {
     const bounds = { ...this.state.bounds, ...change };
     this.normalBounds = bounds;
+    this.lastWish++;
     this.change({ bounds });
     this.next(() => {
       // A window of fixed size would keep the former one.
@@ -308,10 +311,17 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
         states[1] ?? 0,
         FROM_PROGRAM,
       ]);
-      // A window that was shown maximised has no other size that the window manager knows of.
-      const bounds = this.inPixels(this.normalBounds);
-      if (!isOn) this.connection.requests.ConfigureWindow(this.id, bounds);
+      if (!isOn) void this.returnTo(this.normalBounds);
     });
+  }
+
+  /** Some window managers know of no other size when a window was shown maximised. */
+  private async returnTo(normal: Rectangle) {
+    const wish = this.lastWish;
+    await pause(MOMENT);
+    const { isMaximized, isFullScreen, bounds } = this.state;
+    const isDone = !this.isShown || isMaximized || isFullScreen || isSame(bounds, normal);
+    if (!isDone && wish === this.lastWish) this.setBounds(normal);
   }
 
   private tellManager(message: number, data: readonly number[]) {
