@@ -43,6 +43,22 @@ async function folderForClient(): Promise<BuiltClient> {
   };
 }
 
+/** The settings of somebody who has set up an account, whose server does not answer. */
+export const CONFIG_WITH_ACCOUNT = JSON.stringify({
+  '*': {
+    accounts: [
+      {
+        __cls: 'Account',
+        id: 'a',
+        name: 'Ann',
+        emailAddress: 'ann@example.com',
+        provider: 'imap',
+        settings: { imap_host: '127.0.0.1', imap_port: 9, smtp_host: '127.0.0.1', smtp_port: 9 },
+      },
+    ],
+  },
+});
+
 export interface ClientOptions {
   /** The folder of a built client. */
   readonly program: string;
@@ -94,8 +110,8 @@ export interface ClientWindows {
   windows(): Page[];
   /** The page of the window with this key, as soon as it is there. */
   window(key: string): Promise<Page>;
-  /** A question that the program asks in a window of its own. */
-  dialog(): Promise<Page>;
+  /** The window of its own in which the program says this. */
+  dialog(text: string): Promise<Page>;
   /** The first page whose address is the one wanted, as soon as it is there. */
   page(isWanted: (url: URL) => boolean): Promise<Page>;
 }
@@ -135,7 +151,19 @@ export async function attachToClient(
     browser,
     windows: () => pages().filter(page => keyOf(new URL(page.url())) !== null),
     window: key => page(url => keyOf(url) === key),
-    dialog: () => page(url => url.pathname.startsWith('/dialog')),
+    dialog: text =>
+      until(client, async () => {
+        const dialogs = pages().filter(each => new URL(each.url()).pathname.startsWith('/dialog'));
+        const found = await Promise.all(
+          dialogs.map(each =>
+            each
+              .getByText(text)
+              .isVisible()
+              .catch(() => false),
+          ),
+        );
+        return dialogs[found.indexOf(true)];
+      }),
     page,
   };
 }

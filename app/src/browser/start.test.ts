@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import {
+  CONFIG_WITH_ACCOUNT,
   attachToClient,
   buildClient,
   press,
@@ -15,8 +16,6 @@ import {
 import { startDisplay, type TestDisplay } from '../../../testing/display';
 
 vi.setConfig({ testTimeout: 90_000 });
-
-const WITH_ACCOUNT = '{"*": {"accounts": [{"id": "a"}]}}';
 
 let program: BuiltClient;
 let display: TestDisplay;
@@ -42,6 +41,8 @@ const options = (more: Partial<ClientOptions> = {}): ClientOptions => ({
   env: { DISPLAY: display.name },
   ...more,
 });
+const until = (condition: () => unknown) =>
+  expect.poll(condition, { timeout: 15_000 }).toBeTruthy();
 const modeOf = async (path: string) => ((await stat(path)).mode & 0o777).toString(8);
 
 it('begins in private files, with account setup', async () => {
@@ -62,7 +63,7 @@ it('begins in private files, with account setup', async () => {
 
 it('hands a second start to the first, with its paths as they were meant there', async () => {
   await mkdir(configDir, { recursive: true });
-  await writeFile(join(configDir, 'config.json'), WITH_ACCOUNT);
+  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
   const client = await startClient(options());
   const page = await client.window('default');
   await page.evaluate(() => {
@@ -92,7 +93,7 @@ it('hands a second start to the first, with its paths as they were meant there',
 
 it('waits unseen when it is started in the background', async () => {
   await mkdir(configDir, { recursive: true });
-  await writeFile(join(configDir, 'config.json'), WITH_ACCOUNT);
+  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
   const client = await startClient(options({ args: ['--background'] }));
   const page = await client.window('default');
   const isVisible = () => page.evaluate(() => window.quenbyHost!.state.window.isVisible);
@@ -128,13 +129,15 @@ it('asks what to do about broken settings, and leaves them alone when told to qu
   await writeFile(config, broken);
 
   const first = await startClient(options());
-  await press(await first.dialog(), 'Quit');
+  await press(await first.dialog('Failed to load "config.json"'), 'Quit');
   expect(await first.ended).toBe(0);
   expect(await readFile(config, 'utf8')).toBe(broken);
 
   const second = await startClient(options());
-  await press(await second.dialog(), 'Try Again');
-  await press(await second.dialog(), 'Reset Configuration');
+  const question = await second.dialog('Failed to load "config.json"');
+  await press(question, 'Try Again');
+  await until(() => question.isClosed());
+  await press(await second.dialog('Failed to load "config.json"'), 'Reset Configuration');
   await second.window('onboarding');
   expect(JSON.parse(await readFile(config, 'utf8'))['*'].env).toBe('production');
   await second.stop();
@@ -144,8 +147,7 @@ it('says what is wrong with a missing engine', async () => {
   const other = await program.copy();
   await rm(join(other.path, 'drovan'));
   const client = await startClient(options({ program: other.path }));
-  const dialog = await client.dialog();
-  await dialog.getByText('Quenby could not find the drovan process.').waitFor();
+  const dialog = await client.dialog('Quenby could not find the drovan process.');
   expect(await dialog.getByRole('button').count()).toBe(1);
   await press(dialog, 'Quit');
   expect(await client.ended).toBe(0);
@@ -169,8 +171,7 @@ it('tells that the engine takes long, and what has gone wrong in the end', async
     .poll(() => status.evaluate(() => window.quenbyHost!.state.window), { timeout: 10_000 })
     .toMatchObject({ isVisible: true, bounds: { width: 350, height: 90 } });
   await writeFile(goOn, '');
-  const dialog = await client.dialog();
-  await dialog.getByText('Error: The disk is broken (DISK)').waitFor();
+  const dialog = await client.dialog('Error: The disk is broken (DISK)');
   expect(status.isClosed()).toBe(true);
   await press(dialog, 'Quit');
   expect(await client.ended).toBe(0);
@@ -183,8 +184,7 @@ it('builds a broken mail database anew when it may', async () => {
   await writeFile(database, 'This is no database.'.repeat(1000));
   await writeFile(`${database}-wal`, 'left behind');
   const first = await startClient(options());
-  const dialog = await first.dialog();
-  await dialog.getByText('We encountered a problem with your local email database.').waitFor();
+  const dialog = await first.dialog('We encountered a problem with your local email database.');
   await press(dialog, 'Rebuild');
   expect(await first.ended).toBe(0);
 

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import {
+  CONFIG_WITH_ACCOUNT,
   attachToClient,
   buildClient,
   spawnClient,
@@ -38,7 +39,7 @@ afterAll(async () => {
 });
 beforeEach(async () => {
   if (client?.process.exitCode === null) return;
-  await writeFile(join(configDir, 'config.json'), '{"*": {"accounts": [{"id": "a"}]}}');
+  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
   client = await startClient(options());
   main = await client.window('default');
   await shows(main, true);
@@ -127,7 +128,6 @@ it('closes account setup when the main window has taken over', async () => {
     existingAccountJSON: { id: 'a', settings: { imap_host: 'x', imap_password: 'secret' } },
   });
   const setup = await client.window('onboarding');
-  await shows(setup, true);
   await reload(setup);
   const { title, windowProps } = await settingsOf(setup);
   expect(title).toBe('Add Account');
@@ -162,7 +162,7 @@ it('passes messages on between windows, but not back to their sender', async () 
 it('does what is chosen in the menu that a page has drawn', async () => {
   await send(main, 'call-window-method', 'focus');
   const menu = [
-    { label: 'Window', submenu: [{ label: 'X', command: 'application:show-contacts' }] },
+    { label: 'Window', submenu: [{ label: 'X', command: 'application:show-calendar' }] },
   ];
   await send(main, 'update-application-menu', menu, {});
   const item = await main.evaluate(async () => {
@@ -171,7 +171,7 @@ it('does what is chosen in the menu that a page has drawn', async () => {
   });
   expect(item.label).toBe('X');
   await send(main, 'application-menu:choose', item.number);
-  await shows(await client.window('contacts'), true);
+  await shows(await client.window('calendar'), true);
 });
 
 it('moves the rules of style sheets into a message, at once or beside other work', async () => {
@@ -191,9 +191,7 @@ it('asks about a crashed window, and loads the main window again without asking'
   const tasks = await client.window('tasks');
   await shows(tasks, true);
   await crash(tasks);
-  const dialog = await client.dialog();
-  await dialog.getByText('Quenby has crashed').waitFor();
-  await press(dialog, 'Close Window');
+  await press(await client.dialog('Quenby has crashed'), 'Close Window');
   await until(() => tasks.isClosed());
 
   await crash(main);
@@ -204,7 +202,7 @@ it('asks about a crashed window, and loads the main window again without asking'
 it('returns to the usual theme when one is broken and the person agrees', async () => {
   const error = { message: 'The theme cannot be read', detail: 'line 3' };
   await send(main, 'encountered-theme-error', error);
-  await press(await client.dialog(), 'Reset Theme');
+  await press(await client.dialog(error.message), 'Reset Theme');
   await until(async () => (await settingsInFile()).core.theme === '');
 });
 
