@@ -1,0 +1,38 @@
+import { QuenbyStore } from './quenby-store';
+
+/**
+ * Stores that others name already and that nobody has built yet. They can be listened to, and stay
+ * silent; everything else fails by its name. Whoever builds one takes it off this list.
+ */
+export const AccountGroupStore = missingStore('AccountGroupStore');
+export const AttachmentStore = missingStore('AttachmentStore');
+export const BadgeStore = missingStore('BadgeStore');
+export const ContactStore = missingStore('ContactStore');
+export const DraftEditingSession = missingStore('DraftEditingSession');
+export const DraftFactory = missingStore('DraftFactory');
+export const DraftStore = missingStore('DraftStore');
+export const FocusedContactsStore = missingStore('FocusedContactsStore');
+export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore');
+export const MailRulesStore = missingStore('MailRulesStore');
+export const MessageBodyProcessor = missingStore('MessageBodyProcessor');
+export const MessageStore = missingStore('MessageStore');
+export const ModalStore = missingStore('ModalStore');
+export const OutboxStore = missingStore('OutboxStore');
+export const PopoverStore = missingStore('PopoverStore');
+export const PreferencesUIStore = missingStore('PreferencesUIStore');
+export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
+export const SearchableComponentStore = missingStore('SearchableComponentStore');
+export const SendActionsStore = missingStore('SendActionsStore');
+export const SignatureStore = missingStore('SignatureStore');
+export const ThreadCountsStore = missingStore('ThreadCountsStore');
+export const UndoRedoStore = missingStore('UndoRedoStore');
+
+function missingStore(name: string): any {
+  return new Proxy(new QuenbyStore(), {
+    get(store, member, receiver) {
+      if (typeof member === 'symbol' || member in store)
+        return Reflect.get(store, member, receiver);
+      throw new Error(`${name} is not available yet`);
+    },
+  });
+}
