@@ -1,0 +1,135 @@
+import baseKeymap from '../keymaps/base.json';
+import browserKeymap from '../keymaps/base-browser.json';
+import appleMailTemplate from '../keymaps/templates/Apple Mail.json';
+import gmailTemplate from '../keymaps/templates/Gmail.json';
+import outlookTemplate from '../keymaps/templates/Outlook.json';
+import { announcement } from './flux/announcement';
+import { ALT_KEY_STATE_CHANGE, AltKey } from './keymaps/alt-key';
+import { KeyBindings, type KeystrokesByCommand } from './keymaps/key-bindings';
+import { bindingsOf } from './keymaps/keymap-file';
+import { mergedBindings } from './keymaps/merged-bindings';
+import { builtInPackages } from './packages/built-in-packages';
+import { Disposable } from './utils/disposable';
+
+const TEMPLATES: Readonly<Record<string, object>> = {
+  Gmail: gmailTemplate,
+  'Apple Mail': appleMailTemplate,
+  Outlook: outlookTemplate,
+};
+
+/** They concern windows and engines, which a web page doesn't have. */
+const DESKTOP_COMMANDS = [
+  'application:quit',
+  'window:close',
+  'window:sync-mail-now',
+  'core:copy-mailbox-link',
+];
+
+/** The browser acts on them itself, before or instead of us. */
+const KEYS_OF_BROWSER = [
+  ...['mod+r', 'mod+shift+r', 'f5', 'mod+f5', 'shift+f5', 'mod+l'],
+  ...['mod+t', 'mod+shift+t', 'mod+n', 'mod+shift+n', 'mod+w'],
+];
+
+/** Binds keystrokes to commands in the browser build, where all keymaps are part of the program. */
+export class BrowserKeymapManager {
+  readonly EVENT_ALT_KEY_STATE_CHANGE = ALT_KEY_STATE_CHANGE;
+  private bindings: KeystrokesByCommand = {};
+  private readonly keys = new KeyBindings();
+  private readonly altKey = new AltKey();
+  private readonly didReload = announcement<[]>();
+  private templateObservation: Disposable | null = null;
+
+  loadKeymaps(): void {
+    this.templateObservation?.dispose();
+    this.templateObservation = null;
+    this.keymapCacheInvalidated();
+    try {
+      this.templateObservation = AppEnv.config.onDidChange('core.keymapTemplate', () =>
+        this.keymapCacheInvalidated(),
+      );
+    } catch {
+      // Then the template of the start stays.
+    }
+  }
+
+  ensureKeystrokesRegistered(keystroke: string): void {
+    this.keys.bind(keystroke);
+  }
+
+  keymapCacheInvalidated(): void {
+    const files = [
+      baseKeymap,
+      browserKeymap,
+      packageKeymap('main-calendar', 'calendar.json'),
+      packageKeymap('composer', 'composer.json'),
+      TEMPLATES[chosenTemplate()],
+    ];
+    this.bindings = withoutBrowserKeys(mergedBindings(files.map(bindingsOf)));
+    this.keys.use(this.bindings);
+    this.didReload();
+  }
+
+  getTemplateNames(): string[] {
+    return Object.keys(TEMPLATES);
+  }
+
+  getBindingsForAllCommands(): KeystrokesByCommand {
+    return this.bindings;
+  }
+
+  getBindingsForCommand(command: string): readonly string[] {
+    return this.bindings[command] ?? [];
+  }
+
+  onDidReloadKeymap(callback: () => void): Disposable {
+    return new Disposable(this.didReload.listen(callback));
+  }
+
+  /** There are no files to add. */
+  add(): Disposable {
+    return new Disposable(null);
+  }
+
+  getUserKeymapPath(): string {
+    return '';
+  }
+
+  suspendAllKeymaps(): void {
+    this.keys.isSuspended = true;
+  }
+
+  resumeAllKeymaps(): void {
+    this.keys.isSuspended = false;
+  }
+
+  getIsAltKeyDown(): boolean {
+    return this.altKey.isDown;
+  }
+
+  onUpsertModifierState(isDown: boolean): void {
+    this.altKey.note(isDown);
+  }
+}
+
+function chosenTemplate(): string {
+  try {
+    const chosen = AppEnv.config.get('core.keymapTemplate');
+    return Object.hasOwn(TEMPLATES, chosen) ? chosen : 'Gmail';
+  } catch {
+    return 'Gmail';
+  }
+}
+
+function packageKeymap(folderName: string, fileName: string): unknown {
+  const text = builtInPackages.find(each => each.folderName === folderName)?.keymaps[fileName];
+  return text && JSON.parse(text);
+}
+
+function withoutBrowserKeys(bindings: KeystrokesByCommand): KeystrokesByCommand {
+  const remaining = Object.entries(bindings)
+    .filter(([command]) => !DESKTOP_COMMANDS.includes(command))
+    .map(([command, all]) => [command, all.filter(key => !KEYS_OF_BROWSER.includes(key))] as const)
+    .filter(([, keystrokes]) => keystrokes.length > 0);
+  return Object.fromEntries(remaining);
+}

@@ -1,0 +1,129 @@
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../testing/page-module';
+import { shippedKeymaps } from './browser/keymap-files';
+import type * as Tested from './keymap-manager';
+
+declare const tested: typeof Tested;
+declare const dispatched: string[];
+declare const keymaps: Tested.KeymapManager;
+
+const app = {
+  keymaps: shippedKeymaps(fileURLToPath(new URL('..', import.meta.url))),
+  userKeymap: '{"core:mute-conversation": "mod+e", "core:change-labels": []}',
+};
+
+const HTML = `<!doctype html>
+<body>
+  <input />
+  <div id="editor" data-slate-editor contenteditable></div>
+  <div role="tree"><button id="folder"></button></div>
+  <div data-usesarrowkeys><button id="event"></button></div>
+  <script>
+    const dispatched = [];
+    window.quenbyHost = {
+      boot: { platform: 'linux', app: ${JSON.stringify(app)} },
+      send: (channel, command) => dispatched.push(command),
+      on: () => () => {},
+      invoke: () => Promise.reject(new Error('The test has no files')),
+    };
+    let keymapTemplate = 'Gmail';
+    let useTemplate;
+    window.AppEnv = {
+      config: {
+        get: () => keymapTemplate,
+        observe: (key, callback) => (useTemplate = callback)(),
+      },
+      commands: { dispatch: command => dispatched.push(command) },
+    };
+    Event.prototype.isPropagationStopped = () => false;
+    function chooseTemplate(name) {
+      keymapTemplate = name;
+      useTemplate();
+    }
+  </script>
+</body>`;
+
+let module: PageModule;
+let page: Page;
+
+beforeAll(async () => {
+  module = await openPageModule('app/src/keymap-manager.ts', { html: HTML });
+  page = module.page;
+  await page.evaluate(() => {
+    const options = { configDirPath: '/config', resourcePath: '/resources' };
+    const manager = new tested.KeymapManager(options);
+    Object.assign(window, { keymaps: manager });
+    manager.loadKeymap('/packages/tasks/keymaps/tasks.json', '{"tasks:add": ["shift+t"]}');
+    manager.loadKeymaps();
+  });
+});
+afterAll(() => module?.close());
+beforeEach(() => page.evaluate(() => void (dispatched.length = 0)));
+
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+  return page.evaluate(() => dispatched.splice(0));
+};
+
+it.each<[place: string, keys: string[], commands: string[]]>([
+  ['body', ['j'], ['core:next-item']],
+  ['body', ['Shift+T'], ['tasks:add']],
+  ['body', ['g', 'i'], ['navigation:go-to-inbox']],
+  ['body', ['?'], ['core:show-keybindings', 'application:open-help']],
+  ['body', ['Control+z'], ['core:undo']],
+  ['body', ['Delete'], ['core:delete-item']],
+  // The platform's own keystroke for a command that the base names otherwise.
+  ['body', ['Control+a'], ['core:select-all', 'multiselect-list:select-all']],
+  // The person has given this one to another command, and taken the keys of a third away.
+  ['body', ['Control+e'], ['core:mute-conversation']],
+  ['body', ['m', 'l'], []],
+  ['input', ['j', 'Shift+K', 'Control+c'], []],
+  ['input', ['Control+f'], ['core:find-in-thread']],
+  ['#editor', ['Control+y'], []],
+  ['#editor', ['Control+z'], []],
+  ['#editor', ['Control+Shift+Z'], ['core:redo']],
+  ['#folder', ['ArrowDown', 'Shift+ArrowUp', 'PageUp'], []],
+  ['#folder', ['Enter', 'Control+1'], ['core:focus-item', 'window:select-account-0']],
+  ['#event', ['ArrowLeft'], []],
+])('in %s, %j means %j', async (place, keys, commands) => {
+  await page.evaluate(selector => {
+    (document.activeElement as HTMLElement).blur();
+    document.querySelector<HTMLElement>(selector)!.focus();
+  }, place);
+  expect(await press(...keys)).toEqual(commands);
+});
+
+it('changes the template at once, and keeps the rest', async () => {
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  const bindings = () => page.evaluate(() => keymaps.getBindingsForCommand('core:undo'));
+  const choose = (name: string) => page.evaluate(`chooseTemplate(${JSON.stringify(name)})`);
+  expect(await bindings()).toEqual(['mod+z', 'mod+z']);
+  await choose('Outlook');
+  expect(await bindings()).toEqual(['mod+z', 'alt+backspace']);
+  expect(await press('j')).toEqual([]);
+  // As older settings have it.
+  await choose('GoogleInbox');
+  expect(await press('i')).toEqual(['navigation:go-to-inbox']);
+  await choose('Gmail');
+});
+
+it('does nothing while a keystroke is recorded', async () => {
+  await page.evaluate(() => {
+    Object.assign(AppEnv, { menu: { sendToBrowserProcess() {}, update() {} } });
+    keymaps.suspendAllKeymaps();
+  });
+  expect(await press('j')).toEqual([]);
+  await page.evaluate(() => keymaps.resumeAllKeymaps());
+  expect(await press('j')).toEqual(['core:next-item']);
+});
+
+it('knows whether Alt is held', async () => {
+  await page.evaluate(() =>
+    document.addEventListener(keymaps.EVENT_ALT_KEY_STATE_CHANGE, () =>
+      dispatched.push(keymaps.getIsAltKeyDown() ? 'held' : 'let go'),
+    ),
+  );
+  expect(await press('Alt')).toEqual(['held', 'let go']);
+});

@@ -1,0 +1,145 @@
+import { announcement } from './flux/announcement';
+import { ALT_KEY_STATE_CHANGE, AltKey } from './keymaps/alt-key';
+import { KeyBindings, type KeystrokesByCommand } from './keymaps/key-bindings';
+import { KeymapFile } from './keymaps/keymap-file';
+import { mergedBindings } from './keymaps/merged-bindings';
+import { appBoot } from './platform/app-boot';
+import { getPlatform } from './platform/current-platform';
+import { readTextFile, watchFile } from './platform/text-files';
+import { Disposable } from './utils/disposable';
+
+/** Settings of an earlier version name this template otherwise. */
+const FORMER_TEMPLATE_NAMES: Readonly<Record<string, string>> = {
+  GoogleInbox: 'Inbox by Gmail',
+};
+
+interface KeymapManagerOptions {
+  readonly configDirPath: string;
+  readonly resourcePath: string;
+}
+
+/**
+ * Binds keystrokes to commands: those that come with the program and its packages, the template that
+ * the person has chosen, and in place of all these what the person has written down.
+ */
+export class KeymapManager {
+  readonly EVENT_ALT_KEY_STATE_CHANGE = ALT_KEY_STATE_CHANGE;
+  private files: readonly KeymapFile[] = [];
+  private readonly userFile: KeymapFile;
+  private bindings: Record<string, readonly string[]> = {};
+  private readonly keys = new KeyBindings();
+  private readonly altKey = new AltKey();
+  private readonly didReload = announcement<[]>();
+  private template: Disposable | null = null;
+  private templateObservation: Disposable | null = null;
+
+  constructor(private readonly options: KeymapManagerOptions) {
+    this.userFile = new KeymapFile(this.getUserKeymapPath());
+    this.altKey.follow();
+  }
+
+  loadKeymaps(): void {
+    this.loadShipped('base');
+    this.loadShipped(`base-${getPlatform()}`);
+    this.templateObservation?.dispose();
+    this.templateObservation = AppEnv.config.observe('core.keymapTemplate', () =>
+      this.loadTemplate(),
+    );
+    const { userKeymap } = appBoot();
+    if (userKeymap !== null) this.userFile.read(userKeymap);
+    this.keymapCacheInvalidated();
+    void this.watchUserFile();
+  }
+
+  /** Adds a package's file. Disposing takes it away again. */
+  loadKeymap(path: string, text: string): Disposable {
+    const file = new KeymapFile(path);
+    file.read(text);
+    this.files = [...this.files, file];
+    this.keymapCacheInvalidated();
+    return new Disposable(() => {
+      this.files = this.files.filter(other => other !== file);
+      this.keymapCacheInvalidated();
+    });
+  }
+
+  ensureKeystrokesRegistered(keystroke: string): void {
+    this.keys.bind(keystroke);
+  }
+
+  keymapCacheInvalidated(): void {
+    const shipped = mergedBindings(this.files.map(file => file.bindings));
+    this.bindings = { ...shipped, ...this.userFile.bindings };
+    this.keys.use(this.bindings);
+    this.didReload();
+  }
+
+  getBindingsForAllCommands(): KeystrokesByCommand {
+    return this.bindings;
+  }
+
+  getBindingsForCommand(command: string): readonly string[] {
+    return this.bindings[command] ?? [];
+  }
+
+  onDidReloadKeymap(callback: () => void): Disposable {
+    return new Disposable(this.didReload.listen(callback));
+  }
+
+  getUserKeymapPath(): string {
+    return `${this.options.configDirPath}/keymap.json`;
+  }
+
+  /** For a moment in which a keystroke is recorded, and must do nothing else. */
+  suspendAllKeymaps(): void {
+    AppEnv.menu.sendToBrowserProcess(AppEnv.menu.template, {});
+    this.keys.isSuspended = true;
+  }
+
+  resumeAllKeymaps(): void {
+    AppEnv.menu.update();
+    this.keys.isSuspended = false;
+  }
+
+  getIsAltKeyDown(): boolean {
+    return this.altKey.isDown;
+  }
+
+  onUpsertModifierState(isDown: boolean): void {
+    this.altKey.note(isDown);
+  }
+
+  private loadTemplate() {
+    this.template?.dispose();
+    this.template = null;
+    const chosen = AppEnv.config.get('core.keymapTemplate');
+    if (!chosen) return;
+    this.template = this.loadShipped(`templates/${FORMER_TEMPLATE_NAMES[chosen] ?? chosen}`);
+  }
+
+  private loadShipped(name: string): Disposable {
+    const text = appBoot().keymaps[`${name}.json`] ?? '{}';
+    return this.loadKeymap(`${this.options.resourcePath}/keymaps/${name}.json`, text);
+  }
+
+  private async watchUserFile() {
+    const { path } = this.userFile;
+    try {
+      await watchFile(path, () => void this.reloadUserFile());
+    } catch (error) {
+      console.warn(`Unable to watch your keymap file for changes: ${error}`);
+    }
+    // It may have changed since the page began to load.
+    await this.reloadUserFile();
+  }
+
+  private async reloadUserFile() {
+    try {
+      this.userFile.read(await readTextFile(this.userFile.path));
+    } catch (error) {
+      if ((error as { code?: string }).code === 'ENOENT') return;
+      console.error(`${this.userFile.path} could not be read`, error);
+    }
+    this.keymapCacheInvalidated();
+  }
+}

@@ -1,0 +1,37 @@
+/**
+ * Whether the element with the focus uses a key itself, so that no command must take it away.
+ *
+ * @param step one step of a keystroke as the keymaps write it, such as "mod+z" or "shift+up"
+ */
+export function isLeftToTarget(target: Element, step: string): boolean {
+  const isPlainKey = !/mod|command|ctrl/.test(step);
+
+  const editorRoot = target.closest('[data-slate-editor]');
+  if (editorRoot && isEditable(target) && /(mod|command|ctrl)\+[zy]/.test(step)) return true;
+  if (target.tagName === 'WEBVIEW') return true;
+
+  if (isTextInput(target)) {
+    if (isPlainKey) return true;
+    if (/(mod|command|ctrl)\+(a|x|c|v|left|right)/.test(step)) return true;
+  }
+  if (usesArrowKeys(target)) return isPlainKey && /left|right|up|down/.test(step);
+  return false;
+}
+
+function isTextInput(target: Element): boolean {
+  return (
+    target.matches('input, select, textarea') ||
+    isEditable(target) ||
+    target.closest('.composer-outer-wrap') !== null
+  );
+}
+
+function isEditable(target: Element): boolean {
+  return (target as HTMLElement).isContentEditable;
+}
+
+function usesArrowKeys(target: Element): boolean {
+  if (target.closest('[role=tree]')) return true;
+  const region = target.closest('[data-usesarrowkeys]');
+  return region?.matches(':focus-visible, :has(:focus-visible)') ?? false;
+}
