@@ -93,12 +93,24 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
   }
 
   async toggleDevTools(): Promise<void> {
+    const targetId = await this.openedDevTools();
+    if (targetId) await this.pipe.send('Target.closeTarget', { targetId });
+    else await this.openDevTools();
+  }
+
+  /** On their console, unless they are open already. */
+  async openDevTools(): Promise<void> {
     const { targetId } = this;
-    const open = await this.pipe.send<{ targetId?: string }>('Target.getDevToolsTarget', {
+    if (await this.openedDevTools()) return;
+    await this.pipe.send('Target.openDevTools', { targetId, panelId: 'console' });
+  }
+
+  private async openedDevTools(): Promise<string | undefined> {
+    const { targetId } = this;
+    const answer = await this.pipe.send<{ targetId?: string }>('Target.getDevToolsTarget', {
       targetId,
     });
-    if (open.targetId) await this.pipe.send('Target.closeTarget', { targetId: open.targetId });
-    else await this.pipe.send('Target.openDevTools', { targetId });
+    return answer.targetId;
   }
 
   /** Closes without asking the page. */

@@ -137,6 +137,7 @@ export interface HostWindow extends EventEmitter<HostWindowEvents> {
   close(): void;
   /** Closes without asking anyone. */
   destroy(): void;
+  openDevTools(): void;
   toggleDevTools(): void;
 }
 

@@ -188,6 +188,10 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     });
   }
 
+  openDevTools() {
+    this.whenOpened(() => void this.page?.openDevTools());
+  }
+
   toggleDevTools() {
     this.whenOpened(() => void this.page?.toggleDevTools());
   }

@@ -6,6 +6,11 @@ import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { buildEngine } from './build-engine.mjs';
+import { builtInPackages } from './client-bundle/built-in-packages.mjs';
+import { hubs } from './client-bundle/hubs.mjs';
+import { imageManifest } from './client-bundle/image-manifest.mjs';
+import { copyFonts } from './copy-fonts.mjs';
+import { drawIcons } from './draw-icons.mjs';
 import { dist, root } from './project.mjs';
 
 const common = {
@@ -31,7 +36,7 @@ const program = (entryPoint, outfile) =>
   });
 
 /** A script for a window. */
-const page = (entryPoint, outfile) =>
+const page = (entryPoint, outfile, plugins = []) =>
   build({
     ...common,
     entryPoints: [entryPoint],
@@ -40,7 +45,16 @@ const page = (entryPoint, outfile) =>
     target: 'chrome120',
     format: 'iife',
     define: { 'process.env.NODE_ENV': '"production"' },
+    plugins,
   });
+
+/** The client itself, with everything that it finds by name instead of by import. */
+const client = folder =>
+  page('app/src/client.ts', join(folder, 'static', 'client.js'), [
+    hubs(join(root, 'app', 'src', 'global')),
+    builtInPackages(join(root, 'app', 'internal_packages')),
+    imageManifest(join(root, 'app', 'static')),
+  ]);
 
 const programs = {
   'app/src/browser/main.ts': 'main.js',
@@ -50,7 +64,7 @@ const programs = {
 const pages = {
   'host/page/injected.ts': 'host/injected.js',
   'host/dialogs/page/dialog-page.ts': 'host/dialog.js',
-  'app/src/window.ts': 'static/window.js',
+  'app/src/page-boot/boot.ts': 'static/boot.js',
 };
 const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus', 'dot-quenby'];
 
@@ -71,10 +85,11 @@ export async function buildAll() {
 }
 
 async function buildInto(folder) {
-  await mkdir(folder, { recursive: true });
+  // Bundles and copies meet in this folder, and copying fails when it appears meanwhile.
+  await mkdir(join(folder, 'static'), { recursive: true });
   const existing = files =>
     Object.entries(files).filter(([source]) => existsSync(join(root, source)));
-  await Promise.all([
+  const steps = [
     ...copies
       .filter(name => existsSync(join(root, 'app', name)))
       .map(name =>
@@ -82,9 +97,15 @@ async function buildInto(folder) {
       ),
     ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
     ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
+    client(folder),
+    drawIcons(join(folder, 'static')),
+    copyFonts(join(folder, 'static')),
     buildEngine(folder),
     writeFile(join(folder, 'package.json'), manifest()),
-  ]);
+  ];
+  // Also after a failure: the others are still writing, and the folder is about to be removed.
+  await Promise.allSettled(steps);
+  await Promise.all(steps);
   // A program outside the project still finds its libraries.
   if (!dist.startsWith(root))
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));

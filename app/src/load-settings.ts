@@ -10,6 +10,8 @@ export interface LoadSettings extends WindowOptions {
   readonly appVersion: string;
   /** Milliseconds from the start of the main process to its first window. */
   readonly shellLoadTime?: number;
+  /** The window runs the specs of packages. */
+  readonly isSpec?: boolean;
 }
 
 /** What a window is asked for with. */

@@ -9,6 +9,9 @@ export const FORMER_WEB_DOMAIN = 'pellamy.example';
 
 export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 
+/** How to write a package. */
+export const PLUGIN_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/plugins`;
+
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
 
 /** The service's own server, for each environment that the client can run in. */

@@ -35,6 +35,9 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
     // Shares the content on disk where the file system can.
     fs.copyFile(readable(from), writable(to), constants.COPYFILE_FICLONE),
   );
+  pages.answer('files:copy-tree', (_window, from, to) =>
+    fs.cp(readable(from), writable(to), { recursive: true }),
+  );
   pages.answer('files:rename', (_window, from, to) => fs.rename(writable(from), writable(to)));
   pages.answer('files:remove', async (_window, path) => {
     const place = writable(path);

@@ -15,6 +15,7 @@ import {
   SystemTrayManager,
   registerForURLScheme,
 } from './desktop-integration';
+import { answerEnvironment, environmentFacts } from './environment-requests';
 import { LanguageFiles, chosenLanguage } from './language-files';
 import type { LaunchOptions } from './launch-options';
 import { deleteDatabase } from './mail-database';
@@ -23,7 +24,9 @@ import { wantsRebuild } from './migration-failure';
 import { answerPages } from './page-channels';
 import { answerPageRequests } from './page-requests';
 import { servePages } from './served-pages';
+import { StylesForPages } from './styles-for-pages';
 import { routeUrl } from './url-routing';
+import { UserPackages } from './user-packages';
 import { MAIN_WINDOW, ONBOARDING_WINDOW } from './window-kinds';
 import { WindowManager } from './window-manager';
 
@@ -51,6 +54,8 @@ export class Application extends EventEmitter {
   systemTrayManager!: SystemTrayManager;
   systemAccentWatcher!: SystemAccentWatcher;
   private readonly languages: LanguageFiles;
+  readonly userPackages: UserPackages;
+  readonly styles: StylesForPages;
   private isInitialized = false;
   private isResetting = false;
   /** What has arrived while the program was starting, in order. */
@@ -63,12 +68,15 @@ export class Application extends EventEmitter {
   ) {
     super();
     this.languages = new LanguageFiles(options.resourcePath);
+    this.userPackages = new UserPackages(options);
+    this.styles = new StylesForPages(options);
   }
 
   async start() {
     const { host, options, languages } = this;
     initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));
     servePages(host, options);
+    this.userPackages.serve(host);
     if (!(await this.migrate()) || !(await this.loadConfig())) return;
     this.createServices();
     this.listen();
@@ -127,7 +135,8 @@ export class Application extends EventEmitter {
   /** What a page learns of the client before its code runs. It waits meanwhile. */
   bootFacts(hostWindow: HostWindow) {
     this.windowManager.windowOf(hostWindow)?.pageStarts();
-    return { ...bootFacts({ config: this.configPersistenceManager, languages: this.languages }) };
+    const { configPersistenceManager: config, languages } = this;
+    return { ...bootFacts({ config, languages }), ...environmentFacts(this) };
   }
 
   /** Starts anew without the local copy of the mail, which the engines then fetch again. */
@@ -222,6 +231,7 @@ export class Application extends EventEmitter {
       openUrl: url => this.openUrl(url),
     });
     answerPages(this);
+    answerEnvironment(this);
     systemAccentWatcher.on('change', color =>
       windowManager.sendToAllWindows('system-accent-color-changed', {}, color),
     );

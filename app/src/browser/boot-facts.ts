@@ -8,7 +8,10 @@ interface BootSources {
 }
 
 /** Collected anew for each page load, while the page waits. */
-export function bootFacts({ config, languages }: BootSources): AppBoot {
+export function bootFacts({
+  config,
+  languages,
+}: BootSources): Pick<AppBoot, 'config' | 'languages'> {
   const { settings, revision } = config;
   return {
     config: { settings, revision },

@@ -19,7 +19,7 @@ const WINDOW_METHODS: Methods = {
 
 const PAGE_METHODS: Methods = { reload: window => window.reload() };
 const DEVELOPER_METHODS: Methods = {
-  openDevTools: window => window.toggleDevTools(),
+  openDevTools: window => window.openDevTools(),
   toggleDevTools: window => window.toggleDevTools(),
 };
 

@@ -1,1 +1,28 @@
-export {};
+/**
+ * What feature packages import as `quenby-component-kit`: the shared parts of the interface. The list
+ * works like that of `quenby-exports.ts`. To add a component, add its line.
+ */
+export { CodeSnippet } from '../components/code-snippet';
+export { RetinaImg } from '../components/retina-img';
+export { Flexbox } from '../components/flexbox';
+export { Spinner } from '../components/spinner';
+export { Notification } from '../components/notification';
+export { ResizableRegion } from '../components/resizable-region';
+export { Switch } from '../components/switch';
+export { BoldedSearchResult } from '../components/bolded-search-result';
+
+export { InjectedComponent } from '../components/injected-component';
+export { InjectedComponentSet } from '../components/injected-component-set';
+
+export { KeyCommandsRegion } from '../components/key-commands-region';
+export { BindGlobalCommands } from '../components/bind-global-commands';
+export { TabGroupContext, TabGroupRegion } from '../components/tab-group-region';
+export { RovingTabIndexToolbar } from '../components/roving-tab-index-toolbar';
+export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
+
+export { FluxContainer } from '../components/flux-container';
+export { FocusContainer } from '../components/focus-container';
+export { ConfigPropContainer } from '../components/config-prop-container';
+export { ListensToFluxStore } from '../components/decorators/listens-to-flux-store';
+export { ListensToObservable } from '../components/decorators/listens-to-observable';
+export { CreateButtonGroup } from '../components/create-button-group';

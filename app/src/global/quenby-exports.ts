@@ -1,42 +1,35 @@
 /**
  * What feature packages import as `quenby-exports`: every shared class, store and helper by name.
- * This file tells the types; in a window each name loads its module when it is first read.
+ * The type checker and the tests read this list as it stands. In a window the build makes a table of
+ * it that loads each module when its name is first read. To add a name, add its line.
+ *
+ * Headings can say more of the names below them:
+ * [registered by name]  objects of these classes carry the name in `__cls`, and are found by it
+ * [loaded at start]     nobody need name them for them to do their work
  */
-export { imapUtf7 } from '../utils/imap-utf7';
-export { Attributes } from '../flux/attributes/attributes';
-export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
-export { Model } from '../flux/models/model';
-export * as Utils from '../flux/models/utils';
-export { DatabaseObjectRegistry } from '../registries/database-object-registry';
-export { Actions } from '../flux/actions';
-export { QuenbyAPIRequest } from '../flux/quenby-api-request';
-export { DrovanProcess } from '../drovan-process';
-export { MutableQuerySubscription } from '../flux/models/mutable-query-subscription';
-export { QueryResultSet } from '../flux/models/query-result-set';
-export { QuerySubscription } from '../flux/models/query-subscription';
-export { DatabaseStore } from '../flux/stores/database-store';
-export { RecentlyReadStore } from '../flux/stores/recently-read-store';
-export { MutableQueryResultSet } from '../flux/models/mutable-query-result-set';
-export { QuerySubscriptionPool } from '../flux/stores/query-subscription-pool';
+
+// Texts and actions
 export { getAvailableLanguages, getCurrentLocale, isRTL, localized } from '../intl';
 export { localizedReactFragment } from '../localized-react-fragment';
-export * as Platform from '../platform';
-export { KeyManager } from '../key-manager';
-export { RegExpUtils } from '../regexp-utils';
-export { DOMUtils } from '../dom-utils';
-export { CanvasUtils } from '../canvas-utils';
-export { VirtualDOMUtils } from '../virtual-dom-utils';
-export * as DateUtils from '../date-utils';
-export * as CalendarUtils from '../calendar-utils';
-export { AccountStore } from '../flux/stores/account-store';
-export { CategoryStore } from '../flux/stores/category-store';
-export { TaskQueue } from '../flux/stores/task-queue';
-export { IdentityStore } from '../flux/stores/identity-store';
-export { OnlineStatusStore } from '../flux/stores/online-status-store';
-export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
-export { Task } from '../flux/tasks/task';
-export { APIError } from '../flux/errors';
-export { MessageUtils } from '../flux/models/message-utils';
+export { Actions } from '../flux/actions';
+
+// The hosted service and the sync engine
+export { QuenbyAPIRequest } from '../flux/quenby-api-request';
+export { DrovanProcess } from '../drovan-process';
+
+// The database
+export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
+export { DatabaseStore } from '../flux/stores/database-store';
+export { QueryResultSet } from '../flux/models/query-result-set';
+export { QuerySubscription } from '../flux/models/query-subscription';
+export { MutableQueryResultSet } from '../flux/models/mutable-query-result-set';
+export { QuerySubscriptionPool } from '../flux/stores/query-subscription-pool';
+export { MutableQuerySubscription } from '../flux/models/mutable-query-subscription';
+export { DatabaseObjectRegistry } from '../registries/database-object-registry';
+export { Model } from '../flux/models/model';
+export { Attributes } from '../flux/attributes/attributes';
+
+// Models [registered by name]
 export { File } from '../flux/models/file';
 export { Event } from '../flux/models/event';
 export { Todo } from '../flux/models/todo';
@@ -51,3 +44,75 @@ export { ContactGroup } from '../flux/models/contact-group';
 export { Category } from '../flux/models/category';
 export { Calendar } from '../flux/models/calendar';
 export { ProviderSyncbackRequest } from '../flux/models/provider-syncback-request';
+
+// Tasks [registered by name]
+export { Task } from '../flux/tasks/task';
+
+// Stores [loaded at start]
+export { TaskQueue } from '../flux/stores/task-queue';
+export { AccountStore } from '../flux/stores/account-store';
+export { IdentityStore } from '../flux/stores/identity-store';
+export { CategoryStore } from '../flux/stores/category-store';
+export { WorkspaceStore } from '../flux/stores/workspace-store';
+export { FocusedContentStore } from '../flux/stores/focused-content-store';
+export { OnlineStatusStore } from '../flux/stores/online-status-store';
+export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
+
+// Stores that are not there yet
+export {
+  AccountGroupStore,
+  AttachmentStore,
+  BadgeStore,
+  ContactStore,
+  DraftEditingSession,
+  DraftFactory,
+  DraftStore,
+  FocusedContactsStore,
+  FocusedPerspectiveStore,
+  MailRulesStore,
+  MessageBodyProcessor,
+  MessageStore,
+  ModalStore,
+  OutboxStore,
+  PopoverStore,
+  PreferencesUIStore,
+  ReplicaBootstrapStore,
+  SearchableComponentStore,
+  SendActionsStore,
+  SignatureStore,
+  ThreadCountsStore,
+  UndoRedoStore,
+} from './missing-stores';
+
+// Registries, and what packages extend
+export { ServiceRegistry } from '../registries/service-registry';
+export * as ExtensionRegistry from '../registries/extension-registry';
+export { MessageViewExtension } from '../extensions/message-view-extension';
+export { ComposerExtension } from '../extensions/composer-extension';
+export { ComponentRegistry } from '../registries/component-registry';
+export { SoundRegistry } from '../registries/sound-registry';
+
+// Helpers
+export * as Utils from '../flux/models/utils';
+export { DOMUtils } from '../dom-utils';
+export * as DateUtils from '../date-utils';
+export { imapUtf7 } from '../utils/imap-utf7';
+export * as CalendarUtils from '../calendar-utils';
+export { CanvasUtils } from '../canvas-utils';
+export { RegExpUtils } from '../regexp-utils';
+export * as Platform from '../platform';
+export * as MenuHelpers from '../menu-helpers';
+export { VirtualDOMUtils } from '../virtual-dom-utils';
+export { Spellchecker } from '../spellchecker';
+export { MessageUtils } from '../flux/models/message-utils';
+
+// Services
+export { KeyManager } from '../key-manager';
+export { NativeNotifications } from '../native-notifications';
+export { APIError } from '../flux/errors';
+export { RecentlyReadStore } from '../flux/stores/recently-read-store';
+
+// Libraries, so that everybody uses the same copy
+export { default as React } from 'react';
+export { default as ReactDOM } from 'react-dom';
+export * as Rx from 'rxjs';

@@ -1,7 +1,7 @@
 import { Observable } from 'rxjs';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ModelDatabase } from '../../../testing/model-database';
-import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
+import { PageInProcess, eventually, removePagePrograms } from '../../../testing/page-in-process';
 import { announcement } from '../flux/announcement';
 import type { Category } from '../flux/models/category';
 import { Folder } from '../flux/models/folder';
@@ -72,7 +72,7 @@ it('follows the selection of whatever list a store shows', () => {
 
 it('gives a second follower of a query the result that is there', async () => {
   const first = follow(observables.fromQuery(DatabaseStore.findAll(Folder)));
-  await vi.waitUntil(() => first.values.length);
+  await eventually(() => expect(first.values).toHaveLength(1));
   const second = follow(observables.fromQuery(DatabaseStore.findAll(Folder)));
   expect(second.values).toEqual(first.values);
   first.end();
@@ -85,12 +85,13 @@ it('sorts the categories as people do, and follows which ones are standard', asy
   const user = follow(Categories.user({ id: 'ann' }));
   const standard = follow(Categories.standard(null));
   const ofOthers = follow(Categories.forAccount({ id: 'ben' }));
-  await vi.waitUntil(() => standard.values.length && user.values.length && ofOthers.values.length);
+  const all = [user, standard, ofOthers];
+  await eventually(() => expect(all.map(({ values }) => values.length)).toEqual([1, 1, 1]));
   expect(names(user.values[0])).toEqual(['apples', 'Banana', 'Zoo', '[Lists]']);
   expect(names(standard.values[0])).toEqual(['Important', 'Inbox']);
   expect(ofOthers.values).toEqual([[]]);
 
   page.config.set('core.workspace.showImportant', false);
   expect(names(standard.values.at(-1))).toEqual(['Inbox']);
-  for (const { end } of [user, standard, ofOthers]) end();
+  for (const { end } of all) end();
 });

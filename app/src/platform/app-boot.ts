@@ -1,4 +1,6 @@
+import type { PackageFolder } from '../packages/package-folder';
 import { hostOfWindow } from './current-platform';
+import type { BootStyles } from './style-requests';
 
 /**
  * What the main process tells a window's page of the client before any of its modules runs, so that
@@ -7,6 +9,19 @@ import { hostOfWindow } from './current-platform';
 export interface AppBoot {
   readonly config: SettingsState;
   readonly languages: InterfaceLanguages;
+  readonly developerToolsAvailable: boolean;
+  /** The program's own keymap files: path below `keymaps` to text. */
+  readonly keymaps: Readonly<Record<string, string>>;
+  /** The text of the person's own; null when it can be neither read nor made. */
+  readonly userKeymap: string | null;
+  readonly userPackages: readonly UserPackage[];
+  readonly styles: BootStyles;
+}
+
+/** A package that the person has put into the configuration directory. */
+export interface UserPackage extends PackageFolder {
+  /** The address of its code. */
+  readonly script: string;
 }
 
 /** All settings at one moment. */

@@ -1,7 +1,9 @@
-import type { SettingsState } from './app-boot';
+import type { SettingsState, UserPackage } from './app-boot';
 import type { MenuItem } from './context-menu';
+import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
+import type { StyleRequest, StyleResults } from './style-requests';
 
 /**
  * What the pages of the desktop build ask of the main process beside the host's own services, by
@@ -13,6 +15,12 @@ export type ApplicationRequests = {
   'credentials:change': (change: CredentialChange) => void;
   /** The menu of the whole program as it is now, to be shown by the page. */
   'application-menu:items': () => readonly NumberedMenuItem[];
+  /** The person's own packages as they are now. */
+  'packages:list': () => readonly UserPackage[];
+  /** Asks in the main window, whichever window wants to know. */
+  'main-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
+  /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
+  'developer:source-position': (place: ScriptPosition) => Omit<ScriptPosition, 'url'>;
 };
 
 /** Answered at once, while the page stands still. */
@@ -20,6 +28,7 @@ export type ApplicationCalls = {
   'config:set-raw-value': (keyPath: string, value: unknown) => SettingsState;
   /** The settings that hold now: those sent, unless their revision was no longer the latest. */
   'config:set-settings': (sent: SettingsState) => { isStored: boolean; now: SettingsState };
+  'styles:compile': (request: StyleRequest) => StyleResults;
 };
 
 /** Told without an answer. */
@@ -41,6 +50,13 @@ export type Credentials = Readonly<Record<string, string>>;
 export interface CredentialChange {
   readonly set?: Credentials;
   readonly remove?: readonly string[];
+}
+
+/** Lines and columns begin with 1. */
+export interface ScriptPosition {
+  readonly url: string;
+  readonly line: number;
+  readonly column: number;
 }
 
 /** What a page may change of its own window. */

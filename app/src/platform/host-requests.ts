@@ -32,6 +32,8 @@ export type HostRequests = {
   /** With the missing folders above it. */
   'files:make-folder': (path: string) => void;
   'files:copy': (from: string, to: string) => void;
+  /** Everything in a folder, over what is in the other one already. */
+  'files:copy-tree': (from: string, to: string) => void;
   /** Takes the place of what is there. */
   'files:rename': (from: string, to: string) => void;
   /** A file, or an empty folder. */

@@ -1,0 +1,36 @@
+/** The first script of every window: loads the client into it, and says so when that fails. */
+import type { BootstrapScript, LoadSettings } from '../load-settings';
+import type { AppBoot } from '../platform/app-boot';
+import { showBootFailure } from './boot-failure';
+import { runScript } from './run-script';
+import { showSplash } from './splash';
+
+declare global {
+  interface Window {
+    /** What the client's bundle offers: the ways in which a window can begin. */
+    quenbyBootstraps?: Readonly<Record<BootstrapScript, () => Promise<unknown>>>;
+  }
+}
+
+async function boot() {
+  const { loadSettings, app } = window.quenbyHost!.boot;
+  const { windowType, bootstrapScript } = loadSettings as unknown as LoadSettings;
+  const { userPackages, developerToolsAvailable } = app as unknown as AppBoot;
+  // The page's policy refuses it anyway. The tools that drive windows in tests cannot do without.
+  if (!developerToolsAvailable) window.eval = refuseEvaluation;
+  if (windowType === 'onboarding') showSplash();
+  // All at once: they run in this order, but need not wait for each other on their way.
+  await Promise.all([
+    ...userPackages.map(({ script }) => runScript(script).catch(console.error)),
+    runScript('client.js'),
+  ]);
+  await window.quenbyBootstraps![bootstrapScript ?? 'secondary-window-bootstrap']();
+  AppEnv.loadTime = Math.round(performance.now());
+  if (!AppEnv.inSpecMode()) console.log(`Window load time: ${AppEnv.loadTime}ms`);
+}
+
+function refuseEvaluation(): never {
+  throw new Error('Sorry, Quenby does not support window.eval() for security reasons.');
+}
+
+boot().catch(showBootFailure);
