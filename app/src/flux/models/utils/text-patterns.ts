@@ -2,9 +2,9 @@ export function escapeRegExp(text: string): string {
   return text.replace(/[-[\]/{}()*+?.\\^$|]/g, '\\$&');
 }
 
-/** Finds the text where a word begins with it. */
+/** Finds the text where a word begins with it. Its group also holds what stands before the word. */
 export function wordSearchRegExp(text: string): RegExp {
-  return new RegExp(`(^|\\W)${escapeRegExp(text.trim())}`, 'i');
+  return new RegExp(`((?:^|\\W)${escapeRegExp(text.trim())})`, 'i');
 }
 
 /** "Re:" or "Fwd:" in front of a subject, in place of the one that it already has. */
