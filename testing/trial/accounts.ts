@@ -1,3 +1,5 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { MailServer } from '../mail-server';
 
 /** The two addresses of the person whose mail the trial shows. */
@@ -6,9 +8,59 @@ export const trialAccounts = [
   { email: 'nora.lind@fieldwork.example', password: 'silver-birch', life: 'work' },
 ] as const;
 
+/** Takes the place of the person who would fill in the account setup. */
+const addAccounts = (accounts: readonly object[]) => `
+const { Account, AccountStore } = require('quenby-exports');
+
+exports.activate = async () => {
+  for (const account of ${JSON.stringify(accounts)}) {
+    await AccountStore.addAccount(new Account(account));
+  }
+  window.quenbyHost.send('account-setup-successful');
+};
+exports.deactivate = () => {};
+`;
+
 /**
- * Prepares a fresh configuration directory in which both accounts are set up.
- *
- * The client has no account store yet, so it starts without accounts.
+ * Lets the client set up both accounts when it first starts, through its own account store. The
+ * configuration directory gets a package for that, which works in the setup window only.
  */
-export async function setUpAccounts(_configDir: string, _server: MailServer): Promise<void> {}
+export async function setUpAccounts(configDir: string, server: MailServer): Promise<void> {
+  const accounts = trialAccounts.map(({ email, password, life }) => ({
+    id: life,
+    name: 'Nora Lind',
+    provider: 'imap',
+    emailAddress: email,
+    label: email,
+    settings: {
+      ...settingsFor('imap', server.imap, email, password),
+      ...settingsFor('smtp', server.smtp, email, password),
+    },
+  }));
+  const folder = join(configDir, 'packages', 'trial-accounts');
+  await mkdir(folder, { recursive: true });
+  await writeFile(
+    join(folder, 'package.json'),
+    JSON.stringify({
+      name: 'trial-accounts',
+      main: 'main.js',
+      engines: { quenby: '*' },
+      windowTypes: { onboarding: true },
+      syncInit: true,
+    }),
+  );
+  await writeFile(join(folder, 'main.js'), addAccounts(accounts));
+}
+
+const settingsFor = (
+  service: 'imap' | 'smtp',
+  { host, port }: { readonly host: string; readonly port: number },
+  username: string,
+  password: string,
+) => ({
+  [`${service}_host`]: host,
+  [`${service}_port`]: port,
+  [`${service}_username`]: username,
+  [`${service}_password`]: password,
+  [`${service}_security`]: 'none',
+});
