@@ -1,13 +1,127 @@
-import { useEffect, useState } from 'react';
+import { Component, type MouseEvent } from 'react';
+import { Flexbox } from './components/flexbox';
+import { InjectedComponentSet } from './components/injected-component-set';
+import { useLeavingItems } from './components/use-leaving-items';
+import { useStores } from './components/use-stores';
 import { WorkspaceStore } from './flux/stores/workspace-store';
-import { ComponentRegistry } from './registries/component-registry';
+import type { Sheet as SheetRecord } from './flux/stores/workspace/sheets';
+import { localized } from './intl';
+import { isMac } from './platform';
+import { windowBridge } from './platform/window-bridge';
+import { Sheet } from './sheets/sheet';
+import { Toolbar } from './sheets/toolbar';
 
-const shown = () =>
-  ComponentRegistry.findComponentsMatching({ location: WorkspaceStore.Location.Center });
+/** As long as the style sheets let a sheet come and go. */
+const TRANSITION_MS = 125;
+const DOUBLE_CLICK_MS = 350;
 
-/** The whole interface of a window. So far it shows what belongs to the centre. */
-export function SheetContainer() {
-  const [components, setComponents] = useState(shown);
-  useEffect(() => ComponentRegistry.listen(() => setComponents(shown())), []);
-  return components.map(Component => <Component key={Component.displayName} />);
+/** The whole interface of a window. */
+export class SheetContainer extends Component<object, { readonly error?: string }> {
+  static readonly displayName = 'SheetContainer';
+  override state: { readonly error?: string } = {};
+
+  static getDerivedStateFromError(error: unknown) {
+    return { error: (error as Partial<Error> | null)?.stack || String(error) };
+  }
+
+  override componentDidCatch(error: unknown) {
+    AppEnv.reportError(error);
+  }
+
+  override render() {
+    return this.state.error ? <BrokenWorkspace /> : <Workspace />;
+  }
+}
+
+function BrokenWorkspace() {
+  return (
+    <div className="workspace-error">
+      <h2>{localized('This window could not be displayed.')}</h2>
+      <button className="btn btn-emphasis" onClick={() => AppEnv.reload()}>
+        {localized('Reload')}
+      </button>
+    </div>
+  );
+}
+
+/** The toolbars, and below them the sheets that lie on top of each other. */
+function Workspace() {
+  const { stack, mode } = useStores([WorkspaceStore], () => ({
+    stack: WorkspaceStore.sheetStack(),
+    mode: WorkspaceStore.layoutMode(),
+  }));
+  const layers = useLeavingItems(stack.map(layerOf), TRANSITION_MS);
+  const topSheet = stack.at(-1);
+  if (!topSheet) return <div />;
+
+  const { Global } = WorkspaceStore.Sheet;
+  const attributesOf = ({ depth, isLeaving }: (typeof layers)[number]) => ({
+    className: ['layer', depth > 0 && 'pushed', isLeaving && 'leaving'].filter(Boolean).join(' '),
+    // Below others there is nothing to click, and no stop for the Tab key.
+    inert: isLeaving || (depth === 0 && stack.length > 1),
+  });
+  return (
+    <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'hidden' }}>
+      {AppEnv.getLoadSettings().toolbar && (
+        <div
+          className="sheet-toolbar"
+          role="banner"
+          aria-label={localized('Application toolbar')}
+          onClick={maximizeByDoubleClick}
+        >
+          {layers.map(layer => (
+            <div key={layer.key} {...attributesOf(layer)}>
+              <Toolbar data={layer.sheet} depth={layer.depth} />
+            </div>
+          ))}
+        </div>
+      )}
+      <InjectedComponentSet
+        className="sheet-header"
+        direction="column"
+        height="auto"
+        matching={{ locations: [topSheet.Header, Global.Header] }}
+      />
+      <div className="sheet-stack" role="main" aria-label={localized('Email workspace')}>
+        {layers.map(layer => (
+          <div key={layer.key} {...attributesOf(layer)}>
+            <Sheet
+              data={layer.sheet}
+              depth={layer.depth}
+              onColumnSizeChanged={announceNewMeasures}
+            />
+          </div>
+        ))}
+      </div>
+      <InjectedComponentSet
+        className="sheet-footer"
+        direction="column"
+        height="auto"
+        matching={{ locations: [topSheet.Footer, Global.Footer] }}
+      />
+    </Flexbox>
+  );
+}
+
+/** Another root sheet takes the place of the one before; others come and go. */
+function layerOf(sheet: SheetRecord, depth: number) {
+  return { key: depth === 0 ? 'root' : `${depth}:${sheet.id}`, sheet, depth };
+}
+
+/** Toolbars, and whoever else measures, do it again as after a change of the window's size. */
+function announceNewMeasures() {
+  window.dispatchEvent(new Event('resize'));
+}
+
+const CONTROLS = 'input, textarea, a, button, [role="button"], [contenteditable]';
+let lastClickAt = 0;
+
+/** As title bars do on macOS. */
+function maximizeByDoubleClick({ target, timeStamp }: MouseEvent) {
+  if (!isMac() || (target as Element).closest(CONTROLS)) return;
+  const isDouble = timeStamp - lastClickAt < DOUBLE_CLICK_MS;
+  lastClickAt = isDouble ? 0 : timeStamp;
+  if (!isDouble) return;
+  if (windowBridge.isMaximized()) windowBridge.unmaximize();
+  else windowBridge.maximize();
 }

@@ -12,7 +12,9 @@ export const DraftEditingSession = missingStore('DraftEditingSession');
 export const DraftFactory = missingStore('DraftFactory');
 export const DraftStore = missingStore('DraftStore');
 export const FocusedContactsStore = missingStore('FocusedContactsStore');
-export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore');
+export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore', {
+  current: () => null,
+});
 export const MailRulesStore = missingStore('MailRulesStore');
 export const MessageBodyProcessor = missingStore('MessageBodyProcessor');
 export const MessageStore = missingStore('MessageStore');
@@ -27,8 +29,9 @@ export const SignatureStore = missingStore('SignatureStore');
 export const ThreadCountsStore = missingStore('ThreadCountsStore');
 export const UndoRedoStore = missingStore('UndoRedoStore');
 
-function missingStore(name: string): any {
-  return new Proxy(new QuenbyStore(), {
+/** @param members what can be said already without the store */
+function missingStore(name: string, members: object = {}): any {
+  return new Proxy(Object.assign(new QuenbyStore(), members), {
     get(store, member, receiver) {
       if (typeof member === 'symbol' || member in store)
         return Reflect.get(store, member, receiver);

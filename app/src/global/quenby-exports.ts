@@ -90,6 +90,7 @@ export * as ExtensionRegistry from '../registries/extension-registry';
 export { MessageViewExtension } from '../extensions/message-view-extension';
 export { ComposerExtension } from '../extensions/composer-extension';
 export { ComponentRegistry } from '../registries/component-registry';
+export { SheetDepthContext } from '../sheets/sheet-depth-context';
 export { SoundRegistry } from '../registries/sound-registry';
 
 // Helpers

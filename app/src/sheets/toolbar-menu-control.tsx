@@ -1,0 +1,35 @@
+import { RetinaImg } from '../components/retina-img';
+import { isRTL, localized } from '../intl';
+import { appBridge, isLinux, isWindows } from '../platform';
+import { hostOfWindow } from '../platform/current-platform';
+import { isWaylandSession } from '../utils/wayland-session';
+
+/** Opens the program's menu, where the desktop shows none. */
+export function ToolbarMenuControl() {
+  if (!isShown()) return null;
+  const label = localized('Application menu');
+  return (
+    <div className="toolbar-menu-control" style={{ order: isRTL ? -10000 : 10000 }}>
+      <button
+        tabIndex={0}
+        className="btn btn-toolbar"
+        aria-label={label}
+        title={label}
+        onClick={() => appBridge.popupApplicationMenu()}
+      >
+        <RetinaImg name="windows-menu-icon.png" mode={RetinaImg.Mode.ContentIsMask} />
+      </button>
+    </div>
+  );
+}
+ToolbarMenuControl.displayName = 'ToolbarMenuControl';
+
+function isShown(): boolean {
+  if (isWindows()) return true;
+  const { platform = '', environment = {} } = hostOfWindow()?.boot ?? {};
+  return (
+    isLinux() &&
+    (AppEnv.config.get('core.workspace.menubarStyle') === 'hamburger' ||
+      isWaylandSession(platform, environment))
+  );
+}
