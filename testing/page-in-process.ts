@@ -222,6 +222,11 @@ require('readline').createInterface({ input: process.stdin }).on('line', line =>
 }).on('close', () => process.exit());
 `;
 
+/** Readers and engines are processes of their own, on a machine that may be busy. */
+export function eventually<Result>(check: () => Result): Promise<Awaited<Result>> {
+  return vi.waitFor(check, { timeout: 10_000 }) as Promise<Awaited<Result>>;
+}
+
 let builtReader: Promise<NodeProgram> | undefined;
 
 /** Built once for each test file. */

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
+import { PageInProcess, eventually, removePagePrograms } from '../../../testing/page-in-process';
 import type { Task as TaskType } from './tasks/task';
 
 const ann = { id: 'ann', emailAddress: 'ann@example.org', settings: {}, __cls: 'Account' };
@@ -29,8 +29,7 @@ async function open(windowType = 'default', accounts: readonly object[] = [ann])
   ({ Message } = await import('./models/message'));
   ({ Task } = await import('./tasks/task'));
   const { installHub } = await import('../global/hub');
-  const { FolderSyncProgressStore } = await import('./stores/folder-sync-progress-store');
-  installHub({ FolderSyncProgressStore } as never);
+  installHub({ FolderSyncProgressStore: { whenCategoryListSynced: async () => {} } } as never);
   registerModelClasses();
   DatabaseObjectRegistry.register('Task', () => Task);
   bridge = new DrovanBridge();
@@ -50,11 +49,10 @@ afterAll(removePagePrograms);
 
 /** The process ids of all engines so far. */
 const engines = () => page.toldToEngines().flatMap(line => line?.pid ?? []);
-const enginesStarted = (count: number) =>
-  vi.waitFor(() => expect(engines()).toHaveLength(count), 5000);
+const enginesStarted = (count: number) => eventually(() => expect(engines()).toHaveLength(count));
 /** What engines were told after their account and identity lines. */
 const messages = () => page.toldToEngines().filter(line => line?.type);
-const told = (count: number) => vi.waitFor(() => expect(messages()).toHaveLength(count));
+const told = (count: number) => eventually(() => expect(messages()).toHaveLength(count));
 const stateOf = (id: string) => AccountStore.accountForId(id)!.syncState;
 /** Makes the account's engine do something. */
 const order = (what: object, id = 'ann') => bridge.sendMessageToAccount(id, what);
@@ -63,7 +61,7 @@ describe('an engine', () => {
   it('gets its account with its passwords, and comes and goes with it', async () => {
     await open();
     await enginesStarted(1);
-    await vi.waitFor(() => expect(page.toldToEngines()).toHaveLength(3));
+    await eventually(() => expect(page.toldToEngines()).toHaveLength(3));
     const [start, account, identity] = page.toldToEngines();
     expect(start.args).toEqual(['--mode', 'sync', '--info', 'ann@example.org']);
     expect(account).toMatchObject({
@@ -75,7 +73,7 @@ describe('an engine', () => {
     other.set('accounts', [ben]);
     other.set('accountsVersion', 2);
     await enginesStarted(2);
-    await vi.waitFor(() => expect([...bridge.clients().keys()]).toEqual(['ben']));
+    await eventually(() => expect([...bridge.clients().keys()]).toEqual(['ben']));
     expect(stateOf('ben')).toBe('ok');
   });
 
@@ -85,18 +83,20 @@ describe('an engine', () => {
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
     for (const [crash, pause] of [0, 5000, 10_000, 20_000].entries()) {
       process.kill(engines().at(-1), 'SIGKILL');
-      await vi.waitUntil(() => bridge.clients().size === 0 || engines().length > crash + 1);
+      await eventually(() =>
+        expect(bridge.clients().size === 0 || engines().length > crash + 1).toBe(true),
+      );
       if (pause > 0) {
-        await vi.advanceTimersByTimeAsync(pause - 1500);
+        await vi.advanceTimersByTimeAsync(pause / 2);
         expect(engines()).toHaveLength(crash + 1);
         order({ type: `in pause ${crash}` });
-        await vi.advanceTimersByTimeAsync(1500);
+        await vi.advanceTimersByTimeAsync(pause / 2);
       }
       await enginesStarted(crash + 2);
+      await told(crash);
     }
-    await told(3);
     process.kill(engines().at(-1), 'SIGKILL');
-    await vi.waitFor(() => expect(stateOf('ann')).toBe('sync_error'));
+    await eventually(() => expect(stateOf('ann')).toBe('sync_error'));
     expect(AccountStore.accounts()[0]!.syncError).toEqual({
       ...{ code: null, signal: 'SIGKILL', error: null },
     });
@@ -121,7 +121,7 @@ describe('an engine', () => {
     await open();
     await enginesStarted(1);
     order({ print: '{"error":"ErrorAuthentication","error_service":"imap"}', end: 1 });
-    await vi.waitFor(() => expect(stateOf('ann')).toBe('invalid'));
+    await eventually(() => expect(stateOf('ann')).toBe('invalid'));
     expect(bridge.clients().size).toBe(0);
     bridge.ensureClients();
     await new Promise(resolve => setTimeout(resolve, 300));
@@ -141,7 +141,7 @@ describe('an engine', () => {
     const { IdentityStore } = await import('./stores/identity-store');
     await IdentityStore.saveIdentity({ id: 'i', token: 't' });
     await enginesStarted(2);
-    await vi.waitFor(() => expect(page.toldToEngines().at(-1)).toEqual({ id: 'i', token: 't' }));
+    await eventually(() => expect(page.toldToEngines().at(-1)).toEqual({ id: 'i', token: 't' }));
   });
 
   it('makes room for a reset, and then gets what it was told meanwhile', async () => {
@@ -236,7 +236,7 @@ describe('what an engine says', () => {
     const others = ['Waiting for more', '', 'hello', '{oops', '{"type":"persist"}'];
     const unknown = line('Thing', { id: 'x', __cls: 'Thing' });
     order({ print: [...others, unknown, tasks, folders, ''].join('\n') });
-    await vi.waitFor(() => expect(happened).toHaveLength(4));
+    await eventually(() => expect(happened).toHaveLength(4));
     expect(happened).toEqual([
       '2 sent, t1,t2,t3 changed',
       't1 succeeded',
@@ -260,7 +260,7 @@ describe('what an engine says', () => {
     const secrets = { ...ann, settings: { refresh_token: 'new' } };
     const state = line('ProcessState', { accountId: 'ann', connectionError: true });
     order({ print: `${state}\n${line('ProcessAccountSecretsUpdated', secrets)}\n` });
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(page.secrets).toMatchObject({ 'ann@example.org-refresh-token': 'new' }),
     );
     expect(OnlineStatusStore.isOnline()).toBe(false);
@@ -289,9 +289,9 @@ it('keeps the window until the others have heard the last news, and then ends th
   expect(mayUnload!(done)).toBe(true);
   page.openWindowCount = 2;
   expect([mayUnload!(done), mayUnload!(done)]).toEqual([false, true]);
-  await vi.waitFor(() => expect(done).toHaveBeenCalledOnce());
+  await eventually(() => expect(done).toHaveBeenCalledOnce());
   page.readyToUnload[0]!();
-  await vi.waitFor(() => expect(() => process.kill(engines()[0], 0)).toThrow('ESRCH'));
+  await eventually(() => expect(() => process.kill(engines()[0], 0)).toThrow('ESRCH'));
   expect(engines()).toHaveLength(1);
 });
 

@@ -34,18 +34,13 @@ export function startSyncEngine(options: EngineOptions, listener: SyncEngineList
     setTimeout(() => subscriptions.forEach(unsubscribe => unsubscribe()), LATE_LINES_MS);
     listener.onEnd(end);
   };
-  number.catch((error: Error) => finish({ code: -1, signal: null, error }));
 
+  const whenStarted = async (act: (run: number) => void) => {
+    const run = await number;
+    if (run !== null) act(run);
+  };
   return {
-    send: message =>
-      void number.then(
-        run => tellHost('engine:send', run, message),
-        () => {},
-      ),
-    kill: () =>
-      void number.then(
-        run => tellHost('engine:kill', run),
-        () => {},
-      ),
+    send: message => void whenStarted(run => tellHost('engine:send', run, message)),
+    kill: () => void whenStarted(run => tellHost('engine:kill', run)),
   };
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { PageInProcess, type PageOptions } from '../../../../testing/page-in-process';
+import { PageInProcess, eventually, type PageOptions } from '../../../../testing/page-in-process';
 
 const ann = { id: 'ann', emailAddress: 'ann@example.org', provider: 'imap', name: 'Ann' };
 const ben = { id: 'ben', emailAddress: 'ben@example.org', provider: 'imap', name: 'Ben' };
@@ -147,7 +147,7 @@ describe('an account that is added', () => {
     const focus = [all, { sidebarAccountIds: all }];
     expect(seen.mock.calls).toEqual([focus]);
     foldersAreKnown();
-    await vi.waitFor(() => expect(seen.mock.calls).toEqual([focus, focus, ['Inbox', false]]));
+    await eventually(() => expect(seen.mock.calls).toEqual([focus, focus, ['Inbox', false]]));
   });
 });
 
@@ -178,7 +178,7 @@ describe('an account that is removed', () => {
     });
     expect(page.secrets).toEqual(secrets());
     finish();
-    await vi.waitFor(() => expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' }));
+    await eventually(() => expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' }));
   });
 
   it('keeps its new password when it is back by then', async () => {
@@ -194,7 +194,7 @@ describe('an account that is removed', () => {
   it('takes the whole database along when it is the last one', async () => {
     await open([record(ann)], { secrets: secrets() });
     Actions.removeAccount('ann');
-    await vi.waitFor(() => expect(page.sent).toEqual([['command', 'application:reset-database']]));
+    await eventually(() => expect(page.sent).toEqual([['command', 'application:reset-database']]));
     expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' });
   });
 });

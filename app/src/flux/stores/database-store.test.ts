@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises';
-import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
-import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import { Folder } from '../models/folder';
 import { Thread } from '../models/thread';
 import { DatabaseChangeRecord } from './database-change-record';
@@ -110,7 +110,7 @@ describe('a damaged database', () => {
     // Another reader: the first one still remembers most of it.
     const threads = DatabaseStore.findAll(Thread).background();
     await expect(threads).rejects.toThrow('Expected query result to be an array.');
-    await vi.waitFor(() =>
+    await eventually(() =>
       expect(page.sent).toEqual([
         ['command', 'application:reset-database', { errorMessage: expect.stringContaining(text) }],
       ]),

@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { PageInProcess, type PageOptions } from '../../../../testing/page-in-process';
+import { PageInProcess, eventually, type PageOptions } from '../../../../testing/page-in-process';
 
 let page: PageInProcess;
 let IdentityStore: typeof import('./identity-store').IdentityStore;
@@ -22,7 +22,7 @@ it('keeps the token with the secrets, and knows it again after a start', async (
   await IdentityStore.saveIdentity({ id: 'i', firstName: 'Ann', token: 'secret' });
   expect(page.config.get('identity')).toEqual({ id: 'i', firstName: 'Ann' });
   expect(page.secrets).toEqual({ 'Quenby Account': 'secret' });
-  await vi.waitUntil(() => triggered.mock.calls.length);
+  await eventually(() => expect(triggered).toHaveBeenCalled());
 
   await IdentityStore.saveIdentity({ id: 'i', firstName: 'Annie' });
   expect(IdentityStore.identity()).toEqual({ id: 'i', firstName: 'Annie', token: 'secret' });
@@ -33,7 +33,7 @@ it('keeps the token with the secrets, and knows it again after a start', async (
 
 it('follows other windows, and is not fooled by a token that comes late', async () => {
   await open({ settings: { identity: { id: 'i' } }, secrets: { 'Quenby Account': 'secret' } });
-  await vi.waitUntil(() => IdentityStore.identityId());
+  await eventually(() => expect(IdentityStore.identityId()).toBe('i'));
   expect(IdentityStore.identity()).toEqual({ id: 'i', token: 'secret' });
   const other = page.configOfWindow();
   other.set('identity', { id: 'j' });
@@ -46,7 +46,7 @@ it('signs out and starts the program anew', async () => {
   await open({ settings: { identity: { id: 'i' } }, secrets: { 'Quenby Account': 'secret' } });
   const { Actions } = await import('../actions');
   Actions.logoutQuenbyIdentity();
-  await vi.waitFor(() =>
+  await eventually(() =>
     expect(page.sent).toEqual([['application:relaunch'], ['command', 'application:quit']]),
   );
   expect(page.secrets).toEqual({});

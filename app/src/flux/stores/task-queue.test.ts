@@ -1,6 +1,6 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
-import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import { Task, type TaskStatus } from '../tasks/task';
 import { DatabaseChangeRecord } from './database-change-record';
@@ -46,13 +46,13 @@ it('settles each wait with the task as the engine knows it', async () => {
   void TaskQueue.waitForPerformLocal(task).then(note('performed'));
   void TaskQueue.waitForPerformRemote(task).then(note('over'));
   report('new', 'local');
-  await vi.waitUntil(() => TaskQueue.queue().length);
+  await eventually(() => expect(TaskQueue.queue()).toHaveLength(1));
   expect(reached).toEqual([]);
   report('new', 'remote');
-  await vi.waitUntil(() => reached.length);
+  await eventually(() => expect(reached).toHaveLength(1));
   expect(reached).toEqual(['performed remote']);
   report('new', 'complete');
-  await vi.waitUntil(() => reached.length > 1);
+  await eventually(() => expect(reached).toHaveLength(2));
   expect(reached).toEqual(['performed remote', 'over complete']);
 
   const known = await TaskQueue.waitForPerformLocal(task);
@@ -62,7 +62,7 @@ it('settles each wait with the task as the engine knows it', async () => {
 
 it('finds tasks of a class by what they are about', async () => {
   report('b', 'remote');
-  await vi.waitUntil(() => TaskQueue.queue().length);
+  await eventually(() => expect(TaskQueue.queue()).toHaveLength(1));
   const ids = (tasks: readonly Task[]) => tasks.map(({ id }) => id).sort();
   expect(ids(TaskQueue.findTasks(SendTask))).toEqual(['b']);
   expect(ids(TaskQueue.findTasks('SendTask', {}, { includeCompleted: true }))).toEqual([
@@ -82,7 +82,7 @@ it('updates at once, and then once for a burst', async () => {
     report(id, 'remote');
     await new Promise(resolve => setTimeout(resolve, 30));
   }
-  await vi.waitUntil(() => updates.length === 2);
+  await eventually(() => expect(updates).toHaveLength(2));
   expect(updates).toEqual([2, 4]);
   stop();
 });
