@@ -19,7 +19,7 @@ export async function drawIcons(staticFolder) {
   await mkdir(folder, { recursive: true });
   await Promise.all([
     ...Object.entries(icons).map(async ([name, icon]) =>
-      writeFile(join(folder, `${name}.svg`), await drawing(icon)),
+      writeFile(join(folder, fileName(name)), await drawing(icon)),
     ),
     ...Object.entries(spinners).map(([name, spinner]) =>
       writeFile(join(folder, `${name}.svg`), spinnerDrawing(spinner)),
@@ -33,9 +33,12 @@ export async function drawIcons(staticFolder) {
  */
 export function iconPaths() {
   const pathsOf = (table, extension) =>
-    Object.keys(table).map(name => [`${name}.${extension}`, `${FOLDER}/${name}.svg`]);
+    Object.keys(table).map(name => [`${name}.${extension}`, `${FOLDER}/${fileName(name)}`]);
   return Object.fromEntries([...pathsOf(icons, 'png'), ...pathsOf(spinners, 'gif')]);
 }
+
+/** A drawing has no second one for fine displays, even if somebody asks for that. */
+const fileName = name => `${name.replace('@2x', '')}.svg`;
 
 /** `stroke` is the width of its lines in pixels. */
 async function drawing({ shape, size, height, stroke = 1.6, colour = '#000', isFilled }) {
