@@ -49,6 +49,9 @@ const FLAGS = [
   '--disable-features=CalculateNativeWinOcclusion',
 ];
 
+/** Milliseconds. Even a busy machine opens a window in less. */
+const LONGEST_WAIT = 60_000;
+
 /** It talks a lot; only what it said before an unexpected end tells us anything. */
 const MOST_LAST_WORDS = 2000;
 
@@ -83,6 +86,8 @@ function isExecutable(path: string): boolean {
 export class Chromium extends EventEmitter<ChromiumEvents> {
   private readonly pages = new Map<string, ChromiumPage>();
   private rootPage!: ChromiumPage;
+  /** Its process may die like any other page's, and is then started again. */
+  private rootIsReady: Promise<unknown> = Promise.resolve();
   /** Who waits for the next page, in the order of the requests. */
   private awaited: ((page: ChromiumPage) => void) | null = null;
   private readonly end: Promise<never>;
@@ -106,9 +111,13 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     });
   }
 
-  /** The result, or a failure as soon as Chromium ends: what was expected of it won't come then. */
-  whileRunning<Result>(result: Promise<Result>): Promise<Result> {
-    return Promise.race([result, this.end]);
+  /** The result, or a failure when it won't come any more: Chromium has ended, or is stuck. */
+  async whileRunning<Result>(result: Promise<Result>): Promise<Result> {
+    let timer: NodeJS.Timeout;
+    const limit = new Promise<never>((_resolve, reject) => {
+      timer = setTimeout(() => reject(new Error('Chromium does not answer')), LONGEST_WAIT);
+    });
+    return Promise.race([result, this.end, limit]).finally(() => clearTimeout(timer));
   }
 
   /** Starts the process. Its windows appear only after `attach`. */
@@ -153,6 +162,10 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     ]);
     this.rootPage.resume();
     await this.rootPage.untilLoaded();
+    this.rootPage.on('crash', () => {
+      this.rootIsReady = once(this.rootPage, 'loaded');
+      this.rootPage.reload();
+    });
     // A link could otherwise put a stranger's file among the person's downloads.
     await this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
     // Without this a page that uses the clipboard would wait for an answer for ever.
@@ -170,11 +183,25 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     // Without `noopener` all windows would share one thread, and a busy one would block the others.
     const features = `popup,noopener,width=${size.width},height=${size.height}`;
     const call = `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`;
-    const [page] = await Promise.all([
-      this.nextPage(),
-      this.rootPage.evaluate(call, { userGesture: true }),
-    ]);
-    return page;
+    for (;;) {
+      await this.whileRunning(this.rootIsReady);
+      const page = await this.unlessRootCrashes(async () => {
+        const next = this.nextPage();
+        await Promise.all([next, this.rootPage.evaluate(call, { userGesture: true })]);
+        return next;
+      });
+      if (page) return page;
+    }
+  }
+
+  /** Null when the root page dies meanwhile, which would leave us without an answer. */
+  private async unlessRootCrashes<Result>(work: () => Promise<Result>): Promise<Result | null> {
+    const over = new AbortController();
+    const crash = once(this.rootPage, 'crash', { signal: over.signal }).then(() => null);
+    crash.catch(() => {}); // no longer of interest
+    const result = work();
+    result.catch(() => {}); // told to the caller, unless the crash was faster
+    return Promise.race([result, crash]).finally(() => over.abort());
   }
 
   send<Result = unknown>(method: string, params?: object): Promise<Result> {

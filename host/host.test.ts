@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readlinkSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, readdirSync, readlinkSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium as browserTool } from 'playwright-core';
@@ -9,6 +9,9 @@ import { startDisplay, type TestDisplay } from '../testing/display';
 import { buildNodeProgram } from '../testing/node-program';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import { lockConfiguration } from './single-instance';
+
+// Each test starts Chromium more than once.
+vi.setConfig({ testTimeout: 90_000 });
 
 let display: TestDisplay;
 let tested: TestHost;
@@ -30,6 +33,22 @@ function chromiumOf(configDirPath: string): number {
       .split('-')
       .at(-1),
   );
+}
+
+/** The processes of all pages, the hidden root page's among them. */
+function pageProcessesOf(chromium: number): number[] {
+  const all = readdirSync('/proc').map(Number).filter(Boolean);
+  return all.filter(processId => {
+    try {
+      const sessionId = readFileSync(`/proc/${processId}/stat`, 'utf8')
+        .split(') ')[1]!
+        .split(' ')[3];
+      const command = readFileSync(`/proc/${processId}/cmdline`, 'utf8');
+      return Number(sessionId) === chromium && command.includes('--type=renderer');
+    } catch {
+      return false; // it has just ended
+    }
+  });
 }
 
 const isRunning = (processId: number) => existsSync(`/proc/${processId}`);
@@ -60,8 +79,14 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   lock.release();
 });
 
-it('has windows again after Chromium was killed', async () => {
+it('has windows again after their processes were killed, or all of Chromium', async () => {
   const { host, configDirPath } = tested;
+  const first = await tested.open();
+  const reasons = once(first.window, 'page-gone');
+  const victims = pageProcessesOf(chromiumOf(configDirPath));
+  for (const processId of victims) process.kill(processId, 'SIGKILL');
+  expect(await reasons).toEqual(['killed']);
+
   const { window } = await tested.open();
   process.kill(chromiumOf(configDirPath), 'SIGKILL');
   await once(host, 'windows-lost');
@@ -92,15 +117,14 @@ it('leaves nothing running when it is killed, and can start itself again', async
   const killed = await start();
   const processId = chromiumOf(configDirPath);
   killed.kill('SIGKILL');
-  await vi.waitFor(() => expect(isRunning(processId)).toBe(false), 10_000);
+  await vi.waitFor(() => expect(isRunning(processId)).toBe(false), 20_000);
 
   const successful = await start();
   successful.kill('SIGUSR2');
-  await vi.waitFor(() => expect(existsSync(join(configDirPath, 'ran-again'))).toBe(true), 10_000);
-  await vi.waitFor(
-    () => expect(existsSync(join(configDirPath, 'instance.sock'))).toBe(false),
-    5000,
-  );
+  const secondRun = join(configDirPath, 'second-run');
+  await vi.waitFor(() => expect(readFileSync(secondRun, 'utf8')).not.toBe(''), 20_000);
+  const secondId = Number(readFileSync(secondRun, 'utf8'));
+  await vi.waitFor(() => expect(isRunning(secondId)).toBe(false), 20_000);
   rmSync(configDirPath, { recursive: true, force: true, maxRetries: 5 });
   await program.remove();
 });

@@ -226,8 +226,8 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
   }
 
   private async updateScreens() {
-    const chromium = await this.keeper!.current();
-    const found = await chromium.screens().catch(() => null);
+    const current = this.keeper!.current();
+    const found = await current.then(chromium => chromium.screens()).catch(() => null);
     // Chromium is just ending. The next one is asked again.
     if (!found) return;
     this.system!.scale = found.scale;

@@ -75,6 +75,8 @@ async function listen(
   // Left behind by a process that was killed; the lock is ours.
   await rm(path, { force: true });
   const server = createServer({ allowHalfOpen: true }, async socket => {
+    // Whoever doesn't wait for the answer doesn't need it.
+    socket.on('error', () => {});
     const start = await readAll(socket)
       .then(JSON.parse)
       .catch(() => null);

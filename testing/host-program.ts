@@ -25,7 +25,7 @@ host.serve('/', () => ({ contentType: 'text/html', body: '<title>Window</title>'
 await host.start();
 host.createWindow({ width: 300, height: 200, windowKey: 'only', loadSettings: {} }).show();
 if (isSecondRun) {
-  writeFileSync(join(configDirPath, 'ran-again'), '');
+  writeFileSync(join(configDirPath, 'second-run'), String(process.pid));
   host.quit();
 }
 process.on('SIGUSR2', () => {

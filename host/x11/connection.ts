@@ -21,8 +21,14 @@ export async function connectToDisplay(display: string | undefined): Promise<XCo
     x11.createClient({ ...(display && { display }) }, (error, answer) =>
       error ? reject(error) : resolve({ client: answer.client, root: answer.screen[0]!.root }),
     );
-  }).catch(error => {
-    throw new Error(`The display ${display || ''} cannot be opened`, { cause: error });
+  }).catch(cause => {
+    const name = display ?? process.env.DISPLAY;
+    throw new Error(
+      name
+        ? `The display ${name} cannot be opened.`
+        : 'Quenby needs a desktop to show its windows on, and DISPLAY names none.',
+      { cause },
+    );
   });
   const { client, root } = opened;
   // The library shares the numbers of names between displays, which each display gives by itself.
