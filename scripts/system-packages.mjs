@@ -65,6 +65,8 @@ export function hasSecretService() {
   });
 }
 
+let isListCurrent = false;
+
 /** Installs what is missing, or ends with one sentence that says what to install. */
 export async function installMissing(wanted) {
   const missing = wanted
@@ -81,8 +83,12 @@ export async function installMissing(wanted) {
       // Standard output belongs to the command that called us.
       stdio: ['ignore', 2, 2],
     });
-  await apt('update');
-  const status = await apt('install', '--yes', '--no-install-recommends', ...missing);
+  if (!isListCurrent) await apt('update');
+  isListCurrent = true;
+  const options = ['--yes', '--no-install-recommends'];
+  // A machine that is thrown away need not survive a power cut, which costs minutes here.
+  if (process.env.CI) options.push('-o', 'Dpkg::Options::=--force-unsafe-io');
+  const status = await apt('install', ...options, ...missing);
   if (status !== 0) giveUp(`The packages could not be installed. Please run: sudo ${command}`);
   if (missing.includes('dovecot-imapd')) {
     // The tests start their own. A mail server on this machine's network is not what anyone asked for.
