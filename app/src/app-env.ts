@@ -12,8 +12,10 @@ import { ErrorLogger } from './error-logger';
 import type { ActionBridge } from './flux/action-bridge';
 import type { DrovanBridge } from './flux/drovan-bridge';
 import { isEqual } from './flux/models/utils/equality';
+import { useImageManifest } from './flux/models/utils/image-names';
 import type { ErrorDialogOptions, ErrorMessage } from './global/app-env';
 import { hub, installHub } from './global/hub';
+import { imageManifest } from './image-manifest';
 import { initializeLocalization, isRTL, localized } from './intl';
 import { KeymapManager } from './keymap-manager';
 import type { LoadSettings } from './load-settings';
@@ -80,6 +82,7 @@ export class AppEnvConstructor extends WindowControl {
     reportUncaughtErrors();
     initializeLocalization();
     document.body.classList.add(`platform-${getPlatform()}`);
+    useImageManifest(imageManifest, getPlatform());
 
     this.config = new Config(new HostConfigPersistence(), this.errorLogger.reportError);
     this.config.setSchema(undefined, configSchema());

@@ -52,10 +52,12 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
 
   /** In the order in which they are seen, which style sheets may have changed. */
   private buttons(): HTMLElement[] {
-    const buttons = [...this.element.current!.querySelectorAll<HTMLElement>(BUTTONS)];
-    const places = new Map(
-      buttons.map(button => [button, parseInt(getComputedStyle(button).order, 10) || 0]),
+    const toolbar = this.element.current!;
+    // A toolbar within this one looks after its own buttons.
+    const buttons = [...toolbar.querySelectorAll<HTMLElement>(BUTTONS)].filter(
+      button => button.closest('[role="toolbar"]') === toolbar,
     );
+    const places = new Map(buttons.map(button => [button, placeWithin(toolbar, button)]));
     return buttons.sort((one, other) => places.get(one)! - places.get(other)!);
   }
 
@@ -93,4 +95,12 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
     this.applyTabStop(buttons);
     buttons[target]!.focus();
   }
+}
+
+/** The flex order of the button, or of the group that it belongs to. */
+function placeWithin(toolbar: HTMLElement, button: HTMLElement): number {
+  let element = button;
+  while (element.parentElement && element.parentElement !== toolbar)
+    element = element.parentElement;
+  return parseInt(getComputedStyle(element).order, 10) || 0;
 }
