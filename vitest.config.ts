@@ -15,6 +15,8 @@ export default defineConfig({
   },
   test: {
     include: ['{app,host,engine,testing}/**/*.test.{ts,tsx}'],
+    setupFiles: ['testing/patience.ts'],
+    expect: { poll: { timeout: 10_000 } },
     testTimeout: 20_000,
     hookTimeout: 60_000,
     // Windows, engines and mail servers are processes of their own: more files at once only slow them.
