@@ -27,7 +27,6 @@ export const SearchableComponentStore = missingStore('SearchableComponentStore')
 export const SendActionsStore = missingStore('SendActionsStore');
 export const SignatureStore = missingStore('SignatureStore');
 export const ThreadCountsStore = missingStore('ThreadCountsStore');
-export const UndoRedoStore = missingStore('UndoRedoStore');
 
 /** @param members what can be said already without the store */
 function missingStore(name: string, members: object = {}): any {

@@ -45,14 +45,45 @@ export { Category } from '../flux/models/category';
 export { Calendar } from '../flux/models/calendar';
 export { ProviderSyncbackRequest } from '../flux/models/provider-syncback-request';
 
+// Making tasks
+export * as TaskFactory from '../flux/tasks/task-factory';
+
 // Tasks [registered by name]
 export { Task } from '../flux/tasks/task';
+export { EventRSVPTask } from '../flux/tasks/event-rsvp-task';
+export { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
+export { SendDraftTask } from '../flux/tasks/send-draft-task';
+export { ChangeMailTask } from '../flux/tasks/change-mail-task';
+export { DestroyDraftTask } from '../flux/tasks/destroy-draft-task';
+export { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
+export { ChangeFolderTask } from '../flux/tasks/change-folder-task';
+export { ChangeUnreadTask } from '../flux/tasks/change-unread-task';
+export { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+export { SyncbackDraftTask } from '../flux/tasks/syncback-draft-task';
+export { ChangeStarredTask } from '../flux/tasks/change-starred-task';
+export { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
+export { SyncbackTodoTask } from '../flux/tasks/syncback-todo-task';
+export { DestroyTodoTask } from '../flux/tasks/destroy-todo-task';
+export { DestroyEventTask } from '../flux/tasks/destroy-event-task';
+export { DestroyCategoryTask } from '../flux/tasks/destroy-category-task';
+export { SyncbackCategoryTask } from '../flux/tasks/syncback-category-task';
+export { SyncbackMetadataTask } from '../flux/tasks/syncback-metadata-task';
+export { GetMessageRFC2822Task } from '../flux/tasks/get-message-rfc2822-task';
+export { GetManyRFC2822Task } from '../flux/tasks/get-many-rfc2822-task';
+export { ExpungeAllInFolderTask } from '../flux/tasks/expunge-all-in-folder-task';
+export { ChangeRoleMappingTask } from '../flux/tasks/change-role-mapping-task';
+export { DestroyContactTask } from '../flux/tasks/destroy-contact-task';
+export { SyncbackContactTask } from '../flux/tasks/syncback-contact-task';
+export { DestroyContactGroupTask } from '../flux/tasks/destroy-contactgroup-task';
+export { SyncbackContactGroupTask } from '../flux/tasks/syncback-contactgroup-task';
+export { ChangeContactGroupMembershipTask } from '../flux/tasks/change-contactgroup-membership-task';
 
 // Stores [loaded at start]
 export { TaskQueue } from '../flux/stores/task-queue';
 export { AccountStore } from '../flux/stores/account-store';
 export { IdentityStore } from '../flux/stores/identity-store';
 export { CategoryStore } from '../flux/stores/category-store';
+export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
 export { FocusedContentStore } from '../flux/stores/focused-content-store';
 export { OnlineStatusStore } from '../flux/stores/online-status-store';
@@ -81,7 +112,6 @@ export {
   SendActionsStore,
   SignatureStore,
   ThreadCountsStore,
-  UndoRedoStore,
 } from './missing-stores';
 
 // Registries, and what packages extend

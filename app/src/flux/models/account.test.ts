@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../../testing/client-hub';
-import { CategoryStore } from '../stores/category-store';
 import { Account } from './account';
 import { Folder } from './folder';
 
@@ -58,10 +57,9 @@ describe('Account', () => {
     const installFolders = (found: Folder | null) =>
       installHubForAccounts([account], {
         CategoryStore: {
-          ...CategoryStore,
           getArchiveCategory: () => found,
           getTrashCategory: () => trash,
-        },
+        } as never,
       });
     beforeEach(() => installFolders(archive));
 

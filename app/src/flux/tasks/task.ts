@@ -18,6 +18,8 @@ const attributes = {
   /** The gesture that led to it, such as "Toolbar Button: Thread List". */
   source: Attributes.String({ modelKey: 'source' }),
   error: Attributes.Obj<TaskError | null | undefined>({ modelKey: 'error' }),
+  /** Takes another task back. No window offers to undo it: that could send a recalled message. */
+  isUndo: Attributes.Boolean({ modelKey: 'isUndo' }),
 };
 
 export interface Task extends MembersOf<typeof attributes> {}
@@ -43,7 +45,7 @@ export class Task extends Model {
   } as const satisfies Record<string, TaskStatus>;
 
   /** Only a task that holds true here can be undone. */
-  canBeUndone?: boolean;
+  declare canBeUndone: boolean;
 
   constructor(data?: object) {
     super(data);

@@ -1,0 +1,87 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { Task } from '../tasks/task';
+
+let Actions: typeof import('../actions').Actions;
+let UndoRedoStore: typeof import('./undo-redo-store').UndoRedoStore;
+let star: (threadId: string, more?: object) => Task;
+/** What the sync engine would get: thread, star, and whether it is an undo. */
+const queued: unknown[] = [];
+
+beforeEach(async () => {
+  vi.resetModules();
+  ({ Actions } = await import('../actions'));
+  ({ UndoRedoStore } = await import('./undo-redo-store'));
+  const { ChangeStarredTask } = await import('../tasks/change-starred-task');
+  star = (id, more) => new ChangeStarredTask({ threadIds: [id], starred: true, ...more });
+  queued.length = 0;
+  Actions.queueTasks.listen(tasks =>
+    queued.push(...tasks.map(task => JSON.parse(JSON.stringify(task)))),
+  );
+});
+
+const mostRecent = () => UndoRedoStore.getMostRecent()?.description;
+
+it('takes back what was queued together, and does it again', () => {
+  Actions.queueTasks([star('a'), star('b', { starred: false })]);
+  expect(mostRecent()).toBe('Starred, Unstarred');
+  queued.length = 0;
+  UndoRedoStore.undo();
+  expect(queued).toMatchObject([
+    { threadIds: ['a'], starred: false, isUndo: true },
+    { threadIds: ['b'], starred: true, isUndo: true },
+  ]);
+  expect(mostRecent()).toBeUndefined();
+
+  queued.length = 0;
+  UndoRedoStore.redo();
+  expect(queued).toMatchObject([{ starred: true }, { starred: false }]);
+  expect(queued).not.toContainEqual(expect.objectContaining({ isUndo: true }));
+  expect(mostRecent()).toBe('Starred, Unstarred');
+  UndoRedoStore.undo();
+  UndoRedoStore.undo();
+  expect(queued).toHaveLength(4);
+});
+
+it('keeps what can be redone until something new can be undone', () => {
+  Actions.queueTask(star('a'));
+  UndoRedoStore.undo();
+  Actions.queueTasks([star('b'), star('c', { canBeUndone: false })]);
+  Actions.queueTasks([]);
+  UndoRedoStore.redo();
+  expect(mostRecent()).toBe('Starred');
+  UndoRedoStore.undo();
+  Actions.queueTask(star('d'));
+  queued.length = 0;
+  UndoRedoStore.redo();
+  expect(queued).toEqual([]);
+});
+
+it('goes on recording after a task was refused', () => {
+  Actions.queueTask(star('a'));
+  const stop = Actions.queueTasks.listen(() => {
+    throw new Error('No such account');
+  });
+  expect(() => UndoRedoStore.undo()).toThrow('No such account');
+  stop();
+  Actions.queueTask(star('b'));
+  expect(mostRecent()).toBe('Starred');
+});
+
+it('never sends a message again that was recalled in another window', async () => {
+  const { Message } = await import('../models/message');
+  const { SyncbackMetadataTask } = await import('../tasks/syncback-metadata-task');
+  const task = SyncbackMetadataTask.forSaving({
+    model: new Message({ id: 'draft', accountId: 'a', headerMessageId: 'h' }),
+    pluginId: 'send-later',
+    value: { expiration: new Date(2000) },
+    undoValue: { expiration: null },
+  });
+  // Both were made in the other window, and got here as JSON.
+  Actions.queueUndoOnlyTask(new SyncbackMetadataTask(task.toJSON()));
+  const recall = Object.assign(task.createUndoTask(), { isUndo: true });
+  Actions.queueTasks([new SyncbackMetadataTask(recall.toJSON())]);
+  queued.length = 0;
+  UndoRedoStore.undo();
+  UndoRedoStore.undo();
+  expect(queued).toMatchObject([{ value: { expiration: null }, isUndo: true }]);
+});

@@ -1,0 +1,96 @@
+import { QuenbyStore } from '../../global/quenby-store';
+import { Actions } from '../actions';
+import type { Task } from '../tasks/task';
+
+/** Tasks that were queued together, and that are undone and redone together. */
+export interface UndoBlock {
+  readonly tasks: readonly Task[];
+  readonly description: string;
+  do(): void;
+  undo(): void;
+  redo(): void;
+}
+
+/**
+ * What the person has done and can take back. Nothing is rolled back here: other tasks turn the
+ * change around, and their effect comes from the sync engine like any other.
+ */
+class UndoRedoStoreClass extends QuenbyStore {
+  private readonly undoStack: UndoBlock[] = [];
+  private readonly redoStack: UndoBlock[] = [];
+  private mostRecent: UndoBlock | null = null;
+  private isQueueing = false;
+
+  constructor() {
+    super();
+    this.listenTo(Actions.queueTask, this.record);
+    this.listenTo(Actions.queueTasks, this.record);
+    this.listenTo(Actions.queueUndoOnlyTask, this.record);
+  }
+
+  undo(): void {
+    const block = this.undoStack.pop();
+    if (!block) return;
+    block.undo();
+    this.mostRecent = null;
+    this.redoStack.push(block);
+    this.trigger();
+  }
+
+  redo(): void {
+    const block = this.redoStack.pop();
+    if (!block) return;
+    block.redo();
+    this.mostRecent = block;
+    this.undoStack.push(block);
+    this.trigger();
+  }
+
+  /** The block that the person has just done; null after an undo. */
+  getMostRecent(): UndoBlock | null {
+    return this.mostRecent;
+  }
+
+  print(): void {
+    console.log('Undo stack', this.undoStack);
+    console.log('Redo stack', this.redoStack);
+  }
+
+  private record(taskOrTasks: Task | readonly Task[]): void {
+    if (this.isQueueing) return;
+    const tasks = [taskOrTasks].flat() as Task[];
+    // Another window's undo gets here as well. Offering to undo it could send a recalled message.
+    if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
+    this.redoStack.length = 0;
+    this.mostRecent = this.blockOf(tasks);
+    this.undoStack.push(this.mostRecent);
+    this.trigger();
+  }
+
+  private blockOf(tasks: readonly Task[]): UndoBlock {
+    return {
+      tasks,
+      description: tasks.map(task => task.description()).join(', '),
+      do() {},
+      undo: () => this.queue(tasks.map(undoOf)),
+      redo: () => this.queue(tasks.map(task => task.createIdenticalTask())),
+    };
+  }
+
+  private queue(tasks: readonly Task[]): void {
+    this.isQueueing = true;
+    try {
+      Actions.queueTasks(tasks);
+    } finally {
+      this.isQueueing = false;
+    }
+  }
+}
+
+export const UndoRedoStore = new UndoRedoStoreClass();
+
+function undoOf(task: Task): Task {
+  const undo = task.createUndoTask();
+  undo.isUndo = true;
+  return undo;
+}

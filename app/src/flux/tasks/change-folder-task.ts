@@ -1,0 +1,81 @@
+import { localized } from '../../intl';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import { Folder } from '../models/folder';
+import { ChangeMailTask, type MailToChange } from './change-mail-task';
+
+const attributes = {
+  ...ChangeMailTask.attributes,
+  /** Where everything came from, so that it can go back. */
+  previousFolder: Attributes.Obj<Folder>({ modelKey: 'previousFolder', itemClass: Folder }),
+  folder: Attributes.Obj<Folder>({ modelKey: 'folder', itemClass: Folder }),
+};
+
+export interface ChangeFolderTask extends MembersOf<typeof attributes> {}
+
+/** Moves conversations or messages into a folder. */
+export class ChangeFolderTask extends ChangeMailTask {
+  static override attributes = attributes;
+
+  constructor(data: object = {}) {
+    super(data);
+    const { folder } = this;
+    if (folder && !(folder instanceof Folder)) {
+      throw new Error(
+        `ChangeFolderTask: You must provide a single folder. Got ${typeof folder}: ${JSON.stringify(folder)}`,
+      );
+    }
+    if (this.previousFolder) return;
+    const [previousFolder, ...others] = foldersLeft(data, folder);
+    if (previousFolder && others.length === 0) this.previousFolder = previousFolder;
+    else this.canBeUndone = false;
+  }
+
+  override label(): string {
+    return this.folder ? `Moving to ${this.folder.displayName}` : localized('Moving to folder');
+  }
+
+  override description(): string {
+    const { taskDescription, threadIds, messageIds, folder } = this;
+    if (taskDescription) return taskDescription;
+    if (threadIds.length > 1) {
+      return localized('Moved %@ threads to %@', threadIds.length, folder.displayName);
+    }
+    if (messageIds.length > 1) {
+      return localized('Moved %@ messages to %@', messageIds.length, folder.displayName);
+    }
+    return localized('Moved to %@', folder.displayName);
+  }
+
+  override willBeQueued(): void {
+    const { folder, threadIds, messageIds } = this;
+    if (!folder) throw new Error('Must specify a `folder`');
+    if (threadIds.length > 0 && messageIds.length > 0) {
+      throw new Error('ChangeFolderTask: You can move `threads` or `messages` but not both');
+    }
+    if (threadIds.length === 0 && messageIds.length === 0) {
+      throw new Error(
+        'ChangeFolderTask: You must provide a `threads` or `messages` Array of models or IDs.',
+      );
+    }
+  }
+
+  override createUndoTask(): this {
+    const task = super.createUndoTask();
+    task.folder = this.previousFolder;
+    task.previousFolder = this.folder;
+    return task;
+  }
+}
+
+/** Every folder that something leaves, once. */
+function foldersLeft(
+  { threads = [], messages = [] }: MailToChange,
+  target: Folder | undefined,
+): Folder[] {
+  const left = [
+    ...threads.map(({ folders }) => folders.find(({ id }) => id !== target?.id) ?? folders[0]),
+    ...messages.map(({ folder }) => folder),
+  ];
+  return [...new Map(left.flatMap(folder => (folder ? [[folder.id, folder]] : []))).values()];
+}

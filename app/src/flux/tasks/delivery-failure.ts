@@ -1,0 +1,65 @@
+import { LocalizedErrorStrings } from '../../drovan/error-strings';
+import { localized } from '../../intl';
+import type { TaskError } from './task';
+
+interface DeliveryFailure {
+  readonly errorMessage: string;
+  readonly errorDetail?: string;
+}
+
+/** Parts the reason of a partial failure from those who did get the message. */
+const REACHED_MARK = ':::';
+
+/** What the person is told when the sync engine could not send a message. */
+export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFailure {
+  switch (key) {
+    case 'no-sent-folder':
+      return {
+        errorMessage: localized(
+          'Your `Sent Mail` folder could not be automatically detected. Visit Preferences > Folders to choose a Sent folder and then try again.',
+        ),
+        errorDetail: localized(
+          'In order to send mail through Quenby, your email account must have a Sent Mail folder. You can specify a Sent folder manually by visiting Preferences > Folders and choosing a folder name from the dropdown menu.',
+        ),
+      };
+    case 'no-trash-folder':
+      return {
+        errorMessage: localized(
+          'Your `Trash` folder could not be automatically detected. Visit Preferences > Folders to choose a Trash folder and then try again.',
+        ),
+        errorDetail: localized(
+          'In order to send mail through Quenby, your email account must have a Trash folder. You can specify a Trash folder manually by visiting Preferences > Folders and choosing a folder name from the dropdown menu.',
+        ),
+      };
+    case 'send-partially-failed': {
+      const [reason = '', reached = ''] = debuginfo.split(REACHED_MARK);
+      return {
+        errorMessage: localized(
+          "We were unable to deliver this message to some recipients. Click 'See Details' for more information.",
+        ),
+        errorDetail: localized(
+          'We encountered an SMTP Gateway error that prevented this message from being delivered to all recipients. The message was only sent successfully to these recipients:\n%@\n\nError: %@',
+          reached,
+          textOf(reason),
+        ),
+      };
+    }
+    case 'send-failed':
+      return {
+        errorMessage: localized(
+          'Sorry, Quenby was unable to deliver this message: %@',
+          textOf(debuginfo),
+        ),
+      };
+    default:
+      return {
+        errorMessage: localized('We were unable to deliver this message.'),
+        errorDetail: `${localized('An unknown error has occurred')}: ${JSON.stringify({ key, debuginfo })}`,
+      };
+  }
+}
+
+/** The engine says what went wrong by a key that it shares with us, or in the server's own words. */
+function textOf(reason: string): string {
+  return (Object.hasOwn(LocalizedErrorStrings, reason) && LocalizedErrorStrings[reason]) || reason;
+}

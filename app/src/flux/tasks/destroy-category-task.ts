@@ -1,0 +1,31 @@
+import { localized } from '../../intl';
+import { imapUtf7 } from '../../utils/imap-utf7';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import { Task } from './task';
+
+const attributes = {
+  ...Task.attributes,
+  path: Attributes.String({ modelKey: 'path' }),
+};
+
+export interface DestroyCategoryTask extends MembersOf<typeof attributes> {}
+
+/** Deletes a folder or label. */
+export class DestroyCategoryTask extends Task {
+  static override attributes = attributes;
+
+  override label(): string {
+    return localized('Deleting %@', imapUtf7.decode(this.path));
+  }
+
+  override onError(): void {
+    void AppEnv.showErrorDialog({
+      title: localized('Could not delete folder'),
+      message: localized(
+        'The mail server was unable to delete "%@". Please try again in a moment.',
+        imapUtf7.decode(this.path),
+      ),
+    });
+  }
+}

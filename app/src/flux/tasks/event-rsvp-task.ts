@@ -1,0 +1,83 @@
+import { parseICSString, selfParticipant } from '../../calendar-utils';
+import { localized } from '../../intl';
+import { Actions } from '../actions';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import { Message } from '../models/message';
+import { DatabaseStore } from '../stores/database-store';
+import { SyncbackMetadataTask } from './syncback-metadata-task';
+import { Task } from './task';
+
+export type RSVPStatus = 'ACCEPTED' | 'TENTATIVE' | 'DECLINED';
+
+const attributes = {
+  ...Task.attributes,
+  ics: Attributes.String({ modelKey: 'ics' }),
+  icsRSVPStatus: Attributes.String({ modelKey: 'icsRSVPStatus' }),
+  /** The organizer's address. */
+  to: Attributes.String({ modelKey: 'to' }),
+  subject: Attributes.String({ modelKey: 'subject' }),
+  /** The message with the invitation. */
+  messageId: Attributes.String({ modelKey: 'messageId' }),
+};
+
+interface Reply {
+  readonly accountId: string;
+  readonly to: string;
+  readonly messageId: string;
+  /** The invitation. */
+  readonly icsOriginalData: string;
+  readonly icsRSVPStatus: RSVPStatus;
+}
+
+export interface EventRSVPTask extends MembersOf<typeof attributes> {}
+
+/** Answers an invitation, and notes the answer on its message. */
+export class EventRSVPTask extends Task {
+  static override attributes = attributes;
+
+  static forReplying({
+    accountId,
+    to,
+    messageId,
+    icsOriginalData,
+    icsRSVPStatus,
+  }: Reply): EventRSVPTask {
+    const { root, event } = parseICSString(icsOriginalData);
+    const self = selfParticipant(event, accountId);
+    if (!self) {
+      throw new Error(
+        `EventRSVPTask.forReplying: could not find an attendee matching account ${accountId} in this event's ICS data.`,
+      );
+    }
+    self.component.setParameter('partstat', icsRSVPStatus);
+    root.updatePropertyWithValue('method', 'REPLY');
+    const component = event.component;
+    for (const attendee of component.getAllProperties('attendee')) {
+      if (attendee !== self.component) component.removeProperty(attendee);
+    }
+    const status = icsRSVPStatus[0]!.toUpperCase() + icsRSVPStatus.slice(1).toLowerCase();
+    const subject = `${status}: ${event.summary}`;
+    return new EventRSVPTask({
+      accountId,
+      to,
+      messageId,
+      icsRSVPStatus,
+      ics: root.toString(),
+      subject,
+    });
+  }
+
+  override label(): string {
+    return localized('Sending RSVP');
+  }
+
+  override async onSuccess(): Promise<void> {
+    const { messageId, icsRSVPStatus: status } = this;
+    if (!messageId || !status) return;
+    const model = await DatabaseStore.find(Message, messageId);
+    if (!model) return;
+    const value = { status, time: Date.now() };
+    Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: 'event-rsvp', value }));
+  }
+}

@@ -1,0 +1,37 @@
+import { localized } from '../../intl';
+import type { MembersOf } from '../attributes/attribute';
+import { Attributes } from '../attributes/attributes';
+import { Message } from '../models/message';
+import type { ModelJSON } from '../models/utils/model-json';
+import { Task, type TaskError } from './task';
+
+const attributes = {
+  ...Task.attributes,
+  headerMessageId: Attributes.String({ modelKey: 'headerMessageId' }),
+  draft: Attributes.Obj<Message>({ modelKey: 'draft', itemClass: Message }),
+};
+
+export interface SyncbackDraftTask extends MembersOf<typeof attributes> {}
+
+/** Saves a draft. */
+export class SyncbackDraftTask extends Task {
+  static override attributes = attributes;
+
+  constructor(data: object = {}) {
+    super(data);
+    const { draft } = this;
+    if (!draft || (data as ModelJSON).__cls) return;
+    this.accountId = draft.accountId;
+    this.headerMessageId = draft.headerMessageId;
+  }
+
+  override onError({ key }: TaskError): void {
+    if (key !== 'no-drafts-folder') return;
+    void AppEnv.showErrorDialog({
+      title: localized('Drafts folder not found'),
+      message: localized(
+        "Quenby can't find your Drafts folder. To create and send mail, visit Preferences > Folders and choose a Drafts folder.",
+      ),
+    });
+  }
+}

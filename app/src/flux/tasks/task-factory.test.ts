@@ -1,0 +1,123 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ModelDatabase } from '../../../../testing/model-database';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { Folder } from '../models/folder';
+import { Label } from '../models/label';
+import { Thread } from '../models/thread';
+import type { ChangeFolderTask } from './change-folder-task';
+
+let page: PageInProcess;
+let TaskFactory: typeof import('./task-factory');
+
+/** Accounts by the folders and labels that they have, each named as its role. */
+const accounts = {
+  folders: { Folder: ['inbox', 'archive', 'spam', 'trash'] },
+  labels: { Label: ['inbox'], Folder: ['all', 'spam', 'trash'] },
+  allMail: { Folder: ['inbox', 'all'] },
+  bare: { Folder: ['inbox'] },
+};
+
+beforeAll(async () => {
+  page = await PageInProcess.open({
+    settings: {
+      accounts: Object.keys(accounts).map(id => ({ id, emailAddress: id, __cls: 'Account' })),
+    },
+  });
+  const database = new ModelDatabase(page.folder);
+  for (const [accountId, { Label: labels = [], Folder: folders = [] }] of Object.entries<{
+    Label?: string[];
+    Folder?: string[];
+  }>(accounts)) {
+    const fields = (role: string) => ({ id: `${accountId}-${role}`, accountId, path: role, role });
+    database.persist(...folders.map(role => new Folder(fields(role))));
+    if (labels.length > 0) database.persist(...labels.map(role => new Label(fields(role))));
+  }
+  database.close();
+  TaskFactory = await import('./task-factory');
+  const { CategoryStore } = await import('../stores/category-store');
+  await eventually(() => expect(CategoryStore.categories()).toHaveLength(11));
+});
+afterAll(async () => {
+  await page.close();
+  await removePagePrograms();
+});
+
+let count = 0;
+const thread = (accountId: string, more = {}) => {
+  const folders = [new Folder({ id: `${accountId}-old`, path: 'old' })];
+  return new Thread({
+    id: `${++count}`,
+    accountId,
+    folders,
+    unread: false,
+    starred: false,
+    ...more,
+  });
+};
+
+it.each([
+  [
+    'tasksForArchiving',
+    [
+      ['labels', 'without inbox'],
+      ['folders', 'to archive'],
+      ['allMail', 'to all'],
+    ],
+  ],
+  [
+    'tasksForMovingToTrash',
+    [
+      ['labels', 'to trash'],
+      ['folders', 'to trash'],
+    ],
+  ],
+  [
+    'tasksForMarkingAsSpam',
+    [
+      ['labels', 'to spam'],
+      ['folders', 'to spam'],
+    ],
+  ],
+  [
+    'tasksForMarkingNotSpam',
+    [
+      ['labels', 'to all'],
+      ['folders', 'to inbox'],
+      ['allMail', 'to inbox'],
+      ['bare', 'to inbox'],
+    ],
+  ],
+] as const)('%s does what each account allows', (name, expected) => {
+  const threads = ['labels', 'folders', 'allMail', 'bare', 'labels'].map(id => thread(id));
+  const tasks = TaskFactory[name]({ threads, source: 'Test' });
+  const whatTheyDo = tasks.map(task => {
+    const { accountId, folder, labelsToRemove } = task as ChangeFolderTask & {
+      labelsToRemove?: Label[];
+    };
+    return [accountId, folder ? `to ${folder.role}` : `without ${labelsToRemove![0]!.role}`];
+  });
+  expect(whatTheyDo).toEqual(expected);
+  expect(tasks[0]).toMatchObject({
+    ...{ source: 'Test', canBeUndone: true, threadIds: [threads[0]!.id, threads[4]!.id] },
+  });
+});
+
+it('brings all threads into one state, on the server of each account', () => {
+  const [a, b] = [thread('folders'), thread('labels', { unread: true, starred: true })];
+  const read = TaskFactory.tasksForInvertingUnread({ threads: [a, b], canBeUndone: false });
+  expect(read).toMatchObject([
+    { accountId: 'folders', threadIds: [a.id], unread: false, canBeUndone: false },
+    { accountId: 'labels', threadIds: [b.id], unread: false, canBeUndone: false },
+  ]);
+  expect(TaskFactory.tasksForInvertingUnread({ threads: [a] })).toMatchObject([
+    { unread: true, canBeUndone: true },
+  ]);
+  expect(TaskFactory.tasksForInvertingStarred({ threads: [a, b] })).toMatchObject([
+    { accountId: 'folders', starred: false },
+    { accountId: 'labels', starred: false },
+  ]);
+  expect(TaskFactory.tasksForInvertingStarred({ threads: [a] })).toMatchObject([{ starred: true }]);
+  expect(() => TaskFactory.tasksForArchiving({ threads: [{ id: 'x' } as Thread] })).toThrow(
+    'tasksForThreadsByAccountId: `threads` must be instances of Thread',
+  );
+});
