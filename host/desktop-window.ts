@@ -189,11 +189,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   }
 
   openDevTools() {
-    this.whenOpened(() => void this.page?.openDevTools());
+    this.whenOpened(() => void this.page?.openDevTools().catch(() => {}));
   }
 
   toggleDevTools() {
-    this.whenOpened(() => void this.page?.toggleDevTools());
+    this.whenOpened(() => void this.page?.toggleDevTools().catch(() => {}));
   }
 
   /** While a question stands in front of it. */

@@ -100,7 +100,11 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     this.allWindows = windows;
     answerWindowRequests(this.link, windows, this.services.files);
     windows.on('all-closed', () => this.allClosed());
-    system.on('screens-changed', () => void this.updateScreens());
+    system.on('screens-changed', () => {
+      void this.updateScreens();
+      // Chromium, whom we ask, may hear of it later than we do.
+      setTimeout(() => void this.updateScreens(), 1000).unref();
+    });
     system.on('lost', () => {
       this.options.log('The display has gone');
       this.exit(1);

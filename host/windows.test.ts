@@ -75,6 +75,19 @@ describe('a new window', () => {
     const { window } = await tested.open({ width: 600, height: 400 });
     expect(window.state.bounds).toEqual({ x: 340, y: 250, width: 600, height: 400 });
   });
+
+  it('leaves room for a panel of the desktop', async () => {
+    const [workArea, cardinal] = await Promise.all(['_NET_WORKAREA', 'CARDINAL'].map(desktop.atom));
+    const setWorkArea = (height: number) => {
+      const ofEachDesktop = Array(4).fill([0, 0, 1280, height]).flat();
+      desktop.requests.ChangeProperty(0, desktop.root, workArea!, cardinal!, 32, ofEachDesktop);
+      return soon(() => expect(tested.host.screens[0]!.workArea.height).toBe(height));
+    };
+    await setWorkArea(800);
+    const { window, page } = await tested.open({ width: 600, height: 400 });
+    expect(window.state.bounds.y).toBe(200);
+    await setWorkArea(900);
+  });
 });
 
 describe('on the desktop', () => {
@@ -135,7 +148,8 @@ describe('on the desktop', () => {
       ...['blur one', 'focus other'],
       ...['blur other', 'focus one'],
     ]);
-    expect(await one.page.evaluate('quenbyHost.state.window.isFocused')).toBe(true);
+    const isFocused = () => one.page.evaluate('quenbyHost.state.window.isFocused');
+    await soon(async () => expect(await isFocused()).toBe(true));
   });
 
   it('a frameless window is moved by its toolbar and resized at its edges', async () => {

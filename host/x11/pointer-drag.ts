@@ -1,16 +1,66 @@
-import type { XPointer } from 'x11';
 import type { Rectangle } from '../../app/src/platform/host-page';
-import type { WindowEdge } from '../window-edge';
+import type { Point, WindowEdge } from '../window-edge';
+import type { XConnection } from './connection';
+import { isSameRectangle } from './rectangles';
+import type { X11Window } from './window';
 
 const LEFT_BUTTON = 1 << 8;
 
-export const isPressed = (pointer: XPointer) => (pointer.keyMask & LEFT_BUTTON) !== 0;
+/** Pixels that a press on the toolbar may shake before it means a drag. */
+const PULL_LOOSE = 8;
+
+/** Takes a window along while the button is down, held by an edge or as a whole. */
+export async function dragWithPointer(
+  window: X11Window,
+  connection: XConnection,
+  scale: number,
+  edge: WindowEdge | null,
+  press: Point,
+) {
+  const pointer = () => pointerWhilePressed(connection, scale);
+  const from = window.state.isMaximized
+    ? await pullLoose(window, pointer(), press)
+    : window.state.bounds;
+  for await (const { x, y } of pointer()) {
+    const moved = { x: x - press.x, y: y - press.y };
+    const bounds = draggedBounds(from, edge, moved, window.limits.minimum);
+    if (isSameRectangle(bounds, window.state.bounds)) continue;
+    window.setBounds(edge ? bounds : { x: bounds.x, y: bounds.y });
+  }
+}
+
+/** A maximised window gets its normal size when it is dragged, and stays below the pointer. */
+async function pullLoose(
+  window: X11Window,
+  pointer: AsyncIterable<Point>,
+  press: Point,
+): Promise<Rectangle> {
+  for await (const { x, y } of pointer) {
+    if (Math.hypot(x - press.x, y - press.y) < PULL_LOOSE) continue;
+    const { bounds } = window.state;
+    const { width, height } = window.normalBounds;
+    const part = (press.x - bounds.x) / bounds.width;
+    const loose = { x: Math.round(press.x - part * width), y: bounds.y, width, height };
+    window.returnToNormal(loose);
+    return loose;
+  }
+  return window.state.bounds;
+}
+
+async function* pointerWhilePressed(connection: XConnection, scale: number): AsyncGenerator<Point> {
+  for (;;) {
+    const { rootX, rootY, keyMask } = await connection.pointer();
+    if (!(keyMask & LEFT_BUTTON)) return;
+    yield { x: Math.round(rootX / scale), y: Math.round(rootY / scale) };
+    await new Promise(done => setTimeout(done, 8));
+  }
+}
 
 /**
  * Where a window is when the pointer has moved this far since it was taken by an edge, or by its
  * toolbar (no edge). The edge across stays where it is.
  */
-export function draggedBounds(
+function draggedBounds(
   from: Rectangle,
   edge: WindowEdge | null,
   moved: { readonly x: number; readonly y: number },

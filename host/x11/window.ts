@@ -9,7 +9,9 @@ import type {
 } from '../window-system';
 import type { Point, WindowEdge } from '../window-edge';
 import type { XConnection } from './connection';
-import { draggedBounds, isPressed } from './pointer-drag';
+import { MOMENT, NormalBounds } from './normal-bounds';
+import { dragWithPointer } from './pointer-drag';
+import { isSameRectangle } from './rectangles';
 import { sizeHints } from './size-hints';
 
 const REPLACE = 0;
@@ -41,20 +43,12 @@ const ATOMS = {
 } as const;
 type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
 
-/** Pixels that a press on the toolbar may shake before it means a drag. */
-const PULL_LOOSE = 8;
-
-/** Milliseconds within which the window manager has done all that belongs to one change. */
-const MOMENT = 300;
-
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
 export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
   state: NativeWindowState;
-  /** Where it goes back to from full screen or maximised. */
-  private normalBounds: Rectangle;
-  private formerBounds: { readonly bounds: Rectangle; readonly until: number };
-  private limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
+  limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
+  private readonly normal = new NormalBounds({ x: 0, y: 0, width: 1, height: 1 });
   private isShown = false;
   /** Counts the bounds that were asked for. */
   private lastWish = 0;
@@ -81,8 +75,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     private readonly atoms: Atoms,
   ) {
     super();
-    this.normalBounds = { x: 0, y: 0, width: 1, height: 1 };
-    this.formerBounds = { bounds: this.normalBounds, until: 0 };
     this.state = {
       bounds: this.normalBounds,
       isFocused: false,
@@ -156,7 +148,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
 
   setBounds(change: Partial<Rectangle>) {
     const bounds = { ...this.state.bounds, ...change };
-    this.normalBounds = bounds;
+    this.normal.current = bounds;
     this.lastWish++;
     this.change({ bounds });
     this.next(() => {
@@ -196,39 +188,19 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     });
   }
 
-  async followPointer(edge: WindowEdge | null, press: Point) {
-    const from = this.state.isMaximized ? await this.pulledLoose(press) : this.state.bounds;
-    for await (const { x, y } of this.pointerWhilePressed()) {
-      const moved = { x: x - press.x, y: y - press.y };
-      const bounds = draggedBounds(from, edge, moved, this.limits.minimum);
-      if (!isSame(bounds, this.state.bounds)) {
-        this.setBounds(edge ? bounds : { x: bounds.x, y: bounds.y });
-      }
-    }
+  followPointer(edge: WindowEdge | null, press: Point) {
+    return dragWithPointer(this, this.connection, this.screen.scale, edge, press);
   }
 
-  /** A maximised window gets its normal size when it is dragged, and stays below the pointer. */
-  private async pulledLoose(press: Point): Promise<Rectangle> {
-    const { bounds } = this.state;
-    const { width, height } = this.normalBounds;
-    for await (const { x, y } of this.pointerWhilePressed()) {
-      if (Math.hypot(x - press.x, y - press.y) < PULL_LOOSE) continue;
-      const part = (press.x - bounds.x) / bounds.width;
-      this.normalBounds = { x: Math.round(press.x - part * width), y: bounds.y, width, height };
-      this.setMaximized(false);
-      break;
-    }
-    return this.normalBounds;
+  /** The size it has when it is not maximised. */
+  get normalBounds(): Rectangle {
+    return this.normal.current;
   }
 
-  private async *pointerWhilePressed(): AsyncGenerator<Point> {
-    const { scale } = this.screen;
-    for (;;) {
-      const pointer = await this.connection.pointer();
-      if (!isPressed(pointer)) return;
-      yield { x: Math.round(pointer.rootX / scale), y: Math.round(pointer.rootY / scale) };
-      await pause(8);
-    }
+  /** Ends being maximised in a place of the caller's choice. */
+  returnToNormal(bounds: Rectangle) {
+    this.normal.current = bounds;
+    this.setMaximized(false);
   }
 
   setFocused(isFocused: boolean) {
@@ -274,22 +246,8 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const isMaximized = list.includes(atoms.maximizedX) && list.includes(atoms.maximizedY);
     const isFullScreen = list.includes(atoms.fullScreen);
     const isMinimized = list.includes(atoms.minimized);
-    this.rememberNormalBounds(bounds, isMaximized || isFullScreen || isMinimized);
+    this.normal.learn(bounds, !isMaximized && !isFullScreen && !isMinimized);
     this.change({ bounds, isMaximized, isFullScreen, isMinimized });
-  }
-
-  /** A window's size may change a moment before we learn that it was maximised. */
-  private rememberNormalBounds(bounds: Rectangle, isSpecial: boolean) {
-    const now = Date.now();
-    if (isSpecial) {
-      if (now - this.formerBounds.until < MOMENT) this.normalBounds = this.formerBounds.bounds;
-      this.formerBounds = { bounds: this.normalBounds, until: 0 };
-    } else if (!isSame(bounds, this.normalBounds)) {
-      if (now - this.formerBounds.until >= MOMENT) {
-        this.formerBounds = { bounds: this.normalBounds, until: now };
-      }
-      this.normalBounds = bounds;
-    }
   }
 
   private change(change: Partial<NativeWindowState>) {
@@ -320,7 +278,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const wish = this.lastWish;
     await pause(MOMENT);
     const { isMaximized, isFullScreen, bounds } = this.state;
-    const isDone = !this.isShown || isMaximized || isFullScreen || isSame(bounds, normal);
+    const isDone = !this.isShown || isMaximized || isFullScreen || isSameRectangle(bounds, normal);
     if (!isDone && wish === this.lastWish) this.setBounds(normal);
   }
 
@@ -369,15 +327,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     ]);
     return Object.fromEntries(entries);
   }
-}
-
-function isSame(one: Rectangle, other: Rectangle): boolean {
-  return (
-    one.x === other.x &&
-    one.y === other.y &&
-    one.width === other.width &&
-    one.height === other.height
-  );
 }
 
 function readNumbers(data: Buffer | null): number[] {
