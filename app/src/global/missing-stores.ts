@@ -16,8 +16,7 @@ export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore', {
   current: () => null,
 });
 export const MailRulesStore = missingStore('MailRulesStore');
-export const MessageBodyProcessor = missingStore('MessageBodyProcessor');
-export const MessageStore = missingStore('MessageStore');
+export const MessageBodyProcessor = missingStore('MessageBodyProcessor', { resetCache() {} });
 export const ModalStore = missingStore('ModalStore');
 export const OutboxStore = missingStore('OutboxStore');
 export const PopoverStore = missingStore('PopoverStore');
@@ -30,7 +29,9 @@ export const ThreadCountsStore = missingStore('ThreadCountsStore');
 
 /** @param members what can be said already without the store */
 function missingStore(name: string, members: object = {}): any {
-  return new Proxy(Object.assign(new QuenbyStore(), members), {
+  const silent = Object.assign(new QuenbyStore(), members);
+  silent.setupEmitter();
+  return new Proxy(silent, {
     get(store, member, receiver) {
       if (typeof member === 'symbol' || member in store)
         return Reflect.get(store, member, receiver);
