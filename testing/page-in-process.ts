@@ -176,8 +176,10 @@ export class PageInProcess {
         else page.sent.push([channel, ...args]);
       },
       async invoke(channel: string, ...args: unknown[]) {
-        const answer = page.isClosed ? undefined : copyOf(await call(channel, args));
-        return page.isClosed ? new Promise(() => {}) : answer;
+        const answer = page.isClosed ? undefined : call(channel, args);
+        await Promise.resolve(answer).catch(() => {});
+        // Nobody in a page that has closed hears how it ended.
+        return page.isClosed ? new Promise(() => {}) : copyOf(await answer);
       },
       on: (channel: string, listener: (...args: unknown[]) => void) => {
         this.window.on(channel, listener);
@@ -205,7 +207,10 @@ export class PageInProcess {
   }
 }
 
-/** Writes down what it is told, and does what the tests want: prints a text, or ends. */
+/**
+ * Writes down what it is told, and does what the tests want: prints a text, or ends. Like the real
+ * one it needs a moment to stop, and no longer listens then.
+ */
 const OBEDIENT_ENGINE = `#!${process.execPath}
 const { appendFileSync } = require('fs');
 const note = text => appendFileSync(process.env.CONFIG_DIR_PATH + '/input.log', text + '\\n');
@@ -213,7 +218,13 @@ const isReset = process.argv.includes('reset');
 note(JSON.stringify({ pid: process.pid, args: process.argv.slice(2) }));
 process.stdout.write('Waiting for account\\n');
 let count = 0;
+let isEnding = false;
+process.once('SIGTERM', () => {
+  isEnding = true;
+  setTimeout(() => process.kill(process.pid, 'SIGTERM'), 100);
+});
 require('readline').createInterface({ input: process.stdin }).on('line', line => {
+  if (isEnding) return;
   note(line);
   const { print, end } = JSON.parse(line) ?? {};
   if (print) process.stdout.write(print);

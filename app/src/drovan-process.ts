@@ -78,11 +78,9 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
     return this.run('reset');
   }
 
-  /** Waits until the engine listens, and for ever when it never does: see `takeUnsentMessages`. */
+  /** Kept while the engine does not listen yet, or no longer: see `takeUnsentMessages`. */
   sendMessage(message: object): void {
-    const text = withoutSecrets(JSON.stringify(message), this);
-    console.log(`Sending to drovan (${this.account?.id ?? '?'}): ${text}`);
-    if (this.isListening) this.engine!.send(message);
+    if (this.isListening && !this.wasKilled) this.deliver(message);
     else this.unsent.push(message);
   }
 
@@ -92,6 +90,8 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   }
 
   kill(): void {
+    // Asked once it finishes what it has begun, such as sending a message. Asked twice it drops it.
+    if (this.wasKilled) return;
     console.log('Terminating drovan...');
     this.wasKilled = true;
     this.engine?.kill();
@@ -102,9 +102,15 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   }
 
   private startSending(): void {
-    if (this.isListening) return;
+    if (this.isListening || this.wasKilled) return;
     this.isListening = true;
-    for (const message of this.takeUnsentMessages()) this.engine!.send(message);
+    for (const message of this.takeUnsentMessages()) this.deliver(message);
+  }
+
+  private deliver(message: object): void {
+    const text = withoutSecrets(JSON.stringify(message), this);
+    console.log(`Sending to drovan (${this.account?.id ?? '?'}): ${text}`);
+    this.engine!.send(message);
   }
 
   private async run(mode: 'test' | 'reset'): Promise<DrovanResult> {

@@ -139,9 +139,12 @@ describe('an engine', () => {
     await open();
     await enginesStarted(1);
     const { IdentityStore } = await import('./stores/identity-store');
+    // While the old one is ending.
+    IdentityStore.listen(() => order({ type: 'wake-workers' }));
     await IdentityStore.saveIdentity({ id: 'i', token: 't' });
     await enginesStarted(2);
-    await eventually(() => expect(page.toldToEngines().at(-1)).toEqual({ id: 'i', token: 't' }));
+    await told(1);
+    expect(page.toldToEngines().at(-2)).toEqual({ id: 'i', token: 't' });
   });
 
   it('makes room for a reset, and then gets what it was told meanwhile', async () => {

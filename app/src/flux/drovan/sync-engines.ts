@@ -38,7 +38,6 @@ export class SyncEngines {
   private readonly notBefore = new Map<string, number>();
   private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly lastForced = new Map<string, number>();
-  private readonly restarting = new Set<DrovanProcess>();
   /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly object[]>();
 
@@ -52,11 +51,13 @@ export class SyncEngines {
   /** False when no engine serves the account, and none is about to. */
   send(accountId: string, message: object): boolean {
     const client = this.clients.get(accountId);
-    if (client) client.sendMessage(message);
-    else if (AccountStore.accountForId(accountId)?.syncState !== Account.SYNC_STATE_OK)
-      return false;
+    if (client) {
+      client.sendMessage(message);
+      return true;
+    }
+    if (AccountStore.accountForId(accountId)?.syncState !== Account.SYNC_STATE_OK) return false;
     // It is still starting, or resting after a crash: what the person does meanwhile counts too.
-    else this.keepForNext(accountId, [message]);
+    this.keepForNext(accountId, [message]);
     return true;
   }
 
@@ -69,16 +70,16 @@ export class SyncEngines {
 
     const keys = await KeyManager._getKeyHash();
     const running = this.clients.get(account.id);
-    if (running) this.restart(running);
+    if (running) running.kill();
     else await this.launch(account, keys, { force: true });
     return true;
   }
 
-  /** The person has signed in to the hosted service, or out of it. */
+  /** The person has signed in to the hosted service, or out of it: the engines start again. */
   followIdentity(): void {
     const id = IdentityStore.identityId();
     for (const client of this.clients.values()) {
-      if (client.hasStarted && (client.identity?.id ?? null) !== id) this.restart(client);
+      if (client.hasStarted && (client.identity?.id ?? null) !== id) client.kill();
     }
   }
 
@@ -135,11 +136,15 @@ export class SyncEngines {
     const client = createProcess();
     // Before anything is awaited: nobody else must start one for this account.
     this.clients.set(account.id, client);
+    for (const message of this.unsent.get(account.id) ?? []) client.sendMessage(message);
+    this.unsent.delete(account.id);
+
     const { settings, ...others } = await recordOf(account, keys);
     const record = { ...others, settings: { ...settings, todo_sync: true } };
     if (force) this.crashes.forget(record);
     if (client.wasKilled || this.crashes.hasTooManyCrashes(record)) {
       this.release(account.id, client);
+      if (client.wasKilled) this.ensure();
       return;
     }
 
@@ -147,8 +152,6 @@ export class SyncEngines {
     client.identity = IdentityStore.identity();
     client.on('deltas', lines => this.onLines(lines, client));
     client.on('close', end => this.closed(client, record, end));
-    for (const message of this.unsent.get(account.id) ?? []) client.sendMessage(message);
-    this.unsent.delete(account.id);
     client.sync();
     if (account.syncState !== Account.SYNC_STATE_OK) {
       Actions.updateAccount(account.id, { syncState: Account.SYNC_STATE_OK, syncError: null });
@@ -157,8 +160,12 @@ export class SyncEngines {
 
   private closed(client: DrovanProcess, record: EngineRecord, end: EngineEnd): void {
     const { id } = record;
-    if (!this.release(id, client) || client.wasKilled) return;
-
+    if (!this.release(id, client)) return;
+    if (client.wasKilled) {
+      // Its account may be back, or it was only to start again.
+      this.ensure();
+      return;
+    }
     console.log('Sync worker exited.', end);
     this.crashes.recordCrash(record);
     if (REFUSED_LOGIN.some(sign => end.error?.message.includes(sign))) {
@@ -186,16 +193,6 @@ export class SyncEngines {
 
   private keepForNext(accountId: string, messages: readonly object[]): void {
     this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...messages]);
-  }
-
-  private restart(client: DrovanProcess): void {
-    if (this.restarting.has(client)) return;
-    this.restarting.add(client);
-    client.on('close', () => {
-      this.restarting.delete(client);
-      this.ensure();
-    });
-    client.kill();
   }
 }
 
