@@ -1,5 +1,5 @@
-import { afterEach, describe, expect, it, vi } from 'vitest';
-import { PageInProcess } from '../../../testing/page-in-process';
+import { afterAll, afterEach, describe, expect, it, vi } from 'vitest';
+import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
 import { Task as TaskClass } from './tasks/task';
 
 let page: PageInProcess;
@@ -19,6 +19,7 @@ async function open(windowType: string, prepare = () => {}) {
   prepare();
   new ActionBridge(ipcBridge);
 }
+afterAll(removePagePrograms);
 afterEach(async () => {
   vi.useRealTimers();
   await page.close();

@@ -1,5 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { PageInProcess, eventually, type PageOptions } from '../../../../testing/page-in-process';
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  PageInProcess,
+  eventually,
+  type PageOptions,
+  removePagePrograms,
+} from '../../../../testing/page-in-process';
 
 const ann = { id: 'ann', emailAddress: 'ann@example.org', provider: 'imap', name: 'Ann' };
 const ben = { id: 'ben', emailAddress: 'ben@example.org', provider: 'imap', name: 'Ben' };
@@ -21,6 +26,7 @@ async function open(accounts: readonly unknown[], options: PageOptions = {}) {
 }
 
 beforeEach(() => open([record(ann), record({ ...ben, aliases: ['Benny <benny@shop.example>'] })]));
+afterAll(removePagePrograms);
 afterEach(async () => {
   await page.close();
   page = undefined!;

@@ -1,5 +1,10 @@
-import { afterEach, expect, it, vi } from 'vitest';
-import { PageInProcess, eventually, type PageOptions } from '../../../../testing/page-in-process';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import {
+  PageInProcess,
+  eventually,
+  type PageOptions,
+  removePagePrograms,
+} from '../../../../testing/page-in-process';
 
 let page: PageInProcess;
 let IdentityStore: typeof import('./identity-store').IdentityStore;
@@ -11,6 +16,7 @@ async function open(options: PageOptions = {}) {
   ({ IdentityStore } = await import('./identity-store'));
   IdentityStore.listen(triggered);
 }
+afterAll(removePagePrograms);
 afterEach(async () => {
   triggered.mockClear();
   await page.close();

@@ -1,5 +1,5 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { PageInProcess } from '../../../../testing/page-in-process';
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
 
 let page: PageInProcess;
 let OnlineStatusStore: typeof import('./online-status-store').OnlineStatusStore;
@@ -16,6 +16,7 @@ async function open(windowType: string) {
   OnlineStatusStore.listen(() => triggered(OnlineStatusStore.isOnline()));
 }
 beforeEach(() => void vi.spyOn(console, 'warn').mockReturnValue());
+afterAll(removePagePrograms);
 afterEach(async () => {
   vi.useRealTimers();
   vi.restoreAllMocks();
