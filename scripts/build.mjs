@@ -48,11 +48,14 @@ const page = (entryPoint, outfile, plugins = []) =>
     plugins,
   });
 
+/** Another folder of packages to build in. */
+const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_TEST_PACKAGES] : [];
+
 /** The client itself, with everything that it finds by name instead of by import. */
 const client = folder =>
   page('app/src/client.ts', join(folder, 'static', 'client.js'), [
     hubs(join(root, 'app', 'src', 'global')),
-    builtInPackages(join(root, 'app', 'internal_packages')),
+    builtInPackages([join(root, 'app', 'internal_packages'), ...packagesOfTests]),
     imageManifest(join(root, 'app', 'static')),
   ]);
 

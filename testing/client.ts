@@ -21,10 +21,14 @@ export interface BuiltClient {
   remove(): Promise<void>;
 }
 
-/** Builds the program from the present sources, beside the one that somebody may be using. */
-export async function buildClient(): Promise<BuiltClient> {
+/**
+ * Builds the program from the present sources, beside the one that somebody may be using.
+ *
+ * @param packages a folder with further feature packages to be built in
+ */
+export async function buildClient(packages = ''): Promise<BuiltClient> {
   const client = await folderForClient();
-  const env = { ...process.env, QUENBY_DIST: client.path };
+  const env = { ...process.env, QUENBY_DIST: client.path, QUENBY_TEST_PACKAGES: packages };
   await promisify(execFile)(process.execPath, [join(root, 'scripts', 'build.mjs')], { env });
   return client;
 }

@@ -3,13 +3,13 @@ import { existsSync } from 'node:fs';
 import { readFile, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-export const builtInPackages = packagesFolder => ({
+export const builtInPackages = packageFolders => ({
   name: 'built-in-packages',
   setup(build) {
     build.onLoad({ filter: /app\/src\/packages\/built-in-packages\.ts$/ }, async ({ path }) => {
-      const entries = await packageEntries(packagesFolder);
+      const entries = await Promise.all(packageFolders.map(packageEntries));
       return {
-        contents: `export const builtInPackages = [${entries.join(',\n')}];`,
+        contents: `export const builtInPackages = [${entries.flat().join(',\n')}];`,
         resolveDir: dirname(path),
         loader: 'js',
       };
