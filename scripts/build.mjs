@@ -11,7 +11,7 @@ import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { copyFonts } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
-import { dist, root } from './project.mjs';
+import { dist, root, run } from './project.mjs';
 
 const common = {
   absWorkingDir: root,
@@ -112,6 +112,15 @@ async function buildInto(folder) {
   // A program outside the project still finds its libraries.
   if (!dist.startsWith(root))
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
+  await compileStyles(folder);
+}
+
+/** With the program's own compiler, which knows where it will look for the results. */
+async function compileStyles(folder) {
+  const compiler = join(folder, 'precompile-styles.js');
+  await program('app/src/browser/precompile-styles.ts', compiler);
+  await run(process.execPath, [compiler, folder]);
+  await Promise.all([compiler, `${compiler}.map`].map(file => rm(file)));
 }
 
 /** What the program knows of itself. */

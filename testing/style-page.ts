@@ -31,8 +31,8 @@ export interface StylePage {
 export async function openStylePage(): Promise<StylePage> {
   const folder = await mkdtemp(join(tmpdir(), 'quenby-styles-'));
   const compiler = new StyleCompiler({ resourcePath: app, configDirPath: folder });
-  const { drawIcons, iconPaths } = await import('../scripts/draw-icons.mjs');
-  const { copyFonts } = await import('../scripts/copy-fonts.mjs');
+  const { drawIcons, iconPaths } = await buildStep('draw-icons');
+  const { copyFonts } = await buildStep('copy-fonts');
   await Promise.all([drawIcons(folder), copyFonts(folder)]);
 
   const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
@@ -79,3 +79,6 @@ export async function openStylePage(): Promise<StylePage> {
     },
   };
 }
+
+/** The build is written in plain JavaScript. */
+const buildStep = (name: string) => import(`../scripts/${name}.mjs`);

@@ -1,5 +1,6 @@
 import type { LoadablePackageFolder, PackageModule } from './packages/package-folder';
 import { isValidPackageName } from './packages/package-name';
+import { stylesheetsToLoad } from './packages/package-stylesheets';
 import type { Disposable } from './utils/disposable';
 
 export { isValidPackageName };
@@ -101,9 +102,8 @@ export class Package {
 
   loadStylesheets(): void {
     const { styles } = this.folder;
-    const index = styles.find(name => name.startsWith('index.'));
     const priority = STYLE_PRIORITY[this.isTheme() ? 'theme' : 'package'];
-    for (const name of index ? [index] : styles.filter(name => name.endsWith('ss'))) {
+    for (const name of stylesheetsToLoad(styles)) {
       const sourcePath = `${this.getStylesheetsPath()}/${name}`;
       const css = AppEnv.themes.cssContentsOfStylesheet(sourcePath);
       this.disposables.push(AppEnv.styles.addStyleSheet(css, { sourcePath, priority }));

@@ -10,7 +10,7 @@ import {
 import { LIGHT_THEME_NAME, themeToShow, type ThemeSettings } from '../themes/theme-choice';
 import type { StyleCompiler } from './style-compiler';
 
-type StyledFolder = Pick<PackageFolder, 'directory' | 'manifestText' | 'styles'>;
+export type StyledFolder = Pick<PackageFolder, 'directory' | 'manifestText' | 'styles'>;
 
 export interface BootStyleSources {
   readonly compiler: Pick<StyleCompiler, 'compile'>;
@@ -28,26 +28,28 @@ export interface BootStyleSources {
  */
 export function bootStyles(sources: BootStyleSources): BootStyles {
   const { compiler, packages, settings, resourcePath, safeMode, isSystemDark } = sources;
-  const byName = new Map(packages.map(folder => [nameOf(folder), folder]));
-  const themeName = themeToShow(settings, { isPlainStart: safeMode, isSystemDark });
+  const byName = new Map(packages.map(one => [manifestOf(one).name, one]));
   const base = byName.get(LIGHT_THEME_NAME);
+  const theme = byName.get(themeToShow(settings, { isPlainStart: safeMode, isSystemDark })) ?? base;
   const importPaths = [
-    ...[byName.get(themeName) ?? base, base].map(theme => `${theme?.directory}/styles`),
+    ...[theme, base].map(one => `${one?.directory}/styles`),
     ...coreImportPaths(resourcePath),
   ];
+  const shown = [...byName.values()].filter(one => one === theme || !manifestOf(one).theme);
   const paths = [
     ...CORE_STYLESHEETS.flatMap(name => stylesheetCandidates(`${resourcePath}/${name}`)),
-    ...packages.flatMap(({ directory, styles }) =>
+    ...shown.flatMap(({ directory, styles }) =>
       stylesheetsToLoad(styles).map(name => `${directory}/styles/${name}`),
     ),
   ];
   return { importPaths, isRTL, results: compiler.compile({ paths, importPaths, isRTL }) };
 }
 
-function nameOf({ manifestText }: StyledFolder): unknown {
+/** Nothing is known of a package whose manifest is broken. */
+function manifestOf({ manifestText }: StyledFolder): { name?: string; theme?: string } {
   try {
-    return JSON.parse(manifestText ?? '').name;
+    return Object(JSON.parse(manifestText ?? ''));
   } catch {
-    return undefined;
+    return {};
   }
 }

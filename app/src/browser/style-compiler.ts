@@ -30,7 +30,7 @@ const VERSION = 1;
 
 /** The resource folder in stored paths: what was compiled at build time holds wherever we run. */
 const RESOURCES = '~resources';
-const PRECOMPILED = 'less-compile-cache';
+export const PRECOMPILED = 'less-compile-cache';
 
 /**
  * Compiles the style sheets of the windows: the same sheet gives other CSS with each theme, since

@@ -1,9 +1,8 @@
-import { readFileSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
 import type { BootStyles } from '../platform/style-requests';
 import type { Application } from './application';
 import { bootStyles } from './boot-styles';
 import { ClientPages } from './client-pages';
+import { shippedPackages } from './shipped-packages';
 import { StyleCompiler } from './style-compiler';
 
 /** Compiles the style sheets of all windows, those of the start before their pages ask. */
@@ -30,23 +29,5 @@ export class StylesForPages {
       safeMode,
       isSystemDark: systemAccentWatcher.getDarkMode(),
     });
-  }
-}
-
-function shippedPackages(resourcePath: string) {
-  const parent = join(resourcePath, 'internal_packages');
-  return namesIn(parent).map(name => {
-    const directory = join(parent, name);
-    const manifestText = readFileSync(join(directory, 'package.json'), 'utf8');
-    return { directory, manifestText, styles: namesIn(join(directory, 'styles')) };
-  });
-}
-
-/** Many packages have no styles. */
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder).sort();
-  } catch {
-    return [];
   }
 }
