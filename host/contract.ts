@@ -104,6 +104,8 @@ export interface HostWindowOptions {
   readonly frame?: boolean;
   readonly resizable?: boolean;
   readonly backgroundColor?: string;
+  /** At the end of the program its page is asked only when all others have handed it their work. */
+  readonly closesLast?: boolean;
   readonly loadSettings: Readonly<Record<string, unknown>>;
   /** The only part of the load settings that the page's address shows. */
   readonly windowKey: string;

@@ -19,6 +19,8 @@ export interface WindowSurroundings {
   centre(bounds: Rectangle, over?: Rectangle): Rectangle;
   /** Its `state` is different now. */
   changed(window: DesktopWindow): void;
+  /** It counts no longer, but nobody has been told yet. */
+  remove(window: DesktopWindow): void;
   closed(window: DesktopWindow): void;
 }
 
@@ -36,6 +38,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   loadSettings: HostWindowOptions['loadSettings'];
   state: WindowState;
   isDestroyed = false;
+  readonly closesLast: boolean;
   private page: ChromiumPage | null = null;
   private native: NativeWindow | null = null;
   private beforeOpening: ((native: NativeWindow) => void)[] = [];
@@ -55,6 +58,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   ) {
     super();
     this.loadSettings = options.loadSettings;
+    this.closesLast = options.closesLast ?? false;
     this.title = options.title ?? '';
     this.parent = options.parent;
     this.state = {
@@ -175,8 +179,9 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     this.isDestroyed = true;
     this.surroundings.link.dismiss(this.id);
     void this.page?.close();
-    this.surroundings.closed(this);
+    this.surroundings.remove(this);
     this.emit('closed');
+    this.surroundings.closed(this);
   }
 
   reload() {
@@ -216,6 +221,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     const script = this.surroundings.link.admit(this.id, this.role);
     await this.page?.inject(script).catch(() => {});
     this.page?.reload();
+  }
+
+  /** The page has been asked to finish its work, and is still at it. */
+  get isClosing(): boolean {
+    return this.question !== null;
   }
 
   /** For what concerns the page itself, such as its files. */

@@ -61,7 +61,10 @@ it('quits when every page has saved its work, whatever box is open', async () =>
     host.on(name, () => events.push(name));
   }
   const draft = await tested.open({ loadSettings: { savingTime: 700, name: 'draft' } });
-  const main = await tested.open();
+  const main = await tested.open({
+    closesLast: true,
+    loadSettings: { savingTime: 10, name: 'main' },
+  });
   await tested.open();
   for (const window of host.windows) window.show();
   draft.window.on('close', event => event.preventDefault());
@@ -71,7 +74,10 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   host.quit();
   expect(await tested.ended).toBe(0);
   expect((await box).response).toBe(1);
-  expect(events).toEqual(['before-quit', 'saved draft', 'window-all-closed', 'will-exit']);
+  expect(events).toEqual([
+    ...['before-quit', 'saved draft', 'saved main'],
+    ...['window-all-closed', 'will-exit'],
+  ]);
   expect(main.window.isDestroyed).toBe(true);
   expect(isRunning(processId)).toBe(false);
   const lock = await lockConfiguration(configDirPath, null, () => {});

@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import type { HostBoot } from '../app/src/platform/host-page';
 import { Chromium, openedDebuggingPort } from './chromium';
 import { ChromiumKeeper } from './chromium-keeper';
+import type { DesktopWindow } from './desktop-window';
 import type {
   DesktopHost,
   FileHandler,
@@ -99,7 +100,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     const windows = new Windows(this.link, system, () => keeper.current(), this.options);
     this.allWindows = windows;
     answerWindowRequests(this.link, windows, this.services.files);
-    windows.on('all-closed', () => this.allClosed());
+    windows.on('closed', () => this.windowClosed());
     system.on('screens-changed', () => {
       void this.updateScreens();
       // Chromium, whom we ask, may hear of it later than we do.
@@ -122,9 +123,8 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       this.allWindows?.share({ isQuitting: true });
       this.emit('before-quit');
     }
-    if (this.windows.length === 0) this.exit(0);
     // Each asks its page first; the last one to go ends the program.
-    for (const window of this.windows) window.close();
+    this.closeNext(this.nextToClose);
   }
 
   exit(status = 0) {
@@ -143,7 +143,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     return this.started.createAuxiliary(options);
   }
 
-  get windows() {
+  get windows(): readonly DesktopWindow[] {
     return this.allWindows?.list ?? [];
   }
 
@@ -261,9 +261,20 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     return window && handler(window, ...args);
   }
 
-  private allClosed() {
-    this.emit('window-all-closed');
-    if (this.isQuitting && this.windows.length === 0) this.exit(0);
+  private windowClosed() {
+    if (this.windows.length === 0) this.emit('window-all-closed');
+    if (this.isQuitting) this.closeNext(this.nextToClose.filter(window => !window.isClosing));
+  }
+
+  private closeNext(windows: readonly DesktopWindow[]) {
+    if (this.windows.length === 0) this.exit(0);
+    for (const window of windows) window.close();
+  }
+
+  /** Some take over the work of others, and are asked only when these have gone. */
+  private get nextToClose(): readonly DesktopWindow[] {
+    const others = this.windows.filter(window => !window.closesLast);
+    return others.length > 0 ? others : this.windows;
   }
 
   /**

@@ -13,8 +13,8 @@ import { answerSchemeRequests } from './scheme-requests';
 import type { WindowSystem } from './window-system';
 
 type WindowsEvents = {
-  /** The last product window has closed. */
-  'all-closed': [];
+  /** A product window has. */
+  closed: [];
 };
 
 /** What all pages know alike. */
@@ -56,7 +56,10 @@ export class Windows extends EventEmitter<WindowsEvents> {
       },
       centre: (bounds, over) => centredOn(this.screenList, bounds, over),
       changed: window => link.pushState(window.id, this.stateFor(window)),
-      closed: window => this.forget(window),
+      remove: window => this.all.delete(window.id),
+      closed: window => {
+        if (window.role === 'product') this.emit('closed');
+      },
     };
     link.onPage(hostChannels.unloadReady, (id, number) => this.all.get(id)?.unloadReady(number));
     link.onPage(hostChannels.lettingGo, id => void this.all.get(id)?.loadAgain());
@@ -184,11 +187,6 @@ export class Windows extends EventEmitter<WindowsEvents> {
       : this.screenList.find(({ isPrimary }) => isPrimary);
     const { x, y } = screen?.bounds ?? { x: 0, y: 0 };
     return centredOn(this.screenList, { x, y, width, height });
-  }
-
-  private forget(window: DesktopWindow) {
-    this.all.delete(window.id);
-    if (window.role === 'product' && this.list.length === 0) this.emit('all-closed');
   }
 }
 

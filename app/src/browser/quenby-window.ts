@@ -58,6 +58,8 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
       bounds: options.bounds,
       frame: options.frame,
       resizable: options.resizable,
+      // Drafts that other windows save at the very end reach the mail server through its page.
+      closesLast: options.mainWindow,
       ...(this.windowType === 'onboarding' && { backgroundColor: SETUP_BACKGROUND }),
       loadSettings: { ...this.firstSettings(options) },
     });
