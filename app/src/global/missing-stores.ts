@@ -4,14 +4,11 @@ import { QuenbyStore } from './quenby-store';
  * Stores that others name already and that nobody has built yet. They can be listened to, and stay
  * silent; everything else fails by its name. Whoever builds one takes it off this list.
  */
-export const AccountGroupStore = missingStore('AccountGroupStore');
 export const AttachmentStore = missingStore('AttachmentStore');
 export const BadgeStore = missingStore('BadgeStore');
-export const ContactStore = missingStore('ContactStore');
 export const DraftEditingSession = missingStore('DraftEditingSession');
 export const DraftFactory = missingStore('DraftFactory');
 export const DraftStore = missingStore('DraftStore');
-export const FocusedContactsStore = missingStore('FocusedContactsStore');
 export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore', {
   current: () => null,
 });

@@ -81,28 +81,28 @@ export { ChangeContactGroupMembershipTask } from '../flux/tasks/change-contactgr
 // Stores [loaded at start]
 export { TaskQueue } from '../flux/stores/task-queue';
 export { AccountStore } from '../flux/stores/account-store';
+export { ContactStore } from '../flux/stores/contact-store';
 export { IdentityStore } from '../flux/stores/identity-store';
+export { AccountGroupStore } from '../flux/stores/account-group-store';
+export { MessageStore } from '../flux/stores/message-store';
 export { CategoryStore } from '../flux/stores/category-store';
 export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
 export { FocusedContentStore } from '../flux/stores/focused-content-store';
 export { OnlineStatusStore } from '../flux/stores/online-status-store';
+export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';
 export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
 
 // Stores that are not there yet
 export {
-  AccountGroupStore,
   AttachmentStore,
   BadgeStore,
-  ContactStore,
   DraftEditingSession,
   DraftFactory,
   DraftStore,
-  FocusedContactsStore,
   FocusedPerspectiveStore,
   MailRulesStore,
   MessageBodyProcessor,
-  MessageStore,
   ModalStore,
   OutboxStore,
   PopoverStore,

@@ -1,9 +1,10 @@
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import type { CategoryStatus } from '../models/category';
 
 let page: PageInProcess;
-let database: import('../../../../testing/model-database').ModelDatabase;
+let mail: MailChanges;
 let CategoryStore: typeof import('./category-store').CategoryStore;
 let FolderSyncProgressStore: typeof import('./folder-sync-progress-store').FolderSyncProgressStore;
 /** Writes folders as the sync engine does, and tells of them. */
@@ -14,22 +15,20 @@ const account = (id: string) => ({ id, emailAddress: `${id}@example.org`, __cls:
 beforeEach(async () => {
   vi.resetModules();
   page = await PageInProcess.open({ settings: { accounts: ['ann', 'ben'].map(account) } });
-  const { DatabaseStore } = await import('./database-store');
   const { Folder } = await import('../models/folder');
-  const { ModelDatabase } = await import('../../../../testing/model-database');
-  database = new ModelDatabase(page.folder);
-  write = (...folders) => {
-    const models = folders.map(
-      ([accountId, path, more]) =>
-        new Folder({ id: `${accountId}-${path}`, accountId, path, role: '', ...more }),
+  mail = await mailChangesIn(page);
+  write = (...folders) =>
+    mail.persist(
+      ...folders.map(
+        ([accountId, path, more]) =>
+          new Folder({ id: `${accountId}-${path}`, accountId, path, role: '', ...more }),
+      ),
     );
-    DatabaseStore.trigger(database.persist(...models) as never);
-  };
   ({ CategoryStore } = await import('./category-store'));
   ({ FolderSyncProgressStore } = await import('./folder-sync-progress-store'));
 });
 afterEach(async () => {
-  database.close();
+  mail.close();
   await page.close();
 });
 afterAll(removePagePrograms);

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ModelDatabase } from '../../../../testing/model-database';
+import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
+import { ComponentRegistry } from '../../registries/component-registry';
+import { Contact } from '../models/contact';
+import { ContactGroup } from '../models/contact-group';
+
+let page: PageInProcess;
+let database: ModelDatabase;
+let ContactStore: typeof import('./contact-store').ContactStore;
+
+/** Name, address, how often it was written to, and in which account. */
+const people: [string, string, number, string, object?][] = [
+  ['', 'ann@example.org', 9, 'a'],
+  ['Ann Lee', 'Ann@example.org', 7, 'b'],
+  ['Anna Bo', 'anna@example.org', 8, 'a'],
+  ['Andy', 'andy@example.org', 3, 'a'],
+  ['Anton', 'anton@example.org', 0, 'a'],
+  ['Anita', 'anita@example.org', 5, 'a', { hidden: true }],
+  ['Angus', 'angus@example.org', 6, 'b', { source: 'mail' }],
+];
+
+beforeAll(async () => {
+  page = await PageInProcess.open({
+    settings: { accounts: ['a', 'b'].map(id => ({ id, emailAddress: id, __cls: 'Account' })) },
+  });
+  database = new ModelDatabase(page.folder);
+  const contacts = people.map(
+    ([name, email, refs, accountId, more], index) =>
+      new Contact({
+        ...{ id: `${index}`, name, email, refs, accountId, hidden: false, source: 'carddav' },
+        ...more,
+      }),
+  );
+  database.persist(...contacts);
+  const insert = database.sqlite.prepare(
+    'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
+  );
+  for (const { id, name, email } of contacts) insert.run(id, `${name} ${email}`);
+  const groups = ['Family', 'famous', 'Club', 'fam 3', 'fam 4', 'fam 5'];
+  database.persist(...groups.map((name, index) => new ContactGroup({ id: `${index}`, name })));
+  ({ ContactStore } = await import('./contact-store'));
+});
+afterAll(async () => {
+  database.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+const names = (contacts: readonly { name: string }[]) => contacts.map(({ name }) => name);
+
+it('finds people by the begin of their name, those one writes to most first', async () => {
+  expect(names(await ContactStore.searchContacts('AN'))).toEqual([
+    ...['Ann Lee', 'Anna Bo', 'Angus', 'Andy'],
+  ]);
+  expect(names(await ContactStore.searchContacts('an', { limit: 2 }))).toEqual([
+    ...['Ann Lee', 'Anna Bo'],
+  ]);
+  expect(names(await ContactStore.topContacts())).toEqual(['Ann Lee', 'Anna Bo', 'Angus', 'Andy']);
+  expect(await ContactStore.topContacts({ limit: 0 })).toEqual([]);
+  expect(await ContactStore.searchContacts('')).toEqual([]);
+  page.config.set('core.contacts.findInMailDisabled', ['b']);
+  expect(names(await ContactStore.searchContacts('ang'))).toEqual([]);
+});
+
+it('lets packages add to what is found', async () => {
+  const Directory = Object.assign(() => null, {
+    displayName: 'Directory',
+    findAdditionalContacts: async (text: string, contacts: readonly Contact[]) => [
+      new Contact({ name: `${text} from the directory` }),
+      ...contacts,
+    ],
+  });
+  ComponentRegistry.register(Directory, { role: 'ContactSearchResults' });
+  expect(names(await ContactStore.searchContacts('Andy'))).toEqual([
+    ...['andy from the directory', 'Andy'],
+  ]);
+  ComponentRegistry.unregister(Directory);
+});
+
+it('finds the first groups whose name begins so', async () => {
+  expect(names(await ContactStore.searchContactGroups('FAM'))).toEqual([
+    ...['Family', 'famous', 'fam 3', 'fam 4'],
+  ]);
+});
+
+it('gives bare addresses the name under which they are known', async () => {
+  const text = 'anna@example.org, Someone <andy@example.org>, new@example.org, ANDY@example.org';
+  const parse = async (options = {}) =>
+    names(await ContactStore.parseContactsInString(text, options));
+  expect(await parse()).toEqual(['Anna Bo', 'Someone', 'new@example.org', 'ANDY@example.org']);
+  expect((await parse({ skipNameLookup: true }))[0]).toBe('anna@example.org');
+});
+
+it('accepts contacts with an address only', () => {
+  const valid = { email: 'ann@example.org' };
+  const all = [new Contact(valid), new Contact({ email: 'ann@' }), valid, null];
+  expect(all.map(one => ContactStore.isValidContact(one))).toEqual([true, false, false, false]);
+});

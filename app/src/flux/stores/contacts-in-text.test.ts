@@ -1,0 +1,33 @@
+import { expect, it } from 'vitest';
+import { contactsInText } from './contacts-in-text';
+
+it.each([
+  [
+    'Ann Lee <a@b.cd>, "Bo Ek" <b@b.cd>',
+    [
+      ['a@b.cd', 'Ann Lee'],
+      ['b@b.cd', 'Bo Ek'],
+    ],
+  ],
+  [
+    'a@b.cd; b@b.cd',
+    [
+      ['a@b.cd', 'a@b.cd'],
+      ['b@b.cd', 'b@b.cd'],
+    ],
+  ],
+  ['a@b.cd (Ann)', [['a@b.cd', 'a@b.cd']]],
+  [
+    'Ann <a@b.cd> Bo (b@b.cd)',
+    [
+      ['a@b.cd', 'Ann'],
+      ['b@b.cd', 'Bo'],
+    ],
+  ],
+  ["'a@b.cd'", [['a@b.cd', 'a@b.cd']]],
+  ['"" <a@b.cd>', [['a@b.cd', 'a@b.cd']]],
+  ['To:\nAnn <a@b.cd>', [['a@b.cd', 'Ann']]],
+  ['Ann', []],
+])('finds people in %j', (text, people) => {
+  expect(contactsInText(text).map(({ email, name }) => [email, name])).toEqual(people);
+});

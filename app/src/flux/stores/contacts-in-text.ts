@@ -1,0 +1,33 @@
+import { RegExpUtils } from '../../regexp-utils';
+import { Contact } from '../models/contact';
+
+const SEPARATORS = [',', ';', '\n', '\r'];
+
+/**
+ * Every address in the text, with the name before it where the address is in brackets:
+ * "Ann Lee <ann@example.org>, ben@example.org". Without a name the address takes its place.
+ */
+export function contactsInText(text: string): Contact[] {
+  let endOfPrevious = 0;
+  return [...text.matchAll(RegExpUtils.emailRegex())].map(({ 0: match, index }) => {
+    const end = index + match.length;
+    const [before = '', after = ''] = [text[index - 1], text[end]];
+    const isQuoted = isQuote(match[0]) && isQuote(after);
+    const email = isQuoted ? match.slice(1) : match;
+    const isClosed = after === ')' || after === '>';
+    const isBracketed = isClosed && (before === '(' || before === '<');
+    const separators = SEPARATORS.map(separator => text.lastIndexOf(separator, index) + 1);
+    const start = Math.max(endOfPrevious, ...separators);
+    const name = isBracketed ? withoutQuotes(text.slice(start, index - 1).trim()) : '';
+    endOfPrevious = isClosed ? end + 1 : end;
+    return new Contact({ email, name: name || email });
+  });
+}
+
+function withoutQuotes(name: string): string {
+  return isQuote(name[0]) && isQuote(name.at(-1)) ? name.slice(1, -1) : name;
+}
+
+function isQuote(character: string | undefined): boolean {
+  return character === '"' || character === "'";
+}

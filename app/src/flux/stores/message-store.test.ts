@@ -1,0 +1,152 @@
+import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { stubDocument } from '../../../../testing/stub-document';
+import type { Message as MessageModel } from '../models/message';
+import type { Thread as ThreadModel } from '../models/thread';
+import type { Task } from '../tasks/task';
+
+let page: PageInProcess;
+let mail: MailChanges;
+let Actions: typeof import('../actions').Actions;
+let MessageStore: typeof import('./message-store').MessageStore;
+let FocusedPerspectiveStore: { current: () => unknown };
+let Thread: typeof ThreadModel;
+let document: Document;
+const queued: Task[] = [];
+/** Ids of messages whose body, and of files whose content was asked for. */
+const fetched: string[] = [];
+let message: (id: string, more?: object) => MessageModel;
+
+beforeEach(async () => {
+  vi.resetModules();
+  page = await PageInProcess.open({
+    settings: {
+      accounts: [{ id: 'a', emailAddress: 'ann@example.org', __cls: 'Account' }],
+      'core.workspace.mode': 'split',
+    },
+  });
+  document = stubDocument();
+  const { CommandRegistry } = await import('../../registries/command-registry');
+  Object.assign(AppEnv, { commands: new CommandRegistry(), newWindow: vi.fn(), focus: vi.fn() });
+  ({ Actions } = await import('../actions'));
+  ({ MessageStore } = await import('./message-store'));
+  ({ FocusedPerspectiveStore } = await import('../../global/missing-stores'));
+  const { Message } = await import('../models/message');
+  const { Folder } = await import('../models/folder');
+  const { File } = await import('../models/file');
+  ({ Thread } = await import('../models/thread'));
+  mail = await mailChangesIn(page);
+  let minute = 0;
+  message = (id, { role = 'inbox', ...more }: { role?: string } = {}) =>
+    new Message({
+      ...{ id, headerMessageId: id, accountId: 'a', threadId: 't', unread: false, body: id },
+      ...{ date: new Date(60_000 * ++minute), folder: new Folder({ id: role, role }) },
+      ...{ files: [new File({ id: `file of ${id}` })], ...more },
+    });
+  queued.length = fetched.length = 0;
+  Actions.queueTasks.listen(tasks => queued.push(...tasks));
+  Actions.fetchBodies.listen(messages => fetched.push(...messages.map(({ id }) => id)));
+  Actions.fetchFile.listen(({ id }) => fetched.push(id));
+});
+afterEach(async () => {
+  mail.close();
+  await page.close();
+});
+afterAll(removePagePrograms);
+
+const focus = (id: string | null, more = {}) => {
+  const item = id ? new Thread({ id, subject: id, accountId: 'a', unread: false, ...more }) : null;
+  Actions.setFocus({ collection: 'thread', item });
+};
+const shown = () => MessageStore.items().map(({ id }) => id);
+const open = () => Object.keys(MessageStore.itemsExpandedState());
+
+it('shows answers below what they answer, and opens what is new', async () => {
+  const answer = { draft: true, replyToHeaderMessageId: 'm2' };
+  mail.persist(
+    ...[message('m1'), message('m2', { unread: true, body: undefined }), message('m3')],
+    ...[message('first try', answer), message('second try', answer), message('m4')],
+    ...[message('deleted-m5'), message('elsewhere', { threadId: 'u' })],
+  );
+  focus('t');
+  expect([MessageStore.itemsLoading(), shown(), document.title]).toEqual([true, [], 'Quenby · t']);
+  await eventually(() => expect(MessageStore.itemsLoading()).toBe(false));
+  expect(shown()).toEqual(['m1', 'm2', 'first try', 'second try', 'm3', 'm4']);
+  expect(open()).toEqual(['m2', 'second try', 'm4']);
+  expect(fetched).toEqual(['m2', 'file of m2', 'file of second try', 'file of m4']);
+
+  Actions.toggleMessageIdExpanded('m4');
+  Actions.toggleMessageIdExpanded('unknown');
+  expect([open(), MessageStore.hasCollapsedItems()]).toEqual([['m2', 'second try'], true]);
+  Actions.toggleAllMessagesExpanded();
+  expect(open()).toHaveLength(6);
+  Actions.toggleAllMessagesExpanded();
+  expect(MessageStore.itemsExpandedState()).toEqual({ m4: 'explicit' });
+});
+
+it('folds mail away that lies in spam or trash, unless that is what the person looks at', async () => {
+  mail.persist(message('m1'), message('m2', { role: 'trash' }), message('draft', { draft: true }));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1', 'draft']));
+  expect([MessageStore.numberOfHiddenItems(), MessageStore.itemIds()]).toEqual([
+    ...[1, ['m1', 'm2', 'draft']],
+  ]);
+  FocusedPerspectiveStore.current = () => ({ categoriesSharedRole: () => 'trash' });
+  expect(shown()).toEqual(['m2', 'draft']);
+  Actions.toggleHiddenMessages();
+  expect(shown()).toEqual(['m1', 'm2', 'draft']);
+});
+
+it('follows the conversation while it is open', async () => {
+  mail.persist(message('m1'));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1']));
+  const draft = message('draft', { draft: true });
+  mail.persist(draft);
+  expect([shown(), open()]).toEqual([
+    ['m1', 'draft'],
+    ['m1', 'draft'],
+  ]);
+  mail.unpersist(draft);
+  expect(shown()).toEqual(['m1']);
+  mail.persist(message('m2'), message('m3'));
+  await eventually(() => expect(shown()).toEqual(['m1', 'm2', 'm3']));
+  mail.persist(new Thread({ id: 't', subject: 'renamed', accountId: 'a' }));
+  expect(MessageStore.thread()).toMatchObject({ subject: 'renamed' });
+});
+
+it('loads the first and the last of the conversations that the person passes', async () => {
+  const loaded: unknown[] = [];
+  MessageStore.listen(() => loaded.push(MessageStore.threadId()));
+  for (const id of ['t', 'u', 'v', 'w']) focus(id);
+  expect(MessageStore.threadId()).toBe('t');
+  await eventually(() => expect(MessageStore.threadId()).toBe('w'));
+  expect(loaded).not.toContain('u');
+  expect(loaded).not.toContain('v');
+});
+
+it('marks what stays open as read, but only once', async () => {
+  mail.persist(message('m1'));
+  focus('t', { unread: true });
+  await eventually(() =>
+    expect(queued).toMatchObject([
+      { threadIds: ['t'], unread: false, source: 'Thread Selected', canBeUndone: false },
+    ]),
+  );
+  mail.persist(new Thread({ id: 't', unread: true, accountId: 'a' }));
+  await new Promise(resolve => setTimeout(resolve, 600));
+  focus('u', { unread: true });
+  await eventually(() => expect(MessageStore.threadId()).toBe('u'));
+  focus(null);
+  await new Promise(resolve => setTimeout(resolve, 600));
+  expect([queued.length, document.title]).toEqual([1, 'Quenby']);
+});
+
+it('opens a conversation in a window of its own', () => {
+  Actions.popoutThread(new Thread({ id: 't' }));
+  expect(AppEnv.newWindow).toHaveBeenCalledWith({
+    ...{ title: false, hidden: false, windowKey: 'thread-t', windowType: 'thread-popout' },
+    windowProps: { threadId: 't' },
+  });
+});

@@ -1,0 +1,270 @@
+import { FocusedPerspectiveStore, MessageBodyProcessor } from '../../global/missing-stores';
+import { QuenbyStore } from '../../global/quenby-store';
+import { isBrowser } from '../../platform/current-platform';
+import { windowBridge } from '../../platform/window-bridge';
+import * as ExtensionRegistry from '../../registries/extension-registry';
+import { Actions } from '../actions';
+import { Message } from '../models/message';
+import type { Thread } from '../models/thread';
+import * as TaskFactory from '../tasks/task-factory';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { DatabaseStore } from './database-store';
+import { FocusedContentStore } from './focused-content-store';
+import { withRepliesBelowTheirMessages } from './message-order';
+
+/** Why a message is open: by our rules, or because the person wants it. */
+type Expansion = 'default' | 'explicit';
+
+/** Whoever walks through the list with the keyboard passes many conversations in a moment. */
+const FOCUS_SETTLES_AFTER_MS = 100;
+
+/** Folders whose messages only show when the person is looking at such a folder, or asks for them. */
+export const FolderNamesHiddenByDefault: readonly string[] = ['spam', 'trash'];
+
+/** The conversation in the reading pane: its messages in their order, and which of them are open. */
+class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
+  readonly FolderNamesHiddenByDefault = FolderNamesHiddenByDefault;
+  private shown: Thread | null = null;
+  private messages: readonly Message[] = [];
+  private expanded: ReadonlyMap<string, Expansion> = new Map();
+  private isLoading = false;
+  private showsHidden = false;
+  private readonly requestedBodies = new Set<string>();
+  private lastMarkedAsRead: string | undefined;
+  private focusTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor() {
+    super();
+    this.listenTo(ExtensionRegistry.MessageView, () => MessageBodyProcessor.resetCache());
+    this.listenTo(DatabaseStore, this.dataChanged);
+    this.listenTo(FocusedContentStore, ({ impactsCollection }) => {
+      if (impactsCollection('thread')) this.focusChanged();
+    });
+    this.listenTo(FocusedPerspectiveStore, () => this.trigger());
+    this.listenTo(Actions.toggleMessageIdExpanded, this.toggleExpanded);
+    this.listenTo(Actions.toggleAllMessagesExpanded, this.toggleAllExpanded);
+    this.listenTo(Actions.toggleHiddenMessages, this.toggleHidden);
+    this.listenTo(Actions.popoutThread, this.popOut);
+    this.listenTo(Actions.focusThreadMainWindow, this.focusInMainWindow);
+  }
+
+  /** The messages to be displayed, in their order. */
+  items(): readonly Message[] {
+    if (this.showsHidden) return this.messages;
+    const role = FocusedPerspectiveStore.current()?.categoriesSharedRole();
+    return FolderNamesHiddenByDefault.includes(role)
+      ? this.messages.filter(message => message.draft || liesHidden(message))
+      : this.messages.filter(message => !liesHidden(message));
+  }
+
+  /** Also of those that are not displayed. */
+  itemIds(): string[] {
+    return this.messages.map(({ id }) => id);
+  }
+
+  thread(): Thread | null {
+    return this.shown;
+  }
+
+  threadId(): string | undefined {
+    return this.shown?.id;
+  }
+
+  /** By message id; collapsed messages have no entry. */
+  itemsExpandedState(): Record<string, Expansion> {
+    return Object.fromEntries(this.expanded);
+  }
+
+  hasCollapsedItems(): boolean {
+    return this.messages.some(({ id }) => !this.expanded.has(id));
+  }
+
+  numberOfHiddenItems(): number {
+    return this.messages.length - this.items().length;
+  }
+
+  itemsLoading(): boolean {
+    return this.isLoading;
+  }
+
+  extensions() {
+    return ExtensionRegistry.MessageView.extensions();
+  }
+
+  /** At once, and once more when the focus has come to rest. */
+  private focusChanged(): void {
+    if (this.focusTimer === undefined) this.followFocus();
+    clearTimeout(this.focusTimer);
+    this.focusTimer = setTimeout(() => {
+      this.focusTimer = undefined;
+      this.followFocus();
+    }, FOCUS_SETTLES_AFTER_MS);
+  }
+
+  private followFocus(): void {
+    const focused: Thread | null | undefined = FocusedContentStore.focused('thread');
+    if (focused === null) this.lastMarkedAsRead = undefined;
+    if (focused?.id === this.shown?.id) return;
+
+    this.shown = focused ?? null;
+    this.messages = [];
+    this.expanded = new Map();
+    this.isLoading = this.shown !== null;
+    this.showsHidden = false;
+    this.requestedBodies.clear();
+    this.trigger();
+    windowBridge.setTitle(this.shown ? `Quenby · ${this.shown.subject}` : 'Quenby');
+    void this.load();
+  }
+
+  private async load(): Promise<void> {
+    const id = this.threadId();
+    if (!id) return;
+    const { threadId, body } = Message.attributes;
+    const messages = await DatabaseStore.findAll(Message, [threadId.equal(id)]).include(body);
+    // The person has gone on to another conversation meanwhile.
+    if (this.threadId() !== id) return;
+    this.replaceMessages(messages);
+    this.fetchMissingBodies();
+    this.fetchFilesOfExpanded(this.messages);
+    this.isLoading = false;
+    this.markAsReadSoon();
+    this.trigger(this);
+  }
+
+  private replaceMessages(messages: readonly Message[]): void {
+    this.messages = withRepliesBelowTheirMessages(messages.filter(message => !message.isHidden()));
+    this.expandByDefault();
+  }
+
+  private expandByDefault(): void {
+    const items = this.items();
+    const lastDraft = items.findLast(({ draft }) => draft);
+    const isOpen = (message: Message) =>
+      isBrowser() || message.unread || message === lastDraft || message === items.at(-1);
+    const collapsed = items.filter(message => isOpen(message) && !this.expanded.has(message.id));
+    this.expand(collapsed, 'default');
+  }
+
+  private expand(messages: readonly Message[], reason: Expansion): void {
+    const added = messages.map(({ id }) => [id, reason] as const);
+    this.expanded = new Map([...this.expanded, ...added]);
+  }
+
+  private fetchMissingBodies(): void {
+    const missing = this.messages.filter(
+      ({ id, body }) => typeof body !== 'string' && !this.requestedBodies.has(id),
+    );
+    if (missing.length === 0) return;
+    for (const { id } of missing) this.requestedBodies.add(id);
+    Actions.fetchBodies(missing);
+  }
+
+  private fetchFilesOfExpanded(messages: readonly Message[]): void {
+    for (const { id, files } of messages) {
+      if (this.expanded.has(id)) files.forEach(file => Actions.fetchFile(file));
+    }
+  }
+
+  /** Once for each opening: whoever marks the open conversation as unread wants it to stay so. */
+  private markAsReadSoon(): void {
+    const { shown } = this;
+    if (!shown || shown.id === this.lastMarkedAsRead) return;
+    this.lastMarkedAsRead = shown.id;
+    const delay: number = AppEnv.config.get('core.reading.markAsReadDelay');
+    if (!shown.unread || delay < 0) return;
+    setTimeout(() => {
+      const thread = this.shown;
+      if (thread?.id !== shown.id || !thread.unread) return;
+      Actions.queueTasks(
+        TaskFactory.tasksForInvertingUnread({
+          threads: [thread],
+          source: 'Thread Selected',
+          canBeUndone: false,
+        }),
+      );
+    }, delay);
+  }
+
+  private dataChanged({ objectClass, type, objects }: DatabaseChangeRecord): void {
+    const { shown } = this;
+    if (!shown) return;
+    if (objectClass === 'Thread') {
+      const changed = (objects as readonly Thread[]).find(({ id }) => id === shown.id);
+      if (!changed) return;
+      this.shown = changed;
+      void this.load();
+    } else if (objectClass === 'Message') {
+      const messages = objects as readonly Message[];
+      if (!messages.some(({ threadId }) => threadId === shown.id)) return;
+      const isApplied = messages.length === 1 && this.applyDraft(type, messages[0]!);
+      if (!isApplied) void this.load();
+    }
+  }
+
+  /** Whether all that has happened is that a draft has come or gone. */
+  private applyDraft(type: DatabaseChangeRecord['type'], draft: Message): boolean {
+    const isHeld = this.messages.some(({ id }) => id === draft.id);
+    if (!draft.draft || type !== (isHeld ? 'unpersist' : 'persist')) return false;
+    if (isHeld) {
+      this.messages = this.messages.filter(({ id }) => id !== draft.id);
+      this.expandByDefault();
+    } else {
+      this.replaceMessages([...this.messages, draft]);
+    }
+    this.trigger();
+    return true;
+  }
+
+  private toggleExpanded(messageId: string): void {
+    const message = this.messages.find(({ id }) => id === messageId);
+    if (!message) return;
+    if (this.expanded.has(messageId)) {
+      this.expanded = new Map([...this.expanded].filter(([id]) => id !== messageId));
+    } else {
+      this.expand([message], 'explicit');
+      this.fetchFilesOfExpanded([message]);
+    }
+    this.trigger();
+  }
+
+  private toggleAllExpanded(): void {
+    if (this.hasCollapsedItems()) {
+      this.expand(this.messages, 'explicit');
+      this.fetchFilesOfExpanded(this.messages);
+    } else {
+      const last = this.messages.at(-1);
+      this.expanded = new Map([...this.expanded].filter(([id]) => id === last?.id));
+    }
+    this.trigger();
+  }
+
+  private toggleHidden(): void {
+    this.showsHidden = !this.showsHidden;
+    this.expandByDefault();
+    this.fetchFilesOfExpanded(this.messages);
+    this.trigger();
+  }
+
+  private popOut({ id: threadId }: Thread): void {
+    AppEnv.newWindow({
+      title: false,
+      hidden: false,
+      windowKey: `thread-${threadId}`,
+      windowType: 'thread-popout',
+      windowProps: { threadId, perspectiveJSON: FocusedPerspectiveStore.current()?.toJSON() },
+    });
+  }
+
+  private focusInMainWindow(thread: Thread): void {
+    if (!AppEnv.isMainWindow()) return;
+    Actions.setFocus({ collection: 'thread', item: thread });
+    AppEnv.focus();
+  }
+}
+
+export const MessageStore = new MessageStoreClass();
+
+function liesHidden({ folder }: Message): boolean {
+  return FolderNamesHiddenByDefault.includes(folder?.role);
+}
