@@ -1,0 +1,99 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import {
+  CONFIG_WITH_ACCOUNT,
+  buildClient,
+  startClient,
+  type BuiltClient,
+  type Client,
+} from '../../testing/client';
+import { startDisplay, type TestDisplay } from '../../testing/display';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let program: BuiltClient;
+let display: TestDisplay;
+let configDir: string;
+let client: Client;
+let page: Page;
+
+beforeAll(async () => {
+  [program, display, configDir] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
+  await start();
+});
+afterAll(async () => {
+  await client?.stop();
+  await Promise.all([program.remove(), display.stop()]);
+  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+});
+
+async function start() {
+  client = await startClient({ program: program.path, configDir, env: { DISPLAY: display.name } });
+  page = await client.window('default');
+  await started();
+}
+const started = () => page.waitForFunction(() => globalThis.AppEnv?.loadTime);
+const size = () => page.evaluate(() => AppEnv.getSize());
+
+it('opens the main window in the middle of the screen, and then where it was left', async () => {
+  expect(await size()).toEqual({ width: 1280, height: 900 });
+  await page.evaluate(() => {
+    AppEnv.setWindowDimensions({ x: 40, y: 50, width: 1000, height: 700 });
+    AppEnv.storeColumnWidth({ id: 'ThreadList', width: 333 });
+  });
+  await expect.poll(() => page.evaluate(() => AppEnv.getPosition())).toEqual({ x: 40, y: 50 });
+  await page.evaluate(() => AppEnv.quit());
+  await client.ended;
+  await start();
+  await expect.poll(size).toEqual({ width: 1000, height: 700 });
+  expect(await page.evaluate(() => AppEnv.getColumnWidth('ThreadList'))).toBe(333);
+});
+
+it('lets stores finish their work before the page loads again', async () => {
+  await page.evaluate(() => {
+    let isSaved = false;
+    AppEnv.onBeforeUnload(done => {
+      if (isSaved) return true;
+      setTimeout(() => {
+        isSaved = true;
+        localStorage.setItem('draft', 'saved');
+        done();
+      }, 300);
+      return false;
+    });
+    Object.assign(window, { isOld: true });
+    AppEnv.reload();
+  });
+  await page.waitForFunction(() => !('isOld' in window));
+  await started();
+  expect(await page.evaluate(() => localStorage.getItem('draft'))).toBe('saved');
+});
+
+it('runs the commands of menus where the person works, and its own for the rest', async () => {
+  await page.evaluate(() => {
+    const field = document.createElement('input');
+    document.body.append(field);
+    field.value = 'Dear Ann';
+    field.focus();
+    Object.assign(window, { heard: [] });
+    AppEnv.commands.add(document.body, 'multiselect-list:select-all', () =>
+      (window as any).heard.push('list'),
+    );
+  });
+  const selected = () => page.evaluate(() => String(getSelection()));
+  await page.keyboard.press('Control+a');
+  await expect.poll(selected).toBe('Dear Ann');
+  await page.evaluate(() => {
+    (document.activeElement as HTMLElement).blur();
+    AppEnv.commands.dispatch('core:select-all');
+  });
+  expect(await page.evaluate(() => (window as any).heard)).toEqual(['list']);
+});
