@@ -2,48 +2,40 @@
  * Text patterns that several features share. Every call gives a new pattern: a global one keeps its
  * place in the last text it searched, and the next search would begin there.
  */
+import * as addresses from './patterns/addresses';
+import * as markup from './patterns/markup';
 
-/** Letters of the world's scripts that mail systems accept in addresses, besides the ASCII ones. */
-const INTERNATIONAL_LETTERS = [
-  '\\u00C0-\\u02AF',
-  '\\u0300-\\u07FF',
-  '\\u0900-\\u18AF',
-  '\\u1900-\\u1A1F',
-  '\\u1B00-\\u1B7F',
-  '\\u1D00-\\u1FFF',
-  '\\u20D0-\\u214F',
-  '\\u2C00-\\u2DDF',
-  '\\u2F00-\\u2FDF',
-  '\\u2FF0-\\u2FFF',
-  '\\u3040-\\u319F',
-  '\\u31C0-\\uA4CF',
-  '\\uA700-\\uA71F',
-  '\\uA800-\\uA82F',
-  '\\uA840-\\uA87F',
-  '\\uAC00-\\uD7AF',
-  '\\uF900-\\uFAFF',
-].join('');
+export type { EmailPatternOptions, UrlPatternOptions } from './patterns/addresses';
 
-const LOCAL_PART = `[A-Za-z0-9.${INTERNATIONAL_LETTERS}\`!#$%&'*+\\-/=?^_{|}~]+`;
-const DOMAIN = `[A-Za-z0-9.${INTERNATIONAL_LETTERS}\\-]+\\.[A-Za-z]{2,63}`;
+/** Each as it is left out with `exclude`. */
+const PUNCTUATION = [...'.,#!$%^&*;:{}=_~()@+?><`', ...['\\/', '\\-', '\\[', '\\]']];
 
-export interface EmailPatternOptions {
-  /** The address begins the text or follows a blank, which then belongs to the match. */
-  readonly requireStartOrWhitespace?: boolean;
-  /** The address ends the text. */
-  readonly matchTailOfString?: boolean;
+/** @param exclude entries of the list; "/", "-", "[" and "]" with a backslash in front */
+function punctuation({ exclude = [] }: { readonly exclude?: readonly string[] } = {}): RegExp {
+  const characters = PUNCTUATION.filter(entry => !exclude.includes(entry));
+  // All of them escaped: "^" would turn the meaning round if it came to stand first.
+  return new RegExp(`[${characters.map(entry => `\\${entry.at(-1)}`).join('')}]`, 'g');
 }
 
-/** Finds e-mail addresses; the first group is the address. */
-function emailRegex(options: EmailPatternOptions = {}): RegExp {
-  const start = options.requireStartOrWhitespace ? '(?:^|\\s)' : '';
-  const end = options.matchTailOfString ? '$' : '';
-  return new RegExp(`${start}(${LOCAL_PART}@${DOMAIN})${end}`, 'g');
-}
+/** Also emoji that are drawn as plain text without a variation sign behind them, but no digits. */
+const emojiRegex = () =>
+  new RegExp('[\\p{RGI_Emoji}[\\p{Emoji}--[0-9#*]--\\p{Regional_Indicator}]]', 'gv');
+
+/** The parameters in a function's source: within parentheses, or the one before an arrow. */
+const functionArgs = () => /\(\s*([^)]+?)\s*\)|(\w+)\s?=>/;
 
 /** Finds the characters that no file name may hold on every system. */
-function illegalPathCharactersRegexp(): RegExp {
-  return /[\\/:|?*><"#]/g;
-}
+const illegalPathCharactersRegexp = () => /[\\/:|?*><"#]/g;
 
-export const RegExpUtils = { emailRegex, illegalPathCharactersRegexp };
+/** Where the names of folders and labels part into levels. */
+const subcategorySplitRegex = () => /[./\\]/g;
+
+export const RegExpUtils = {
+  ...addresses,
+  ...markup,
+  punctuation,
+  emojiRegex,
+  functionArgs,
+  illegalPathCharactersRegexp,
+  subcategorySplitRegex,
+};

@@ -26,3 +26,13 @@ export const PORTAL_ORIGINS = [
   `https://portal.${WEB_DOMAIN}`,
   `https://portal-staging.${WEB_DOMAIN}`,
 ];
+
+/**
+ * Where links in sent mail lead when the person wants to know who follows them, and where the pictures
+ * lie that tell who has read it.
+ */
+export const TRACKING_HOSTS = {
+  development: '127.0.0.1:5101',
+  staging: `link-staging.${WEB_DOMAIN}`,
+  production: `link.${WEB_DOMAIN}`,
+} as const;
