@@ -1,0 +1,41 @@
+import { rootURLForServer } from '../flux/quenby-api-request';
+import { isBrowser } from '../platform/current-platform';
+
+/**
+ * Stands at the very beginning of a processed body whose remote content shall not load. No stranger
+ * can put it there: cleaning a message takes its comments out.
+ */
+export const REMOTE_CONTENT_BLOCKED_MARKER = '<!--quenby:remote-content-blocked-->';
+
+export function isRemoteContentBlocked(processedBody: unknown): boolean {
+  return (
+    typeof processedBody === 'string' && processedBody.startsWith(REMOTE_CONTENT_BLOCKED_MARKER)
+  );
+}
+
+/** What the document of such a message may load: nothing that tells anybody that it is being read. */
+export function remoteContentBlockedPolicy(): string {
+  const directives = isBrowser()
+    ? [
+        "default-src 'none'",
+        `img-src 'self' data: blob: ${originOfService()}`.trim(),
+        "style-src 'self' 'unsafe-inline'",
+        "font-src 'self' data:",
+      ]
+    : [
+        "default-src 'none'",
+        'img-src data: blob: file: quenby:',
+        "style-src 'unsafe-inline' file: quenby:",
+        'font-src data: file: quenby:',
+      ];
+  return directives.join('; ');
+}
+
+/** In the browser build the pictures among the attachments come from there. */
+function originOfService(): string {
+  try {
+    return new URL(rootURLForServer('identity')).origin;
+  } catch {
+    return '';
+  }
+}

@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../testing/page-module';
+import type * as Tested from './sanitize-transformer';
+
+declare const tested: typeof Tested;
+
+let opened: PageModule;
+beforeAll(async () => {
+  opened = await openPageModule('app/src/services/sanitize-transformer.ts');
+});
+afterAll(() => opened?.close());
+
+const forMessage = (html: string) =>
+  opened.page.evaluate(text => tested.SanitizeTransformer.run(text), html);
+const forAppDocument = (html: string) =>
+  opened.page.evaluate(text => tested.SanitizeTransformer.runSyncForAppDocument(text), html);
+
+describe('SanitizeTransformer', () => {
+  it.each([
+    ['text <b>bold</b>', 'text <b>bold</b>'],
+    ['a<!-- note --><blink>b</blink>', 'ab'],
+    ['a<script>alert(1)</script><iframe src="https://x.example"></iframe>', 'a'],
+    [
+      '<p onclick="a()" data-id="1" aria-label="b" dir="rtl">c</p>',
+      '<p aria-label="b" dir="rtl">c</p>',
+    ],
+    ['<label for="a" htmlfor="a">b</label>', '<label htmlfor="a">b</label>'],
+    ['<svg><a xlink:href="javascript:a()">b</a></svg>', ''],
+    // whole documents keep their style sheets
+    [
+      '<html><head><style>p { color: red }</style></head><body>a</body></html>',
+      '<style>p { color: red; }</style>a',
+    ],
+  ])('makes of %j: %j', async (html, clean) => {
+    expect(await forMessage(html)).toBe(clean);
+  });
+
+  it.each([
+    [
+      '<a href="%">a</a>',
+      ['https://x.example', 'mailto:a@x.example', '#top', 'page', '/page', '//x.example'],
+      ['file:///etc/passwd', 'FILE:x', 'javascript:a()', 'quenby:a', 'java\tscript:a()'],
+    ],
+    [
+      '<img src="%">',
+      ['https://x.example/a.png', 'cid:a', 'data:image/png;base64,AA=='],
+      ['//x.example/a.png', '/a.png', '\\\\x.example\\a', ' \n/a.png', 'file:///a.png'],
+    ],
+    [
+      '<img srcset="%">',
+      ['https://x.example/a 1x, http://x.example/b 2x'],
+      ['https://x.example/a, //x.example/b 2x', 'a.png'],
+    ],
+    [
+      '<table><tbody><tr><td background="%"></td></tr></tbody></table>',
+      ['https://x.example/a.png'],
+      ['/a.png'],
+    ],
+  ])('in %s keeps the addresses %j, not %j', async (html, kept, removed) => {
+    const isKept = async (address: string) =>
+      (await forMessage(html.replace('%', address))).includes('="');
+    for (const address of kept) expect([address, await isKept(address)]).toEqual([address, true]);
+    for (const address of removed)
+      expect([address, await isKept(address)]).toEqual([address, false]);
+  });
+
+  it('loads no further style sheets', async () => {
+    const html = '<style>@import "https://x.example/a.css"; b { color: red }</style>a';
+    expect(await forMessage(html)).toBe('<style>b { color: red; }</style>a');
+  });
+
+  it('lets no text in a style sheet end it', async () => {
+    const html = `<style>p::after { content: "\\3c/style><img src=x onerror=a()>" }</style>a`;
+    const clean = await forMessage(html);
+    expect(clean).toMatch(/^<style>p::after \{.*\}<\/style>a$/);
+    expect(clean).not.toContain('<img');
+  });
+
+  it('leaves nothing that acts or restyles in our own document', async () => {
+    const html = `<style>a{}</style><title>b</title><form action="https://x.example" tabindex="1">c<button>d</button><p accesskey="e" tabindex="2">f</p></form>`;
+    expect(await forAppDocument(html)).toBe('cd<p>f</p>');
+  });
+});

@@ -1,0 +1,97 @@
+import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
+import {
+  AllowedAttributes,
+  AllowedTags,
+  AllowedURIRegexp,
+  AppDocumentForbiddenAttributes,
+  AppDocumentForbiddenTags,
+  FetchingURLAttributes,
+} from './sanitizer-lists';
+
+const MESSAGE: Config = {
+  ALLOWED_TAGS: [...AllowedTags],
+  ALLOWED_ATTR: [...AllowedAttributes],
+  ALLOWED_URI_REGEXP: AllowedURIRegexp,
+  ALLOW_DATA_ATTR: false,
+  // Otherwise a style sheet at the beginning moves into the document's head, and is lost with it.
+  FORCE_BODY: true,
+};
+
+const APP_DOCUMENT: Config = {
+  ...MESSAGE,
+  FORCE_BODY: false,
+  ALLOWED_TAGS: AllowedTags.filter(tag => !AppDocumentForbiddenTags.includes(tag)),
+  ALLOWED_ATTR: AllowedAttributes.filter(name => !AppDocumentForbiddenAttributes.includes(name)),
+};
+
+let purifier: DOMPurify | null = null;
+
+/** Made when it is first needed: the module is also loaded where there is no document. */
+function sanitized(html: string, config: Config): string {
+  if (!purifier) {
+    purifier = createDOMPurify(window);
+    purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
+      if (tagName === 'style') stripAtImportRules(node);
+    });
+    purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
+      if (loadsFromHere(element, attribute.attrName, attribute.attrValue)) {
+        attribute.keepAttr = false;
+      }
+    });
+  }
+  return purifier.sanitize(html, config) as string;
+}
+
+/** An imported sheet would load even where remote pictures are told apart and blocked. */
+function stripAtImportRules(style: Node): void {
+  const sheet = new CSSStyleSheet();
+  try {
+    sheet.replaceSync(style.textContent ?? '');
+  } catch {
+    return;
+  }
+  const text = [...sheet.cssRules].map(rule => rule.cssText).join('\n');
+  // Written out again, an escaped "</style>" in a string would be a real one.
+  style.textContent = text.replace(/<(?=[/!a-z])/gi, '\\3c ');
+}
+
+/**
+ * Whether an attribute loads something by an address without a scheme and host: in a message that
+ * would be a file of our own, or a server by whatever scheme our own page has.
+ */
+function loadsFromHere(element: Element, attributeName: string, value: string): boolean {
+  const name = attributeName.toLowerCase();
+  const isLink = name === 'href' && ['a', 'area'].includes(element.nodeName.toLowerCase());
+  const isReference = !isLink && (name === 'href' || name === 'xlink:href');
+  if (!isReference && !FetchingURLAttributes.includes(name)) return false;
+  if (name === 'srcset') {
+    const candidates = value.split(',').map(withoutBlanks).filter(Boolean);
+    return !candidates.every(candidate => /^(?:https?|cid):/i.test(candidate));
+  }
+  return isSchemelessRootedURL(value);
+}
+
+/** Browsers pass over blanks and control characters in an address. */
+const withoutBlanks = (value: string) => value.replace(/[\0-\x20]/g, '');
+
+/** A path from the root, or a server whose name follows without a scheme. */
+export function isSchemelessRootedURL(value: unknown): boolean {
+  return /^[/\\]/.test(withoutBlanks(String(value)));
+}
+
+/** Cleans HTML for a message's frame or a draft. */
+function runSync(bodyHTML: string): string {
+  return sanitized(bodyHTML, MESSAGE);
+}
+
+async function run(bodyHTML: string): Promise<string> {
+  return runSync(bodyHTML);
+}
+
+/** Cleans HTML that becomes part of the window's own document. */
+function runSyncForAppDocument(bodyHTML: string): string {
+  return sanitized(bodyHTML, APP_DOCUMENT);
+}
+
+/** Reduces a stranger's HTML to what may be displayed or edited. Gives a fragment, no document. */
+export const SanitizeTransformer = { run, runSync, runSyncForAppDocument };
