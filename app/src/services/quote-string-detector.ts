@@ -1,0 +1,40 @@
+import { DOMWalkers } from '../dom-walkers';
+import { isText } from './quoted-html/node-text';
+
+const BLOCKS =
+  'address, article, blockquote, body, center, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, table, td, th';
+
+/**
+ * Finds the line "On Monday, Ann Lee wrote:" that is left at the end when the quotation below it has
+ * been taken away. Names and addresses in it are often links, so it may consist of several nodes.
+ */
+export function quoteStringDetector(document: Document): Node[] {
+  const nodes: Node[] = [];
+  let end: Text | null = null;
+  for (const node of DOMWalkers.walkBackwards(document)) {
+    const text = isText(node) ? node : null;
+    if (!end) {
+      if (!text?.data.trim()) continue;
+      if (!/wrote:\s*$/im.test(text.data)) return [];
+      if (/On \S/i.test(text.data)) return [text];
+      end = text;
+      nodes.push(text);
+      continue;
+    }
+    // Without its beginning, all that stands above would be taken for a part of the line.
+    if (isBeyondLine(node, end)) return [end];
+    nodes.push(node);
+    if (text && /^\s*On \S/im.test(text.data)) return nodes;
+  }
+  return end ? [end] : [];
+}
+
+/** Whether a node stands in another paragraph than the end of the line, or above an empty line. */
+function isBeyondLine(node: Node, end: Text): boolean {
+  const paragraph = blockOf(end);
+  if (isText(node)) return node.data.trim() !== '' && blockOf(node) !== paragraph;
+  if (node.nodeName === 'BR') return node.previousSibling?.nodeName === 'BR';
+  return node === paragraph;
+}
+
+const blockOf = (text: Text) => text.parentElement?.closest(BLOCKS);

@@ -1,0 +1,138 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../testing/page-module';
+import type * as Tested from './quoted-html-transformer';
+
+declare const tested: typeof Tested;
+
+let opened: PageModule;
+beforeAll(async () => {
+  opened = await openPageModule('app/src/services/quoted-html-transformer.ts');
+});
+afterAll(() => opened?.close());
+
+type Transformer = typeof Tested.QuotedHTMLTransformer;
+
+const ask = <Name extends keyof Transformer>(name: Name, ...args: Parameters<Transformer[Name]>) =>
+  opened.page.evaluate(
+    ([name, args]) => (tested.QuotedHTMLTransformer[name as Name] as Function)(...(args as any)),
+    [name, args] as const,
+  );
+
+const HEADER = '<div><b>From:</b> Ann<br><b>Sent:</b> Monday<br><b>To:</b> Bob<br>%</div>';
+
+describe('QuotedHTMLTransformer', () => {
+  it.each([
+    ['a reply of the usual kind', 'Yes.<div class="gmail_quote">Lunch?</div>', 'Yes.'],
+    [
+      'two clients that mark it by class',
+      'Yes.<p id="yahoo_quoted_1" class="yahoo_quoted">Lunch?</p>',
+      'Yes.',
+    ],
+    [
+      'its introduction',
+      'Yes.<br>On Monday, Ann wrote:<br><blockquote>Lunch?</blockquote>',
+      'Yes.',
+    ],
+    [
+      'an introduction in several pieces',
+      '<p>Yes.</p><div>On Monday, <a href="mailto:a">Ann</a> wrote:</div><blockquote>Lunch?</blockquote>',
+      '<p>Yes.</p>',
+    ],
+    [
+      'a tracking pixel behind it',
+      'Yes.<blockquote>Lunch?</blockquote><img width="1" height="1">',
+      'Yes.<img width="1" height="1">',
+    ],
+    [
+      'a header written out',
+      `<p>Yes.</p>${HEADER.replace('%', '<b>Subject:</b> Lunch')}<p>Lunch?</p>`,
+      '<p>Yes.</p>',
+    ],
+    [
+      'a separating line',
+      '<p>Yes.</p><div>-------- Original message --------</div><div>Lunch?</div>',
+      '<p>Yes.</p>',
+    ],
+    [
+      'a signature repeated below',
+      'Yes.<blockquote>Lunch?<p>Ann Lee, Cook</p></blockquote><p>Ann Lee,</p><p>Cook</p>',
+      'Yes.',
+    ],
+    ['empty lines at the end', '<p>Yes.</p><br><br><br>', '<p>Yes.</p>'],
+    ['pictures that another client took out', '<img alt="Image removed by sender.">Yes.', 'Yes.'],
+    [
+      'a legal notice',
+      '<p>Yes.</p><p>Confidentiality notice: eat after reading.</p>',
+      '<p>Yes.</p>',
+    ],
+    [
+      'the end of a mailing list',
+      '<p>Yes.</p>To unsubscribe, go <a href="https://x.example">here</a>.',
+      '<p>Yes.</p>',
+    ],
+    ['a signature', '<p>Yes.</p><div class="gmail_signature">Ann</div>', '<p>Yes.</p>'],
+    [
+      'a quotation in a whole document',
+      '<head><style>p{}</style></head><body>Yes.<blockquote>Lunch?</blockquote></body>',
+      '<head><style>p{}</style></head><body>Yes.</body>',
+    ],
+  ])('takes away %s', async (_case, html, rest) => {
+    expect(await ask('removeQuotedHTML', html)).toBe(rest);
+  });
+
+  it.each([
+    ['an answer below the quoted line', '<blockquote>Lunch?</blockquote>Yes.'],
+    ['a picture below it', 'Look:<blockquote>Lunch?</blockquote><img src="cid:a">'],
+    ['a message that only quotes', '<blockquote>Lunch?</blockquote>'],
+    ['a header that is none', `<p>Yes.</p>${HEADER.replace('%', '')}<p>Lunch?</p>`],
+    ['another line of dashes', '<div>---- Original message ----</div><div>Lunch?</div>'],
+    ['what somebody wrote: in the middle', '<p>Ann wrote: yes.</p>'],
+  ])('keeps %s', async (_case, html) => {
+    expect(await ask('removeQuotedHTML', html)).toBe(html);
+    expect(await ask('hidesContent', html)).toBe(false);
+  });
+
+  it('keeps the whole reply when an introduction does not say when', async () => {
+    const reply = '<p>On Friday I come.</p><p>I agree on that.</p>';
+    const html = `${reply}<p>Ann Lee wrote:</p><blockquote>Lunch?</blockquote>`;
+    expect(await ask('removeQuotedHTML', html)).toBe(reply);
+    expect(await ask('removeQuotedHTML', 'I agree on that.<br>Bye<br>Ann wrote:')).toBe(
+      'I agree on that.<br>Bye',
+    );
+  });
+
+  it.each([
+    ['Yes.<blockquote>Lunch?</blockquote>', true, true],
+    ['Yes.<p>This email message is secret.</p>', false, true],
+    ['<blockquote>Lunch?</blockquote>', true, false],
+    ['Yes.<br><br>', false, false],
+  ])(
+    'says of %j whether it quotes (%s) and whether anything would be hidden (%s)',
+    async (html, quotes, hides) => {
+      expect(await ask('hasQuotedHTML', html)).toBe(quotes);
+      expect(await ask('hidesContent', html)).toBe(hides);
+    },
+  );
+
+  it('can leave nothing of a message that only quotes', async () => {
+    const html = 'On Monday, Ann wrote:<blockquote>Lunch?</blockquote>';
+    expect(await ask('removeQuotedHTML', html)).toBe('');
+    expect(
+      await ask('removeQuotedHTML', '<blockquote>Lunch?</blockquote>', {
+        keepIfWholeBodyIsQuote: false,
+      }),
+    ).toBe('');
+  });
+
+  it('puts a quotation below another text', async () => {
+    const quote = '<blockquote>Lunch?</blockquote>';
+    expect(await ask('appendQuotedHTML', 'No.', `Yes.${quote}`)).toBe(`No.${quote}`);
+  });
+
+  it('answers for a large hostile message within a moment', async () => {
+    const html = `a${'<div>'.repeat(400)}${'<p><b>b</b></p>'.repeat(10_000)}${'<blockquote>c'.repeat(100)}`;
+    const start = Date.now();
+    await ask('removeQuotedHTML', html);
+    expect(Date.now() - start).toBeLessThan(2000);
+  });
+});

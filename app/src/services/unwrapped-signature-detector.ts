@@ -1,0 +1,35 @@
+import { DOMWalkers } from '../dom-walkers';
+import { withoutBlanks } from './quoted-html/node-text';
+
+/**
+ * Some mail programs repeat the signature of the quoted message below the quotation.
+ *
+ * @returns everything below the last quotation, if all of it stands in there too
+ */
+export function unwrappedSignatureDetector(
+  document: Document,
+  quoteElements: readonly Node[],
+): Node[] {
+  const quotation = lastQuotation(document, new Set(quoteElements));
+  if (!quotation) return [];
+  const below = nodesAfter(quotation);
+  const text = withoutBlanks(below.map(node => node.textContent ?? '').join(''));
+  return text && withoutBlanks(quotation.textContent ?? '').includes(text) ? below : [];
+}
+
+function lastQuotation(document: Document, quoteElements: ReadonlySet<Node>): Node | null {
+  if (quoteElements.size === 0) return null;
+  for (const node of DOMWalkers.walkBackwards(document)) {
+    const found = [node, node.previousSibling].find(each => each && quoteElements.has(each));
+    if (found) return found;
+  }
+  return null;
+}
+
+function nodesAfter(node: Node): Node[] {
+  const nodes: Node[] = [];
+  for (let level: Node | null = node; level; level = level.parentNode) {
+    for (let next = level.nextSibling; next; next = next.nextSibling) nodes.push(next);
+  }
+  return nodes;
+}
