@@ -29,6 +29,7 @@ const PAGE = `<!doctype html>
   <meta charset="utf-8" />
   <title>Quenby</title>
   <link rel="icon" href="/window-icon" />
+  <link rel="stylesheet" href="/fonts/inter.css" />
   <body></body>
   <script src="${DIALOG_PREFIX}page.js"></script>
 </html>`;

@@ -1,6 +1,6 @@
 import { element } from './dom-element';
 import type { EditingCommand } from './host-page';
-import { createPopupHost } from './popup-style';
+import { POPUP_FONT, createPopupHost } from './popup-style';
 
 export interface MenuItem {
   readonly label?: string;
@@ -300,11 +300,11 @@ const STYLE = `
     max-height: calc(100vh - ${2 * MARGIN}px);
     overflow-y: auto;
     padding: 5px;
-    border-radius: 9px;
+    border-radius: 10px;
     background: var(--surface);
     color: var(--text);
     box-shadow: var(--shadow);
-    font: 0.9rem/1.4 system-ui, sans-serif;
+    font: ${POPUP_FONT};
     user-select: none;
     cursor: default;
   }
@@ -312,9 +312,8 @@ const STYLE = `
     display: flex;
     align-items: center;
     gap: 18px;
-    padding: 5px 10px;
-    border-radius: 5px;
-    cursor: pointer;
+    padding: 4px 10px;
+    border-radius: 6px;
   }
   .row.current {
     background: var(--pressed);
@@ -322,7 +321,6 @@ const STYLE = `
   .row[aria-disabled] {
     color: var(--quiet-text);
     opacity: 0.7;
-    cursor: default;
   }
   .label {
     flex: 1;

@@ -9,14 +9,14 @@ type Kind = Exclude<MessageBoxOptions['type'], 'none' | undefined>;
 
 /** Colour, ground and sign of each kind; the signs are strokes. */
 const ICONS: Readonly<Record<Kind, readonly [colour: string, ground: string, sign: string]>> = {
-  info: ['#2b6bd8', CIRCLE, 'M16 9.6v.2M16 14.6v7.8'],
+  info: ['#5b6ae0', CIRCLE, 'M16 9.6v.2M16 14.6v7.8'],
   question: [
-    '#2b6bd8',
+    '#5b6ae0',
     CIRCLE,
     'M12.4 12.6a3.7 3.7 0 1 1 5.3 3.3c-1.1.6-1.7 1.3-1.7 2.6M16 22.6v.2',
   ],
-  warning: ['#d98200', TRIANGLE, 'M16 11.6v7M16 23.2v.2'],
-  error: ['#d0342c', CIRCLE, 'M11.6 11.6l8.8 8.8M20.4 11.6l-8.8 8.8'],
+  warning: ['#d08a1d', TRIANGLE, 'M16 11.6v7M16 23.2v.2'],
+  error: ['#d64a42', CIRCLE, 'M11.6 11.6l8.8 8.8M20.4 11.6l-8.8 8.8'],
 };
 
 export function messageBoxIcon(type: NonNullable<MessageBoxOptions['type']>): SVGElement | null {

@@ -142,7 +142,7 @@ const STYLE = `
     max-height: calc(100vh - 32px);
     padding: 0;
     border: 0;
-    border-radius: 12px;
+    border-radius: 10px;
     background: var(--surface);
     color: var(--text);
     box-shadow: var(--shadow);
@@ -155,7 +155,7 @@ const STYLE = `
     flex-direction: column;
   }
   dialog::backdrop {
-    background: #00000047;
+    background: #0d0d126b;
     animation: appear 120ms ease-out;
   }
   @keyframes appear {

@@ -2,31 +2,33 @@ import { isPageDark } from './page-appearance';
 
 /**
  * What all our boxes and menus share. They live in shadow trees: a theme made for the client's own
- * views cannot make them illegible.
+ * views cannot make them illegible. The colours are those of its light and its dark theme.
  */
 const SHARED_STYLE = `
   :host {
     --surface: #ffffff;
-    --text: #1f2329;
-    --quiet-text: #5d6570;
-    --line: #00000021;
-    --hover: #0000000d;
-    --pressed: #0000001a;
-    --accent: #2b6bd8;
+    --text: #26241f;
+    --quiet-text: #66635d;
+    --line: #26241f24;
+    --hover: #26241f0d;
+    --pressed: #26241f1a;
+    --accent: #4f5fd8;
+    --accent-hover: #3a4cd3;
     --accent-text: #ffffff;
-    --shadow: 0 0 0 1px #0000001f, 0 12px 40px #00000038;
+    --shadow: 0 0 0 1px #26241f17, 0 4px 10px #1a171212, 0 12px 32px #1a171224;
     color-scheme: light;
   }
   :host([data-dark]) {
-    --surface: #2a2c31;
-    --text: #e9eaec;
-    --quiet-text: #a8acb4;
-    --line: #ffffff24;
-    --hover: #ffffff14;
-    --pressed: #ffffff26;
-    --accent: #3f7de0;
-    --accent-text: #ffffff;
-    --shadow: 0 0 0 1px #ffffff24, 0 12px 40px #00000080;
+    --surface: #2a2c33;
+    --text: #e5e6ea;
+    --quiet-text: #a9aab0;
+    --line: #e5e6ea29;
+    --hover: #e5e6ea12;
+    --pressed: #e5e6ea21;
+    --accent: #8b98ff;
+    --accent-hover: #a5afff;
+    --accent-text: #14151c;
+    --shadow: 0 0 0 1px #e5e6ea21, 0 12px 32px #0000006b;
     color-scheme: dark;
   }
   * {
@@ -45,6 +47,7 @@ const SHARED_STYLE = `
     box-shadow: inset 0 0 0 1px var(--line);
     background: var(--hover);
     color: var(--text);
+    font-weight: 500;
   }
   .button:hover {
     background: var(--pressed);
@@ -55,7 +58,7 @@ const SHARED_STYLE = `
     box-shadow: none;
   }
   .button.default:hover {
-    filter: brightness(1.08);
+    background: var(--accent-hover);
   }
   .button:disabled {
     opacity: 0.45;
@@ -66,8 +69,8 @@ const SHARED_STYLE = `
   }
 `;
 
-/** The desktop's own interface font, at the size that desktops use for it. */
-export const POPUP_FONT = '13px/1.45 system-ui, sans-serif';
+/** The client's own font, where its page is loaded, and else the desktop's. */
+export const POPUP_FONT = `13.5px/1.45 'Inter Variable', system-ui, sans-serif`;
 
 /** A fresh element for a box or menu, and the tree to build it in. Nothing is in the page yet. */
 export function createPopupHost(name: string, style: string): PopupHost {

@@ -26,7 +26,7 @@ export const STYLE = `
     stroke-linecap: round;
   }
   .icon.folder {
-    fill: #5b95e6;
+    fill: #7f8ce8;
     stroke: none;
   }
   .icon.file {
