@@ -1,7 +1,8 @@
+import { copiesIn, type Copy } from '../connection/copies';
 import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
-import { readHeaders } from '../message';
+import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { forEachOwed, OwedWork } from '../owed-work';
 import { composerFor, type Composed } from './composed';
@@ -34,10 +35,11 @@ export class DraftUploads extends OwedWork {
   }
 
   private async bringInLine(): Promise<number | undefined> {
-    const { drafts, folders } = this.engine;
+    const { drafts, folders, sentMail } = this.engine;
     // Removals first: a deleted draft may have been saved anew under the same Message-ID.
     await forEachOwed(drafts.removed(), removed => this.remove(removed));
-    const waiting = drafts.all().filter(({ draft }) => !drafts.beingSent.has(draft.hMsgId));
+    // An upload would only be in the way of a draft that is about to be sent.
+    const waiting = drafts.all().filter(({ draft }) => !sentMail.underWay.has(draft.hMsgId));
     const now = Date.now();
     const due = waiting.filter(({ savedAt }) => now - savedAt >= AFTER_LAST_SAVE);
     const folder = folders.withRole('drafts');
@@ -92,9 +94,9 @@ export class DraftUploads extends OwedWork {
     store.change('now', change => {
       const message = change.message(id);
       if (!message) return;
-      change.database.run('UPDATE EngineMessage SET digest = ? WHERE id = ?', digest, id);
       const { starred } = message;
-      places.put(change, { folderId, uid, messageId: id, unread: false, starred });
+      const place = { folderId, uid, messageId: id, unread: false, starred };
+      linkCopy(change, places, place, digest);
     });
     await open.remove([...new Set([...older, ...former.map(place => place.uid)])]);
     store.change('now', change => {
@@ -137,20 +139,4 @@ export class DraftUploads extends OwedWork {
       .filter(({ digest }) => isUnknown || digests.includes(digest))
       .map(({ uid }) => uid);
   }
-}
-
-interface Copy {
-  readonly uid: number;
-  readonly digest: string;
-}
-
-/** Oldest first. */
-async function copiesIn(open: OpenFolder, headerMessageId: string): Promise<Copy[]> {
-  const copies: Copy[] = [];
-  for await (const { uid, headers } of open.summaries(
-    await open.uidsOfMessageId(headerMessageId),
-  )) {
-    copies.push({ uid, digest: readHeaders(headers, { time: 0, size: 0 }).digest });
-  }
-  return copies.sort((a, b) => a.uid - b.uid);
 }

@@ -57,8 +57,6 @@ const PASSED_OVER_FOR = 30_000;
 export class StoredDrafts {
   /** Called when there is something to bring to the server. The change it belongs to may be open. */
   onChange: () => void = () => undefined;
-  /** Message-IDs of drafts that a task is about to send: an upload would only be in its way. */
-  readonly beingSent = new Set<string>();
   private changedElsewhere: string[] = [];
   private readonly justRemoved = new Map<string, RemovedDraft & { readonly until: number }>();
 

@@ -8,7 +8,7 @@ import { errorKeyOf, KeyedError } from '../error-keys';
 import { deliveriesOf, type Delivery as Letter } from '../message';
 import { CalledOff } from '../tasks/task-work';
 import { Deliveries, type Delivery } from './deliveries';
-import { FolderMissing, isCopyInSent, needSentFolder } from './sent-folder';
+import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
 import { failureOf, Tries } from './tries';
 
@@ -153,7 +153,7 @@ export class Dispatch {
     const reached = this.notes.all().filter(({ outcome }) => outcome === 'reached').length;
     // Such a server has one for each letter that it has taken.
     const known = perRecipientBodies ? reached : Math.min(reached, 1);
-    const look = () => isCopyInSent(this.engine, { ...draft, date }, known);
+    const look = async () => (await countSentCopies(this.engine, draft.hMsgId, date)) > known;
     try {
       if (await this.unlessCalledOff(look())) return true;
       await this.unlessCalledOff(pause(UNTIL_COPY_IS_THERE));

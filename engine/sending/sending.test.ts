@@ -83,7 +83,7 @@ describe('sending', () => {
     const id = await saveAndSend(engine, clientDraft(annId));
     expect((await engine.endOf(id)).error).toBeUndefined();
     expect(await end).toMatchObject({ signal: 'SIGTERM', standardError: '' });
-    await ready(bed);
+    await bed.start();
     await expect.poll(() => inFolder(bed, 'Sent'), SOON).toEqual(['Lunch']);
     expect(recipients(bed)).toHaveLength(1);
   }, 30_000);
@@ -102,7 +102,7 @@ describe('sending', () => {
     await engine.kill('SIGKILL');
 
     imap.network.offline = smtp.network.offline = false;
-    const second = await ready(bed);
+    const second = await bed.start();
     expect(await second.endOf(waiting)).toMatchObject({ status: 'complete' });
     expect(recipients(bed)).toHaveLength(1);
     expect(stored(bed).filter(({ draft }) => draft)).toMatchObject([{ subject: 'Regrets' }]);
@@ -182,7 +182,7 @@ describe.each([
     await engine.ended;
     bed.server.smtp.beforeAnswer = undefined;
 
-    const second = await ready(bed);
+    const second = await bed.start();
     const task: TaskJSON = await second.endOf(id);
     expect(task.error?.key).toBe(key);
     expect(recipients(bed)).toHaveLength(1);

@@ -1,16 +1,20 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import type { Copy } from '../connection/copies';
 import type { ImapSession } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
 import { composerFor } from '../drafts/composed';
 import type { Engine } from '../engine';
+import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { forEachOwed, OwedWork } from '../owed-work';
-import { copiesIn, type SentHeaders } from './sent-folder';
+import { sentCopiesIn } from './sent-folder';
 import type { SentMessage } from './sent-mail';
 import { showSent } from './sent-row';
 
 /** A server that keeps a copy itself may need a moment for it, and a second one would stay. */
 const UNTIL_SERVERS_COPY = 2000;
+/** There may be none at all before the person has named one. */
+const UNTIL_FOLDER_IS_KNOWN = 10_000;
 /** Above this the connection for tasks would be busy for too long. */
 const LARGE = 1_000_000;
 
@@ -32,54 +36,67 @@ export class SentCopies extends OwedWork {
     this.start();
   }
 
-  private async copyAll(): Promise<undefined> {
+  private async copyAll(): Promise<number | undefined> {
     const { folders, sentMail } = this.engine;
     const waiting = sentMail.withoutCopy();
-    if (waiting.length === 0) return;
+    if (waiting.length === 0) return undefined;
     const folder = folders.withRole('sent');
-    if (!folder) throw new Error('There is no folder for sent mail');
+    if (!folder) return UNTIL_FOLDER_IS_KNOWN;
     await forEachOwed(waiting, sent => this.copy(sent, folder));
+    return undefined;
   }
 
   private async copy(sent: SentMessage, folder: FolderJSON): Promise<void> {
-    const { downloader, server, sentMail } = this.engine;
-    const { date, draft, isMarked, taskId } = sent;
-    if (!draft) return;
-    const headers: SentHeaders = { hMsgId: draft.hMsgId, date };
-    const find = () =>
-      server.use('task', session => session.inFolder(folder.path, open => copiesIn(open, headers)));
-    if (!isMarked && (await find()).length === 0) await pause(UNTIL_SERVERS_COPY);
+    const { server, sentMail } = this.engine;
+    const look = () =>
+      server.use('task', session => session.inFolder(folder.path, open => copiesOf(open, sent)));
+    let found = await look();
+    if (found.length === 0) {
+      await pause(UNTIL_SERVERS_COPY);
+      found = await look();
+    }
+    if (found.length > 0 && !sent.isMarked) this.putInPlace(sent, folder, found[0]);
+    else await this.addCopy(sent, folder);
+    sentMail.copied(sent.taskId);
+  }
 
+  private async addCopy(sent: SentMessage, folder: FolderJSON): Promise<void> {
+    const { downloader, server } = this.engine;
+    const { date, draft } = sent;
+    if (!draft) return;
     const compose = await composerFor(this.engine, draft);
-    const { bytes } = await compose({ body: draft.body, date, showsBcc: true });
+    const { bytes, digest } = await compose({ body: draft.body, date, showsBcc: true });
     const connection = bytes.length > LARGE ? downloader : server;
     const movedTo = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
-        const found = await copiesIn(open, headers);
-        const append = () => session.append(folder.path, bytes, ['\\Seen'], new Date(date * 1000));
-        const known = isMarked ? undefined : found[0];
-        const uid = known ?? (await append()).uid ?? (await copiesIn(open, headers)).at(-1);
+        const former = await copiesOf(open, sent);
+        const time = new Date(date * 1000);
+        const added = await session.append(folder.path, bytes, ['\\Seen'], time);
+        const uid = added.uid ?? (await copiesOf(open, sent)).at(-1)?.uid;
         if (uid === undefined) throw new Error('The server does not find the copy it was given');
-        this.putInPlace(sent, folder, uid);
-        return isMarked ? this.removeMarked(session, open, found) : undefined;
+        this.putInPlace(sent, folder, { uid, digest });
+        return this.removeFormer(session, open, former);
       }),
     );
-    if (movedTo) {
-      await server.use('task', session =>
-        session.inFolder(movedTo.path, async open => open.remove(await copiesIn(open, headers))),
-      );
-    }
-    sentMail.copied(taskId);
+    if (!movedTo) return;
+    await server.use('task', session =>
+      session.inFolder(movedTo.path, async open => open.remove(uidsOf(await copiesOf(open, sent)))),
+    );
   }
 
-  private putInPlace(sent: SentMessage, { id: folderId }: FolderJSON, uid: number): void {
+  private putInPlace(
+    sent: SentMessage,
+    { id: folderId }: FolderJSON,
+    { uid, digest }: Pick<Copy, 'uid' | 'digest'>,
+  ): void {
     const { places, store } = this.engine;
+    const { id: messageId } = sent;
     store.change('now', change => {
       showSent(change, this.engine, sent);
-      const message = change.message(sent.id);
+      const message = change.message(messageId);
       if (!message) return;
       const { starred } = message;
-      places.put(change, { folderId, uid, messageId: sent.id, unread: false, starred });
+      linkCopy(change, places, { folderId, uid, messageId, unread: false, starred }, digest);
     });
   }
 
@@ -87,12 +104,13 @@ export class SentCopies extends OwedWork {
    * The server's own copies of what recipients got: opened by the user, they would count as read.
    * Returns the folder from which they have to be removed as well.
    */
-  private async removeMarked(
+  private async removeFormer(
     session: ImapSession,
     open: OpenFolder,
-    uids: readonly number[],
+    copies: readonly Copy[],
   ): Promise<FolderJSON | undefined> {
     const trash = this.engine.folders.withRole('trash');
+    const uids = uidsOf(copies);
     if (uids.length === 0) return undefined;
     if (!trash || !session.offers('X-GM-EXT-1')) {
       await open.remove(uids);
@@ -102,4 +120,12 @@ export class SentCopies extends OwedWork {
     await open.move(uids, trash.path);
     return trash;
   }
+}
+
+function copiesOf(open: OpenFolder, { headerMessageId, date }: SentMessage): Promise<Copy[]> {
+  return sentCopiesIn(open, headerMessageId, date);
+}
+
+function uidsOf(copies: readonly Copy[]): number[] {
+  return copies.map(({ uid }) => uid);
 }

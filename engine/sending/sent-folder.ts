@@ -1,15 +1,8 @@
+import { copiesIn, type Copy } from '../connection/copies';
 import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import { refreshFolders } from '../folders/refresh-folders';
-import { readHeaders } from '../message';
-
-/** What tells a message from another one that was sent of the same draft. */
-export interface SentHeaders {
-  readonly hMsgId: string;
-  /** Unix seconds. */
-  readonly date: number;
-}
 
 /** Without it nothing may leave; the client asks the person to name one. */
 export class FolderMissing extends KeyedError {
@@ -32,26 +25,27 @@ export async function needSentFolder(engine: Engine, isMarked: boolean): Promise
   if (isGmail) throw new FolderMissing('no-trash-folder');
 }
 
-/** Whether the folder holds more copies than the known ones: some servers put them there. */
-export async function isCopyInSent(
+/** How many copies of a message the folder holds: some servers put them there themselves. */
+export async function countSentCopies(
   { folders, server }: Engine,
-  headers: SentHeaders,
-  known: number,
-): Promise<boolean> {
+  headerMessageId: string,
+  date: number,
+): Promise<number> {
   const folder = folders.withRole('sent');
-  if (!folder) return false;
-  const copies = await server.use('task', session =>
-    session.inFolder(folder.path, open => copiesIn(open, headers)),
+  if (!folder) return 0;
+  return server.use('task', session =>
+    session.inFolder(
+      folder.path,
+      async open => (await sentCopiesIn(open, headerMessageId, date)).length,
+    ),
   );
-  return copies.length > known;
 }
 
-/** UIDs of the message's copies, oldest first. */
-export async function copiesIn(open: OpenFolder, { hMsgId, date }: SentHeaders): Promise<number[]> {
-  const copies: number[] = [];
-  for await (const { uid, headers } of open.summaries(await open.uidsOfMessageId(hMsgId))) {
-    // Servers change other fields: a sender's name, for one.
-    if (readHeaders(headers, { time: Infinity, size: 0 }).date === date) copies.push(uid);
-  }
-  return copies.sort((a, b) => a - b);
+/** Oldest first. Not by digest: servers change other fields, a sender's name for one. */
+export async function sentCopiesIn(
+  open: OpenFolder,
+  headerMessageId: string,
+  date: number,
+): Promise<Copy[]> {
+  return (await copiesIn(open, headerMessageId)).filter(copy => copy.date === date);
 }

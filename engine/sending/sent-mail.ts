@@ -45,6 +45,9 @@ export class SentMail {
   /** Called when a copy is owed to the folder for sent mail. */
   onChange: () => void = () => undefined;
 
+  /** Message-IDs of drafts that tasks are about to send. */
+  readonly underWay = new Set<string>();
+
   constructor(private readonly state: StateFile) {
     const limit = Math.floor(Date.now() / 1000) - KEPT_FOR;
     state.run('DELETE FROM SentMail WHERE draft IS NULL AND date < ?', limit);
@@ -76,6 +79,15 @@ export class SentMail {
   ofTask(taskId: string): SentMessage | undefined {
     const row = this.state.get<Row>('SELECT * FROM SentMail WHERE taskId = ?', taskId);
     return row && sentOf(row);
+  }
+
+  /** What lies in the folder for sent mail may be a copy that the server has put there itself. */
+  awaitsCopy(headerMessageId: string): boolean {
+    if (this.underWay.has(headerMessageId)) return true;
+    return !!this.state.get(
+      'SELECT 1 FROM SentMail WHERE headerMessageId = ? AND draft IS NOT NULL',
+      headerMessageId,
+    );
   }
 
   withoutCopy(): SentMessage[] {

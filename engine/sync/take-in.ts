@@ -1,9 +1,9 @@
 import type { MessageSummary } from '../connection/open-folder';
 import { recogniseCopy } from '../drafts/recognise-copy';
 import type { Engine } from '../engine';
+import { linkCopy } from '../mail/link-copy';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
-import type { Place } from '../mail/places';
 import { threadOf } from '../mail/threading';
 import {
   isFromUser,
@@ -47,7 +47,10 @@ export function takeIn(
     starred: summary.flags.has('\\Flagged'),
   };
   const known = engine.places.at(folder.id, summary.uid);
-  if (known) return engine.places.put(change, { ...place, messageId: known.messageId });
+  // A task may have found its message before the rows of a deleted database were made anew.
+  if (known && change.message(known.messageId)) {
+    return engine.places.put(change, { ...place, messageId: known.messageId });
+  }
 
   let headers = readHeaders(summary.headers, {
     time: Math.floor(summary.arrivedAt.getTime() / 1000),
@@ -59,17 +62,25 @@ export function takeIn(
     if (copy.is === 'changed')
       replaceDraft(change, engine, folder, copy.messageId, headers, summary);
     if ('messageId' in copy) {
-      return link(change, engine, { ...place, messageId: copy.messageId }, headers);
+      return linkCopy(
+        change,
+        engine.places,
+        { ...place, messageId: copy.messageId },
+        headers.digest,
+      );
     }
     if (copy.is === 'apart') headers = { ...headers, hMsgId: copy.hMsgId };
   }
+  // A message of ours that is on its way, or has just left; its row will be told where its copy lies.
+  if (folder.role === 'sent' && engine.sentMail.awaitsCopy(headers.hMsgId)) return;
   const isReceived = isReceivedCopy(engine, folder, headers);
   const same = messagesNamed(change, headers.hMsgId).filter(
     ({ digest, isDraft }) =>
       digest === headers.digest || (digest === '' && !isDraft && !isReceived),
   );
   const waiting = same.find(({ places }) => places === 0);
-  if (waiting) return link(change, engine, { ...place, messageId: waiting.id }, headers);
+  if (waiting)
+    return linkCopy(change, engine.places, { ...place, messageId: waiting.id }, headers.digest);
 
   const id = freeId(change, engine, isReceived, headers, same.length);
   const message = messageFrom(change, engine, folder, id, headers, summary);
@@ -89,17 +100,6 @@ export function takeIn(
   const isAnnounced = isNew && markOnce(change, id, mark.announced);
   change.saveMessage(message, isAnnounced ? { headersSyncComplete: true } : {});
   engine.places.put(change, { ...place, messageId: id });
-}
-
-/** The row's message lies there. */
-function link(
-  change: MailChange,
-  { places }: Engine,
-  place: Place,
-  { digest }: MessageHeaders,
-): void {
-  change.database.run('UPDATE EngineMessage SET digest = ? WHERE id = ?', digest, place.messageId);
-  places.put(change, place);
 }
 
 /** Another program has saved the draft. Its text is asked for, as if somebody had opened it. */

@@ -26,8 +26,8 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
 
   prepare: () => null,
 
-  changeLocally(_change, { draft }, _notes, { drafts }) {
-    drafts.beingSent.add(draft.hMsgId);
+  changeLocally(_change, { draft }, _notes, { sentMail }) {
+    sentMail.underWay.add(draft.hMsgId);
   },
 
   async changeServer(task, _notes, engine, _isRepeat, callOff) {
@@ -42,7 +42,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
   settle(change, task, _notes, engine) {
     const { drafts, sentMail } = engine;
     const { hMsgId } = task.draft;
-    drafts.beingSent.delete(hMsgId);
+    sentMail.underWay.delete(hMsgId);
     const sent = sentMail.ofTask(task.id);
     if (sent) showSent(change, engine, sent);
     const left = sent && !sent.isWhole && drafts.get(hMsgId);

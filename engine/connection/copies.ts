@@ -1,0 +1,22 @@
+import { readHeaders } from '../message';
+import type { OpenFolder } from './open-folder';
+
+/** A message on the server, among others with the same Message-ID. */
+export interface Copy {
+  readonly uid: number;
+  readonly digest: string;
+  /** What its Date says, in Unix seconds. */
+  readonly date: number;
+}
+
+/** What a folder holds under a Message-ID, oldest first. */
+export async function copiesIn(open: OpenFolder, headerMessageId: string): Promise<Copy[]> {
+  const copies: Copy[] = [];
+  for await (const { uid, headers } of open.summaries(
+    await open.uidsOfMessageId(headerMessageId),
+  )) {
+    const { digest, date } = readHeaders(headers, { time: Infinity, size: 0 });
+    copies.push({ uid, digest, date });
+  }
+  return copies.sort((a, b) => a.uid - b.uid);
+}

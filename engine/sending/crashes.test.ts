@@ -1,0 +1,97 @@
+import { readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { describe, expect, it } from 'vitest';
+import { clientDraft, person } from '../../testing/client-draft';
+import type { TestEngine } from '../../testing/engine';
+import { EngineBed } from '../../testing/engine-bed';
+import type { MessageJSON, TaskJSON } from '../model-json';
+
+/** Few, for every day. A hundred also hit the rarer moments. */
+const ROUNDS = Number(process.env['CRASH_ROUNDS'] ?? 4);
+const annId = 'annexampleorg';
+
+interface Written {
+  readonly subject: string;
+  readonly hMsgId: unknown;
+  readonly isSent: boolean;
+}
+
+const pause = (limit: number) => new Promise(resolve => setTimeout(resolve, Math.random() * limit));
+
+/** Saves a draft twice, and sends most of them. */
+function write(engine: TestEngine, subject: string): Written {
+  const isSent = Math.random() < 0.7;
+  const draft = clientDraft(annId, { subject, to: [person('Ben')], bcc: [person('Cem')] });
+  engine.queue('SyncbackDraftTask', { draft: { ...draft, subject: 'unfinished' } });
+  engine.queue('SyncbackDraftTask', { draft });
+  const bodies = { self: 'own', 'ben@example.org': 'Ben', 'cem@example.org': 'Cem' };
+  const perRecipientBodies = Math.random() < 0.5 ? { perRecipientBodies: bodies } : {};
+  if (isSent) engine.queue('SendDraftTask', { draft, ...perRecipientBodies });
+  return { subject, hMsgId: draft['hMsgId'], isSent };
+}
+
+/** What was written to a dying engine may be gone, but what it has answered must hold. */
+function isAnswered(engine: TestEngine, { hMsgId, isSent, subject }: Written): boolean {
+  const name = isSent ? 'SendDraftTask' : 'SyncbackDraftTask';
+  return engine.lines
+    .filter(({ modelClass }) => modelClass === 'Task')
+    .flatMap(({ modelJSONs }) => modelJSONs as TaskJSON[])
+    .some(({ __cls, draft }) => {
+      const told = draft as MessageJSON;
+      return __cls === name && told.hMsgId === hMsgId && told.subject === subject;
+    });
+}
+
+describe.each([
+  ['keeps copies of what it sends', { sentCopiesIn: 'Sent' }, ['drafts', 'sent']],
+  // Then nobody can know whether the recipient at the moment of the crash was reached.
+  ['keeps none', {}, ['drafts', 'sent', 'drafts,sent']],
+])('when the server %s', (_name, options, ends) => {
+  const bed = new EngineBed(options);
+  const patience = { timeout: 20_000 + ROUNDS * 3000, interval: 500 };
+
+  it(
+    'loses nothing and sends nothing twice, whenever the engine is killed',
+    async () => {
+      const answered: Written[] = [];
+      bed.server.smtp.beforeAnswer = async () => void (await pause(200));
+      for (let round = 0; round < ROUNDS; round++) {
+        const engine = await bed.start();
+        const written = [0, 1, 2].map(number => write(engine, `Message ${round}.${number}`));
+        await pause(3000);
+        await engine.kill('SIGKILL');
+        answered.push(...written.filter(one => isAnswered(engine, one)));
+        if (Math.random() > 0.2) continue;
+        for (const name of await readdir(bed.configDir)) {
+          if (name.startsWith('larchfield')) await rm(join(bed.configDir, name));
+        }
+      }
+
+      await bed.start();
+      const isOpen = () => bed.stored<TaskJSON>('Task').some(({ status }) => status === 'remote');
+      await expect.poll(isOpen, patience).toBe(false);
+      const reached = bed.server.received.flatMap(({ to, message }) =>
+        to.map(address => `${address} ${/^Subject: (.*)\r$/m.exec(message.toString())?.[1]}`),
+      );
+      expect(reached).toHaveLength(new Set(reached).size);
+
+      const misplaced = async () => {
+        const [drafts, sent] = [await bed.onServer('Drafts'), await bed.onServer('Sent')];
+        const messages = bed.stored<MessageJSON>('Message');
+        return answered.flatMap(({ subject }) => {
+          const isIt = (message: { subject: string }) => message.subject === subject;
+          const here = messages.filter(isIt).map(({ draft }) => (draft ? 'drafts' : 'sent'));
+          const there = [
+            ...drafts.filter(isIt).map(() => 'drafts'),
+            ...sent.filter(isIt).map(() => 'sent'),
+          ];
+          const [end, endThere] = [here.sort().join(), there.join()];
+          if (ends.includes(end) && end === endThere) return [];
+          return [`${subject}: here ${end}, on the server ${endThere}`];
+        });
+      };
+      await expect.poll(misplaced, patience).toEqual([]);
+    },
+    60_000 + ROUNDS * 15_000,
+  );
+});
