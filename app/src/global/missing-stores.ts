@@ -13,7 +13,6 @@ export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore', {
   current: () => null,
 });
 export const MailRulesStore = missingStore('MailRulesStore');
-export const MessageBodyProcessor = missingStore('MessageBodyProcessor', { resetCache() {} });
 export const ModalStore = missingStore('ModalStore');
 export const OutboxStore = missingStore('OutboxStore');
 export const PopoverStore = missingStore('PopoverStore');

@@ -85,6 +85,7 @@ export { ContactStore } from '../flux/stores/contact-store';
 export { IdentityStore } from '../flux/stores/identity-store';
 export { AccountGroupStore } from '../flux/stores/account-group-store';
 export { MessageStore } from '../flux/stores/message-store';
+export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
 export { CategoryStore } from '../flux/stores/category-store';
 export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
@@ -102,7 +103,6 @@ export {
   DraftStore,
   FocusedPerspectiveStore,
   MailRulesStore,
-  MessageBodyProcessor,
   ModalStore,
   OutboxStore,
   PopoverStore,

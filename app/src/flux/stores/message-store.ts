@@ -1,4 +1,4 @@
-import { FocusedPerspectiveStore, MessageBodyProcessor } from '../../global/missing-stores';
+import { FocusedPerspectiveStore } from '../../global/missing-stores';
 import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
@@ -10,6 +10,7 @@ import * as TaskFactory from '../tasks/task-factory';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
+import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
 
 /** Why a message is open: by our rules, or because the person wants it. */

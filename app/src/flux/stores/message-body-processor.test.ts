@@ -1,0 +1,112 @@
+import { JSDOM } from 'jsdom';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import type { Message as MessageModel } from '../models/message';
+import type { ProcessedBody } from './message-body-processor';
+
+let page: PageInProcess;
+let mail: MailChanges;
+let Message: typeof MessageModel;
+let MessageBodyProcessor: (typeof import('./message-body-processor'))['MessageBodyProcessor'];
+let MessageView: (typeof import('../../registries/extension-registry'))['MessageView'];
+
+beforeAll(async () => {
+  page = await PageInProcess.open();
+  vi.stubGlobal('window', Object.assign(new JSDOM().window, { quenbyHost: window.quenbyHost }));
+  ({ Message } = await import('../models/message'));
+  ({ MessageBodyProcessor } = await import('./message-body-processor'));
+  ({ MessageView } = await import('../../registries/extension-registry'));
+  mail = await mailChangesIn(page);
+});
+beforeEach(() => {
+  MessageView.clear();
+  MessageBodyProcessor.resetCache();
+});
+afterAll(async () => {
+  mail.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+const BLOCKED = '<!--quenby:remote-content-blocked-->';
+const message = (id: string, body?: string, more = {}) => new Message({ id, body, ...more });
+
+it('cleans HTML, blocks what is remote in it, and leaves plain text alone', async () => {
+  const html = '<p>a<script>b()</script></p>';
+  expect(await MessageBodyProcessor.retrieve(message('html', html))).toEqual({
+    body: `${BLOCKED}<p>a</p>`,
+    clipped: false,
+  });
+  const plain = message('plain', html, { plaintext: true });
+  expect(await MessageBodyProcessor.retrieve(plain)).toEqual({ body: html, clipped: false });
+  expect(await MessageBodyProcessor.retrieve(message('missing'))).toEqual({
+    body: '',
+    clipped: false,
+  });
+});
+
+it('shows the beginning of a very long message, and all of it when asked', async () => {
+  const long = message('long', 'a'.repeat(300_001), { plaintext: true });
+  const clipped = { body: 'a'.repeat(300_000), clipped: true };
+  expect(await MessageBodyProcessor.retrieve(long)).toEqual(clipped);
+  expect(await MessageBodyProcessor.processUnclipped(long)).toEqual({
+    body: long.body,
+    clipped: false,
+  });
+  expect(MessageBodyProcessor.retrieveCached(long)).toEqual(clipped);
+});
+
+it('lets one extension after the other change the body, except those that fail', async () => {
+  const append = (text: string) => ({
+    name: text,
+    formatMessageBody({ message }: { message: MessageModel }) {
+      message.body += text;
+      if (text === 'b') throw new Error('of an extension');
+    },
+  });
+  for (const text of 'abc') MessageView.register(append(text));
+  const shown = message('m', '-');
+  expect((await MessageBodyProcessor.retrieve(shown)).body).toBe(`${BLOCKED}-ac`);
+  expect(shown.body).toBe('-');
+  expect(page.reported).toEqual([new Error('of an extension')]);
+});
+
+it('remembers the last 51 messages', async () => {
+  const all = Array.from({ length: 52 }, (_, index) => message(`m${index}`, 'a'));
+  for (const each of all) {
+    await MessageBodyProcessor.retrieve(each);
+    await MessageBodyProcessor.retrieve(all[0]!);
+  }
+  const forgotten = all.filter(each => !MessageBodyProcessor.retrieveCached(each));
+  expect(forgotten.map(({ id }) => id)).toEqual(['m1']);
+});
+
+it('tells subscribers when there is something else to show', async () => {
+  const told: string[] = [];
+  const tell = (name: string) => (result: ProcessedBody) =>
+    told.push(`${name} ${result.body.slice(BLOCKED.length)}`);
+  const subscribed = message('m', 'one');
+  const ends = [
+    MessageBodyProcessor.subscribe(subscribed, true, tell('a')),
+    MessageBodyProcessor.subscribe(subscribed, false, tell('b')),
+    MessageBodyProcessor.subscribe(subscribed, true, tell('gone')),
+  ];
+  ends.pop()!();
+  expect(told).toEqual([]); // never before the caller is ready for it
+  await eventually(() => expect(told).toEqual(['a one']));
+
+  await MessageBodyProcessor.updateCacheForMessage(message('m', 'one'));
+  await MessageBodyProcessor.updateCacheForMessage(message('m', 'two'));
+  await MessageBodyProcessor.updateCacheForMessage(message('unknown'));
+  expect(told.splice(0)).toEqual(['a one', 'a two', 'b two']);
+
+  const update = vi.spyOn(MessageBodyProcessor, 'updateCacheForMessage');
+  for (const body of ['three', 'four', 'five']) mail.persist(message('m', body));
+  await eventually(() => expect(told.splice(0)).toEqual(['a five', 'b five']));
+  expect(update).toHaveBeenCalledOnce();
+
+  MessageBodyProcessor.resetCache();
+  await eventually(() => expect(told.splice(0)).toEqual(['a five', 'b five']));
+  for (const end of ends) end();
+});

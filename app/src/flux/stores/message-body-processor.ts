@@ -1,0 +1,146 @@
+import type {} from '../../global/app-env';
+import * as ExtensionRegistry from '../../registries/extension-registry';
+import { REMOTE_CONTENT_BLOCKED_MARKER } from '../../services/remote-content-policy';
+import { SanitizeTransformer } from '../../services/sanitize-transformer';
+import type { Message } from '../models/message';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { DatabaseStore } from './database-store';
+
+/** What is displayed of a message. */
+export interface ProcessedBody {
+  /** HTML, or plain text when that is what was sent. */
+  readonly body: string;
+  /** Whether this is only the beginning of a very long message. */
+  readonly clipped: boolean;
+}
+
+type Callback = (result: ProcessedBody) => void;
+
+interface Subscription {
+  message: Message;
+  readonly callback: Callback;
+}
+
+const MAX_DISPLAY_LENGTH = 300_000;
+const MOST_CACHED = 51;
+const SETTLED_AFTER_MS = 250;
+
+/** Turns what strangers have sent into what may be displayed, and keeps it for the next time. */
+class MessageBodyProcessorClass {
+  /** By message id; the result that was added first is also the first to go. */
+  private readonly cache = new Map<string, ProcessedBody>();
+  private subscriptions: readonly Subscription[] = [];
+  private readonly pendingUpdates = new Map<string, ReturnType<typeof setTimeout>>();
+
+  constructor() {
+    DatabaseStore.listen(change => this.dataChanged(change));
+  }
+
+  /**
+   * @param sendInitial whether to give a first result, in a moment
+   * @returns what ends the subscription
+   */
+  subscribe(message: Message, sendInitial: boolean, callback: Callback): () => void {
+    const subscription: Subscription = { message, callback };
+    this.subscriptions = [...this.subscriptions, subscription];
+    if (sendInitial) setTimeout(() => void this.deliverAnew(subscription));
+    return () => {
+      this.subscriptions = this.subscriptions.filter(each => each !== subscription);
+    };
+  }
+
+  async retrieve(message: Message): Promise<ProcessedBody> {
+    const cached = this.cache.get(message.id);
+    if (cached) return cached;
+    const result = await this.process(message, MAX_DISPLAY_LENGTH);
+    this.addToCache(message.id, result);
+    return result;
+  }
+
+  retrieveCached(message: Message): ProcessedBody | null {
+    return this.cache.get(message.id) ?? null;
+  }
+
+  /** All of a message, however long it is. */
+  processUnclipped(message: Message): Promise<ProcessedBody> {
+    return this.process(message, Infinity);
+  }
+
+  /** Tells the message's subscribers if there is something else to display now. */
+  async updateCacheForMessage(changed: Message): Promise<void> {
+    const subscriptions = this.subscriptions.filter(({ message }) => message.id === changed.id);
+    const message = changed.clone();
+    // Changes often come without the body, which lies in a table of its own.
+    message.body ||= subscriptions[0]?.message.body;
+    if (!message.body) return;
+
+    const before = this.cache.get(message.id);
+    this.cache.delete(message.id);
+    const result = await this.retrieve(message);
+    if (result.body === before?.body) return;
+    for (const subscription of subscriptions) {
+      if (!this.subscriptions.includes(subscription)) continue;
+      subscription.message = message;
+      subscription.callback(result);
+    }
+  }
+
+  /** For when extensions would make something else of the same messages. */
+  resetCache(): void {
+    this.cache.clear();
+    for (const subscription of this.subscriptions) void this.deliverAnew(subscription);
+  }
+
+  private async deliverAnew(subscription: Subscription): Promise<void> {
+    if (!this.subscriptions.includes(subscription)) return;
+    const result = await this.retrieve(subscription.message);
+    if (this.subscriptions.includes(subscription)) subscription.callback(result);
+  }
+
+  private dataChanged({ objectClass, objects }: DatabaseChangeRecord): void {
+    if (objectClass !== 'Message') return;
+    for (const message of objects as readonly Message[]) {
+      if (!this.cache.has(message.id)) continue;
+      clearTimeout(this.pendingUpdates.get(message.id));
+      const update = () => {
+        this.pendingUpdates.delete(message.id);
+        void this.updateCacheForMessage(message);
+      };
+      this.pendingUpdates.set(message.id, setTimeout(update, SETTLED_AFTER_MS));
+    }
+  }
+
+  private addToCache(id: string, result: ProcessedBody): void {
+    this.cache.delete(id);
+    if (this.cache.size >= MOST_CACHED) this.cache.delete(this.cache.keys().next().value!);
+    this.cache.set(id, result);
+  }
+
+  private async process(message: Message, maxLength: number): Promise<ProcessedBody> {
+    if (typeof message.body !== 'string') return { body: '', clipped: false };
+    const clipped = message.body.length > maxLength;
+    const text = clipped ? message.body.slice(0, maxLength) : message.body;
+    if (message.plaintext) return { body: text, clipped };
+    const body = withExtensions(message, await SanitizeTransformer.run(text));
+    // Nobody can allow remote content yet, so all of it is blocked.
+    return { body: REMOTE_CONTENT_BLOCKED_MARKER + body, clipped };
+  }
+}
+
+function withExtensions(message: Message, cleanBody: string): string {
+  let body = cleanBody;
+  for (const extension of ExtensionRegistry.MessageView.extensions()) {
+    if (!extension.formatMessageBody) continue;
+    const shown = message.clone();
+    shown.body = body;
+    try {
+      extension.formatMessageBody({ message: shown });
+      body = shown.body;
+    } catch (error) {
+      AppEnv.reportError(error);
+    }
+  }
+  return body;
+}
+
+export const MessageBodyProcessor = new MessageBodyProcessorClass();
