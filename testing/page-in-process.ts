@@ -165,7 +165,12 @@ export class PageInProcess {
     const call = (channel: string, args: unknown[]) =>
       this.handlers.get(channel)!(1, ...(copyOf(args) as unknown[]));
     return {
-      boot: { platform: 'linux', environment: {}, loadSettings: { windowType } },
+      boot: {
+        platform: 'linux',
+        paths: { home: this.folder, temp: this.folder },
+        environment: {},
+        loadSettings: { windowType },
+      },
       state: {
         get openWindowCount() {
           return page.openWindowCount;
@@ -192,6 +197,7 @@ export class PageInProcess {
     const reportError = (error: unknown) => void this.reported.push(error);
     return {
       config: this.config,
+      savedState: {},
       errorLogger: { reportError },
       reportError,
       getWindowType: () => windowType,

@@ -4,24 +4,19 @@ import { QuenbyStore } from './quenby-store';
  * Stores that others name already and that nobody has built yet. They can be listened to, and stay
  * silent; everything else fails by its name. Whoever builds one takes it off this list.
  */
-export const AttachmentStore = missingStore('AttachmentStore');
 export const BadgeStore = missingStore('BadgeStore');
 export const DraftEditingSession = missingStore('DraftEditingSession');
 export const DraftFactory = missingStore('DraftFactory');
 export const DraftStore = missingStore('DraftStore');
-export const FocusedPerspectiveStore = missingStore('FocusedPerspectiveStore', {
-  current: () => null,
-});
 export const MailRulesStore = missingStore('MailRulesStore');
 export const ModalStore = missingStore('ModalStore');
-export const OutboxStore = missingStore('OutboxStore');
+export const OutboxStore = missingStore('OutboxStore', { itemsForAccount: () => [] });
 export const PopoverStore = missingStore('PopoverStore');
 export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
 export const SearchableComponentStore = missingStore('SearchableComponentStore');
 export const SendActionsStore = missingStore('SendActionsStore');
 export const SignatureStore = missingStore('SignatureStore');
-export const ThreadCountsStore = missingStore('ThreadCountsStore');
 
 /** @param members what can be said already without the store */
 function missingStore(name: string, members: object = {}): any {

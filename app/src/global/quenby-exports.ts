@@ -24,6 +24,7 @@ export { QueryResultSet } from '../flux/models/query-result-set';
 export { QuerySubscription } from '../flux/models/query-subscription';
 export { MutableQueryResultSet } from '../flux/models/mutable-query-result-set';
 export { QuerySubscriptionPool } from '../flux/stores/query-subscription-pool';
+export { ObservableListDataSource } from '../flux/stores/observable-list-data-source';
 export { MutableQuerySubscription } from '../flux/models/mutable-query-subscription';
 export { DatabaseObjectRegistry } from '../registries/database-object-registry';
 export { Model } from '../flux/models/model';
@@ -81,27 +82,28 @@ export { ChangeContactGroupMembershipTask } from '../flux/tasks/change-contactgr
 // Stores [loaded at start]
 export { TaskQueue } from '../flux/stores/task-queue';
 export { AccountStore } from '../flux/stores/account-store';
-export { ContactStore } from '../flux/stores/contact-store';
-export { IdentityStore } from '../flux/stores/identity-store';
 export { AccountGroupStore } from '../flux/stores/account-group-store';
 export { MessageStore } from '../flux/stores/message-store';
-export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
+export { ContactStore } from '../flux/stores/contact-store';
+export { IdentityStore } from '../flux/stores/identity-store';
 export { CategoryStore } from '../flux/stores/category-store';
 export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
-export { FocusedContentStore } from '../flux/stores/focused-content-store';
+export { AttachmentStore } from '../flux/stores/attachment-store';
 export { OnlineStatusStore } from '../flux/stores/online-status-store';
+export { FocusedContentStore } from '../flux/stores/focused-content-store';
 export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';
 export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
+export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
+export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
+export { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';
 
 // Stores that are not there yet
 export {
-  AttachmentStore,
   BadgeStore,
   DraftEditingSession,
   DraftFactory,
   DraftStore,
-  FocusedPerspectiveStore,
   MailRulesStore,
   ModalStore,
   OutboxStore,
@@ -111,7 +113,6 @@ export {
   SearchableComponentStore,
   SendActionsStore,
   SignatureStore,
-  ThreadCountsStore,
 } from './missing-stores';
 
 // Registries, and what packages extend
@@ -139,6 +140,7 @@ export { MessageUtils } from '../flux/models/message-utils';
 
 // Services
 export { KeyManager } from '../key-manager';
+export { MailboxPerspective } from '../mailbox-perspective';
 export { NativeNotifications } from '../native-notifications';
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';

@@ -1,0 +1,200 @@
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  readdirSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import type { MessageBoxOptions } from '../../platform/dialog-options';
+import type { File as FileModel } from '../models/file';
+
+let page: PageInProcess;
+let Actions: typeof import('../actions').Actions;
+let AttachmentStore: typeof import('./attachment-store').AttachmentStore;
+let File: typeof FileModel;
+/** What the person was asked, what they saw opened, and what they answer. */
+let boxes: MessageBoxOptions[];
+let opened: string[];
+let shown: string[];
+let response: number;
+let chosen: string | undefined;
+let draft: { files: readonly FileModel[] };
+
+beforeEach(async () => {
+  vi.resetModules();
+  page = await PageInProcess.open();
+  [boxes, opened, shown, response, draft] = [[], [], [], 0, { files: [] }];
+  const { dialogBridge } = await import('../../platform/dialog-bridge');
+  const { shellBridge } = await import('../../platform/shell-bridge');
+  const { DraftStore } = await import('../../global/missing-stores');
+  dialogBridge.showMessageBox = async box => {
+    boxes.push(box);
+    return { response, checkboxChecked: false };
+  };
+  shellBridge.openPath = async path => {
+    opened.push(path);
+    return '';
+  };
+  shellBridge.showItemInFolder = path => void shown.push(path);
+  DraftStore.sessionForClientId = async () => ({
+    draft: () => draft,
+    changes: { add: (fields: typeof draft) => (draft = fields) },
+  });
+  Object.assign(AppEnv, {
+    savedState: {},
+    showSaveDialog: async (_options: unknown, answer: (path?: string) => void) => answer(chosen),
+    showOpenDialog: async (_options: unknown, answer: (paths: (string | undefined)[]) => void) =>
+      answer([chosen]),
+  });
+  ({ Actions } = await import('../actions'));
+  ({ File } = await import('../models/file'));
+  ({ AttachmentStore } = await import('./attachment-store'));
+});
+afterEach(() => page.close());
+afterAll(removePagePrograms);
+
+/** A file of a message, which the sync engine has fetched under the given name. */
+function received(filename: string, storedAs?: string): FileModel {
+  const id = `abcd${filename.length}${storedAs?.length ?? ''}`;
+  const file = new File({ id, filename, messageId: 'm' });
+  const folder = dirname(AttachmentStore.pathForFile(file)!);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, storedAs ?? file.safeDisplayName()), filename);
+  return file;
+}
+
+it('knows where the sync engine puts a file, and no place outside', () => {
+  const path = (id: string) => AttachmentStore.pathForFile(new File({ id, filename: 'a:b.txt' }));
+  expect(path('ABCDEF12')).toBe(`${page.folder}/files/ab/cd/abcdef12/a-b.txt`);
+  expect([path('../../config'), path('..ab'), path('ab')]).toEqual([null, null, null]);
+});
+
+describe('opening', () => {
+  it('finds the file also under another name', async () => {
+    Actions.fetchAndOpenFile(received('notes.txt', 'other.txt'));
+    await eventually(() => expect(opened).toEqual([expect.stringMatching(/other\.txt$/)]));
+    expect(boxes).toEqual([]);
+  });
+
+  it.each<[string, string, string?]>([
+    ['the name', 'invoice.pdf.exe'],
+    ['the safe name', 'invoice.exe\u200e'],
+    ['the file', 'invoice.pdf', 'invoice.exe'],
+  ])('asks first when %s could run something', async (_what, filename, storedAs) => {
+    const file = received(filename, storedAs);
+    Actions.fetchAndOpenFile(file);
+    await eventually(() => expect(boxes).toMatchObject([{ message: 'Open this attachment?' }]));
+    expect(boxes[0]!.detail).toMatch(/^"invoice\S*\.exe" is a program/);
+    response = 1;
+    Actions.fetchAndOpenFile(file);
+    await eventually(() => expect(opened).toHaveLength(1));
+  });
+
+  it('says when the file is not there', async () => {
+    Actions.fetchAndOpenFile(new File({ id: 'abcdef', filename: 'gone.txt' }));
+    await eventually(() => expect(boxes).toHaveLength(1));
+    expect(boxes[0]).toMatchObject({
+      message: 'Download Failed',
+      detail: expect.stringMatching(/^Unable to download gone.txt. Check your network.*ENOENT/),
+    });
+  });
+});
+
+describe('saving', () => {
+  beforeEach(() => {
+    page.config.set('core.attachments.openFolderAfterDownload', true);
+    mkdirSync(join(page.folder, 'chosen'));
+  });
+  const inFolder = (name: string) => join(page.folder, 'chosen', name);
+
+  it('keeps the kind of file, and shows each folder once', async () => {
+    for (const [name, saved] of [
+      ['one', 'one.jpg'],
+      ['two.txt', 'two.txt'],
+    ] as const) {
+      chosen = inFolder(name);
+      Actions.fetchAndSaveFile(received('photo.jpg'));
+      await eventually(() => expect(existsSync(inFolder(saved))).toBe(true));
+    }
+    await eventually(() => expect(shown).toEqual([inFolder('one.jpg')]));
+    expect(AppEnv.savedState.lastDownloadDirectory).toBe(join(page.folder, 'chosen'));
+  });
+
+  it('never replaces one file by another of the same name', async () => {
+    writeFileSync(inFolder('a.txt'), 'old');
+    writeFileSync(inFolder('p (7).jpg'), 'old');
+    chosen = join(page.folder, 'chosen');
+    const files = ['a.txt', 'b.longer', 'p (7).jpg'].map(name => received(name));
+    Actions.fetchAndSaveAllFiles([files[0]!, ...files]);
+    const names = ['a (1).txt', 'a (2).txt', 'a.txt', 'b.longer', 'p (7).jpg', 'p (8).jpg'];
+    await eventually(() => expect(shown).toHaveLength(1));
+    expect(readdirSync(chosen).sort()).toEqual(names);
+    expect(readFileSync(inFolder('a.txt'), 'utf8')).toBe('old');
+  });
+});
+
+describe('a draft', () => {
+  const fileOfPerson = (name: string, size: number) => {
+    const path = join(page.folder, name);
+    writeFileSync(path, 'content');
+    truncateSync(path, size);
+    return path;
+  };
+  const attach = (filePath: string, more = {}) =>
+    Actions.addAttachment({ headerMessageId: 'h', filePath, ...more });
+
+  it('gets copies of its files, and loses them again', async () => {
+    const created = vi.fn();
+    attach(fileOfPerson('plan.txt', 7), { inline: true, onCreated: created });
+    attach(fileOfPerson('list.txt', 7));
+    await eventually(() => expect(draft.files).toHaveLength(2));
+    const file = draft.files.find(({ filename }) => filename === 'plan.txt')!;
+    expect(created).toHaveBeenCalledWith(file);
+    expect(file).toMatchObject({ size: 7, contentId: expect.stringMatching(/^mcid-/) });
+    const path = AttachmentStore.pathForFile(file)!;
+    expect(path).toContain('/files/lo/ca/local-');
+    expect(readFileSync(path, 'utf8')).toBe('content');
+
+    writeFileSync(`${path}.png`, 'preview');
+    Actions.removeAttachment('h', file);
+    await eventually(() => expect(existsSync(dirname(path))).toBe(false));
+    expect(draft.files).toMatchObject([{ filename: 'list.txt' }]);
+  });
+
+  it('leaves the files of a forwarded message to that message', async () => {
+    const file = received('report.pdf');
+    draft = { files: [file] };
+    Actions.removeAttachment('h', file);
+    await eventually(() => expect(draft.files).toEqual([]));
+    await new Promise(resolve => setTimeout(resolve, 50));
+    expect(existsSync(AttachmentStore.pathForFile(file)!)).toBe(true);
+  });
+
+  it.each([
+    ['a folder', () => page.folder, 'is a directory. Try compressing it and attaching it again.'],
+    [
+      'nothing',
+      () => join(page.folder, 'x'),
+      'x could not be found, or has invalid file permission',
+    ],
+    [
+      'a huge file',
+      () => fileOfPerson('huge', 25_000_001),
+      'huge cannot be attached because it is',
+    ],
+    ['too much', () => fileOfPerson('large', 20_000_000), "Sorry, you can't attach more than 25MB"],
+  ])('refuses %s', async (_what, path, message) => {
+    draft = { files: [new File({ id: 'f', size: 5_000_000 })] };
+    attach(path());
+    await eventually(() => expect(page.dialogs).toEqual([expect.stringContaining(message)]));
+    expect(draft.files).toHaveLength(1);
+  });
+
+  it('has to be named', () => {
+    expect(() => Actions.selectAttachment({ headerMessageId: '' })).toThrow('You need to pass');
+  });
+});

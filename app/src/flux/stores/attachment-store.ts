@@ -1,0 +1,82 @@
+import { QuenbyStore } from '../../global/quenby-store';
+import { isBrowser } from '../../platform/current-platform';
+import { Actions } from '../actions';
+import type { File } from '../models/file';
+import { makeCacheFolder } from './attachments/attachment-cache';
+import type { AttachmentFiles } from './attachments/attachment-files';
+import { attachFromDisk, desktopFiles } from './attachments/desktop-files';
+import { changeFiles } from './attachments/draft-files';
+import { attachFromBrowser, hostedFiles } from './attachments/hosted-files';
+
+interface PickedFile {
+  readonly headerMessageId: string;
+  readonly blob: Blob;
+  readonly inline?: boolean;
+  readonly onCreated?: (file: File) => void;
+}
+
+/**
+ * Opens, shows and saves attachments, and adds them to drafts. It fetches none: the sync engines do
+ * that by themselves, into the cache where it looks for them.
+ */
+class AttachmentStoreClass extends QuenbyStore {
+  private readonly files: AttachmentFiles = isBrowser() ? hostedFiles : desktopFiles;
+
+  constructor() {
+    super();
+    this.listenTo(Actions.fetchAndOpenFile, file => void this.files.open(file));
+    this.listenTo(Actions.fetchAndPreviewFile, file => {
+      if (this.canPreviewFile(file)) void this.files.preview(file);
+    });
+    this.listenTo(Actions.fetchAndSaveFile, file => void this.files.save(file));
+    this.listenTo(Actions.fetchAndSaveAllFiles, files => void this.files.saveAll(files));
+    this.listenTo(Actions.selectAttachment, ({ headerMessageId }) => {
+      needDraft(headerMessageId);
+      void this.files.select(headerMessageId);
+    });
+    this.listenTo(Actions.addAttachment, ({ filePath, ...attachment }) => {
+      needDraft(attachment.headerMessageId);
+      void attachFromDisk({ ...attachment, source: filePath });
+    });
+    this.listenTo(Actions.removeAttachment, this.remove);
+    if (!isBrowser()) void makeCacheFolder();
+  }
+
+  /** Where views find the file: a path, or an address in the browser build. */
+  pathForFile(file: File | null | undefined): string | null {
+    return file ? this.files.placeOf(file) : null;
+  }
+
+  canPreviewFile(file: File | null | undefined): boolean {
+    return Boolean(file) && this.files.canPreview(file!);
+  }
+
+  /** Nothing: files are there or not. */
+  getDownloadDataForFile(_fileId: string): undefined {
+    return undefined;
+  }
+
+  getDownloadDataForFiles(fileIds: readonly string[]): Record<string, undefined> {
+    return Object.fromEntries(fileIds.map(id => [id, undefined]));
+  }
+
+  /** For the browser build, where files have no path. */
+  _onAddBrowserBlob({ blob, ...attachment }: PickedFile): Promise<void> {
+    needDraft(attachment.headerMessageId);
+    return attachFromBrowser({ ...attachment, source: blob });
+  }
+
+  private async remove(headerMessageId: string, removed: File): Promise<void> {
+    if (!removed) return;
+    await changeFiles(headerMessageId, files => files.filter(({ id }) => id !== removed.id));
+    await this.files.forget(removed);
+  }
+}
+
+export const AttachmentStore = new AttachmentStoreClass();
+
+function needDraft(headerMessageId: string): void {
+  if (!headerMessageId) {
+    throw new Error('You need to pass the headerID of the message (draft) this Action refers to');
+  }
+}

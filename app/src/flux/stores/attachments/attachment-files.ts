@@ -1,0 +1,29 @@
+import type { File } from '../../models/file';
+
+/** A file for a draft, as a path on the desktop or as what the browser has let the person pick. */
+export interface DraftAttachment<Source> {
+  readonly headerMessageId: string;
+  readonly source: Source;
+  /** A picture within the text. */
+  readonly inline?: boolean;
+  readonly onCreated?: (file: File) => void;
+}
+
+/**
+ * What can be done with attachments, on the desktop and in the browser. None of these fails: the
+ * person is told instead.
+ */
+export interface AttachmentFiles {
+  /** Where views find the file; none when there is no such place. */
+  placeOf(file: File): string | null;
+  canPreview(file: File): boolean;
+  open(file: File): Promise<void>;
+  preview(file: File): Promise<void>;
+  save(file: File): Promise<void>;
+  /** The names or paths of those that were saved; nothing when the person has changed their mind. */
+  saveAll(files: readonly File[]): Promise<readonly string[] | undefined>;
+  /** Lets the person choose files for a draft. */
+  select(headerMessageId: string): Promise<void>;
+  /** Called when an attachment has been taken out of its draft. */
+  forget(file: File): Promise<void>;
+}

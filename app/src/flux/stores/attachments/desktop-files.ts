@@ -1,0 +1,161 @@
+import { localized } from '../../../intl';
+import { hostOfWindow } from '../../../platform/current-platform';
+import { dialogBridge } from '../../../platform/dialog-bridge';
+import { askHost } from '../../../platform/host-requests';
+import { shellBridge } from '../../../platform/shell-bridge';
+import { canQuickPreview, openQuickPreview } from '../../../quick-preview';
+import { isRiskyAttachmentName } from '../../../services/risky-attachment';
+import { Actions } from '../../actions';
+import type { File } from '../../models/file';
+import { addToCache, cachePathOf, findInCache, removeFromCache } from './attachment-cache';
+import type { AttachmentFiles, DraftAttachment } from './attachment-files';
+import { tellingOfFailure } from './download-failure';
+import { attach, type FileFacts } from './draft-files';
+import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
+
+/** Saving several files into a folder shows it only once. */
+let lastShownFolder: string | null = null;
+
+/** Attachments as files of the cache, which the person's other programs can open. */
+export const desktopFiles: AttachmentFiles = {
+  placeOf: cachePathOf,
+  canPreview: canQuickPreview,
+
+  async open(file) {
+    await tellingOfFailure(file, async () => {
+      const path = await findInCache(file);
+      if (!(await mayOpen(file, path))) return;
+      const failure = await shellBridge.openPath(path);
+      if (failure) throw new Error(failure);
+    });
+  },
+
+  async preview(file) {
+    await tellingOfFailure(file, async () => openQuickPreview(await findInCache(file)));
+  },
+
+  async save(file) {
+    await tellingOfFailure(file, async () => {
+      const defaultPath = `${await saveFolder()}/${file.safeDisplayName()}`;
+      let chosen: string | undefined;
+      await AppEnv.showSaveDialog({ defaultPath }, path => (chosen = path));
+      if (!chosen) return;
+      const path = extensionOf(chosen) ? chosen : chosen + extensionOf(defaultPath);
+      await askHost('files:copy', await findInCache(file), path);
+
+      const folder = folderOf(path);
+      if (AppEnv.savedState.lastDownloadDirectory === folder) return;
+      AppEnv.savedState.lastDownloadDirectory = folder;
+      if (lastShownFolder === folder || !showsSavedFiles()) return;
+      lastShownFolder = folder;
+      shellBridge.showItemInFolder(path);
+    });
+  },
+
+  saveAll: files =>
+    tellingOfFailure(null, async () => {
+      let folder: string | undefined;
+      await AppEnv.showOpenDialog(
+        {
+          defaultPath: await saveFolder(),
+          title: localized('Save Into...'),
+          buttonLabel: localized('Download All'),
+          properties: ['openDirectory', 'createDirectory'],
+        },
+        ([chosen]) => (folder = chosen),
+      );
+      if (!folder) return undefined;
+      lastShownFolder = folder;
+      AppEnv.savedState.lastDownloadDirectory = folder;
+
+      const targets = await freePaths(folder, files);
+      const saved: string[] = [];
+      await Promise.all(
+        files.map(async (file, index) => {
+          await askHost('files:copy', await findInCache(file), targets[index]!);
+          saved.push(targets[index]!);
+        }),
+      );
+      if (saved[0] && showsSavedFiles()) shellBridge.showItemInFolder(saved[0]);
+      return saved;
+    }),
+
+  async select(headerMessageId) {
+    await AppEnv.showOpenDialog({ properties: ['openFile', 'multiSelections'] }, paths => {
+      for (const filePath of paths) Actions.addAttachment({ headerMessageId, filePath });
+    });
+  },
+
+  async forget(file) {
+    // A forwarded message shares its files with the original, which must keep them.
+    if (!file.id.startsWith('local-') || file.messageId) return;
+    try {
+      await removeFromCache(file);
+    } catch (error) {
+      void AppEnv.showErrorDialog(
+        `Error deleting file file ${file.filename}:\n\n${(error as Error).message}`,
+      );
+    }
+  },
+};
+
+/** Adds the file that lies at a path. */
+export function attachFromDisk(attachment: DraftAttachment<string>): Promise<void> {
+  return attach(attachment, factsOf, addToCache);
+}
+
+async function factsOf(path: string): Promise<FileFacts> {
+  const filename = nameIn(path);
+  const facts = await askHost('files:stat', path).catch(error => {
+    const problem = 'could not be found, or has invalid file permissions.';
+    throw new Error(`${path} ${problem}`, { cause: error });
+  });
+  if (facts.isFolder) {
+    throw new Error(
+      localized('%@ is a directory. Try compressing it and attaching it again.', filename),
+    );
+  }
+  return { filename, size: facts.size };
+}
+
+/** Asks before something runs. Each of the names can look harmless when the others do not. */
+async function mayOpen(file: File, path: string): Promise<boolean> {
+  const name = [nameIn(path), file.safeDisplayName(), file.filename].find(isRiskyAttachmentName);
+  if (!name) return true;
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'warning',
+    message: localized('Open this attachment?'),
+    detail: localized(
+      '"%@" is a program, script or shortcut. Opening it can run software or connect to another computer. Only open it if you trust the sender and were expecting it.',
+      name,
+    ),
+    buttons: [localized('Cancel'), localized('Open Anyway')],
+    defaultId: 0,
+    cancelId: 0,
+  });
+  return response === 1;
+}
+
+/** Where the person has saved last, else the usual folder for downloads. */
+async function saveFolder(): Promise<string> {
+  const { home, temp } = hostOfWindow()!.boot.paths;
+  for (const folder of [AppEnv.savedState.lastDownloadDirectory, `${home}/Downloads`]) {
+    if (folder && (await askHost('files:exists', folder))) return folder;
+  }
+  return temp;
+}
+
+/** One for each file, none of which is taken. */
+async function freePaths(folder: string, files: readonly File[]): Promise<string[]> {
+  const paths: string[] = [];
+  for (const file of files) {
+    let path = `${folder}/${file.safeDisplayName()}`;
+    while (paths.includes(path) || (await askHost('files:exists', path))) path = nextFreePath(path);
+    paths.push(path);
+  }
+  return paths;
+}
+
+function showsSavedFiles(): boolean {
+  return AppEnv.config.get('core.attachments.openFolderAfterDownload');
+}

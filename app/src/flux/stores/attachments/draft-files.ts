@@ -1,0 +1,59 @@
+import { DraftStore } from '../../../global/missing-stores';
+import { localized } from '../../../intl';
+import { File } from '../../models/file';
+import { generateContentId, generateTempId } from '../../models/utils/temporary-ids';
+import type { DraftAttachment } from './attachment-files';
+
+/** Servers refuse larger messages. */
+const MOST_BYTES = 25_000_000;
+
+export interface FileFacts {
+  readonly filename: string;
+  readonly size: number;
+  readonly contentType?: string;
+}
+
+/**
+ * Adds a file to a draft. Otherwise tells the person why not.
+ *
+ * @param store puts the content where the draft's attachments are taken from when it is sent
+ */
+export async function attach<Source>(
+  { headerMessageId, source, inline, onCreated }: DraftAttachment<Source>,
+  factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
+  store: (file: File, source: Source) => Promise<void>,
+): Promise<void> {
+  try {
+    const facts = await factsOf(source);
+    if (facts.size > MOST_BYTES) {
+      throw new Error(
+        localized('%@ cannot be attached because it is larger than 25MB.', facts.filename),
+      );
+    }
+    const file = new File({
+      ...facts,
+      id: generateTempId(),
+      contentId: inline ? generateContentId() : undefined,
+    });
+    await store(file, source);
+    await changeFiles(headerMessageId, files => {
+      const size = files.reduce((sum, one) => sum + (one.size ?? 0), file.size);
+      if (size >= MOST_BYTES) {
+        throw new Error(localized("Sorry, you can't attach more than 25MB of attachments"));
+      }
+      return [...files, file];
+    });
+    onCreated?.(file);
+  } catch (error) {
+    void AppEnv.showErrorDialog((error as Error).message);
+  }
+}
+
+/** Reads and changes the list in one go, so that several changes at a time do not undo each other. */
+export async function changeFiles(
+  headerMessageId: string,
+  change: (files: readonly File[]) => File[],
+): Promise<void> {
+  const session = await DraftStore.sessionForClientId(headerMessageId);
+  session.changes.add({ files: change(session.draft().files) });
+}

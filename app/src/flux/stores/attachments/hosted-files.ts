@@ -1,0 +1,119 @@
+import {
+  browserDownload,
+  browserPreviewKind,
+  currentFileToken,
+  openAttachmentPreview,
+} from '../../../services/browser-files';
+import { DraftStore } from '../../../global/missing-stores';
+import { rootURLForServer } from '../../quenby-api-request';
+import type { File } from '../../models/file';
+import { AccountStore } from '../account-store';
+import type { AttachmentFiles, DraftAttachment } from './attachment-files';
+import { tellingOfFailure } from './download-failure';
+import { attach } from './draft-files';
+
+/** Browsers take several downloads at once for an attack. */
+const PAUSE_BETWEEN_DOWNLOADS_MS = 350;
+
+const VIEWABLE_TYPES =
+  /^(application\/pdf|text\/plain|image\/(png|jpeg|jpg|gif|webp|bmp|svg\+xml))$/i;
+const VIEWABLE_NAMES = /\.(pdf|png|jpg|jpeg|gif|webp|bmp|svg|txt|log)$/i;
+
+/** Attachments as resources of the hosted service, for the browser build. */
+export const hostedFiles: AttachmentFiles = {
+  placeOf: readableAddressOf,
+  canPreview: file => browserPreviewKind(file) !== null,
+
+  async open(file) {
+    const url = readableAddressOf(file);
+    if (!url) return;
+    if (isViewableInBrowser(file)) window.open(url, '_blank', 'noopener');
+    else await tellingOfFailure(file, () => download(file, url));
+  },
+
+  async preview(file) {
+    const url = readableAddressOf(file);
+    if (!url) return;
+    openAttachmentPreview({ file, url, onDownload: () => void hostedFiles.save(file) });
+  },
+
+  async save(file) {
+    const url = readableAddressOf(file);
+    if (url) await tellingOfFailure(file, () => download(file, url));
+  },
+
+  async saveAll(files) {
+    const saved: string[] = [];
+    for (const file of files) {
+      const url = readableAddressOf(file);
+      if (!url) continue;
+      await tellingOfFailure(file, async () => {
+        await download(file, url);
+        saved.push(file.filename ?? '');
+        await new Promise(resolve => setTimeout(resolve, PAUSE_BETWEEN_DOWNLOADS_MS));
+      });
+    }
+    return saved;
+  },
+
+  async select(headerMessageId) {
+    const properties = ['openFile', 'multiSelections'] as const;
+    const attachAll = (_names: readonly string[], picked: readonly globalThis.File[] = []) => {
+      for (const source of picked) void attachFromBrowser({ headerMessageId, source });
+    };
+    await AppEnv.showOpenDialog({ properties }, attachAll);
+  },
+
+  /** The service keeps what it has got. */
+  async forget() {},
+};
+
+/** Adds what the browser has let the person pick, or what a page has made. */
+export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<void> {
+  const facts = (blob: Blob) => ({
+    filename: (blob as Partial<globalThis.File>).name || 'attachment',
+    size: blob.size,
+    contentType: blob.type || undefined,
+  });
+  return attach(attachment, facts, async (file, blob) => {
+    const session = await DraftStore.sessionForClientId(attachment.headerMessageId);
+    const response = await fetch(addressOf(file, session.draft().accountId)!, {
+      method: 'PUT',
+      headers: {
+        Authorization: `Basic ${btoa(`${identityToken()}:`)}`,
+        'Content-Type': 'application/octet-stream',
+      },
+      body: blob,
+    });
+    if (!response.ok) throw new Error(`upload failed: HTTP ${response.status}`);
+  });
+}
+
+/** Whether a browser's tab shows it. A known type says more than the name. */
+export function isViewableInBrowser(file: File): boolean {
+  const type = file.contentType?.split(';')[0]!.trim();
+  if (type && type !== 'application/octet-stream') return VIEWABLE_TYPES.test(type);
+  return VIEWABLE_NAMES.test(file.filename || file.safeDisplayName());
+}
+
+function readableAddressOf(file: File): string | null {
+  const address = addressOf(file, file.accountId || AccountStore.accounts()[0]?.id);
+  const token = currentFileToken();
+  return address && token ? `${address}?ft=${encodeURIComponent(token)}` : address;
+}
+
+function addressOf(file: File, accountId: string | undefined): string | null {
+  if (!accountId) return null;
+  const [account, id, name] = [accountId, file.id, file.safeDisplayName()].map(encodeURIComponent);
+  return `${rootURLForServer('identity')}/mail/${account}/files/${id}/${name}`;
+}
+
+async function download(file: File, url: string): Promise<void> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  browserDownload(file.filename || file.safeDisplayName(), await response.blob());
+}
+
+function identityToken(): string {
+  return JSON.parse(localStorage.getItem('quenby.identity') ?? '{}').token ?? '';
+}

@@ -1,0 +1,11 @@
+import type { File } from './flux/models/file';
+import { notAvailableYet } from './platform/missing-operations';
+
+/** Whether a window of ours can show the file. So far there is none. */
+export function canQuickPreview(_file: File): boolean {
+  return false;
+}
+
+export function openQuickPreview(_path: string): void {
+  notAvailableYet('openQuickPreview');
+}
