@@ -7,6 +7,7 @@ import type { File } from './models/file';
 import type { Message } from './models/message';
 import type { Model } from './models/model';
 import type { Thread } from './models/thread';
+import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
 import type { Sheet } from './stores/workspace/sheets';
 import type { Task } from './tasks/task';
@@ -59,7 +60,7 @@ const windowActions = ofScope('window', {
   toggleWorkspaceLocationHidden: action<[location: Location]>(),
   setCursorPosition: action<[cursor: { collection: string; item: Model | null }]>(),
   setFocus: action<[focus: { collection: string; item: Model | null; usingClick?: boolean }]>(),
-  focusMailboxPerspective: action<[perspective: object]>(),
+  focusMailboxPerspective: action<[perspective: MailboxPerspective | null]>(),
   focusDefaultMailboxPerspectiveForAccounts:
     action<
       [accountsOrIds: readonly (Account | string)[], options?: { sidebarAccountIds?: string[] }]

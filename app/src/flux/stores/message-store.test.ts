@@ -10,7 +10,7 @@ let page: PageInProcess;
 let mail: MailChanges;
 let Actions: typeof import('../actions').Actions;
 let MessageStore: typeof import('./message-store').MessageStore;
-let FocusedPerspectiveStore: { current: () => unknown };
+let Folder: typeof import('../models/folder').Folder;
 let Thread: typeof ThreadModel;
 let document: Document;
 const queued: Task[] = [];
@@ -31,9 +31,8 @@ beforeEach(async () => {
   Object.assign(AppEnv, { commands: new CommandRegistry(), newWindow: vi.fn(), focus: vi.fn() });
   ({ Actions } = await import('../actions'));
   ({ MessageStore } = await import('./message-store'));
-  ({ FocusedPerspectiveStore } = await import('../../global/missing-stores'));
   const { Message } = await import('../models/message');
-  const { Folder } = await import('../models/folder');
+  ({ Folder } = await import('../models/folder'));
   const { File } = await import('../models/file');
   ({ Thread } = await import('../models/thread'));
   mail = await mailChangesIn(page);
@@ -92,7 +91,9 @@ it('folds mail away that lies in spam or trash, unless that is what the person l
   expect([MessageStore.numberOfHiddenItems(), MessageStore.itemIds()]).toEqual([
     ...[1, ['m1', 'm2', 'draft']],
   ]);
-  FocusedPerspectiveStore.current = () => ({ categoriesSharedRole: () => 'trash' });
+  const { MailboxPerspective } = await import('../../mailbox-perspective');
+  const trash = new Folder({ id: 'trash', accountId: 'a', path: 'Trash', role: 'trash' });
+  Actions.focusMailboxPerspective(MailboxPerspective.forCategory(trash));
   expect(shown()).toEqual(['m2', 'draft']);
   Actions.toggleHiddenMessages();
   expect(shown()).toEqual(['m1', 'm2', 'draft']);
@@ -147,6 +148,9 @@ it('opens a conversation in a window of its own', () => {
   Actions.popoutThread(new Thread({ id: 't' }));
   expect(AppEnv.newWindow).toHaveBeenCalledWith({
     ...{ title: false, hidden: false, windowKey: 'thread-t', windowType: 'thread-popout' },
-    windowProps: { threadId: 't' },
+    windowProps: {
+      threadId: 't',
+      perspectiveJSON: { accountIds: [], type: 'EmptyMailboxPerspective' },
+    },
   });
 });

@@ -1,4 +1,3 @@
-import { FocusedPerspectiveStore } from '../../global/missing-stores';
 import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
@@ -10,6 +9,7 @@ import * as TaskFactory from '../tasks/task-factory';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
+import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
 
@@ -52,7 +52,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   /** The messages to be displayed, in their order. */
   items(): readonly Message[] {
     if (this.showsHidden) return this.messages;
-    const role = FocusedPerspectiveStore.current()?.categoriesSharedRole();
+    const role = FocusedPerspectiveStore.current().categoriesSharedRole() ?? '';
     return FolderNamesHiddenByDefault.includes(role)
       ? this.messages.filter(message => message.draft || liesHidden(message))
       : this.messages.filter(message => !liesHidden(message));
@@ -253,7 +253,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       hidden: false,
       windowKey: `thread-${threadId}`,
       windowType: 'thread-popout',
-      windowProps: { threadId, perspectiveJSON: FocusedPerspectiveStore.current()?.toJSON() },
+      windowProps: { threadId, perspectiveJSON: FocusedPerspectiveStore.current().toJSON() },
     });
   }
 

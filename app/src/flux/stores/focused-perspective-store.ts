@@ -1,0 +1,182 @@
+import { QuenbyStore } from '../../global/quenby-store';
+import { MailboxPerspective } from '../../mailbox-perspective';
+import { Actions } from '../actions';
+import type { Account } from '../models/account';
+import { isEqual } from '../models/utils/equality';
+import { AccountStore } from './account-store';
+import { CategoryStore } from './category-store';
+import { WorkspaceStore } from './workspace-store';
+
+const UNIFIED_INBOX = 'core.workspace.unifiedInbox';
+const UNIFIED_ACCOUNTS = 'core.workspace.unifiedAccountIds';
+
+/**
+ * Which mailbox the window shows, and of which accounts the sidebar lists the mailboxes. Both come back
+ * with the window, and stay valid while folders and accounts come and go.
+ */
+class FocusedPerspectiveStoreClass extends QuenbyStore {
+  private focused = MailboxPerspective.forNothing();
+  /**
+   * Whether what the window had saved is in place. Until then every change of the folders tries again:
+   * at the start they are not known yet.
+   */
+  private isRestored = false;
+
+  constructor() {
+    super();
+    this.listenTo(CategoryStore, this.followCategories);
+    this.listenTo(Actions.focusMailboxPerspective, perspective =>
+      this.focusWithItsAccounts(perspective),
+    );
+    this.listenTo(Actions.focusDefaultMailboxPerspectiveForAccounts, (accountsOrIds, options) => {
+      if (!accountsOrIds) return;
+      const perspective = this.defaultFor(accountsOrIds);
+      this.focus(perspective, options?.sidebarAccountIds ?? perspective.accountIds);
+    });
+    this.listenTo(Actions.ensureCategoryIsFocused, (role, accountIds = []) =>
+      this.focusWithItsAccounts(MailboxPerspective.forStandardCategories(accountIds, role)),
+    );
+    for (const setting of [UNIFIED_INBOX, UNIFIED_ACCOUNTS]) {
+      AppEnv.config.onDidChange(setting, () => {
+        const accountIds = this.defaultAccountIds();
+        Actions.focusDefaultMailboxPerspectiveForAccounts(accountIds, {
+          sidebarAccountIds: accountIds,
+        });
+      });
+    }
+    this.registerCommands();
+  }
+
+  current(): MailboxPerspective {
+    return this.focused;
+  }
+
+  /** In the order of the accounts. */
+  sidebarAccountIds(): string[] {
+    const all = AccountStore.accountIds();
+    const saved: readonly string[] = AppEnv.savedState.sidebarAccountIds ?? [];
+    const isUsable = saved.length > 0 && areKnownAccounts(saved);
+    const ids = isUsable ? all.filter(id => saved.includes(id)) : all;
+    AppEnv.savedState.sidebarAccountIds = ids;
+    return ids;
+  }
+
+  /** None when the person wants no unified inbox. */
+  unifiedAccountIds(): string[] {
+    const all = AccountStore.accountIds();
+    try {
+      if (AppEnv.config.get(UNIFIED_INBOX) === false) return [];
+      const chosen: readonly string[] = AppEnv.config.get(UNIFIED_ACCOUNTS) ?? [];
+      const known = chosen.filter(id => all.includes(id));
+      return known.length > 0 ? known : all;
+    } catch {
+      return all;
+    }
+  }
+
+  private defaultAccountIds(): string[] {
+    const unified = this.unifiedAccountIds();
+    return unified.length > 0 ? unified : AccountStore.accountIds();
+  }
+
+  private defaultFor(accountsOrIds: readonly (Account | string)[] = this.defaultAccountIds()) {
+    return MailboxPerspective.forInbox(accountsOrIds);
+  }
+
+  private followCategories(): void {
+    if (!this.isRestored) this.restore();
+    else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
+  }
+
+  private restore(): void {
+    const { perspective: saved, sidebarAccountIds } = AppEnv.savedState;
+    let perspective = saved ? MailboxPerspective.fromJSON(saved) : null;
+    let sidebarIds: readonly string[] | undefined = sidebarAccountIds;
+    this.isRestored = true;
+    if (!perspective || !isValid(perspective)) {
+      perspective = this.defaultFor();
+      sidebarIds = perspective.accountIds;
+      this.isRestored = false;
+    }
+    const isUsable =
+      sidebarIds &&
+      areKnownAccounts(sidebarIds) &&
+      sidebarIds.length >= perspective.accountIds.length;
+    if (!isUsable) {
+      sidebarIds = perspective.accountIds;
+      this.isRestored = false;
+    }
+    this.focus(perspective, sidebarIds);
+  }
+
+  /** A sidebar with one account goes along to the other; one with several stays as it is. */
+  private focusWithItsAccounts(perspective: MailboxPerspective | null): void {
+    if (!perspective) return;
+    const showsSeveral = this.sidebarAccountIds().length > 1;
+    this.focus(perspective, showsSeveral ? undefined : perspective.accountIds);
+  }
+
+  private focus(perspective: MailboxPerspective, sidebarAccountIds?: readonly string[]): void {
+    const { savedState } = AppEnv;
+    let hasChanged = false;
+    if (!perspective.isEqual(this.focused)) {
+      savedState.perspective = perspective.toJSON();
+      this.focused = perspective;
+      hasChanged = true;
+    }
+    if (
+      sidebarAccountIds &&
+      this.isRestored &&
+      !isEqual(sidebarAccountIds, savedState.sidebarAccountIds)
+    ) {
+      savedState.sidebarAccountIds = sidebarAccountIds;
+      hasChanged = true;
+    }
+    if (hasChanged) this.trigger();
+    showSheetOf(perspective);
+  }
+
+  private registerCommands(): void {
+    const accountIds = () => this.focused.accountIds;
+    const goToRole = (role: string) => () => {
+      const perspective = MailboxPerspective.forStandardCategories(accountIds(), role);
+      if (perspective.categories().length > 0) this.focus(perspective);
+    };
+    AppEnv.commands.add(document.body, {
+      'navigation:go-to-inbox': goToRole('inbox'),
+      'navigation:go-to-sent': goToRole('sent'),
+      'navigation:go-to-starred': () => this.focus(MailboxPerspective.forStarred(accountIds())),
+      'navigation:go-to-drafts': () => this.focus(MailboxPerspective.forDrafts(accountIds())),
+      'navigation:go-to-all': () => {
+        const archives = accountIds().map(id => CategoryStore.getArchiveCategory(id));
+        this.focus(MailboxPerspective.forCategories(archives));
+      },
+      // Their keys are taken, so that nothing else happens on them.
+      'navigation:go-to-contacts': () => {},
+      'navigation:go-to-tasks': () => {},
+      'navigation:go-to-label': () => {},
+    });
+  }
+}
+
+export const FocusedPerspectiveStore = new FocusedPerspectiveStoreClass();
+
+function areKnownAccounts(accountIds: readonly string[]): boolean {
+  return accountIds.every(id => AccountStore.accountForId(id));
+}
+
+function isValid(perspective: MailboxPerspective): boolean {
+  return (
+    areKnownAccounts(perspective.accountIds) &&
+    perspective.categories().every(({ accountId, id }) => CategoryStore.byId(accountId, id))
+  );
+}
+
+/** Also closes a conversation that lies over the list, when the person chooses the same list again. */
+function showSheetOf(perspective: MailboxPerspective): void {
+  const sheet = perspective.sheet();
+  if (sheet && sheet !== WorkspaceStore.rootSheet()) Actions.selectRootSheet(sheet);
+  const { Preferences, Threads } = WorkspaceStore.Sheet;
+  const top = WorkspaceStore.topSheet();
+  if (!top || (top !== Preferences && top !== Threads)) Actions.popToRootSheet();
+}

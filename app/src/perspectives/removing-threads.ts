@@ -1,0 +1,32 @@
+import { Label } from '../flux/models/label';
+import type { Thread } from '../flux/models/thread';
+import { AccountStore } from '../flux/stores/account-store';
+import { CategoryStore } from '../flux/stores/category-store';
+import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
+import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
+import type { Task } from '../flux/tasks/task';
+import * as TaskFactory from '../flux/tasks/task-factory';
+import type { MailboxPerspective } from '../mailbox-perspective';
+import { categoryOf } from './moving-threads';
+
+/** Archives or trashes, as the person prefers it. Nothing leaves spam and trash this way. */
+export function tasksForRemovingFrom(
+  perspective: MailboxPerspective,
+  threads: readonly Thread[],
+  source: string,
+): Task[] {
+  if (perspective.isArchive()) return TaskFactory.tasksForMovingToTrash({ threads, source });
+  if (['spam', 'trash'].includes(perspective.categoriesSharedRole() ?? '')) return [];
+
+  return TaskFactory.tasksForThreadsByAccountId<Task>(threads, (own, accountId) => {
+    const destination = AccountStore.accountForId(accountId)?.preferredRemovalDestination();
+    if (!destination) return null;
+    const category = categoryOf(perspective, accountId);
+    if (!(category instanceof Label) || destination.role === 'trash') {
+      return new ChangeFolderTask({ threads: own, source, folder: destination });
+    }
+    const inbox = CategoryStore.getInboxCategory(accountId);
+    const labelsToRemove = [category, ...(inbox && inbox.id !== category.id ? [inbox] : [])];
+    return new ChangeLabelsTask({ threads: own, source, labelsToAdd: [], labelsToRemove });
+  });
+}

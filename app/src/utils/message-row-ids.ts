@@ -1,0 +1,14 @@
+/**
+ * The thread list shows the messages of an open conversation as rows of their own. Their ids travel
+ * with selections and drags, and name no conversation that the database knows.
+ */
+const PREFIX = 'submsg:';
+
+export function messageRowId(threadId: string, messageId: string): string {
+  return `${PREFIX}${threadId}:${messageId}`;
+}
+
+/** The conversation that a row belongs to, or is. */
+export function threadIdOfRow(rowId: string): string {
+  return rowId.startsWith(PREFIX) ? rowId.slice(PREFIX.length).split(':')[0]! : rowId;
+}
