@@ -15,6 +15,7 @@ export async function copyFonts(staticFolder) {
   const files = new Set(sheet.match(/files\/[\w-]+\.woff2/g));
   await Promise.all([
     writeFile(join(folder, 'inter.css'), sheet),
+    cp(join(inter, 'LICENSE'), join(folder, 'LICENSE')),
     ...[...files].map(file => cp(join(inter, file), join(folder, file))),
   ]);
 }

@@ -2,22 +2,20 @@
  * Draws the icons of `icons/icon-table.mjs` into the program's pictures. The build does it each time;
  * there is nothing to run after a change of the table.
  */
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { icons, spinners } from './icons/icon-table.mjs';
 import { ownShapes } from './icons/own-shapes.mjs';
 
 const FOLDER = 'images/icons';
-const shapes = join(
-  dirname(createRequire(import.meta.url).resolve('lucide-static/package.json')),
-  'icons',
-);
+const lucide = dirname(createRequire(import.meta.url).resolve('lucide-static/package.json'));
 
 export async function drawIcons(staticFolder) {
   const folder = join(staticFolder, FOLDER);
   await mkdir(folder, { recursive: true });
   await Promise.all([
+    cp(join(lucide, 'LICENSE'), join(folder, 'LICENSE')),
     ...Object.entries(icons).map(async ([name, icon]) =>
       writeFile(join(folder, fileName(name)), await drawing(icon)),
     ),
@@ -49,7 +47,7 @@ async function drawing({ shape, size, height, stroke = 1.6, colour = '#000', isF
 
 async function contentOf(shape) {
   if (shape in ownShapes) return ownShapes[shape];
-  const text = await readFile(join(shapes, `${shape}.svg`), 'utf8');
+  const text = await readFile(join(lucide, 'icons', `${shape}.svg`), 'utf8');
   return text.slice(text.indexOf('>', text.indexOf('<svg')) + 1, text.lastIndexOf('</svg>')).trim();
 }
 

@@ -101,13 +101,18 @@ export class Package {
   }
 
   loadStylesheets(): void {
-    const { styles } = this.folder;
     const priority = STYLE_PRIORITY[this.isTheme() ? 'theme' : 'package'];
-    for (const name of stylesheetsToLoad(styles)) {
-      const sourcePath = `${this.getStylesheetsPath()}/${name}`;
+    for (const sourcePath of this.stylesheets()) {
       const css = AppEnv.themes.cssContentsOfStylesheet(sourcePath);
       this.disposables.push(AppEnv.styles.addStyleSheet(css, { sourcePath, priority }));
     }
+  }
+
+  /** The paths of those that an activation loads. */
+  stylesheets(): string[] {
+    return stylesheetsToLoad(this.folder.styles).map(
+      name => `${this.getStylesheetsPath()}/${name}`,
+    );
   }
 
   getStylesheetsPath(): string {

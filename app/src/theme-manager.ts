@@ -74,8 +74,10 @@ export class ThemeManager {
   }
 
   updateThemePackageAndRecomputeLESS(): void {
-    // First, so that the theme's own sheets need not be compiled twice.
     this.lessCache.setImportPaths(this.getImportPaths());
+    // All at once: the window stands still for each question to the main process.
+    const present = managedLessSheets().map(({ sourcePath }) => sourcePath!);
+    this.lessCache.prepare([...present, ...this.getActiveTheme().stylesheets()]);
     this.activateThemePackage();
     this.recompile(managedLessSheets());
     this.emitter.emit('did-change-active-themes');
@@ -87,8 +89,10 @@ export class ThemeManager {
     const folders = ['static', 'internal_packages'].map(name => `${this.resourcePath}/${name}/`);
     const isOurs = ({ sourcePath }: ManagedStyle) =>
       folders.some(folder => sourcePath!.startsWith(folder));
+    const sheets = managedLessSheets().filter(isOurs);
     this.lessCache.forget();
-    this.recompile(managedLessSheets().filter(isOurs));
+    this.lessCache.prepare(sheets.map(({ sourcePath }) => sourcePath!));
+    this.recompile(sheets);
   }
 
   onDidChangeActiveThemes(callback: () => void): Disposable {
@@ -261,7 +265,6 @@ export class ThemeManager {
   }
 
   private recompile(sheets: readonly ManagedStyle[]) {
-    this.lessCache.prepare(sheets.map(({ sourcePath }) => sourcePath!));
     for (const sheet of sheets) sheet.textContent = this.cssContentsOfStylesheet(sheet.sourcePath!);
   }
 
