@@ -14,7 +14,15 @@ export const OutboxStore = missingStore('OutboxStore', { itemsForAccount: () => 
 export const PopoverStore = missingStore('PopoverStore');
 export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
-export const SearchableComponentStore = missingStore('SearchableComponentStore');
+/** Nobody can search a conversation yet. */
+export const SearchableComponentStore = missingStore('SearchableComponentStore', {
+  searchTerm: null,
+  getCurrentSearchData: () => ({ searchTerm: null, globalIndex: null, resultsLength: 0 }),
+  getCurrentRegionIndex: () => null,
+  registerSearchRegion() {},
+  unregisterSearchRegion() {},
+  scrollbarTicks: () => [],
+});
 export const SendActionsStore = missingStore('SendActionsStore');
 export const SignatureStore = missingStore('SignatureStore');
 

@@ -10,6 +10,7 @@ export { Notification } from '../components/notification';
 export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
+export { EventedIFrame } from '../components/evented-iframe';
 
 export { InjectedComponent } from '../components/injected-component';
 export { InjectedComponentSet } from '../components/injected-component-set';

@@ -1,0 +1,45 @@
+import { rootURLForServer } from '../../flux/quenby-api-request';
+import { IdentityStore } from '../../flux/stores/identity-store';
+import { RegExpUtils } from '../../regexp-utils';
+
+/** The nearest element that has the attribute, even an empty one: the target itself or one around it. */
+export function closestWith(attribute: 'href' | 'src', event: Event): Element | null {
+  const target = event.target as Node;
+  // By number, not by class: the classes of a frame are its own.
+  const element =
+    target.nodeType === Node.ELEMENT_NODE ? (target as Element) : target.parentElement;
+  return element?.closest(`[${attribute}]`) ?? null;
+}
+
+/** Opens the link outside of the frame, which never leaves its document. */
+export function followLink(event: MouseEvent): void {
+  event.stopPropagation();
+  const link = closestWith('href', event);
+  if (!link) return;
+  event.preventDefault();
+  const address = link.getAttribute('href')!;
+  if (/^file:/i.test(address)) return;
+
+  const href = withScheme(address);
+  if (href !== address) link.setAttribute('href', href);
+  void open(href, event.metaKey);
+}
+
+function withScheme(address: string): string {
+  if (RegExpUtils.hasValidSchemeRegex().test(address)) return address;
+  return address.startsWith('//') ? `https:${address}` : `http://${address}`;
+}
+
+async function open(href: string, metaKey: boolean): Promise<void> {
+  const service = rootURLForServer('identity');
+  if (!href.startsWith(service)) {
+    AppEnv.windowEventHandler.openLink({ href, metaKey });
+    return;
+  }
+  // The person is signed in to our own service already, only not in the browser.
+  const path = href.slice(service.length);
+  const signedIn = await IdentityStore.fetchSingleSignOnURL(path, {
+    source: 'SingleSignOnEmail',
+  }).catch(() => null);
+  if (signedIn) AppEnv.windowEventHandler.openLink({ href: signedIn, metaKey });
+}

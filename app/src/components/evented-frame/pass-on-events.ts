@@ -1,0 +1,42 @@
+/**
+ * Keys and movements in a frame never reach the page around it. There the shortcuts listen, and
+ * whatever follows the pointer across the window.
+ */
+export function passOnEvents(frame: HTMLIFrameElement, signal: AbortSignal): void {
+  const inner = frame.contentDocument!;
+  for (const type of ['keydown', 'keypress', 'keyup'] as const) {
+    inner.addEventListener(type, event => passOnKey(frame, event), { signal });
+  }
+  for (const type of ['mousedown', 'mousemove', 'mouseup'] as const) {
+    inner.addEventListener(type, event => passOnMouse(frame, event), { signal });
+  }
+}
+
+/** The host passes on those with a modifier, for every frame. */
+function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
+  if (event.metaKey || event.altKey || event.ctrlKey) return;
+  const { type, key, code, location, ctrlKey, shiftKey, altKey, metaKey } = event;
+  const { repeat, isComposing, charCode, keyCode, which } = event;
+  const copy = new KeyboardEvent(type, {
+    ...{ key, code, location, ctrlKey, shiftKey, altKey, metaKey },
+    ...{ repeat, isComposing, charCode, keyCode, bubbles: true, cancelable: true },
+  });
+  // A new event takes no such field, and some listeners read nothing else.
+  Object.defineProperty(copy, 'which', { value: which });
+  // Otherwise the space bar would scroll twice: by our shortcut, and by the browser.
+  if (!frame.dispatchEvent(copy)) event.preventDefault();
+}
+
+function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): void {
+  const { left, top } = frame.getBoundingClientRect();
+  const { type, button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey } = event;
+  frame.dispatchEvent(
+    new MouseEvent(type, {
+      ...{ button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey, bubbles: true },
+      clientX: event.clientX + left,
+      clientY: event.clientY + top,
+      screenX: event.screenX + left,
+      screenY: event.screenY + top,
+    }),
+  );
+}

@@ -1,0 +1,77 @@
+import { Component, createRef, type IframeHTMLAttributes } from 'react';
+import { isEqualReact } from '../flux/models/utils/equality';
+import { followLink } from './evented-frame/frame-links';
+import { showMenuOfFrame } from './evented-frame/frame-menu';
+import { passOnEvents } from './evented-frame/pass-on-events';
+import { SearchableFrame } from './evented-frame/searchable-frame';
+
+export interface EventedIFrameProps extends IframeHTMLAttributes<HTMLIFrameElement> {
+  /** Whether searching the conversation also finds words in here. */
+  readonly searchable?: boolean;
+}
+
+/**
+ * A frame whose document the window writes itself, and which feels like a part of the window: keys,
+ * links, menus and selections work as around it.
+ */
+export class EventedIFrame extends Component<EventedIFrameProps> {
+  static readonly displayName = 'EventedIFrame';
+  private readonly frame = createRef<HTMLIFrameElement>();
+  private following = new AbortController();
+  private searching: SearchableFrame | null = null;
+
+  get element(): HTMLIFrameElement | null {
+    return this.frame.current;
+  }
+
+  override componentDidMount() {
+    if (this.props.searchable) this.searching = new SearchableFrame(this.element!);
+    this.follow();
+  }
+
+  override shouldComponentUpdate(nextProps: EventedIFrameProps) {
+    return !isEqualReact(nextProps, this.props);
+  }
+
+  override componentDidUpdate() {
+    this.searching?.register();
+  }
+
+  override componentWillUnmount() {
+    this.following.abort();
+    this.searching?.dispose();
+  }
+
+  /** To be called after each writing: a new document has lost all listeners. */
+  didReplaceDocument(): void {
+    this.follow();
+  }
+
+  setHeightQuietly(height: number): void {
+    const { style } = this.element!;
+    if (style.height !== `${height}px`) style.height = `${height}px`;
+  }
+
+  override render() {
+    const { searchable: _searchable, ...attributes } = this.props;
+    return <iframe title="iframe" seamless {...attributes} ref={this.frame} />;
+  }
+
+  private follow() {
+    this.following.abort();
+    this.following = new AbortController();
+    const { signal } = this.following;
+    const frame = this.element!;
+    const { contentDocument: inner, contentWindow: view } = frame;
+    if (!inner || !view) return;
+    setTimeout(() => {
+      if (signal.aborted) return;
+      inner.addEventListener('click', followLink, { signal });
+      inner.addEventListener('contextmenu', event => showMenuOfFrame(frame, event), { signal });
+      passOnEvents(frame, signal);
+      // One selection at a time, as if it were one document.
+      view.addEventListener('focus', () => getSelection()?.empty(), { signal });
+      view.addEventListener('blur', () => view.getSelection()?.empty(), { signal });
+    }, 1);
+  }
+}
