@@ -10,6 +10,9 @@ export { Notification } from '../components/notification';
 export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
+export { AttachmentItem } from '../components/attachment-item';
+export { ImageAttachmentItem } from '../components/image-attachment-item';
+export { pressable } from '../components/pressable';
 export { EventedIFrame } from '../components/evented-iframe';
 
 export { InjectedComponent } from '../components/injected-component';
