@@ -2,6 +2,7 @@ import type { AppBoot } from '../platform/app-boot';
 import type { Application } from './application';
 import { ClientPages } from './client-pages';
 import { shippedKeymaps, userKeymap } from './keymap-files';
+import { scrollsNaturally } from './scroll-direction';
 import { sourcePosition } from './source-positions';
 import { MAIN_WINDOW } from './window-kinds';
 
@@ -31,6 +32,7 @@ export function answerEnvironment({
   pages.answer('main-window:message-box', (_window, box) =>
     host.dialogs.messageBox(box, windowManager.get(MAIN_WINDOW)?.hostWindow),
   );
+  pages.answer('system:scrolls-naturally', scrollsNaturally);
   if (!options.devMode) return;
   pages.answer('developer:source-position', (_window, place) =>
     sourcePosition(place, userPackages, options.resourcePath),

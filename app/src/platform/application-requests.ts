@@ -19,6 +19,8 @@ export type ApplicationRequests = {
   'packages:list': () => readonly UserPackage[];
   /** Asks in the main window, whichever window wants to know. */
   'main-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
+  /** Whether content follows the fingers on a touch pad. Only macOS can say. */
+  'system:scrolls-naturally': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
   'developer:source-position': (place: ScriptPosition) => Omit<ScriptPosition, 'url'>;
 };

@@ -1,0 +1,243 @@
+import { Component, createRef, type DragEvent, type MouseEvent } from 'react';
+import type { Model } from '../flux/models/model';
+import { WorkspaceStore } from '../flux/stores/workspace-store';
+import type { LayoutMode } from '../flux/stores/workspace/sheets';
+import type { CommandHandlers } from '../registries/command-registry';
+import { KeyCommandsRegion } from './key-commands-region';
+import type { ListDataSource } from './list-data-source';
+import { ListTabular, ListTabularColumn, type ListTabularProps } from './list-tabular';
+import type { ListItemProps } from './list-tabular-item';
+import {
+  MultiselectListInteractionHandler,
+  type InteractionContext,
+  type InteractionHandler,
+  type ShiftOptions,
+} from './multiselect-list-interaction-handler';
+import { MultiselectSplitInteractionHandler } from './multiselect-split-interaction-handler';
+import { Spinner } from './spinner';
+
+/** What a `FocusContainer` around the list gives it. */
+type FocusProps<M extends Model> = Partial<Omit<InteractionContext<M>, 'dataSource'>>;
+
+export interface MultiselectListProps<M extends Model = any>
+  extends Omit<ListTabularProps<M>, 'dataSource' | 'onDragStart'>, FocusProps<M> {
+  /** As long as there is none, the list shows that it is waiting. */
+  readonly dataSource?: ListDataSource<M>;
+  readonly itemPropsProvider: (item: M, index: number) => ListItemProps;
+  /** Further commands, heard while the list is there. */
+  readonly keymapHandlers?: CommandHandlers;
+  /** Puts the items into the drag. Without it nothing can be dragged. */
+  readonly onDragItems?: (event: DragEvent, items: M[]) => void;
+  readonly ariaLabelForItem?: (item: M) => string;
+  /** The name of the collection, from a `FocusContainer`. */
+  readonly collection?: string;
+}
+
+/**
+ * A list of which one item is open and several can be selected, by mouse and by keyboard. The rules
+ * differ between the layouts, so that each gesture does what the person expects there.
+ */
+export class MultiselectList<M extends Model = any> extends Component<MultiselectListProps<M>> {
+  static readonly displayName = 'MultiselectList';
+  private readonly root = createRef<HTMLDivElement>();
+  private readonly list = createRef<ListTabular<M>>();
+  private stopListening: (() => void) | undefined;
+  private columns: { from: unknown; mode: LayoutMode; shown: readonly ListTabularColumn[] } | null =
+    null;
+  private commands: { from: unknown; all: CommandHandlers } | null = null;
+
+  get rootElement(): HTMLDivElement | null {
+    return this.root.current;
+  }
+
+  /** Acts on the list as it is now. To be asked for anew for each gesture. */
+  handler(): InteractionHandler<M> {
+    const { dataSource, focused, focusedId, keyboardCursorId } = this.props;
+    const { onFocusItem = () => {}, onSetCursorPosition = () => {} } = this.props;
+    const Handler =
+      WorkspaceStore.layoutMode() === 'list'
+        ? MultiselectListInteractionHandler
+        : MultiselectSplitInteractionHandler;
+    return new Handler<M>({
+      dataSource: dataSource!,
+      focused,
+      focusedId,
+      keyboardCursorId,
+      onFocusItem,
+      onSetCursorPosition,
+    });
+  }
+
+  /** The whole selection when the pointer is on a selected row, else that row alone. */
+  itemsForMouseEvent({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): M[] {
+    const id = this.itemIdAtPoint(clientX, clientY);
+    const { dataSource } = this.props;
+    if (!id || !dataSource) return [];
+    if (dataSource.selection.ids().includes(id)) return dataSource.selection.items();
+    const item = dataSource.getById(id);
+    return item ? [item] : [];
+  }
+
+  itemIdAtPoint(x: number, y: number): string | null {
+    const row = document.elementFromPoint(x, y)?.closest('[data-item-id]');
+    return row?.getAttribute('data-item-id') ?? null;
+  }
+
+  override componentDidMount() {
+    this.stopListening = WorkspaceStore.listen(() => this.forceUpdate());
+  }
+
+  override componentDidUpdate({ focusedId, keyboardCursorId }: MultiselectListProps<M>) {
+    const { props } = this;
+    props.onComponentDidUpdate?.();
+    if (props.focusedId === focusedId && props.keyboardCursorId === keyboardCursorId) return;
+    const rows = this.root.current;
+    const row =
+      rows?.querySelector('.list-item.focused') ??
+      rows?.querySelector('.list-item.keyboard-cursor');
+    if (row) this.list.current?.scrollTo(row);
+  }
+
+  override componentWillUnmount() {
+    this.stopListening?.();
+  }
+
+  override render() {
+    const { dataSource, className = '', ariaLabel, ...others } = this.props;
+    const { keymapHandlers: _, onDragItems: _1, onComponentDidUpdate: _2, ...passedOn } = others;
+    if (!dataSource) {
+      return (
+        <div className={className} aria-label={ariaLabel}>
+          <Spinner visible />
+        </div>
+      );
+    }
+    const { focusedId, keyboardCursorId } = others;
+    const activeId = keyboardCursorId || focusedId;
+    return (
+      <KeyCommandsRegion
+        ref={this.root}
+        className={`${className} ${this.handler().cssClass()}`}
+        globalHandlers={this.commandHandlers()}
+      >
+        <ListTabular<M>
+          ref={this.list}
+          role="listbox"
+          ariaLabel={ariaLabel}
+          ariaMultiselectable={WorkspaceStore.layoutMode() === 'list'}
+          tabIndex={0}
+          ariaActiveDescendant={activeId ? `list-item-${activeId}` : undefined}
+          {...passedOn}
+          columns={this.columnsToShow()}
+          dataSource={dataSource}
+          itemPropsProvider={this.propsOfItem}
+          onSelect={this.click}
+          onDragStart={this.startDrag}
+        />
+      </KeyCommandsRegion>
+    );
+  }
+
+  /** The same ones while nothing changes, or every cell would be drawn again. */
+  private columnsToShow(): readonly ListTabularColumn[] {
+    const { columns: from } = this.props;
+    const mode = WorkspaceStore.layoutMode();
+    if (this.columns?.from !== from || this.columns.mode !== mode) {
+      const shown = mode === 'list' ? [this.checkColumn, ...from] : from;
+      this.columns = { from, mode, shown };
+    }
+    return this.columns.shown;
+  }
+
+  private readonly checkColumn = new ListTabularColumn<M>({
+    name: 'Check',
+    resolver: item => (
+      <div className="checkmark" onClick={event => this.check(item, event)}>
+        <div className="inner" />
+      </div>
+    ),
+  });
+
+  private check(item: M, event: MouseEvent) {
+    event.stopPropagation();
+    if (event.shiftKey) this.handler().onShiftClick(item);
+    else this.handler().onMetaClick(item);
+  }
+
+  private readonly propsOfItem = (item: M, index: number): ListItemProps => {
+    const { dataSource, itemPropsProvider, ariaLabelForItem, focusedId } = this.props;
+    const { keyboardCursorId } = this.props;
+    const { className = '', ...others } = itemPropsProvider(item, index);
+    const handler = this.handler();
+    const selectedIds = dataSource!.selection.ids();
+    const isSelected = selectedIds.includes(item.id);
+    const next = isSelected ? null : dataSource!.get(index + 1);
+    const classes = [
+      isSelected && 'selected',
+      next && selectedIds.includes(next.id) && 'next-is-selected',
+      item.id === focusedId && handler.shouldShowFocus() && 'focused',
+      item.id === keyboardCursorId && handler.shouldShowKeyboardCursor() && 'keyboard-cursor',
+    ];
+    return {
+      ...others,
+      className: `${className} ${classes.filter(Boolean).join(' ')}`,
+      'data-item-id': item.id,
+      id: `list-item-${item.id}`,
+      role: 'option',
+      ariaSelected: isSelected,
+      ariaLabel: ariaLabelForItem?.(item),
+    };
+  };
+
+  private readonly click = (item: M, event: MouseEvent) => {
+    const handler = this.handler();
+    if (event.metaKey || event.ctrlKey) handler.onMetaClick(item);
+    else if (event.shiftKey) handler.onShiftClick(item);
+    else handler.onClick(item);
+  };
+
+  private readonly startDrag = (event: DragEvent) => {
+    const { onDragItems } = this.props;
+    const items = onDragItems ? this.itemsForMouseEvent(event) : [];
+    if (items.length === 0) event.preventDefault();
+    else onDragItems!(event, items);
+  };
+
+  private commandHandlers(): CommandHandlers {
+    const { keymapHandlers: from } = this.props;
+    if (this.commands?.from !== from) {
+      this.commands = { from, all: { ...from, ...this.ownCommands } };
+    }
+    return this.commands!.all;
+  }
+
+  private readonly ownCommands: CommandHandlers = {
+    'core:focus-item': () => this.handler().onEnter(),
+    'core:select-item': () => this.handler().onSelectKeyboardItem(),
+    'core:next-item': () => this.move(1),
+    'core:previous-item': () => this.move(-1),
+    'core:select-down': () => this.move(1, { select: true }),
+    'core:select-up': () => this.move(-1, { select: true }),
+    'core:list-page-up': () => this.list.current?.scrollByPage(-1),
+    'core:list-page-down': () => this.list.current?.scrollByPage(1),
+    'core:pop-sheet': () => this.deselect(),
+    'multiselect-list:select-all': () => this.selectAll(),
+    'multiselect-list:deselect-all': () => this.deselect(),
+  };
+
+  private move(delta: number, options?: ShiftOptions) {
+    if (!this.props.dataSource) return;
+    this.handler().onShift(delta, options);
+    setTimeout(() => this.list.current?.focusListbox(), 0);
+  }
+
+  /** Not while something else lies over the list: the person does not see what is selected there. */
+  private deselect() {
+    if (WorkspaceStore.topSheet()?.root) this.handler().onDeselect();
+  }
+
+  private selectAll() {
+    const { dataSource } = this.props;
+    if (dataSource) this.handler().onSelect(dataSource.itemsCurrentlyInViewMatching(() => true));
+  }
+}
