@@ -6,17 +6,9 @@ import { startMailServer, type MailServer } from '../../../testing/mail-server';
 import { logIn } from '../../../testing/mail-server/log-in';
 import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
 import { DatabaseObjectRegistry } from '../registries/database-object-registry';
-import { Attributes } from './attributes/attributes';
 import { Thread } from './models/thread';
-import { Task } from './tasks/task';
-
-class ChangeStarredTask extends Task {
-  static override attributes = {
-    ...Task.attributes,
-    threadIds: Attributes.Obj<string[]>({ modelKey: 'threadIds' }),
-    starred: Attributes.Boolean({ modelKey: 'starred' }),
-  };
-}
+import { ChangeFolderTask } from './tasks/change-folder-task';
+import { ChangeStarredTask } from './tasks/change-starred-task';
 
 let server: MailServer;
 let page: PageInProcess;
@@ -35,7 +27,9 @@ beforeAll(async () => {
     secrets: { 'ann@example.org-imap': imap_password, 'ann@example.org-smtp': smtp_password },
     engineFolder: dirname(await engineProgram()),
   });
-  DatabaseObjectRegistry.register('ChangeStarredTask', () => ChangeStarredTask);
+  for (const task of [ChangeStarredTask, ChangeFolderTask]) {
+    DatabaseObjectRegistry.register(task.name, () => task);
+  }
   const { DrovanBridge } = await import('./drovan-bridge');
   const { DatabaseStore } = await import('./stores/database-store');
   const { fromQuery } = await import('../global/quenby-observables');
@@ -60,14 +54,44 @@ it('brings mail into the lists, and what the person does back to the server', as
 
   const { Actions } = await import('./actions');
   const { TaskQueue } = await import('./stores/task-queue');
-  const lunch = threads.find(({ subject }) => subject === 'Lunch')!;
-  const { accountId, id } = lunch;
-  const task = new ChangeStarredTask({ accountId, threadIds: [id], starred: true });
-  Actions.queueTask(task);
-  await TaskQueue.waitForPerformLocal(task);
+  const { tasksForInvertingStarred } = await import('./tasks/task-factory');
+  const lunch = threads.filter(({ subject }) => subject === 'Lunch');
+  const [task] = tasksForInvertingStarred({ threads: lunch });
+  Actions.queueTask(task!);
+  await TaskQueue.waitForPerformLocal(task!);
   await vi.waitFor(() => expect(threads.filter(({ starred }) => starred)).toHaveLength(1));
-  expect(await TaskQueue.waitForPerformRemote(task)).toMatchObject({ status: 'complete' });
-  expect(await starredOnServer()).toEqual(['Lunch']);
+  expect(await TaskQueue.waitForPerformRemote(task!)).toMatchObject({ status: 'complete' });
+  expect(await onServer('INBOX', '\\Flagged')).toEqual(['Lunch']);
+});
+
+it('archives a conversation, and brings it back when the person wants that', async () => {
+  const { Actions } = await import('./actions');
+  const { CategoryStore } = await import('./stores/category-store');
+  const { DatabaseStore } = await import('./stores/database-store');
+  const { UndoRedoStore } = await import('./stores/undo-redo-store');
+  const { fromQuery } = await import('../global/quenby-observables');
+  const { tasksForArchiving } = await import('./tasks/task-factory');
+  const accountId = threads[0]!.accountId;
+  await vi.waitFor(() => expect(CategoryStore.getArchiveCategory(accountId)).toBeTruthy(), soon);
+
+  let inbox: string[] = [];
+  const { categories } = Thread.attributes;
+  const inInbox = categories.contains(CategoryStore.getInboxCategory(accountId)!);
+  fromQuery(DatabaseStore.findAll(Thread, [inInbox])).subscribe(
+    found => (inbox = found.map(({ subject }) => subject).sort()),
+  );
+  await vi.waitFor(() => expect(inbox).toEqual(['Dinner', 'Lunch']), soon);
+
+  const lunch = threads.filter(({ subject }) => subject === 'Lunch');
+  Actions.queueTasks(tasksForArchiving({ threads: lunch }));
+  expect(inbox).toEqual(['Dinner']);
+  expect(UndoRedoStore.getMostRecent()).toMatchObject({ description: 'Moved to Archive' });
+  await vi.waitFor(async () => expect(await onServer('Archive')).toEqual(['Lunch']), soon);
+
+  UndoRedoStore.undo();
+  await vi.waitFor(() => expect(inbox).toEqual(['Dinner', 'Lunch']), soon);
+  await vi.waitFor(async () => expect(await onServer('Archive')).toEqual([]), soon);
+  expect((await onServer('INBOX')).sort()).toEqual(['Dinner', 'Lunch']);
 });
 
 it('gives up on a login that the server refuses', async () => {
@@ -79,12 +103,13 @@ it('gives up on a login that the server refuses', async () => {
   expect(bridge.clients().size).toBe(0);
 }, 70_000);
 
-async function starredOnServer(): Promise<string[]> {
+/** The subjects in a folder, perhaps only of the messages with a flag. */
+async function onServer(folder: string, flag?: string): Promise<string[]> {
   const other = await logIn(server);
-  await other.mailboxOpen('INBOX');
+  await other.mailboxOpen(folder);
   const messages = await other.fetchAll('1:*', { envelope: true, flags: true });
   await other.logout();
   return messages
-    .filter(({ flags }) => flags?.has('\\Flagged'))
+    .filter(({ flags }) => !flag || flags?.has(flag))
     .map(({ envelope }) => envelope!.subject!);
 }

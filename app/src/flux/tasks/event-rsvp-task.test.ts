@@ -1,0 +1,55 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { installHubForAccounts } from '../../../../testing/client-hub';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
+import { Account } from '../models/account';
+import { Message } from '../models/message';
+import type { Task } from './task';
+
+let page: PageInProcess;
+let mail: MailChanges;
+let EventRSVPTask: typeof import('./event-rsvp-task').EventRSVPTask;
+
+beforeAll(async () => {
+  page = await PageInProcess.open();
+  installHubForAccounts([new Account({ id: 'a', emailAddress: 'ann@example.org' })]);
+  mail = await mailChangesIn(page);
+  ({ EventRSVPTask } = await import('./event-rsvp-task'));
+});
+afterAll(async () => {
+  mail.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+const invitation = [
+  ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VEVENT', 'UID:1'],
+  ...['DTSTART:20260105T090000Z', 'SUMMARY:Planning', 'ATTENDEE:mailto:ben@example.org'],
+  ...['ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:Ann@example.org', 'END:VEVENT', 'END:VCALENDAR', ''],
+].join('\r\n');
+const reply = (accountId: string) =>
+  EventRSVPTask.forReplying({
+    ...{ accountId, to: 'ben@example.org', messageId: 'm' },
+    ...{ icsOriginalData: invitation, icsRSVPStatus: 'TENTATIVE' },
+  });
+
+it('answers for the account alone', () => {
+  const { ics, subject } = reply('a');
+  expect(subject).toBe('Tentative: Planning');
+  expect(ics).toContain('METHOD:REPLY');
+  expect(ics.match(/ATTENDEE.*/g)).toEqual(['ATTENDEE;PARTSTAT=TENTATIVE:mailto:Ann@example.org']);
+  expect(() => reply('b')).toThrow('could not find an attendee matching account b in this event');
+});
+
+it('notes the answer on the message, as long as that is there', async () => {
+  const { Actions } = await import('../actions');
+  const queued: Task[] = [];
+  Actions.queueTask.listen(task => queued.push(task));
+  await reply('a').onSuccess();
+  expect(queued).toEqual([]);
+  mail.persist(new Message({ id: 'm', accountId: 'a', headerMessageId: 'h' }));
+  await reply('a').onSuccess();
+  expect(queued).toMatchObject([
+    { modelId: 'm', pluginId: 'event-rsvp', value: { status: 'TENTATIVE' }, canBeUndone: false },
+  ]);
+});
