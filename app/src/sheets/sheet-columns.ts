@@ -1,5 +1,6 @@
 import { ResizableHandle } from '../components/resizable-region';
 import type { ColumnLocation } from '../flux/stores/workspace/sheets';
+import { isRTL } from '../intl';
 import type { ComponentFacts } from '../registries/component-registry';
 
 export interface SheetColumn {
@@ -32,10 +33,12 @@ export function measuredColumns(
   const widest = columns.findIndex(
     ({ maxWidth }) => maxWidth === Math.max(...columns.map(column => column.maxWidth)),
   );
+  // The edge towards the flexible column is the one that moves.
+  const { Left, Right } = ResizableHandle;
+  const [before, behind] = isRTL ? [Left, Right] : [Right, Left];
   return columns.map((column, index) => ({
     ...column,
     maxWidth: index === widest ? FLEXIBLE : column.maxWidth,
-    // The edge towards the flexible column is the one that moves.
-    handle: index < widest ? ResizableHandle.Right : ResizableHandle.Left,
+    handle: index < widest ? before : behind,
   }));
 }
