@@ -74,7 +74,7 @@ function foldersLeft(
   target: Folder | undefined,
 ): Folder[] {
   const left = [
-    ...threads.map(({ folders }) => folders.find(({ id }) => id !== target?.id) ?? folders[0]),
+    ...threads.map(({ folders = [] }) => folders.find(({ id }) => id !== target?.id) ?? folders[0]),
     ...messages.map(({ folder }) => folder),
   ];
   return [...new Map(left.flatMap(folder => (folder ? [[folder.id, folder]] : []))).values()];

@@ -40,6 +40,7 @@ describe('moving to a folder', () => {
     ['the target itself', { threads: threadsIn([archive]) }, 'Archive', true],
     ['the target and another', { threads: threadsIn([archive, sent]) }, 'Sent', true],
     ['a message', { messages: [new Message({ id: 'm', folder: inbox })] }, 'INBOX', true],
+    ['no folder', { threads: [new Thread({ id: 't' })] }, undefined, false],
     ['who knows where', { threadIds: ['t'], accountId: 'a' }, undefined, false],
     ['where nobody may put it back', { threads: threads(1), canBeUndone: false }, 'INBOX', false],
   ])('can go back from %s', (_from, moved, path, canBeUndone) => {
