@@ -5,6 +5,7 @@ import {
   type HTMLAttributes,
   type MouseEvent,
 } from 'react';
+import { zoomOfPage } from '../platform/page-zoom';
 
 interface Handle {
   readonly axis: 'horizontal' | 'vertical';
@@ -108,7 +109,7 @@ export class ResizableRegion extends Component<ResizableRegionProps, ResizableRe
     const region = this.element.current!.getBoundingClientRect();
     const move = (event: globalThis.MouseEvent) => {
       take(event);
-      this.resize(this.handle.sizeAt(region, event));
+      this.resize(this.handle.sizeAt(region, event) / zoomOfPage());
     };
     const release = (event: globalThis.MouseEvent) => {
       if (event.button !== 0) return;

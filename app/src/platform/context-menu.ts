@@ -1,5 +1,6 @@
 import { element } from './dom-element';
 import type { EditingCommand } from './host-page';
+import { zoomOfPage } from './page-zoom';
 import { POPUP_FONT, createPopupHost } from './popup-style';
 
 export interface MenuItem {
@@ -261,11 +262,6 @@ function placeInside(node: HTMLElement, x: number, y: number) {
   const zoom = zoomOfPage();
   node.style.left = `${within(x, width, innerWidth) / zoom}px`;
   node.style.top = `${within(y, height, innerHeight) / zoom}px`;
-}
-
-function zoomOfPage(): number {
-  const zoom = Number(getComputedStyle(document.documentElement).zoom);
-  return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
 }
 
 const EDITING_ROLES: Readonly<Record<string, EditingCommand>> = {

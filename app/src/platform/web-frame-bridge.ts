@@ -2,6 +2,8 @@
 export const webFrameBridge = {
   setZoomFactor(factor: number): void {
     globalThis.document?.documentElement.style.setProperty('zoom', String(factor));
+    // Whatever has measured the page must do it again, as after a zoom by the browser.
+    globalThis.dispatchEvent?.(new Event('resize'));
   },
   /** Pinching and turning the wheel never zoom the client's pages. */
   setVisualZoomLevelLimits(_minimum: number, _maximum: number): void {},

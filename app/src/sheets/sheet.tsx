@@ -6,6 +6,7 @@ import { useStores } from '../components/use-stores';
 import { isEqual } from '../flux/models/utils/equality';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import type { LayoutMode, Sheet as SheetRecord } from '../flux/stores/workspace/sheets';
+import { zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry } from '../registries/component-registry';
 import { namesOfColumn } from './column-names';
 import { FLEXIBLE, measuredColumns, type SheetColumn } from './sheet-columns';
@@ -24,7 +25,8 @@ export const Sheet = memo(function Sheet({ data, depth, onColumnSizeChanged }: S
 
   useLayoutEffect(() => {
     onColumnSizeChanged?.();
-    AppEnv.setMinimumWidth(columns.reduce((sum, { minWidth }) => sum + minWidth, 0));
+    const width = columns.reduce((sum, { minWidth }) => sum + minWidth, 0);
+    AppEnv.setMinimumWidth(width * zoomOfPage());
   });
   const storeWidth = (id: string, width: number | undefined) => {
     if (width !== undefined) AppEnv.storeColumnWidth({ id, width });
