@@ -12,4 +12,6 @@ export interface Engine extends LocalMail {
   readonly crawler: ServerConnection;
   /** For large files, which would keep everything else waiting. Open only while there are some. */
   readonly downloader: ServerConnection;
+  /** Resolves when every folder has been looked at: messages moved elsewhere have been found again. */
+  readonly findMoved: () => Promise<void>;
 }

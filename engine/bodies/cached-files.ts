@@ -1,10 +1,9 @@
-import { createWriteStream } from 'node:fs';
-import { access, mkdir, rename, rm, writeFile } from 'node:fs/promises';
+import { access, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
 import { File } from '../../app/src/flux/models/file';
 import type { FileJSON } from '../model-json';
+import { writeWholeFile } from '../whole-file';
 
 /** Where the client looks for a file of a message. It never asks for one: it is there or not. */
 export function cachedFilePath(configDir: string, file: FileJSON): string {
@@ -25,21 +24,12 @@ export async function isCached(configDir: string, file: FileJSON): Promise<boole
   );
 }
 
-/** The client opens whatever it finds under the name, so that appears only once the file is whole. */
 export async function saveCachedFile(
   configDir: string,
   file: FileJSON,
   content: Buffer | Readable,
 ): Promise<void> {
   const path = cachedFilePath(configDir, file);
-  const unfinished = join(dirname(path), '.unfinished');
   await mkdir(dirname(path), { recursive: true });
-  try {
-    if (Buffer.isBuffer(content)) await writeFile(unfinished, content);
-    else await pipeline(content, createWriteStream(unfinished));
-    await rename(unfinished, path);
-  } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
-  }
+  await writeWholeFile(path, content);
 }

@@ -3,6 +3,7 @@ import type { ClientOutput } from '../line-protocol';
 import type { EngineLog } from '../log';
 import { ImapSession } from './imap-session';
 import { LoginJudge } from './login-judge';
+import type { OpenFolder } from './open-folder';
 import { ServerConnection } from './server-connection';
 
 /** Shorter losses are not worth a notice on the person's screen. */
@@ -16,9 +17,11 @@ export interface ConnectionsOptions {
   readonly output: ClientOutput;
   /** The folder to stay in while nothing waits; its changes arrive through `onInboxChange`. */
   readonly inboxPath: () => string | undefined;
-  /** Where reading the inbox has got to. */
-  readonly inboxUidNext: () => number | undefined;
   readonly onInboxChange: () => void;
+  /** The inbox is being watched again: something may have happened there meanwhile. */
+  readonly onInboxOpen: (inbox: OpenFolder) => void;
+  /** The connection for what somebody waits for is there, for the first time or again. */
+  readonly onServerUp: () => void;
   readonly onRefusedLogin: () => void;
 }
 
@@ -33,8 +36,8 @@ export class Connections {
   private lastWake = 0;
 
   constructor(private readonly options: ConnectionsOptions) {
-    const { account, log, verbose, inboxPath, inboxUidNext, onInboxChange, onRefusedLogin } =
-      options;
+    const { account, log, verbose, inboxPath, onInboxChange, onInboxOpen } = options;
+    const { onServerUp, onRefusedLogin } = options;
     const judge = new LoginJudge();
     const onChange = (path: string) => {
       if (path === inboxPath()) onInboxChange();
@@ -56,12 +59,13 @@ export class Connections {
     });
     this.server = new ServerConnection({
       ...shared('server', onChange),
+      onUp: () => {
+        this.noteUp();
+        onServerUp();
+      },
       atRest: async session => {
         const path = inboxPath();
-        if (!path) return;
-        await session.watch(path, uidNext => {
-          if (uidNext > (inboxUidNext() ?? uidNext)) onInboxChange();
-        });
+        if (path) await session.watch(path, onInboxOpen);
       },
     });
     this.crawler = new ServerConnection({ ...shared('crawler'), standIn: this.server });
@@ -72,7 +76,7 @@ export class Connections {
   /** The computer has slept, or is online again: every open connection may be dead. */
   wake(): void {
     // The client answers each regained connection by waking all engines.
-    if (Date.now() - this.lastWake < BETWEEN_WAKES) return;
+    if (Math.abs(Date.now() - this.lastWake) < BETWEEN_WAKES) return;
     this.lastWake = Date.now();
     for (const connection of this.all) void connection.wake();
   }

@@ -11,6 +11,8 @@ const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
 /** By then a server that has said anything has greeted. */
 const LONGEST_GREETING = 5000;
+/** For a server to show that it is still there. */
+export const LONGEST_PROOF = 10_000;
 /** Routers forget connections that say nothing for longer. */
 const LONGEST_IDLE = 9 * 60_000;
 
@@ -60,7 +62,11 @@ export class ImapSession {
     const { onChange } = options;
     if (onChange) {
       const tell = ({ path }: { readonly path: string }) => onChange(imapUtf7.encode(path));
-      client.on('exists', tell).on('expunge', tell).on('flags', tell);
+      client.on('exists', tell).on('flags', tell);
+      // What was removed earlier is told again in answer to each question for changes.
+      client.on('expunge', event => {
+        if (!event.earlier) tell(event);
+      });
     }
     await connect(client);
     return new ImapSession(client, protocol);
@@ -161,23 +167,28 @@ export class ImapSession {
 
   /**
    * Stays in a folder, where the server tells of changes as they happen, until the next command of
-   * this session. Servers that cannot do that are asked once a minute instead. `onOpen` hears which
-   * UID comes next: what arrived while the session was elsewhere is told by nothing else.
+   * this session. `onOpen` hears where the folder stands: what happened while the session was
+   * elsewhere is told by nothing else.
    */
-  async watch(path: string, onOpen: (uidNext: number) => void): Promise<void> {
-    onOpen(await this.inFolder(path, async ({ uidNext }) => uidNext));
+  async watch(path: string, onOpen: (folder: OpenFolder) => void): Promise<void> {
+    await this.inFolder(path, async folder => onOpen(folder));
     await this.client.idle({ whenFree: true });
   }
 
   /** Fails when the server does not answer in time: after sleep a connection dies unnoticed. */
-  async proveAlive(limit = 10_000): Promise<void> {
-    const timer = setTimeout(() => this.client.close(), limit);
+  async proveAlive(): Promise<void> {
+    const timer = setTimeout(() => this.client.close(), LONGEST_PROOF);
     try {
       await this.client.noop();
       if (!this.isOpen) throw new Error('The connection was lost');
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  /** How much the server has said so far, in bytes. */
+  get received(): number {
+    return this.client.stats().received;
   }
 
   close(): void {

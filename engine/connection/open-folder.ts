@@ -110,12 +110,14 @@ export class OpenFolder {
   }
 
   /**
-   * Flags changed and messages removed since the given count of changes. `vanished` is undefined
-   * when the server cannot tell: then only a comparison of all UIDs shows what is gone.
+   * Flags changed and messages removed since the given count of changes, and where the counting
+   * stands now. `vanished` is undefined when the server cannot tell: then only a comparison of all
+   * UIDs shows what is gone.
    */
   async changesSince(modseq: string): Promise<{
     readonly flags: readonly MessageFlags[];
     readonly vanished: readonly number[] | undefined;
+    readonly highestModseq: string;
   }> {
     const vanished: number[] = [];
     const onExpunge = (event: ExpungeEvent) => {
@@ -131,7 +133,12 @@ export class OpenFolder {
     } finally {
       this.client.off('expunge', onExpunge);
     }
-    return { flags, vanished: this.client.enabled.has('QRESYNC') ? vanished : undefined };
+    const { mailbox, enabled } = this.client;
+    return {
+      flags,
+      vanished: enabled.has('QRESYNC') ? vanished : undefined,
+      highestModseq: String((mailbox && mailbox.highestModseq) || this.highestModseq),
+    };
   }
 
   /** How messages are built; the ones that are gone are missing. */

@@ -1,5 +1,5 @@
 import type { EngineLog } from '../log';
-import type { ImapSession } from './imap-session';
+import { LONGEST_PROOF, type ImapSession } from './imap-session';
 import type { LoginJudge } from './login-judge';
 
 const RETRY_SECONDS = [1, 2, 5, 10, 30, 60, 120, 300];
@@ -84,10 +84,18 @@ export class ServerConnection {
       clearTimeout(this.retryTimer);
       this.retryTimer = undefined;
     }
-    if (!this.isUp) {
+    if (!this.session?.isOpen) {
       if (this.isNeeded) void this.connect();
-    } else if (!this.working)
-      await this.use('news', session => session.proveAlive()).catch(() => undefined);
+    } else if (this.working) this.closeIfSilent(this.session);
+    else await this.use('news', session => session.proveAlive()).catch(() => undefined);
+  }
+
+  /** While a command is under way another one would only queue up behind it. */
+  private closeIfSilent(session: ImapSession): void {
+    const { received } = session;
+    setTimeout(() => {
+      if (this.working && session.isOpen && session.received === received) session.close();
+    }, LONGEST_PROOF);
   }
 
   end(): void {
@@ -108,6 +116,7 @@ export class ServerConnection {
   private async work(): Promise<void> {
     if (this.working || this.ended) return;
     if (!this.session?.isOpen) {
+      if (this.retryTimer) this.lendJobs();
       void this.connect();
       return;
     }
@@ -120,7 +129,7 @@ export class ServerConnection {
     } finally {
       this.working = false;
     }
-    if (this.session?.isOpen) this.restTimer = setTimeout(() => this.rest(), BEFORE_REST);
+    if (this.session?.isOpen) this.restSoon();
     else this.comeBack();
   }
 
@@ -144,11 +153,19 @@ export class ServerConnection {
   private rest(): void {
     const { session } = this;
     const { atRest, log, name } = this.options;
-    if (!session?.isOpen) return;
+    if (!session?.isOpen || this.working) return;
     if (!atRest) return session.close();
-    atRest(session).catch(error => {
-      if (session.isOpen) log.write(`${name}: the watch ended`, error);
-    });
+    atRest(session)
+      .catch(error => {
+        if (session.isOpen) log.write(`${name}: the watch ended`, error);
+      })
+      // It ends by itself too, whenever the library has made sure that the server is there.
+      .finally(() => this.restSoon());
+  }
+
+  private restSoon(): void {
+    clearTimeout(this.restTimer);
+    if (!this.ended) this.restTimer = setTimeout(() => this.rest(), BEFORE_REST);
   }
 
   private async connect(): Promise<void> {
@@ -190,7 +207,8 @@ export class ServerConnection {
     if (this.ended) return;
     this.options.log.write(`${this.options.name}: cannot connect`, error);
     this.options.onDown();
-    const verdict = this.options.judge.failed(error);
+    // Some servers refuse a connection too many in the same words as a wrong password.
+    const verdict = this.helper ? 'other' : this.options.judge.failed(error);
     if (verdict === 'refused') return this.options.onRefusedLogin();
     this.lendJobs();
     this.connectLater(typeof verdict === 'number' ? verdict : this.nextWait());
@@ -210,8 +228,14 @@ export class ServerConnection {
     return seconds * 1000 * (0.75 + Math.random() / 2);
   }
 
+  /** The next connection that is open and can do this one's work. */
+  private get helper(): ServerConnection | undefined {
+    const { standIn } = this.options;
+    return standIn?.isUp ? standIn : standIn?.helper;
+  }
+
   private lendJobs(): void {
-    if (!this.options.standIn?.isUp) return;
-    for (const job of this.jobs.splice(0)) this.options.standIn.add(job);
+    const { helper } = this;
+    if (helper) for (const job of this.jobs.splice(0)) helper.add(job);
   }
 }

@@ -13,9 +13,14 @@ export const privateTables: readonly string[] = [
     highestModseq TEXT NOT NULL,
     flagsCheckedAt INTEGER NOT NULL
   ) WITHOUT ROWID`,
+  /** Folders that were renamed or deleted, while threads and messages still show them as before. */
+  `CREATE TABLE IF NOT EXISTS EngineOutdatedFolder (
+    id TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL
+  ) WITHOUT ROWID`,
   /**
    * One row for each row of Message. `digest` with the Message-ID tells whether two messages are the
-   * same. `lostAt`: since when it lies in no folder; it may turn up in another one.
+   * same. `lostAt`: since which Unix millisecond it lies in no folder; it may turn up in another one.
    */
   `CREATE TABLE IF NOT EXISTS EngineMessage (
     id TEXT PRIMARY KEY,
@@ -39,6 +44,13 @@ export const privateTables: readonly string[] = [
     PRIMARY KEY (folderId, uid)
   ) WITHOUT ROWID`,
   'CREATE INDEX IF NOT EXISTS EnginePlaceMessage ON EnginePlace (messageId)',
+  /** Messages that could not be read; `readerVersion` tells whether to try again. */
+  `CREATE TABLE IF NOT EXISTS EnginePassedOver (
+    folderId TEXT NOT NULL,
+    uid INTEGER NOT NULL,
+    readerVersion INTEGER NOT NULL,
+    PRIMARY KEY (folderId, uid)
+  ) WITHOUT ROWID`,
   /** Which conversation knows a Message-ID, those of messages that never came among them. */
   `CREATE TABLE IF NOT EXISTS EngineReference (
     accountId TEXT NOT NULL,
@@ -61,8 +73,12 @@ export const privateTables: readonly string[] = [
 
 /** Every private table with an account's rows, and how they are found. */
 export const privateRowsOfAccount: Readonly<Record<string, string>> = {
-  EnginePlace: 'folderId IN (SELECT id FROM EngineFolder WHERE accountId = ?)',
+  EnginePlace: `folderId IN (SELECT id FROM
+    (SELECT id, accountId FROM EngineFolder UNION SELECT id, accountId FROM EngineOutdatedFolder)
+    WHERE accountId = ?)`,
+  EnginePassedOver: 'folderId IN (SELECT id FROM EngineFolder WHERE accountId = ?)',
   EngineFolder: 'accountId = ?',
+  EngineOutdatedFolder: 'accountId = ?',
   EngineMessage: 'accountId = ?',
   EngineReference: 'accountId = ?',
   EngineDownload: 'accountId = ?',

@@ -1,4 +1,4 @@
-import type { MessageJSON } from '../model-json';
+import type { ContactJSON, MessageJSON } from '../model-json';
 
 /** A draft as the client's tasks carry it. Where it lies is the engine's business. */
 export interface ClientDraft extends Omit<MessageJSON, 'id' | 'threadId' | 'folder'> {
@@ -8,10 +8,18 @@ export interface ClientDraft extends Omit<MessageJSON, 'id' | 'threadId' | 'fold
 /** Keys that the client's class adds. Kept, "object" would turn a sent message back into a draft. */
 const ADDED_KEYS = ['id', 'threadId', 'folder', 'object', 'file_ids', 'event_id'];
 
+const PEOPLE = ['from', 'to', 'cc', 'bcc', 'replyTo'] as const;
+
 export function readClientDraft(json: unknown): ClientDraft {
   const draft = json as Partial<ClientDraft> | undefined;
   if (!draft?.hMsgId) throw new Error('The draft has no Message-ID');
   const kept = Object.entries(draft).filter(([key]) => !ADDED_KEYS.includes(key));
-  const lists = { metadata: [], to: [], cc: [], bcc: [], from: [], replyTo: [], files: [] };
-  return { ...lists, subject: '', ...Object.fromEntries(kept) } as unknown as ClientDraft;
+  const people = Object.fromEntries(PEOPLE.map(key => [key, (draft[key] ?? []).map(contactOf)]));
+  const defaults = { metadata: [], files: [], subject: '' };
+  return { ...defaults, ...Object.fromEntries(kept), ...people } as unknown as ClientDraft;
+}
+
+/** As in mail that was read from a server: the client's contacts carry more. */
+function contactOf({ name, email }: Partial<ContactJSON>): ContactJSON {
+  return { name: name ?? '', email: email ?? '', __cls: 'Contact' };
 }

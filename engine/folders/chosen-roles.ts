@@ -18,3 +18,7 @@ export function chooseRole(state: StateFile, role: FolderRole, path: string): vo
     state.run('INSERT OR REPLACE INTO ChosenRole (role, path) VALUES (?, ?)', role, path);
   });
 }
+
+export function noteRenamedChoice(state: StateFile, from: string, to: string): void {
+  state.run('UPDATE OR REPLACE ChosenRole SET path = ? WHERE path = ?', to, from);
+}

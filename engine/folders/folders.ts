@@ -61,13 +61,28 @@ export class Folders {
   }
 
   save(change: MailChange, folder: Omit<FolderJSON, 'v' | 'localStatus'>): void {
-    const localStatus = this.progress.get(folder.id) ?? NOT_READ_YET;
-    this.remember(change.save('Folder', { ...folder, v: 0, localStatus }));
+    if (this.byId.has(folder.id)) noteOutdated(change, folder.id);
+    this.write(change, folder);
   }
 
+  /** The folder has another path, and with it another id. The client finds its rules again by `was`. */
+  rename(
+    change: MailChange,
+    old: FolderJSON,
+    { id, path, role }: Pick<FolderJSON, 'id' | 'path' | 'role'>,
+  ): void {
+    change.database.run('UPDATE EngineFolder SET id = ? WHERE id = ?', id, old.id);
+    change.database.run('UPDATE EnginePlace SET folderId = ? WHERE folderId = ?', id, old.id);
+    this.progress.set(id, this.progress.get(old.id) ?? NOT_READ_YET);
+    this.write(change, { ...old, id, path, role }, { was: old.id });
+    this.remove(change, old.id);
+  }
+
+  /** Messages that lie there leave it little by little; see `OutdatedFolders`. */
   remove(change: MailChange, id: string): void {
     const folder = this.byId.get(id);
     if (!folder) return;
+    noteOutdated(change, id);
     change.remove('Folder', folder);
     change.database.run('DELETE FROM ThreadCounts WHERE categoryId = ?', id);
     change.database.run('DELETE FROM EngineFolder WHERE id = ?', id);
@@ -128,13 +143,30 @@ export class Folders {
     this.progressTimer = undefined;
     this.store.change('now', change => {
       for (const folder of this.byId.values()) {
-        if (this.progress.get(folder.id) !== folder.localStatus) this.save(change, folder);
+        if (this.progress.get(folder.id) !== folder.localStatus) this.write(change, folder);
       }
     });
+  }
+
+  private write(
+    change: MailChange,
+    folder: Omit<FolderJSON, 'v' | 'localStatus'>,
+    told: { readonly was?: string } = {},
+  ): void {
+    const localStatus = this.progress.get(folder.id) ?? NOT_READ_YET;
+    this.remember(change.save('Folder', { ...folder, v: 0, localStatus }, told));
   }
 
   private remember(folder: FolderJSON): void {
     this.byId.set(folder.id, folder);
     this.progress.set(folder.id, folder.localStatus);
   }
+}
+
+function noteOutdated(change: MailChange, folderId: string): void {
+  change.database.run(
+    'INSERT OR IGNORE INTO EngineOutdatedFolder (id, accountId) VALUES (?, ?)',
+    folderId,
+    change.account.id,
+  );
 }

@@ -3,9 +3,11 @@ import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { MailChange } from '../mail/mail-change';
-import type { FolderRole } from '../model-json';
-import { chosenRoles } from './chosen-roles';
+import type { FolderJSON, FolderRole } from '../model-json';
+import { noteRenamedSight } from '../sync/first-sight';
+import { chosenRoles, noteRenamedChoice } from './chosen-roles';
 import { assignRoles, missingRoles } from './folder-roles';
+import { renamedFolders } from './renamed-folders';
 
 const NEW_FOLDER_NAMES = { sent: 'Sent', drafts: 'Drafts', trash: 'Trash' } as const;
 
@@ -17,23 +19,33 @@ export async function refreshFolders(
   session: ImapSession,
   engine: Engine,
 ): Promise<readonly ListedFolder[]> {
+  // At first sight only the names matter, and counting can take long.
+  const isKnown = engine.folders.all().length > 0;
+  let listed = await selectableFolders(session, isKnown);
+  const renamed = await renamedFolders(session, engine, listed);
+  for (const [path, folder] of renamed) {
+    noteRenamedChoice(engine.state, folder.path, path);
+    noteRenamedSight(engine.state, folder.path, path);
+  }
   const chosen = chosenRoles(engine.state);
-  let listed = await selectableFolders(session);
   let roles = assignRoles(listed, chosen);
   if (![...roles.values()].includes('inbox')) {
     throw new KeyedError('ErrorInvalidAccount', 'The account has no inbox');
   }
   const missing = missingRoles(roles);
   if (missing.length > 0 && (await makeFolders(session, engine, missing))) {
-    listed = await selectableFolders(session);
+    listed = await selectableFolders(session, isKnown);
     roles = assignRoles(listed, chosen);
   }
-  engine.store.change('now', change => saveFolders(change, engine, roles));
+  engine.store.change('now', change => saveFolders(change, engine, roles, renamed));
   return listed;
 }
 
-async function selectableFolders(session: ImapSession): Promise<ListedFolder[]> {
-  const listed = await session.list(true);
+async function selectableFolders(
+  session: ImapSession,
+  withStatus: boolean,
+): Promise<ListedFolder[]> {
+  const listed = await session.list(withStatus);
   return listed.filter(({ flags }) => !flags.has('\\Noselect'));
 }
 
@@ -59,24 +71,20 @@ async function makeFolders(
 
 function saveFolders(
   change: MailChange,
-  engine: Engine,
+  { account, folders, ids }: Engine,
   roles: ReadonlyMap<string, FolderRole>,
+  renamed: ReadonlyMap<string, FolderJSON>,
 ): void {
-  const { account, folders, ids } = engine;
   const present = new Set<string>();
   for (const [path, role] of roles) {
     const id = ids.folder(path);
+    const old = renamed.get(path);
     present.add(id);
+    if (old) folders.rename(change, old, { id, path, role });
     if (folders.get(id)?.role === role) continue;
     folders.save(change, { id, aid: account.id, role, path, __cls: 'Folder' });
   }
   for (const { id } of folders.all()) {
-    if (!present.has(id)) removeFolder(change, engine, id);
+    if (!present.has(id)) folders.remove(change, id);
   }
-}
-
-/** The messages may have moved on with the folder's new name: they wait to be found again. */
-export function removeFolder(change: MailChange, { folders, places }: Engine, id: string): void {
-  for (const place of places.inFolder(id)) places.take(change, place);
-  folders.remove(change, id);
 }

@@ -78,11 +78,11 @@ export class MailChange extends MailReader {
     this.noteSaved('Thread', row);
   }
 
-  /** An object of any other class. `v` is raised here. */
-  save<T extends ModelJSON>(table: TableName, object: T): T {
+  /** An object of any other class. `v` is raised here; `told` is only printed. */
+  save<T extends ModelJSON>(table: TableName, object: T, told: object = {}): T {
     const row = { ...object, v: (this.object<ModelJSON>(table, object.id)?.v ?? 0) + 1 };
     this.store(table, row);
-    this.noteSaved(table, row);
+    this.noteSaved(table, { ...row, ...told });
     return row;
   }
 

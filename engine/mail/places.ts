@@ -44,10 +44,18 @@ export class Places {
       .map(placeOf);
   }
 
-  inFolder(folderId: string): Place[] {
+  uidsIn(folderId: string): number[] {
     return this.database
-      .all<PlaceRow>('SELECT * FROM EnginePlace WHERE folderId = ?', folderId)
-      .map(placeOf);
+      .all<{ uid: number }>('SELECT uid FROM EnginePlace WHERE folderId = ?', folderId)
+      .map(({ uid }) => uid);
+  }
+
+  /** How many messages are known to lie there. */
+  count(folderId: string): number {
+    return this.database.get<{ count: number }>(
+      'SELECT COUNT(*) AS count FROM EnginePlace WHERE folderId = ?',
+      folderId,
+    )!.count;
   }
 
   /** What tells the message apart from others with the same Message-ID. */
@@ -97,7 +105,7 @@ export class Places {
   lose(change: MailChange, messageId: string): void {
     this.database.run(
       "UPDATE EngineMessage SET lostAt = ? WHERE id = ? AND digest != ''",
-      Math.floor(Date.now() / 1000),
+      Date.now(),
       messageId,
     );
     const message = change.message(messageId);
@@ -110,11 +118,15 @@ export class Places {
     if (!message) return;
     const place = this.shownPlace(messageId);
     const wish = this.wishes.of(messageId);
-    const folderId = wish.folderId ?? place?.folderId ?? message.folder.id;
+    const { folder } = message;
+    const current =
+      this.folders.get(wish.folderId ?? place?.folderId ?? folder.id) ??
+      // What was written here lies in no folder of the server yet; ours may have got another name.
+      (folder.role && this.folders.withRole(folder.role));
     const shown = {
       unread: wish.unread ?? place?.unread ?? message.unread,
       starred: wish.starred ?? place?.starred ?? message.starred,
-      folder: this.folders.get(folderId) ? this.folders.reference(folderId) : message.folder,
+      folder: current ? this.folders.reference(current.id) : folder,
     };
     const isSame =
       message.unread === shown.unread &&
@@ -160,8 +172,10 @@ export class Places {
 }
 
 /** The server has one folder open at a time. */
-export function groupByFolder(places: readonly Place[]): Map<string, Place[]> {
-  const groups = new Map<string, Place[]>();
+export function groupByFolder<Item extends { readonly folderId: string }>(
+  places: readonly Item[],
+): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
   for (const place of places) {
     const group = groups.get(place.folderId);
     if (group) group.push(place);

@@ -9,12 +9,14 @@
  * - `summarizeThread`: what a thread says about its messages
  * - `searchRow`: what the search finds a thread by
  * - `isFromUser`, `isSentBy`: whose mail it is
+ * - `storedFileName`: what a file of a message may be called
  * - `composeMessage`, `deliveriesOf`: a draft → the message, and who gets which text
  */
 export { readBody } from './body';
 export type { MessageBody } from './body';
 export { composeMessage, deliveriesOf } from './compose';
 export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
+export { storedFileName } from './file-names';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
 export { readRawMessage } from './raw-message';

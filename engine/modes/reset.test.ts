@@ -2,9 +2,10 @@ import { mkdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
+import { clientDraft } from '../../testing/client-draft';
 import { engineAccount, startEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { ThreadJSON } from '../model-json';
+import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 
 const bed = new EngineBed();
 
@@ -25,6 +26,26 @@ it('waits for the running engine and leaves the other account alone', async () =
   expect(bed.stored<ThreadJSON>('Thread').map(({ aid }) => aid)).toEqual([ben.id]);
 
   await (await bed.start(ann)).waitForObject('Thread');
+});
+
+it('turns mail that waits to be sent into a draft', async () => {
+  const { network } = bed.server.smtp;
+  network.offline = true;
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const draft = clientDraft('annexampleorg', { subject: 'Not yet' });
+  engine.queue('SendDraftTask', { draft });
+  await engine.waitForObject<TaskJSON>('Task', ({ status }) => status === 'remote');
+  await engine.kill();
+  await (
+    await bed.start(undefined, 'reset')
+  ).ended;
+
+  network.offline = false;
+  const second = await bed.start();
+  const restored = await second.waitForObject<MessageJSON>('Message');
+  expect(restored).toMatchObject({ subject: 'Not yet', draft: true, hMsgId: draft['hMsgId'] });
+  expect(bed.server.received).toEqual([]);
 });
 
 it('makes a database that windows can open, for its owner alone', async () => {

@@ -3,6 +3,7 @@ import { AskedBodies } from '../bodies/asked-bodies';
 import { Downloads } from '../bodies/downloads';
 import { FetchAhead } from '../bodies/fetch-ahead';
 import { Connections } from '../connection/connections';
+import { SleepWatch } from '../connection/sleep-watch';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
 import { DeltaPrinter } from '../deltas';
@@ -51,6 +52,7 @@ class SyncRun {
   private readonly expirations: Expirations;
   private readonly draftUploads: DraftUploads;
   private readonly sentCopies: SentCopies;
+  private readonly sleepWatch = new SleepWatch(() => this.wake());
   private fail: (error: unknown) => void = () => undefined;
 
   constructor(
@@ -68,15 +70,14 @@ class SyncRun {
       verbose,
       output: this.output,
       inboxPath: () => mail.folders.withRole('inbox')?.path,
-      inboxUidNext: () => {
-        const inbox = mail.folders.withRole('inbox');
-        return inbox && mail.folders.state(inbox.id)?.uidNext;
-      },
       onInboxChange: () => this.reader.lookAtInbox(),
+      onInboxOpen: inbox => this.reader.inboxIsOpen(inbox),
+      onServerUp: () => this.reader.serverIsUp(),
       onRefusedLogin: () => this.fail(refusedLogin()),
     });
     const { server, crawler, downloader } = this.connections;
-    this.engine = { ...mail, configDir, log, server, crawler, downloader };
+    const findMoved = () => this.reader.findMoved();
+    this.engine = { ...mail, configDir, log, server, crawler, downloader, findMoved };
     this.expirations = new Expirations(this.engine);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
@@ -134,15 +135,20 @@ class SyncRun {
       case 'need-bodies':
         return this.bodies.ask(message.ids);
       case 'wake-workers':
-        this.connections.wake();
-        this.expirations.check();
-        return this.reader.lookAround();
+        return this.wake();
       default:
         this.log.write(`The client asks for ${String(message.type)}, which is not known here`);
     }
   }
 
+  private wake(): void {
+    this.connections.wake();
+    this.expirations.check();
+    this.reader.lookAround();
+  }
+
   private async end(): Promise<void> {
+    this.sleepWatch.end();
     this.expirations.end();
     this.draftUploads.end();
     this.sentCopies.end();

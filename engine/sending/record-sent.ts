@@ -34,7 +34,12 @@ export function recordSent(
     // The files stay with the sent message.
     drafts.remove({ ...(row ? leftBy(engine, row) : left), files: [] });
   } else {
-    keepForOthers(engine, draftId, draft, new Set(reached.map(({ address }) => address)));
+    keepForOthers(
+      engine,
+      draftId,
+      draft,
+      new Set(reached.map(({ address }) => address.toLowerCase())),
+    );
   }
   const isMarked = perRecipientBodies !== undefined;
   const body = perRecipientBodies?.['self'] ?? draft.body;
@@ -51,7 +56,8 @@ function keepForOthers(
   reached: ReadonlySet<string>,
 ): void {
   const draft = currentDraft(engine, sent);
-  const others = (people: ClientDraft['to']) => people.filter(({ email }) => !reached.has(email));
+  const others = (people: ClientDraft['to']) =>
+    people.filter(({ email }) => !reached.has(email.trim().toLowerCase()));
   const { to, cc, bcc } = draft;
   const left = { ...draft, to: others(to), cc: others(cc), bcc: others(bcc) };
   const copies = [engine.places.digestOf(id)];

@@ -1,4 +1,5 @@
 import { Readable } from 'node:stream';
+import { domainToASCII } from 'node:url';
 import SMTPConnection, { type SMTPConnectionSendInfo } from 'nodemailer/lib/smtp-connection';
 import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
@@ -64,7 +65,12 @@ export class SmtpSession {
       beforeEnd();
       if (connection._socket) connection._socket.setTimeout(LONGEST_LAST_ANSWER);
     };
-    const envelope = { from, to: [...to], size: message.length };
+    const recipients = to.map(withAsciiDomain);
+    const envelope = { from: withAsciiDomain(from), to: recipients, size: message.length };
+    const refusalOf = (error: RecipientError): RefusedRecipient => ({
+      address: to[recipients.indexOf(error.recipient ?? '')] ?? '',
+      error,
+    });
     try {
       const { rejectedErrors = [] } = await new Promise<SMTPConnectionSendInfo>(
         (resolve, reject) => {
@@ -75,10 +81,10 @@ export class SmtpSession {
           });
         },
       );
-      return rejectedErrors.map(refusedRecipient);
+      return rejectedErrors.map(refusalOf);
     } catch (error) {
       const { rejectedErrors } = error as { rejectedErrors?: readonly RecipientError[] };
-      if (rejectedErrors?.length === to.length) return rejectedErrors.map(refusedRecipient);
+      if (rejectedErrors?.length === to.length) return rejectedErrors.map(refusalOf);
       throw error;
     }
   }
@@ -90,6 +96,8 @@ export class SmtpSession {
 
 type RecipientError = Error & { readonly recipient?: string };
 
-function refusedRecipient(error: RecipientError): RefusedRecipient {
-  return { address: error.recipient ?? '', error };
+/** Domains in other scripts have a second form, which every server understands. */
+function withAsciiDomain(address: string): string {
+  const at = address.lastIndexOf('@') + 1;
+  return address.slice(0, at) + (domainToASCII(address.slice(at)) || address.slice(at));
 }

@@ -32,3 +32,8 @@ export function firstNewUid(state: StateFile, folder: FolderNumbering): number {
   );
   return folder.uidNext;
 }
+
+/** What has arrived in the folder since is new all the same. */
+export function noteRenamedSight(state: StateFile, from: string, to: string): void {
+  state.run('UPDATE OR REPLACE FirstSight SET path = ? WHERE path = ?', to, from);
+}

@@ -1,11 +1,26 @@
-import type { ListedFolder } from '../connection/imap-session';
+import type { FolderStatus, ListedFolder } from '../connection/imap-session';
+import type { OpenFolder } from '../connection/open-folder';
+import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
+import { OutdatedFolders } from '../folders/outdated-folders';
 import { refreshFolders } from '../folders/refresh-folders';
 import type { FolderJSON } from '../model-json';
+import { oneAtATime } from '../one-at-a-time';
+import { loseUnplaced, removeLost } from './lost-messages';
+import { mayHaveChanged, readChanges } from './read-changes';
 import { readNews, readOlder } from './read-folder';
-import { nextPortion } from './reading-order';
+import type { Reading } from './reading';
+import { nextPortion, type ReadSoFar } from './reading-order';
 
+/** What the first screens of the list show. */
+const FIRST_LOOK = 100;
+/** For servers that do not tell, or have stopped telling. */
+const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
+/** A message that has left a folder is often found at once in another. */
+const BEFORE_SEARCH = 500;
+/** What servers list of their folders can be a moment old, and a message must not be removed for it. */
+const BEFORE_REMOVAL = 3000;
 
 /** What happens with messages once they are listed. */
 export interface ReaderEvents {
@@ -15,118 +30,190 @@ export interface ReaderEvents {
   readonly onOlder: () => void;
 }
 
-/** Keeps the database in step with the server: all mail once, then what arrives. */
+/** Keeps the database in step with the server: all mail once, then what changes. */
 export class MailboxReader {
   private ended = false;
-  private isReading = false;
-  private isLooking = false;
-  private looksAgain = false;
-  private timer: NodeJS.Timeout | undefined;
+  private readonly timers: NodeJS.Timeout[] = [];
+  private searchTimer: NodeJS.Timeout | undefined;
+  private readonly outdated: OutdatedFolders;
+  /** Folders that the server does not open for us, and that hold none of our messages then. */
+  private readonly closed = new Set<string>();
+  /** Messages may have been left without a place; also by a run before this one. */
+  private mayHaveUnplaced = true;
 
   constructor(
     private readonly engine: Engine,
     private readonly events: ReaderEvents,
-  ) {}
+  ) {
+    this.outdated = new OutdatedFolders(engine);
+  }
 
   start(): void {
-    this.timer = setInterval(() => this.lookAround(), BETWEEN_LOOKS_AT_ALL_FOLDERS);
     void this.attempt('read the inbox', async () => {
       await this.readFolders();
       const inbox = this.inbox();
-      if (!inbox || this.readSoFar(inbox).messages > 0) return;
-      const { engine } = this;
-      await readOlder({ engine, connection: engine.server, urgency: 'news', folder: inbox }, 100);
-    }).then(() => this.lookAround());
+      if (inbox && !this.engine.folders.state(inbox.id)) {
+        await readOlder(this.reading(inbox), FIRST_LOOK);
+      }
+    }).then(() => {
+      if (this.ended) return;
+      this.timers.push(
+        setInterval(() => this.lookAtInbox(), BETWEEN_LOOKS_AT_INBOX),
+        setInterval(() => this.lookAround(), BETWEEN_LOOKS_AT_ALL_FOLDERS),
+      );
+      this.lookAround();
+    });
   }
 
   end(): void {
     this.ended = true;
-    clearInterval(this.timer);
+    this.outdated.end();
+    clearTimeout(this.searchTimer);
+    for (const timer of this.timers) clearInterval(timer);
   }
 
-  /** The server has told of a change in the inbox. Several of them at once need one look. */
+  /** After a loss of the connection anything may have happened, in every folder. */
+  serverIsUp(): void {
+    if (this.timers.length > 0) this.lookAround();
+  }
+
+  /** The server has told of a change in the inbox, or may have had no chance to. */
   lookAtInbox(): void {
-    this.looksAgain = true;
-    if (this.isLooking) return;
-    this.isLooking = true;
-    void this.attempt('look at the inbox', async () => {
-      while (this.looksAgain && !this.ended) {
-        this.looksAgain = false;
-        const inbox = this.inbox();
-        if (inbox) await this.lookAt(inbox);
-      }
-    }).finally(() => {
-      this.isLooking = false;
-    });
+    void this.lookAtInboxOnce();
   }
 
-  /** Looks at the inbox first, then at every folder where something has arrived. */
+  /** The inbox is open again: looks at it if something has happened there since the last look. */
+  inboxIsOpen({ uidNext, highestModseq }: OpenFolder): void {
+    const inbox = this.inbox();
+    const known = inbox && this.engine.folders.state(inbox.id);
+    if (!known) return;
+    if (uidNext > known.uidNext || highestModseq !== known.highestModseq) this.lookAtInbox();
+  }
+
+  /** Looks at the inbox first, then at every folder where something has happened. */
   lookAround(): void {
     this.lookAtInbox();
-    void this.attempt('look at all folders', async () => {
-      const { folders, ids } = this.engine;
-      for (const { path, status } of await this.readFolders()) {
-        const folder = folders.get(ids.folder(path));
-        const state = folder && folders.state(folder.id);
-        if (this.ended) return;
-        if (state && status?.uidNext !== state.uidNext) await this.lookAt(folder);
-      }
-    }).then(() => this.readRest());
+    void this.findMoved();
+    void this.readRest();
   }
+
+  /** Resolves when every folder has been looked at, so that moved messages are where they lie now. */
+  readonly findMoved = oneAtATime(async () => {
+    await this.attempt('look at all folders', async () => {
+      const { engine } = this;
+      const start = Date.now();
+      const listed = await this.readFolders();
+      let isWhole = true;
+      for (const { path, status } of listed) {
+        const folder = engine.folders.get(engine.ids.folder(path));
+        if (this.ended) return;
+        if (!folder || !mayHaveChanged(engine, folder, status)) continue;
+        const isDone = await this.attempt(`look at ${path}`, () => this.lookAt(folder, status));
+        isWhole = isWhole && (isDone || this.closed.has(folder.id));
+      }
+      void this.attempt('tidy up', () => this.tidyUp(start, isWhole));
+    });
+  });
+
+  private async tidyUp(start: number, isWhole: boolean): Promise<void> {
+    await this.outdated.refresh();
+    if (!isWhole || this.ended || nextPortion(this.readSoFar())) return;
+    const hasMore = await removeLost(this.engine, start - BEFORE_REMOVAL);
+    if (hasMore) this.searchIn(BEFORE_REMOVAL);
+  }
+
+  private readonly lookAtInboxOnce = oneAtATime(() =>
+    this.attempt('look at the inbox', async () => {
+      const inbox = this.inbox();
+      if (inbox && !this.ended) await this.lookAt(inbox);
+    }),
+  );
+
+  private async lookAt(folder: FolderJSON, status?: FolderStatus): Promise<void> {
+    if (!this.engine.folders.state(folder.id)) return;
+    const reading = this.reading(folder);
+    try {
+      await readNews(reading);
+      if (await readChanges(reading, status)) this.searchIn(BEFORE_SEARCH);
+    } catch (error) {
+      if (error instanceof ServerRefusal) this.noteClosed(folder);
+      throw error;
+    }
+    void this.tellNews();
+  }
+
+  /** It is not for us to read, or it was deleted and is still listed: the next listing will tell. */
+  private noteClosed({ id }: FolderJSON): void {
+    if (!this.closed.has(id)) this.searchIn(BEFORE_SEARCH);
+    this.closed.add(id);
+  }
+
+  private readonly tellNews = oneAtATime(() =>
+    this.attempt('fetch new mail', () => this.events.onNews()),
+  );
+
+  private searchIn(wait: number): void {
+    clearTimeout(this.searchTimer);
+    if (!this.ended) this.searchTimer = setTimeout(() => void this.findMoved(), wait);
+  }
+
+  /** Everything that is not known yet, in the order in which people look for it. */
+  private readonly readRest = oneAtATime(async () => {
+    const { engine } = this;
+    this.closed.clear();
+    const failed = new Set<string>();
+    const next = () => nextPortion(this.readSoFar().filter(({ id }) => !failed.has(id)));
+    for (let portion = next(); portion && !this.ended; portion = next()) {
+      const { folder, count } = portion;
+      const reading = {
+        engine,
+        connection: engine.crawler,
+        urgency: 'background',
+        folder,
+      } as const;
+      this.mayHaveUnplaced = true;
+      try {
+        await readOlder(reading, count);
+      } catch (error) {
+        if (this.ended) return;
+        engine.log.write(`Could not read ${folder.path}`, error);
+        failed.add(folder.id);
+        if (error instanceof ServerRefusal) this.noteClosed(folder);
+      }
+      this.events.onOlder();
+    }
+    if (this.ended || !this.mayHaveUnplaced || nextPortion(this.readSoFar())) return;
+    this.mayHaveUnplaced = false;
+    if (await loseUnplaced(engine)) this.searchIn(BEFORE_SEARCH);
+  });
 
   private readFolders(): Promise<readonly ListedFolder[]> {
     const { engine } = this;
     return engine.server.use('news', session => refreshFolders(session, engine));
   }
 
-  private async lookAt(folder: FolderJSON): Promise<void> {
+  private reading(folder: FolderJSON): Reading {
     const { engine } = this;
-    if (!engine.folders.state(folder.id)) return;
-    await readNews({ engine, connection: engine.server, urgency: 'news', folder });
-    await this.events.onNews();
+    return { engine, connection: engine.server, urgency: 'news', folder };
   }
 
-  /** Everything that is not known yet, in the order in which people look for it. */
-  private async readRest(): Promise<void> {
-    if (this.isReading) return;
-    this.isReading = true;
-    const { engine } = this;
-    const unreadable = new Set<string>();
-    while (!this.ended) {
-      const folders = engine.folders
-        .all()
-        .filter(({ id, role }) => role !== 'starred' && !unreadable.has(id));
-      const portion = nextPortion(
-        folders.map(folder => ({ ...folder, ...this.readSoFar(folder) })),
-      );
-      if (!portion) break;
-      const { folder, count } = portion;
-      const isRead = await this.attempt(`read ${folder.path}`, () =>
-        readOlder({ engine, connection: engine.crawler, urgency: 'background', folder }, count),
-      );
-      if (!isRead) unreadable.add(folder.id);
-      this.events.onOlder();
-    }
-    this.isReading = false;
-  }
-
-  private readSoFar({ id }: FolderJSON): {
-    readonly messages: number;
-    readonly isComplete: boolean;
-  } {
-    const { folders, store } = this.engine;
-    const { count } = store.database.get<{ count: number }>(
-      'SELECT COUNT(*) AS count FROM EnginePlace WHERE folderId = ?',
-      id,
-    )!;
-    return { messages: count, isComplete: folders.state(id)?.lowestUid === 1 };
+  private readSoFar(): (FolderJSON & ReadSoFar)[] {
+    const { folders, places } = this.engine;
+    return folders
+      .all()
+      .filter(({ id, role }) => role !== 'starred' && !this.closed.has(id))
+      .map(folder => ({
+        ...folder,
+        messages: places.count(folder.id),
+        isComplete: folders.state(folder.id)?.lowestUid === 1,
+      }));
   }
 
   private inbox(): FolderJSON | undefined {
     return this.engine.folders.withRole('inbox');
   }
 
-  /** One folder that cannot be read must not keep the others from being read. */
+  /** One folder that cannot be looked at must not keep the others from it. */
   private async attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
     try {
       await work();

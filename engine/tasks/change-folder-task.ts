@@ -1,10 +1,12 @@
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
-import type { FolderReference, MessageJSON } from '../model-json';
+import { groupByFolder } from '../mail/places';
+import type { FolderJSON, FolderReference, MessageJSON } from '../model-json';
 import {
   dropWishes,
   messagesOf,
   noteOf,
+  notesOfUndo,
   showWishes,
   threadsOf,
   type MailTask,
@@ -23,25 +25,42 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   lane: 'mail',
 
   prepare(task, engine) {
-    const target = targetOf(task, engine);
+    const { id: folderId } = targetOf(task, engine);
+    // Each message goes back to where it was; the task names only one of these folders.
+    const undone = notesOfUndo(task, engine, before => ({
+      folderId: engine.folders.get(before.folderId) ? before.folderId : folderId,
+    }));
+    if (undone) return undone;
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
       movedWithThread(messages, task.previousFolder),
     );
     return [...ofThreads, ...messagesOf(task, engine)]
-      .filter(({ folder }) => folder.id !== target.id)
-      .map(message => noteOf(message, { folderId: target.id }, engine));
+      .filter(({ folder }) => folder.id !== folderId)
+      .map(message => noteOf(message, { folderId }, engine));
   },
 
   changeLocally: showWishes,
 
   async changeServer(task, notes, engine, isRepeat) {
-    await moveMessages(notes, targetOf(task, engine), engine, isRepeat);
+    // With the database its folders are gone too.
+    if (engine.folders.all().length === 0) await engine.findMoved();
+    const { id } = targetOf(task, engine);
+    const wished = notes.map(note => ({ note, folderId: note.wish.folderId ?? id }));
+    for (const [folderId, there] of groupByFolder(wished)) {
+      const target = engine.folders.get(folderId) ?? targetOf(task, engine);
+      await moveMessages(
+        there.map(({ note }) => note),
+        target,
+        engine,
+        isRepeat,
+      );
+    }
   },
 
   settle: dropWishes,
 };
 
-function targetOf({ folder }: ChangeFolderTask, { folders }: Engine): FolderReference {
+function targetOf({ folder }: ChangeFolderTask, { folders }: Engine): FolderJSON {
   const target = folders.get(folder.id) ?? folders.all().find(({ path }) => path === folder.path);
   if (!target) throw new KeyedError('ErrorNonExistantFolder', 'ErrorNonExistantFolder');
   return target;

@@ -41,8 +41,12 @@ describe.each([
   });
 });
 
-describe('marks', () => {
+describe('changes of mail', () => {
   const bed = new EngineBed();
+  const stored = () => bed.stored<MessageJSON>('Message');
+  const messageNamed = (name: string) => stored().find(({ subject }) => subject === name)!;
+  const folder = (name: FolderJSON['role']) =>
+    bed.stored<FolderJSON>('Folder').find(({ role }) => role === name);
 
   it('stars and reads conversations', async () => {
     bed.server.deliver(ann, letter('Important'));
@@ -53,6 +57,50 @@ describe('marks', () => {
     await finished(engine, queue(engine, 'ChangeUnreadTask', { threadIds, unread: false }));
     expect(bed.stored<ThreadJSON>('Thread')).toMatchObject([{ starred: true, unread: false }]);
     expect(await bed.onServer('INBOX')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);
+  });
+
+  it('finds a message that another program has moved', async () => {
+    bed.server.deliver(ann, letter('Wanderer'), 'Projects');
+    bed.server.deliver(ann, letter('Other'), 'Later');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
+    const { id, threadId } = messageNamed('Wanderer');
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('Projects');
+      await program.messageMove('1', 'Later');
+    });
+    await engine.perform('ChangeFolderTask', { threadIds: [threadId], folder: folder('archive') });
+    expect(await bed.onServer('Archive')).toMatchObject([{ subject: 'Wanderer' }]);
+    expect(await bed.onServer('Later')).toMatchObject([{ subject: 'Other' }]);
+    expect(messageNamed('Wanderer')).toMatchObject({ id, folder: { role: 'archive' } });
+  });
+
+  it('undoes exactly what was done', async () => {
+    const root = 'References: <root@example.org>';
+    const from = 'From: ann@example.org';
+    bed.server.deliver(ann, letter('Received', { headers: [root] }));
+    bed.server.deliver(ann, letter('Filed', { headers: [root] }), 'Projects', {
+      flags: ['\\Flagged', '\\Seen'],
+    });
+    bed.server.deliver(ann, letter('Sent', { headers: [root, from] }), 'Sent');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const before = stored();
+    const threadIds = [before[0]!.threadId];
+    const [inbox, trash] = [folder('inbox'), folder('trash')];
+
+    const move = { threadIds, folder: trash, previousFolder: inbox };
+    await engine.perform('ChangeFolderTask', move);
+    expect(await bed.onServer('Trash')).toHaveLength(2);
+    await engine.perform('ChangeStarredTask', { threadIds, starred: false });
+    await engine.perform('ChangeStarredTask', { threadIds, starred: true, isUndo: true });
+    const back = { threadIds, folder: inbox, previousFolder: trash, isUndo: true };
+    await engine.perform('ChangeFolderTask', back);
+    const places = (messages: readonly MessageJSON[]) =>
+      Object.fromEntries(messages.map(item => [item.id, [item.folder.path, item.starred]]));
+    expect(places(stored())).toEqual(places(before));
+    expect(await bed.onServer('INBOX')).toHaveLength(1);
+    expect(await bed.onServer('Projects')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);
   });
 
   it('ends a task that it does not know', async () => {

@@ -3,6 +3,7 @@ import {
   dropWishes,
   messagesOf,
   noteOf,
+  notesOfUndo,
   showWishes,
   threadsOf,
   type MailTask,
@@ -20,6 +21,8 @@ export const changeStarredTask: TaskWork<ChangeStarredTask, MessageNote[]> = {
 
   prepare(task, engine) {
     const { starred } = task;
+    const undone = notesOfUndo(task, engine, before => ({ starred: before.starred }));
+    if (undone) return undone;
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
       starred ? messages.slice(-1) : messages,
     );

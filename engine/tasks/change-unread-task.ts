@@ -5,6 +5,7 @@ import {
   dropWishes,
   messagesOf,
   noteOf,
+  notesOfUndo,
   showWishes,
   threadsOf,
   type MailTask,
@@ -22,6 +23,8 @@ export const changeUnreadTask: TaskWork<ChangeUnreadTask, MessageNote[]> = {
 
   prepare(task, engine) {
     const { unread } = task;
+    const undone = notesOfUndo(task, engine, before => ({ unread: before.unread }));
+    if (undone) return undone;
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
       unread ? newestReceived(messages, engine.account.ownAddresses) : messages,
     );

@@ -4,6 +4,8 @@ import type { MailChange } from '../mail/mail-change';
 import { groupByFolder, type Place } from '../mail/places';
 import type { Wish } from '../mail/wishes';
 import type { MessageJSON, TaskJSON } from '../model-json';
+import { findInFolder } from './find-in-folder';
+import { StoredTasks } from './stored-tasks';
 
 /** The fields by which every change of mail names its messages. */
 export interface MailTask extends TaskJSON {
@@ -28,6 +30,32 @@ export function noteOf(message: MessageJSON, wish: Wish, { places }: Engine): Me
   const { id, hMsgId, folder, unread, starred } = message;
   const { id: folderId, path: folderPath } = folder;
   return { id, hMsgId, digest: places.digestOf(id), folderId, folderPath, unread, starred, wish };
+}
+
+/**
+ * What an undo restores: of each message that the undone task has changed only what that task
+ * changes. undefined when nothing is known of it any more; then the task's own words have to do.
+ */
+export function notesOfUndo(
+  task: MailTask,
+  engine: Engine,
+  restored: (before: MessageNote) => Wish,
+): MessageNote[] | undefined {
+  if (!task.isUndo) return undefined;
+  const isUndone = (other: MailTask) =>
+    other.__cls === task.__cls &&
+    !other.isUndo &&
+    haveSame(other.threadIds, task.threadIds) &&
+    haveSame(other.messageIds, task.messageIds);
+  const notes = new StoredTasks(engine.state).notesToUndo(isUndone) as MessageNote[] | undefined;
+  return notes?.map(note => {
+    const message = engine.store.message(note.id);
+    return message ? noteOf(message, restored(note), engine) : { ...note, wish: restored(note) };
+  });
+}
+
+function haveSame(a: readonly string[] = [], b: readonly string[] = []): boolean {
+  return a.length === b.length && new Set([...a, ...b]).size === new Set(a).size;
 }
 
 /** The threads a task names, each with its messages. Ids that name nothing are passed over. */
@@ -68,21 +96,57 @@ export function dropWishes(
 }
 
 /**
- * Runs `work` in every folder where messages of the task lie now. "once": a lost connection is for
- * the caller to deal with.
+ * Runs `work` in every folder where messages of the task lie now; they may have been moved or deleted
+ * since it was queued. "once": a lost connection is for the caller to deal with.
  */
 export async function inTheirFolders(
   notes: readonly MessageNote[],
-  { server, folders, places }: Engine,
-  work: (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>,
+  engine: Engine,
+  work: WorkInFolder,
   how: 'use' | 'once' = 'use',
 ): Promise<void> {
+  // Known by another number, or not at all since the database was deleted.
+  const unplaced = notes.filter(({ id }) => engine.places.of(id).length === 0);
+  for (const [id, there] of groupByFolder(unplaced)) {
+    const folder = engine.folders.get(id);
+    if (folder) await findInFolder(there, folder, engine);
+  }
+  const gone = await workWhereKnown(notes, engine, work, how);
+  if (gone.length === 0) return;
+  await engine.findMoved();
+  await workWhereKnown(gone, engine, work, how);
+}
+
+type WorkInFolder = (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>;
+
+/** Returns what was not there any more. */
+async function workWhereKnown(
+  notes: readonly MessageNote[],
+  { server, folders, places, store }: Engine,
+  work: WorkInFolder,
+  how: 'use' | 'once',
+): Promise<readonly MessageNote[]> {
   const all = notes.flatMap(({ id }) => places.of(id));
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
     if (!folder) continue;
     await server[how]('task', session =>
-      session.inFolder(folder.path, open => work(open, placesThere)),
+      session.inFolder(folder.path, async open => {
+        const flags = await open.flags(placesThere.map(({ uid }) => uid));
+        const there = new Set(
+          flags.filter(item => !item.flags.has('\\Deleted')).map(({ uid }) => uid),
+        );
+        const gone = placesThere.filter(({ uid }) => !there.has(uid));
+        store.change('now', change => {
+          for (const place of gone) places.take(change, place);
+        });
+        if (there.size > 0)
+          await work(
+            open,
+            placesThere.filter(({ uid }) => there.has(uid)),
+          );
+      }),
     );
   }
+  return notes.filter(({ id }) => places.of(id).length === 0);
 }

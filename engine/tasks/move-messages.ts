@@ -3,8 +3,8 @@ import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { Place } from '../mail/places';
-import { readHeaders } from '../message';
 import type { FolderReference } from '../model-json';
+import { findInFolder } from './find-in-folder';
 import { inTheirFolders, type MessageNote } from './message-notes';
 
 const MOST_TRIES = 3;
@@ -19,10 +19,10 @@ export async function moveMessages(
   for (let tries = 1; ; tries++) {
     try {
       // A try that was cut off may have come far: a second copy would be worse than a slow move.
-      if (isRepeat || tries > 1) await findInTarget(notes, target, engine);
+      if (isRepeat || tries > 1) await findInFolder(notes, target, engine);
       await moveFromTheirFolders(notes, target, engine);
       // Not every server tells the new numbers.
-      await findInTarget(notes, target, engine);
+      await findInFolder(notes, target, engine);
       return;
     } catch (error) {
       if (!(error instanceof ConnectionLost) || tries === MOST_TRIES) throw error;
@@ -74,44 +74,4 @@ async function move(
 
 function takeAll(change: MailChange, places: readonly Place[], engine: Engine): void {
   for (const place of places) engine.places.take(change, place);
-}
-
-/** Looks by Message-ID for messages that are not known to lie in the target yet. */
-async function findInTarget(
-  notes: readonly MessageNote[],
-  target: FolderReference,
-  engine: Engine,
-): Promise<void> {
-  const { places, server, store } = engine;
-  const missing = notes.filter(
-    ({ id }) => !places.of(id).some(({ folderId }) => folderId === target.id),
-  );
-  if (missing.length === 0) return;
-  await server.use('task', session =>
-    session.inFolder(target.path, async open => {
-      for (const note of missing) {
-        const { id, unread, starred } = note;
-        const uid = await uidOf(note, open, uids =>
-          // Numbers that are taken belong to other copies of the message.
-          uids.filter(found => !places.at(target.id, found)),
-        );
-        if (uid === undefined) continue;
-        store.change('now', change => {
-          places.put(change, { folderId: target.id, uid, messageId: id, unread, starred });
-        });
-      }
-    }),
-  );
-}
-
-/** Different messages can carry the same Message-ID; only the digest tells them apart. */
-async function uidOf(
-  { hMsgId, digest }: MessageNote,
-  open: OpenFolder,
-  free: (uids: readonly number[]) => readonly number[],
-): Promise<number | undefined> {
-  for await (const { uid, headers } of open.summaries(free(await open.uidsOfMessageId(hMsgId)))) {
-    if (readHeaders(headers, { time: 0, size: 0 }).digest === digest) return uid;
-  }
-  return undefined;
 }

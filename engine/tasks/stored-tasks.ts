@@ -8,6 +8,7 @@ export const storedTaskTables = [
     task TEXT NOT NULL,
     notes TEXT NOT NULL,
     hasBegun INTEGER NOT NULL DEFAULT 0,
+    isUndone INTEGER NOT NULL DEFAULT 0,
     finishedAt INTEGER
   )`,
   'CREATE INDEX IF NOT EXISTS StoredTaskFinished ON StoredTask (finishedAt)',
@@ -67,6 +68,20 @@ export class StoredTasks {
         notes: JSON.parse(notes) as unknown,
         hasBegun: hasBegun !== 0,
       }));
+  }
+
+  /**
+   * The notes of the newest task that fits and was not undone before. From now on it counts as
+   * undone: a second undo concerns an earlier change.
+   */
+  notesToUndo(fits: (task: TaskJSON) => boolean): unknown {
+    const rows = this.state.all<Row & { id: string }>(
+      "SELECT * FROM StoredTask WHERE isUndone = 0 AND task != '' ORDER BY position DESC",
+    );
+    const row = rows.find(({ task }) => fits(JSON.parse(task) as TaskJSON));
+    if (!row) return undefined;
+    this.state.run('UPDATE StoredTask SET isUndone = 1 WHERE id = ?', row.id);
+    return JSON.parse(row.notes);
   }
 
   /** Unix seconds; undefined while the task is unfinished or when it is no longer known. */

@@ -1,0 +1,62 @@
+import { inSmallSteps } from '../database/small-steps';
+import type { Engine } from '../engine';
+import { oneAtATime } from '../one-at-a-time';
+
+/**
+ * Threads and messages carry copies of their folders. When a folder is renamed or deleted, or gets
+ * another role, this brings them in line, the newest first, and goes on after a restart.
+ */
+export class OutdatedFolders {
+  private ended = false;
+
+  constructor(private readonly engine: Engine) {}
+
+  /** Call it whenever folders may have changed. */
+  readonly refresh = oneAtATime(async () => {
+    const { store, account } = this.engine;
+    const outdated = store.database.all<{ id: string }>(
+      'SELECT id FROM EngineOutdatedFolder WHERE accountId = ?',
+      account.id,
+    );
+    for (const { id } of outdated) {
+      if (!this.engine.folders.get(id)) await this.empty(id);
+      await this.refreshThreads(id);
+      if (this.ended) return;
+      store.database.run('DELETE FROM EngineOutdatedFolder WHERE id = ?', id);
+    }
+  });
+
+  end(): void {
+    this.ended = true;
+  }
+
+  /** Its messages may have moved on: they wait to be found again. */
+  private async empty(id: string): Promise<void> {
+    const { store, places } = this.engine;
+    await inSmallSteps(places.uidsIn(id).reverse(), next => {
+      store.change('soon', change => {
+        for (let uid = next(); uid !== undefined && !this.ended; uid = next()) {
+          const place = places.at(id, uid);
+          if (place) places.take(change, place);
+        }
+      });
+    });
+  }
+
+  private async refreshThreads(folderId: string): Promise<void> {
+    const { store, places } = this.engine;
+    const threads = store.database.all<{ id: string }>(
+      'SELECT id FROM ThreadCategory WHERE value = ? ORDER BY lastMessageReceivedTimestamp DESC',
+      folderId,
+    );
+    await inSmallSteps(threads, next => {
+      store.change('soon', change => {
+        for (let thread = next(); thread && !this.ended; thread = next()) {
+          for (const { id, folder } of change.messagesOfThread(thread.id)) {
+            if (folder.id === folderId) places.show(change, id);
+          }
+        }
+      });
+    });
+  }
+}

@@ -1,0 +1,124 @@
+import { describe, expect, it } from 'vitest';
+import type { TestEngine } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { FolderJSON, MessageJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
+
+const ann = 'ann@example.org';
+const SOON = { timeout: 15_000 };
+
+const isRead = ({ localStatus }: FolderJSON) => !localStatus.busy;
+const announced = ({ lines }: TestEngine) =>
+  lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs as (MessageJSON & PrintedMessageKeys)[])
+    .filter(message => message.headersSyncComplete || message.fullSyncComplete)
+    .map(({ subject }) => subject);
+
+describe.each([
+  ['tells what changed', []],
+  ['does not tell what was removed', ['QRESYNC']],
+  ['counts no changes and stays silent', ['CONDSTORE', 'QRESYNC', 'IDLE']],
+])('with a server that %s', (_name, without) => {
+  const bed = new EngineBed({ imap: { without } });
+  const stored = () => bed.stored<MessageJSON>('Message');
+  const messageNamed = (name: string) => stored().find(({ subject }) => subject === name);
+
+  it('follows what other programs do with the mail', async () => {
+    for (const subject of ['Starred', 'Moved', 'Deleted']) bed.server.deliver(ann, letter(subject));
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, SOON).toBe(3);
+    const before = stored();
+    await expect.poll(() => bed.stored<FolderJSON>('Folder').every(isRead), SOON).toBe(true);
+
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      const find = async (subject: string) => String(await program.search({ subject }));
+      await program.messageFlagsAdd(await find('Starred'), ['\\Flagged', '\\Seen']);
+      await program.messageMove(await find('Moved'), 'Archive');
+      await program.messageDelete(await find('Deleted'));
+    });
+    if (without.includes('IDLE')) engine.send({ type: 'wake-workers' });
+    await expect
+      .poll(() => messageNamed('Starred'), SOON)
+      .toMatchObject({ starred: true, unread: false });
+    await expect
+      .poll(() => messageNamed('Moved'), SOON)
+      .toMatchObject({ folder: { role: 'archive' } });
+    if (without.includes('IDLE')) engine.send({ type: 'wake-workers' });
+    await expect.poll(() => messageNamed('Deleted'), SOON).toBeUndefined();
+    const kept = before.filter(({ subject }) => subject !== 'Deleted');
+    expect(new Set(stored().map(({ id }) => id))).toEqual(new Set(kept.map(({ id }) => id)));
+    expect(bed.stored('Thread')).toHaveLength(2);
+    expect(announced(engine)).toEqual([]);
+  }, 60_000);
+});
+
+describe('with any server', () => {
+  const bed = new EngineBed();
+  const stored = () => bed.stored<MessageJSON>('Message');
+
+  it('keeps its messages when the server numbers them anew', async () => {
+    for (let i = 0; i < 30; i++) bed.server.deliver(ann, letter(`Message ${i}`));
+    const first = await bed.start();
+    await expect.poll(() => stored().length, SOON).toBe(30);
+    const before = stored();
+    first.send({ type: 'need-bodies', ids: [before[0]!.id] });
+    await first.waitForObject<PrintedMessageKeys>('Message', ({ body }) => body !== undefined);
+    await first.kill();
+
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      await program.messageDelete('1:3');
+    });
+    bed.server.mailbox(ann).renumber('INBOX');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, SOON).toBe(27);
+    const ids = new Set(before.map(({ id }) => id));
+    expect(stored().filter(({ id }) => !ids.has(id))).toEqual([]);
+    expect(bed.stored<ThreadJSON>('Thread')).toHaveLength(27);
+    expect(announced(engine)).toEqual([]);
+    bed.server.deliver(ann, letter('New'));
+    await expect.poll(() => announced(engine), SOON).toContain('New');
+  }, 60_000);
+
+  it('follows renamed and deleted folders', async () => {
+    for (const subject of ['Kept', 'Kept too']) {
+      bed.server.deliver(ann, letter(subject), 'Projects/Harbour', { flags: ['\\Seen'] });
+    }
+    bed.server.deliver(ann, letter('Gone'), 'Old', { flags: [] });
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, SOON).toBe(3);
+    const threads = bed.stored<ThreadJSON>('Thread');
+    const old = bed.stored<FolderJSON>('Folder').find(({ path }) => path === 'Projects/Harbour')!;
+
+    await bed.otherProgram(async program => {
+      await program.mailboxRename('Projects/Harbour', 'Projects/Möle');
+      await program.mailboxDelete('Old');
+    });
+    engine.send({ type: 'wake-workers' });
+    const renamed = await engine.waitForObject<FolderJSON & { was?: string }>(
+      'Folder',
+      ({ was }) => was !== undefined,
+    );
+    expect(renamed).toMatchObject({ path: 'Projects/M&APY-le', was: old.id });
+    await engine.waitFor(
+      ({ type, modelJSONs }) => type === 'unpersist' && modelJSONs[0].id === old.id,
+    );
+    const isKept = ({ subject }: { subject: string }) => subject !== 'Gone';
+    const now = threads.filter(isKept).map(({ id }) => ({ id, folders: [{ id: renamed.id }] }));
+    const byId = (a: { id: string }, b: { id: string }) => (a.id < b.id ? -1 : 1);
+    await expect
+      .poll(() => bed.stored<ThreadJSON>('Thread').sort(byId), SOON)
+      .toMatchObject(now.sort(byId));
+    expect(stored().every(({ folder }) => folder.id === renamed.id)).toBe(true);
+  }, 60_000);
+
+  it('notices new mail after the connection has died without a word', async () => {
+    const engine = await bed.start();
+    await engine.waitForObject<FolderJSON>('Folder', isRead);
+    bed.server.imap.network.silence();
+    bed.server.deliver(ann, letter('After'));
+    engine.send({ type: 'wake-workers' });
+    await expect.poll(() => announced(engine), { timeout: 25_000 }).toContain('After');
+  }, 60_000);
+});

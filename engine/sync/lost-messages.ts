@@ -1,0 +1,80 @@
+import { rm } from 'node:fs/promises';
+import { cachedFileFolder } from '../bodies/cached-files';
+import { inSmallSteps } from '../database/small-steps';
+import type { Engine } from '../engine';
+import type { FileJSON } from '../model-json';
+
+const ROWS_PER_LOOK = 2000;
+
+/** Files that a draft on this computer may still use have other ids. */
+const FROM_SERVER = /^[0-9a-f]{32}$/;
+
+/**
+ * Removes the messages that have left their folder before `time`, in Unix milliseconds, and were
+ * found in no other one. Only once every folder has been looked at since then. Returns whether
+ * others were lost later.
+ */
+export async function removeLost(engine: Engine, time: number): Promise<boolean> {
+  const { store, drafts, configDir } = engine;
+  const lost = store.database.all<{ id: string }>(
+    'SELECT id FROM EngineMessage WHERE accountId = ? AND lostAt < ?',
+    engine.account.id,
+    time,
+  );
+  const files: FileJSON[] = [];
+  await inSmallSteps(lost, next => {
+    store.change('soon', change => {
+      for (let row = next(); row; row = next()) {
+        const message = change.message(row.id);
+        // A draft with changes that only this computer has goes back to the server.
+        if (!message || drafts.get(message.hMsgId) || !isLost(engine, row.id)) continue;
+        change.removeMessage(message);
+        files.push(...message.files.filter(({ id }) => FROM_SERVER.test(id)));
+      }
+    });
+  });
+  for (const file of files) {
+    await rm(cachedFileFolder(configDir, file), { recursive: true, force: true });
+  }
+  return !!store.database.get(
+    'SELECT 1 FROM EngineMessage WHERE accountId = ? AND lostAt >= ?',
+    engine.account.id,
+    time,
+  );
+}
+
+/** It may have been found while this was under way. */
+function isLost({ store }: Engine, id: string): boolean {
+  return !!store.database.get(
+    'SELECT 1 FROM EngineMessage WHERE id = ? AND lostAt IS NOT NULL',
+    id,
+  );
+}
+
+/**
+ * Finds the messages that were not met again in a folder whose numbering has changed, after all of
+ * it has been read anew. Returns whether there were any.
+ */
+export async function loseUnplaced(engine: Engine): Promise<boolean> {
+  const { store, account, places, wishes } = engine;
+  let hasLost = false;
+  for (let last: string | undefined = ''; last !== undefined;) {
+    const rows: { id: string; isUnplaced: number }[] = store.database.all(
+      `SELECT id, accountId = ? AND digest != '' AND lostAt IS NULL AND NOT EXISTS
+          (SELECT 1 FROM EnginePlace WHERE messageId = EngineMessage.id) AS isUnplaced
+        FROM EngineMessage WHERE id > ? ORDER BY id LIMIT ${ROWS_PER_LOOK}`,
+      account.id,
+      last,
+    );
+    const unplaced = rows.filter(({ id, isUnplaced }) => isUnplaced && !wishes.of(id).folderId);
+    await inSmallSteps(unplaced, next => {
+      store.change('soon', change => {
+        for (let row = next(); row; row = next()) places.lose(change, row.id);
+      });
+    });
+    hasLost ||= unplaced.length > 0;
+    last = rows.at(-1)?.id;
+    await new Promise(resolve => setImmediate(resolve));
+  }
+  return hasLost;
+}

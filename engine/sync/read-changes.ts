@@ -1,0 +1,156 @@
+import type { FolderStatus } from '../connection/imap-session';
+import type { MessageFlags, MessageSummary, OpenFolder } from '../connection/open-folder';
+import { inSmallSteps } from '../database/small-steps';
+import type { Engine } from '../engine';
+import type { FolderState } from '../folders/folders';
+import type { FolderJSON } from '../model-json';
+import { firstNewUid } from './first-sight';
+import { passedOver } from './passed-over';
+import { isCurrent, stateOf, takeInSlowly, type Reading } from './reading';
+
+/** Where the server does not count changes, marks of these are looked at each time, others rarely. */
+const OFTEN_LOOKED_AT = 1000;
+const BETWEEN_LOOKS_AT_ALL_MARKS = 6 * 3600;
+
+/** What happened to messages that were known already. */
+interface Changes {
+  readonly flags: readonly MessageFlags[];
+  readonly gone: readonly number[];
+  /** Lie in the part of the folder that has been read, and yet have no row. */
+  readonly missed: readonly number[];
+  readonly reached: Partial<Pick<FolderState, 'highestModseq' | 'flagsCheckedAt'>>;
+}
+
+/** True when the folder may have changed since the last look, going by what its listing says. */
+export function mayHaveChanged(
+  { folders, places }: Engine,
+  { id }: FolderJSON,
+  status: FolderStatus | undefined,
+): boolean {
+  const state = folders.state(id);
+  // The reading of the whole mailbox has not come there yet.
+  if (!state) return false;
+  if (!status?.highestModseq || !state.highestModseq) return true;
+  return (
+    Number(status.uidValidity) !== state.uidValidity ||
+    status.uidNext !== state.uidNext ||
+    String(status.highestModseq) !== state.highestModseq ||
+    // Some servers count changes of marks, but not removals.
+    (state.lowestUid === 1 && status.messages !== places.count(id))
+  );
+}
+
+/**
+ * Brings the messages of a folder that are known already in line with the server. `status`: from a
+ * listing made before. Returns whether some have left the folder.
+ */
+export async function readChanges(reading: Reading, status?: FolderStatus): Promise<boolean> {
+  const { engine, connection, urgency, folder } = reading;
+  return connection.use(urgency, session =>
+    session.inFolder(folder.path, async open => {
+      const state = stateOf(reading, open);
+      const changes = await changesIn(open, state, reading);
+      const summaries: MessageSummary[] = [];
+      for await (const summary of open.summaries(changes.missed)) summaries.push(summary);
+      // Still on the connection: a task that changes the same messages must come after this, or what
+      // was read before would be stored over it.
+      await store(reading, state, changes);
+      await takeInSlowly(reading, {
+        state,
+        summaries,
+        firstNewUid: firstNewUid(engine.state, open),
+      });
+      const reached = { ...changes.reached, ...countReached(changes, status) };
+      engine.store.change('soon', change => {
+        if (isCurrent(reading, state)) engine.folders.updateState(change, folder.id, reached);
+      });
+      return changes.gone.length > 0;
+    }),
+  );
+}
+
+async function changesIn(
+  open: OpenFolder,
+  state: FolderState,
+  { engine, folder }: Reading,
+): Promise<Changes> {
+  const since =
+    state.highestModseq && open.highestModseq
+      ? await open.changesSince(state.highestModseq)
+      : undefined;
+  const { vanished, flags = [], ...reached } = since ?? {};
+  const { places } = engine;
+  const unreadable = new Set(passedOver(engine, folder.id));
+  const isRead = (uid: number) =>
+    uid >= state.lowestUid && uid < state.uidNext && !unreadable.has(uid);
+  if (vanished) {
+    const isKnown = (uid: number) => places.at(folder.id, uid) !== undefined;
+    const isDeleted = ({ flags: marks }: MessageFlags) => marks.has('\\Deleted');
+    const gone = [...vanished, ...flags.filter(isDeleted).map(({ uid }) => uid)].filter(isKnown);
+    const present = flags.filter(item => !isDeleted(item));
+    const missed = present.map(({ uid }) => uid).filter(uid => isRead(uid) && !isKnown(uid));
+    return { flags: present, gone, missed, reached };
+  }
+
+  const uids = await open.uids();
+  const [present, known] = [new Set(uids), new Set(places.uidsIn(folder.id))];
+  const gone = [...known].filter(uid => !present.has(uid));
+  const missed = uids.filter(uid => isRead(uid) && !known.has(uid));
+  if (since) return { flags: flags.filter(({ uid }) => present.has(uid)), gone, missed, reached };
+  const now = Math.floor(Date.now() / 1000);
+  // Before the counting can be relied on, everything has to be looked at once.
+  const isDue =
+    open.highestModseq !== '' || Math.abs(now - state.flagsCheckedAt) > BETWEEN_LOOKS_AT_ALL_MARKS;
+  return {
+    flags: await open.flags(isDue ? uids : uids.slice(-OFTEN_LOOKED_AT)),
+    gone,
+    missed,
+    reached: isDue ? { flagsCheckedAt: now, highestModseq: open.highestModseq } : {},
+  };
+}
+
+async function store(
+  reading: Reading,
+  state: FolderState,
+  { flags, gone }: Changes,
+): Promise<void> {
+  const { engine, folder } = reading;
+  const { places } = engine;
+  const placeOf = (uid: number) =>
+    isCurrent(reading, state) ? places.at(folder.id, uid) : undefined;
+  await inSmallSteps(gone, next => {
+    engine.store.change('soon', change => {
+      for (let uid = next(); uid !== undefined; uid = next()) {
+        const place = placeOf(uid);
+        if (place) places.take(change, place);
+      }
+    });
+  });
+  const marks = flags.map(item => ({
+    uid: item.uid,
+    unread: !item.flags.has('\\Seen'),
+    starred: item.flags.has('\\Flagged'),
+  }));
+  const changed = marks.filter(({ uid, unread, starred }) => {
+    const place = placeOf(uid);
+    return place && (place.unread !== unread || place.starred !== starred);
+  });
+  await inSmallSteps(changed, next => {
+    engine.store.change('soon', change => {
+      for (let item = next(); item; item = next()) {
+        const place = placeOf(item.uid);
+        if (place) places.put(change, { ...place, ...item });
+      }
+    });
+  });
+}
+
+/** Removals raise the count without being told which one was theirs: the listing has counted them. */
+function countReached(
+  { reached }: Changes,
+  status: FolderStatus | undefined,
+): Partial<FolderState> {
+  if (!reached.highestModseq || !status?.highestModseq) return {};
+  const isLater = status.highestModseq > BigInt(reached.highestModseq);
+  return isLater ? { highestModseq: String(status.highestModseq) } : {};
+}

@@ -1,0 +1,25 @@
+import { createWriteStream } from 'node:fs';
+import { rename, rm, utimes, writeFile } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+
+/**
+ * Writes a file that others are looking for: its name appears only once it is whole. What stood
+ * there before stays until then.
+ */
+export async function writeWholeFile(
+  path: string,
+  content: Buffer | Readable,
+  changedAt?: Date,
+): Promise<void> {
+  const unfinished = `${path}.unfinished`;
+  try {
+    if (Buffer.isBuffer(content)) await writeFile(unfinished, content);
+    else await pipeline(content, createWriteStream(unfinished));
+    if (changedAt) await utimes(unfinished, changedAt, changedAt);
+    await rename(unfinished, path);
+  } catch (error) {
+    await rm(unfinished, { force: true });
+    throw error;
+  }
+}
