@@ -191,7 +191,7 @@ interface NewAttachment {
   readonly onCreated?: (file: File) => void;
 }
 
-interface PopoverOptions {
+export interface PopoverOptions {
   readonly originRect: DOMRect | { top: number; left: number; width: number; height: number };
   readonly direction: 'up' | 'down' | 'left' | 'right';
   readonly fallbackDirection?: 'up' | 'down' | 'left' | 'right';

@@ -9,9 +9,7 @@ export const DraftEditingSession = missingStore('DraftEditingSession');
 export const DraftFactory = missingStore('DraftFactory');
 export const DraftStore = missingStore('DraftStore');
 export const MailRulesStore = missingStore('MailRulesStore');
-export const ModalStore = missingStore('ModalStore');
 export const OutboxStore = missingStore('OutboxStore', { itemsForAccount: () => [] });
-export const PopoverStore = missingStore('PopoverStore');
 export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
 /** Nobody can search a conversation yet. */

@@ -10,6 +10,13 @@ export { Notification } from '../components/notification';
 export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
+
+export { FixedPopover } from '../components/fixed-popover';
+export { Modal } from '../components/modal';
+export { Menu } from '../components/menu';
+export { DropdownMenu } from '../components/dropdown-menu';
+export { ButtonDropdown } from '../components/button-dropdown';
+export { MultiselectDropdown } from '../components/multiselect-dropdown';
 export { AccountColorBar, AccountColorRail } from '../components/account-color-bar';
 export { MailImportantIcon } from '../components/mail-important-icon';
 export { MailLabelSet } from '../components/mail-label-set';

@@ -97,6 +97,8 @@ export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-sto
 export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
 export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
 export { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';
+export { PopoverStore } from '../flux/stores/popover-store';
+export { ModalStore } from '../flux/stores/modal-store';
 
 // Stores that are not there yet
 export {
@@ -105,9 +107,7 @@ export {
   DraftFactory,
   DraftStore,
   MailRulesStore,
-  ModalStore,
   OutboxStore,
-  PopoverStore,
   PreferencesUIStore,
   ReplicaBootstrapStore,
   SearchableComponentStore,

@@ -1,0 +1,132 @@
+import { Component, createRef, type CSSProperties, type FocusEvent, type ReactNode } from 'react';
+import { localized } from '../intl';
+import { pressable } from './pressable';
+import { RetinaImg } from './retina-img';
+
+export interface ButtonDropdownProps {
+  readonly primaryItem?: ReactNode;
+  /** Says what the button does. */
+  readonly primaryTitle?: string;
+  /** With it, the button does this, and only a part of its own opens the panel. */
+  readonly primaryClick?: () => void;
+  readonly menu?: ReactNode;
+  readonly closeOnMenuClick?: boolean;
+  readonly bordered?: boolean;
+  readonly className?: string;
+  readonly style?: CSSProperties;
+  /** The edge of the button at which the panel begins. */
+  readonly attachment?: string;
+}
+
+interface ButtonDropdownState {
+  readonly open: false | 'up' | 'down';
+}
+
+/** Room that the panel wants below the button. */
+const PANEL_HEIGHT = 200;
+
+/** A button with a panel of further choices. */
+export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdownState> {
+  static readonly displayName = 'ButtonDropdown';
+  override state: ButtonDropdownState = { open: false };
+  private readonly root = createRef<HTMLDivElement>();
+
+  readonly toggleDropdown = (): void => {
+    if (this.state.open) {
+      this.close();
+      return;
+    }
+    const { bottom } = this.root.current!.getBoundingClientRect();
+    this.setState({ open: bottom + PANEL_HEIGHT > window.innerHeight ? 'up' : 'down' });
+  };
+
+  override render() {
+    const { primaryClick, bordered, className, style = {} } = this.props;
+    const { open } = this.state;
+    const classes = [
+      'button-dropdown',
+      open && `open open-${open}`,
+      bordered !== false && 'bordered',
+      className,
+    ];
+    return (
+      <div
+        ref={this.root}
+        tabIndex={-1}
+        className={classes.filter(Boolean).join(' ')}
+        style={style}
+        onBlur={event => this.closeOnBlur(event)}
+      >
+        {primaryClick ? this.renderSplitButton(primaryClick) : this.renderButton()}
+      </div>
+    );
+  }
+
+  private renderSplitButton(primaryClick: () => void) {
+    const { primaryItem, primaryTitle = '' } = this.props;
+    return (
+      <>
+        <div
+          className="primary-item"
+          title={primaryTitle}
+          aria-label={primaryTitle}
+          {...pressable(() => primaryClick())}
+        >
+          {primaryItem}
+        </div>
+        <div
+          className="secondary-picker"
+          aria-label={localized('More options')}
+          aria-haspopup="menu"
+          aria-expanded={Boolean(this.state.open)}
+          {...pressable(this.toggleDropdown)}
+        >
+          <DisclosureImage />
+        </div>
+        {this.renderPanel('secondary-items')}
+      </>
+    );
+  }
+
+  private renderButton() {
+    const { primaryItem, primaryTitle = '', attachment = 'left' } = this.props;
+    return (
+      <>
+        <div
+          className="only-item"
+          title={primaryTitle}
+          aria-haspopup="menu"
+          aria-expanded={Boolean(this.state.open)}
+          {...pressable(this.toggleDropdown)}
+        >
+          {primaryItem}
+          <DisclosureImage />
+        </div>
+        {this.renderPanel(`secondary-items ${attachment}`)}
+      </>
+    );
+  }
+
+  private renderPanel(className: string) {
+    const { closeOnMenuClick, menu } = this.props;
+    // The items hear of the press first.
+    const close = closeOnMenuClick ? () => this.close() : undefined;
+    return (
+      <div className={className} role="menu" onMouseDown={close}>
+        {this.state.open && menu}
+      </div>
+    );
+  }
+
+  private closeOnBlur({ relatedTarget }: FocusEvent) {
+    if (!this.root.current!.contains(relatedTarget)) this.close();
+  }
+
+  private close() {
+    this.setState({ open: false });
+  }
+}
+
+function DisclosureImage() {
+  return <RetinaImg name="icon-thread-disclosure.png" mode={RetinaImg.Mode.ContentIsMask} />;
+}

@@ -1,0 +1,167 @@
+import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
+import { Actions } from '../flux/actions';
+import { isEqual } from '../flux/models/utils/equality';
+import { AutoFocuses } from './decorators/auto-focuses';
+import { compose } from './decorators/compose';
+import {
+  adjustedPlacement,
+  isInWindow,
+  overflowOf,
+  stylesFor,
+  type Direction,
+  type Placement,
+  type Rectangle,
+} from './popover-placement';
+
+export interface FixedPopoverProps {
+  /** What it points at. */
+  readonly originRect: Rectangle;
+  readonly direction: Direction;
+  /** Taken before the opposite one, where there is no room. */
+  readonly fallbackDirection?: Direction;
+  /** Whether it also goes when the focus goes nowhere, such as to another program. */
+  readonly closeOnAppBlur?: boolean;
+  readonly children?: ReactNode;
+}
+
+interface WithFocus extends FixedPopoverProps {
+  readonly focusElementWithTabIndex?: () => void;
+}
+
+interface PopoverState extends Placement {
+  /** It is measured first. */
+  readonly visible: boolean;
+}
+
+const MOST_ADJUSTMENTS = 2;
+
+/** A panel beside a part of the window, with a pointer towards it. */
+class Popover extends Component<WithFocus, PopoverState> {
+  static readonly displayName = 'FixedPopover';
+  static readonly Directions = { Up: 'up', Down: 'down', Left: 'left', Right: 'right' } as const;
+  override state: PopoverState = {
+    direction: this.props.direction,
+    offset: {},
+    visible: false,
+  };
+  private readonly wrapper = createRef<HTMLDivElement>();
+  private readonly panel = createRef<HTMLDivElement>();
+  private fallbackDirection = this.props.fallbackDirection;
+  private adjustmentCount = 0;
+  private measuring: ReturnType<typeof setTimeout> | undefined;
+  private focusing: ReturnType<typeof setTimeout> | undefined;
+
+  override componentDidMount() {
+    window.addEventListener('resize', close);
+    this.measureSoon();
+  }
+
+  /** Measuring ends with an update that changes nothing. */
+  override shouldComponentUpdate(props: WithFocus, state: PopoverState) {
+    const { children, ...others } = props;
+    const { children: formerChildren, ...formerOthers } = this.props;
+    return (
+      children !== formerChildren || !isEqual(state, this.state) || !isEqual(others, formerOthers)
+    );
+  }
+
+  override componentDidUpdate({ direction, fallbackDirection }: WithFocus) {
+    const { props } = this;
+    if (props.fallbackDirection !== fallbackDirection) {
+      this.fallbackDirection = props.fallbackDirection;
+    }
+    if (props.direction !== direction) this.setState({ direction: props.direction });
+    this.measureSoon();
+  }
+
+  override componentWillUnmount() {
+    window.removeEventListener('resize', close);
+    clearTimeout(this.measuring);
+    clearTimeout(this.focusing);
+  }
+
+  override render() {
+    const { originRect, children } = this.props;
+    const { top, left, width, height } = originRect;
+    const styles = stylesFor(this.state, originRect);
+    return (
+      <div ref={this.wrapper}>
+        <div className="fixed-popover-blur-trap" style={{ top, left, width, height }} />
+        <div
+          className={`fixed-popover-container${this.state.visible ? ' popout' : ''}`}
+          style={styles.container}
+          onKeyDown={closeOnEscape}
+          onBlur={event => this.closeOnBlur(event)}
+          onAnimationEnd={() => this.focusSoon()}
+        >
+          <div
+            ref={this.panel}
+            className="fixed-popover"
+            style={styles.panel}
+            // A press on a blank spot must not send the focus out of the popover. Only from then on: it
+            // would otherwise take the focus from its content.
+            onMouseDown={({ currentTarget }) => (currentTarget.tabIndex = -1)}
+          >
+            {children}
+          </div>
+          <div className="fixed-popover-pointer" style={styles.pointer} />
+          <div className="fixed-popover-pointer shadow" style={styles.pointer} />
+        </div>
+      </div>
+    );
+  }
+
+  private measureSoon() {
+    clearTimeout(this.measuring);
+    this.measuring = setTimeout(() => this.measure());
+  }
+
+  private measure() {
+    const overflow = overflowOf(this.panel.current!.getBoundingClientRect());
+    if (isInWindow(overflow)) {
+      this.show();
+      return;
+    }
+    if (this.adjustmentCount >= MOST_ADJUSTMENTS) {
+      this.show({ direction: this.props.direction, offset: {} });
+      return;
+    }
+    const { fallbackDirection } = this;
+    this.fallbackDirection = undefined;
+    this.adjustmentCount += 1;
+    this.setState(
+      fallbackDirection
+        ? { direction: fallbackDirection, offset: {} }
+        : adjustedPlacement(this.state.direction, overflow),
+    );
+  }
+
+  private show(placement?: Placement) {
+    if (!this.state.visible) this.focusSoon();
+    this.setState({ ...(placement ?? this.state), visible: true });
+  }
+
+  /** Nothing that is hidden can take the focus. */
+  private focusSoon() {
+    clearTimeout(this.focusing);
+    this.focusing = setTimeout(() => this.props.focusElementWithTabIndex?.());
+  }
+
+  private closeOnBlur({ relatedTarget }: FocusEvent) {
+    const { closeOnAppBlur = true } = this.props;
+    if (relatedTarget ? !this.wrapper.current!.contains(relatedTarget) : closeOnAppBlur) close();
+  }
+}
+
+const close = () => Actions.closePopover();
+
+function closeOnEscape(event: KeyboardEvent) {
+  if (event.key !== 'Escape') return;
+  // The key would also close the sheet below.
+  event.stopPropagation();
+  close();
+}
+
+export const FixedPopover = Object.assign(compose(Popover, AutoFocuses), {
+  Directions: Popover.Directions,
+});

@@ -1,0 +1,113 @@
+import type { CSSProperties } from 'react';
+
+export type Direction = 'up' | 'down' | 'left' | 'right';
+
+/** In window coordinates. */
+export interface Rectangle {
+  readonly top: number;
+  readonly left: number;
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Along the origin's edge. */
+export interface Offset {
+  readonly x?: number;
+  readonly y?: number;
+}
+
+export interface Placement {
+  readonly direction: Direction;
+  readonly offset: Offset;
+}
+
+/** By how much the panel sticks out of the window on each side; 0 or less where it does not. */
+export interface Overflow {
+  readonly top: number;
+  readonly left: number;
+  readonly bottom: number;
+  readonly right: number;
+}
+
+const INVERSE = { up: 'down', down: 'up', left: 'right', right: 'left' } as const;
+const GAP = 10;
+/** Left free between a panel that has been moved and the window's edge. */
+const MARGIN = 11.5;
+/** The pointer is drawn twice as large as it is shown. */
+const POINTER_ZOOM = 0.5;
+
+export function overflowOf(panel: DOMRect): Overflow {
+  const { clientWidth, clientHeight } = document.body;
+  return {
+    top: -panel.top,
+    left: -panel.left,
+    bottom: panel.bottom - clientHeight,
+    right: panel.right - clientWidth,
+  };
+}
+
+export function isInWindow(overflow: Overflow): boolean {
+  return Object.values(overflow).every(amount => amount <= 0);
+}
+
+/** Turns the panel to the other side when that is where it sticks out, else moves it along the edge. */
+export function adjustedPlacement(direction: Direction, overflow: Overflow): Placement {
+  const isHorizontal = direction === 'left' || direction === 'right';
+  const along = isHorizontal
+    ? moveInto(overflow.top, overflow.bottom)
+    : moveInto(overflow.left, overflow.right);
+  const isOutside = isHorizontal
+    ? overflow.left > 0 || overflow.right > 0
+    : overflow.top > 0 || overflow.bottom > 0;
+  return {
+    direction: isOutside ? INVERSE[direction] : direction,
+    offset: along === 0 ? {} : { [isHorizontal ? 'y' : 'x']: along },
+  };
+}
+
+function moveInto(before: number, after: number): number {
+  if (after > 0) return -((before > 0 ? before : after) + MARGIN);
+  return before > 0 ? before + MARGIN : 0;
+}
+
+/** Where the parts of the popover stand: the container at the origin, the others within it. */
+export function stylesFor(
+  { direction, offset: { x = 0, y = 0 } }: Placement,
+  { top, left, width, height }: Rectangle,
+): { container: CSSProperties; panel: CSSProperties; pointer: CSSProperties } {
+  const besideX = { left: width / 2, transform: `translate(calc(-50% + ${x}px), 0)` };
+  const besideY = { top: height / 2, transform: `translate(0, calc(-50% + ${y}px))` };
+  const pointer = { zoom: POINTER_ZOOM };
+  switch (direction) {
+    case 'up':
+      return {
+        container: { top, left, width },
+        panel: { ...besideX, bottom: GAP },
+        pointer: { ...pointer, left: width, transform: 'translate(-50%, -100%)' },
+      };
+    case 'down':
+      return {
+        container: { top: top + height, left, width },
+        panel: { ...besideX, top: GAP },
+        pointer: { ...pointer, left: width, transform: 'translateX(-50%) scaleY(-1)' },
+      };
+    case 'left':
+      return {
+        container: { top, left, height },
+        panel: { ...besideY, right: GAP },
+        pointer: {
+          ...pointer,
+          top: height,
+          transform: 'translate(calc(13px - 100%), -50%) rotate(270deg)',
+        },
+      };
+    case 'right':
+      return {
+        container: { top, left: left + width, height },
+        panel: { ...besideY, left: GAP },
+        pointer: { ...pointer, top: height, transform: 'translate(-12px, -50%) rotate(90deg)' },
+      };
+    default:
+      return { container: {}, panel: {}, pointer };
+  }
+}

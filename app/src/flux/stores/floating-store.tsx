@@ -1,0 +1,63 @@
+import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { QuenbyStore } from '../../global/quenby-store';
+
+/**
+ * Shows one thing at a time above the window. It is drawn at the top of the document, apart from the view
+ * that asks for it, which may cut it off or go away.
+ */
+export class FloatingStore extends QuenbyStore {
+  isOpen = false;
+  private readonly root;
+  private openedCount = 0;
+  /** One call may follow another before anything is drawn. */
+  private whenDrawn: (() => void)[] = [];
+
+  constructor(containerName: string) {
+    super();
+    const container = document.createElement(containerName);
+    document.body.prepend(container);
+    this.root = createRoot(container);
+  }
+
+  /** In place of what is open. */
+  protected open(content: ReactElement, whenOpen?: () => void): void {
+    if (this.isOpen) {
+      this.close(() => this.open(content, whenOpen));
+      return;
+    }
+    // The same content starts afresh each time.
+    this.draw(<Fragment key={++this.openedCount}>{content}</Fragment>, () => {
+      this.change(true, whenOpen);
+    });
+  }
+
+  protected close(whenClosed?: () => void): void {
+    this.draw(null, () => this.change(false, whenClosed));
+  }
+
+  private change(isOpen: boolean, callback?: () => void) {
+    this.isOpen = isOpen;
+    this.trigger();
+    callback?.();
+  }
+
+  private draw(content: ReactNode, whenDrawn: () => void) {
+    this.whenDrawn.push(whenDrawn);
+    const report = () => {
+      for (const callback of this.whenDrawn.splice(0)) callback();
+    };
+    this.root.render(<Drawn report={report}>{content}</Drawn>);
+  }
+}
+
+function Drawn({
+  report,
+  children,
+}: {
+  readonly report: () => void;
+  readonly children: ReactNode;
+}) {
+  useLayoutEffect(report, [report]);
+  return children;
+}
