@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -39,6 +39,13 @@ export class EngineBed {
     const engine = await startEngine({ configDir: this.configDir, account, mode });
     this.engines.push(engine);
     return engine;
+  }
+
+  /** As the client does with a damaged one. Only while no engine runs. */
+  async deleteDatabase(): Promise<void> {
+    for (const name of await readdir(this.configDir)) {
+      if (name.startsWith('larchfield')) await rm(join(this.configDir, name));
+    }
   }
 
   /** Works on the first account's mail as any other mail program would. */

@@ -1,5 +1,3 @@
-import { readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { ThreadJSON } from '../model-json';
@@ -14,9 +12,7 @@ it('keeps a snooze time through a deleted database, and tells when it has passed
   const fields = { modelId, modelClassName: 'thread', pluginId: 'snooze' };
   await engine.perform('SyncbackMetadataTask', { ...fields, value: { expiration: 4e9 } });
   await engine.kill('SIGKILL');
-  for (const name of await readdir(bed.configDir)) {
-    if (name.startsWith('larchfield')) await rm(join(bed.configDir, name));
-  }
+  await bed.deleteDatabase();
 
   const second = await bed.start();
   const thread = await second.waitForObject<ThreadJSON>('Thread');

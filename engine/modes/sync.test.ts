@@ -1,4 +1,4 @@
-import { readdir, readFile, rm } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { engineAccount } from '../../testing/engine';
@@ -56,9 +56,7 @@ it('comes back with the same rows after the database was deleted, and announces 
   await first.waitForObject('Thread');
   const before = bed.stored<ThreadJSON>('Thread');
   expect(await first.kill()).toMatchObject({ signal: 'SIGTERM', standardError: '' });
-  for (const name of await readdir(bed.configDir)) {
-    if (name.startsWith('larchfield')) await rm(join(bed.configDir, name));
-  }
+  await bed.deleteDatabase();
 
   const second = await bed.start();
   const message = await second.waitForObject<PrintedMessage>('Message');

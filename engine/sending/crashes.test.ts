@@ -1,4 +1,3 @@
-import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
@@ -61,10 +60,7 @@ describe.each([
         await pause(3000);
         await engine.kill('SIGKILL');
         answered.push(...written.filter(one => isAnswered(engine, one)));
-        if (Math.random() > 0.2) continue;
-        for (const name of await readdir(bed.configDir)) {
-          if (name.startsWith('larchfield')) await rm(join(bed.configDir, name));
-        }
+        if (Math.random() < 0.2) await bed.deleteDatabase();
       }
 
       await bed.start();
