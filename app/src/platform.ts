@@ -14,6 +14,7 @@ export { appBridge } from './platform/app-bridge';
 export { resolveAssetURL } from './platform/asset-urls';
 export { clipboardBridge } from './platform/clipboard-bridge';
 export { browserMessageBoxSync, dialogBridge } from './platform/dialog-bridge';
+export { filesBridge } from './platform/files-bridge';
 export { menuBridge } from './platform/menu-bridge';
 export { screenBridge } from './platform/screen-bridge';
 export { shellBridge } from './platform/shell-bridge';

@@ -13,7 +13,7 @@ import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
 
 export interface AttachmentItemProps extends AttachmentTileProps {
-  readonly contentType?: string;
+  readonly contentType?: string | null;
   readonly displaySize?: string;
   /** A picture for the kind of file, such as "file-pdf.png". */
   readonly fileIconName?: string;
@@ -109,7 +109,7 @@ function hearKey(event: KeyboardEvent<HTMLElement>, preview: (() => void) | unde
 /** To a draft of our own, which takes the file from where it lies. */
 function dragFile(
   event: DragEvent<HTMLElement>,
-  { contentType = '', filePath }: Pick<AttachmentItemProps, 'contentType' | 'filePath'>,
+  { contentType, filePath }: Pick<AttachmentItemProps, 'contentType' | 'filePath'>,
 ): void {
   if (isBrowser()) return;
   if (!filePath) {
@@ -117,7 +117,7 @@ function dragFile(
     return;
   }
   // The sender chose it, and could have written the path of another file into it.
-  const type = MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
+  const type = contentType && MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
   const text = `${type}:${filePath.split('/').pop()}:file://${filePath}`;
   event.dataTransfer.setData('DownloadURL', text);
   event.dataTransfer.setData('text/quenby-file-url', text);

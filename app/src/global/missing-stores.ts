@@ -7,7 +7,7 @@ import { QuenbyStore } from './quenby-store';
 export const BadgeStore = missingStore('BadgeStore');
 export const DraftEditingSession = missingStore('DraftEditingSession');
 export const DraftFactory = missingStore('DraftFactory');
-export const DraftStore = missingStore('DraftStore');
+export const DraftStore = missingStore('DraftStore', { isSendingDraft: () => false });
 export const MailRulesStore = missingStore('MailRulesStore');
 export const OutboxStore = missingStore('OutboxStore', { itemsForAccount: () => [] });
 export const PreferencesUIStore = missingStore('PreferencesUIStore');

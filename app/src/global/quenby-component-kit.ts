@@ -10,6 +10,7 @@ export { Notification } from '../components/notification';
 export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
+export { ScrollRegion } from '../components/scroll-region';
 
 export { FixedPopover } from '../components/fixed-popover';
 export { Modal } from '../components/modal';

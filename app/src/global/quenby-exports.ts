@@ -145,6 +145,18 @@ export { NativeNotifications } from '../native-notifications';
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 
+// Showing mail
+export { SanitizeTransformer } from '../services/sanitize-transformer';
+export { QuotedHTMLTransformer } from '../services/quoted-html-transformer';
+export { InlineStyleTransformer } from '../services/inline-style-transformer';
+export { Autolink } from '../services/autolinker';
+export * as RemoteContentPolicy from '../services/remote-content-policy';
+export { TrackingHosts } from '../tracking-hosts';
+export * as EmlUtils from '../services/eml-utils';
+export * as PoppedOutDrafts from '../services/popped-out-drafts';
+export { attachmentAddress } from '../services/attachment-address';
+export * as ReadingPaneScroll from '../services/reading-pane-scroll';
+
 // Libraries, so that everybody uses the same copy
 export { default as React } from 'react';
 export { default as ReactDOM } from 'react-dom';

@@ -1,0 +1,82 @@
+import { luminance, parseColor } from './painted-colors';
+
+/**
+ * How a message becomes dark: "plain" takes light text, "native-dark" is dark already, and "invert"
+ * turns the colours of one round that was made for a white page.
+ */
+export type DarkStrategy = 'plain' | 'native-dark' | 'invert';
+
+/** Enough to judge by; newsletters have thousands of elements. */
+const MAX_NODES = 250;
+const MAX_DEPTH = 10;
+
+const LEAST_OPACITY = 0.5;
+const DARK_BELOW = 0.2;
+const LIGHT_TEXT_ABOVE = 0.6;
+
+export function chooseEmailDarkStrategy(doc: Document, isPlainText: boolean): DarkStrategy {
+  if (isPlainText) return 'plain';
+  const share = darkShare(doc);
+  if (share !== null) return share > 0.5 ? 'native-dark' : 'invert';
+
+  const wrapper = doc.getElementById('inbox-html-wrapper');
+  if (!wrapper?.querySelector('[style*="color"], font[color], style')) return 'plain';
+  return textColors(wrapper).every(isLight) ? 'native-dark' : 'invert';
+}
+
+/**
+ * The colours that the message itself gives its text. Ours says nothing about it: in a dark window it
+ * is light, and most mail writes in black without painting the page.
+ */
+function textColors(wrapper: Element): string[] {
+  const ours = getComputedStyle(wrapper).color;
+  const elements = [...wrapper.querySelectorAll('*')].slice(0, MAX_NODES);
+  const own = elements
+    .filter(element => [...element.childNodes].some(isVisibleText))
+    .map(element => getComputedStyle(element).color)
+    .filter(color => color !== ours);
+  return own.length > 0 ? own : [ours];
+}
+
+const isVisibleText = ({ nodeType, nodeValue }: Node) =>
+  nodeType === Node.TEXT_NODE && nodeValue!.trim() !== '';
+
+function isLight(computed: string): boolean {
+  const color = parseColor(computed);
+  return color !== null && luminance(color) > LIGHT_TEXT_ABOVE;
+}
+
+/** How much of what paints a background is dark, from 0 to 1. Null when nothing paints one. */
+function darkShare(doc: Document): number | null {
+  if (!doc.defaultView || !doc.body) return null;
+  for (const element of [doc.documentElement, doc.body]) {
+    const background = backgroundOf(element);
+    if (background) return background.isDark ? 1 : 0;
+  }
+  const area = { total: 0, dark: 0 };
+  let examined = 0;
+  const examine = (element: Element, depth: number) => {
+    examined += 1;
+    const background = backgroundOf(element);
+    if (background) {
+      // It covers whatever lies within it.
+      const { width, height } = element.getBoundingClientRect();
+      const size = Math.max(1, width * height);
+      area.total += size;
+      if (background.isDark) area.dark += size;
+    } else if (depth < MAX_DEPTH) {
+      for (const child of element.children) {
+        if (examined >= MAX_NODES) return;
+        examine(child, depth + 1);
+      }
+    }
+  };
+  examine(doc.body, 0);
+  return area.total > 0 ? area.dark / area.total : null;
+}
+
+function backgroundOf(element: Element): { readonly isDark: boolean } | null {
+  const color = parseColor(getComputedStyle(element).backgroundColor);
+  if (!color || color.alpha < LEAST_OPACITY) return null;
+  return { isDark: luminance(color) < DARK_BELOW };
+}

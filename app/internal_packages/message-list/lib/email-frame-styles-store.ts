@@ -1,0 +1,92 @@
+import { QuenbyStore } from 'quenby-store';
+
+declare global {
+  interface Window {
+    /** The browser build fetches the frame's sheet instead of compiling it. */
+    __quenbyEmailFrameStyles?: string;
+  }
+}
+
+const RENDER_MODE = 'core.reading.emailRenderMode';
+
+/** Rules of the client's own page stand below this class, and mean nothing there. */
+const SCOPE = '.ignore-in-parent-frame';
+
+/** For the ways in which a message becomes dark. */
+const DARK_RULES = `
+body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; }
+body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
+body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
+body.qz-native-dark a, body.qz-plain-dark a { color: #8ab4f8; }
+`;
+
+/**
+ * The style sheet of message frames, which no sheet of the window reaches. Tells its listeners when
+ * messages have to be written anew to look like the rest of the window.
+ */
+class EmailFrameStylesStore extends QuenbyStore {
+  private collected = '';
+  private wasAppDark?: boolean;
+
+  constructor() {
+    super();
+    AppEnv.config.onDidChange(RENDER_MODE, () => this._findStyles());
+  }
+
+  styles(): string {
+    if (!this.collected) {
+      this._findStyles();
+      this.followWindow();
+    }
+    return this.collected;
+  }
+
+  isAppDark(): boolean {
+    return document.body.classList.contains('theme-ui-dark');
+  }
+
+  isDarkView(): boolean {
+    const mode = AppEnv.config.get(RENDER_MODE);
+    return mode === 'dark' || (mode !== 'light' && this.isAppDark());
+  }
+
+  _findStyles(): void {
+    this.followTheme();
+    const sheets = [
+      window.__quenbyEmailFrameStyles,
+      document.querySelector('[source-path="system-accent:dynamic"]')?.textContent,
+      ...[...document.querySelectorAll('[source-path*="email-frame.less"]')].map(
+        ({ textContent }) => textContent,
+      ),
+    ];
+    const rules = sheets.filter(Boolean).join('\n').replaceAll(SCOPE, '');
+    this.collected = `${rules}\n${DARK_RULES}${this.rulesOfMode()}`;
+    this.trigger();
+  }
+
+  /** What the person has chosen for messages alone lasts until the window itself changes. */
+  private followTheme(): void {
+    const { wasAppDark } = this;
+    this.wasAppDark = this.isAppDark();
+    const hasChanged = wasAppDark !== undefined && wasAppDark !== this.wasAppDark;
+    if (hasChanged && AppEnv.config.get(RENDER_MODE) !== 'theme') {
+      AppEnv.config.set(RENDER_MODE, 'theme');
+    }
+  }
+
+  private followWindow(): void {
+    const container = document.querySelector('managed-styles');
+    if (!container) return;
+    const observer = new MutationObserver(() => this._findStyles());
+    observer.observe(container, { childList: true, attributes: true, subtree: true });
+  }
+
+  private rulesOfMode(): string {
+    const mode = AppEnv.config.get(RENDER_MODE);
+    if (mode === 'light') return 'html { background: #fff !important; } body { color: #222; }';
+    if (mode === 'dark' && !this.isAppDark()) return 'html { background: #1b1c1f !important; }';
+    return '';
+  }
+}
+
+export default new EmailFrameStylesStore();

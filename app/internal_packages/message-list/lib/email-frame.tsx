@@ -1,0 +1,146 @@
+import { Component, createRef } from 'react';
+import { EventedIFrame } from 'quenby-component-kit';
+import {
+  Autolink,
+  MessageStore,
+  Platform,
+  RemoteContentPolicy,
+  Utils,
+  localized,
+  type Message,
+} from 'quenby-exports';
+import { adjustImages } from './adjust-images';
+import EmailFrameStylesStore from './email-frame-styles-store';
+import { writeDocument } from './frame-document';
+
+export { matchAppColorScheme } from './frame-document';
+
+export interface EmailFrameProps {
+  readonly message: Message;
+  /** The processed body: HTML, or plain text when the message is. */
+  readonly content: string;
+  readonly showQuotedText: boolean;
+}
+
+/** No script ever runs in here, and no window opens from here. */
+const SANDBOX = Platform.isBrowser() ? 'allow-same-origin' : 'allow-forms allow-same-origin';
+
+/** For the scroll bar below a message that is too wide. */
+const SCROLLBAR_HEIGHT = 20;
+
+/**
+ * The body of a message in a document of its own, where it can neither restyle nor steer the window.
+ * The frame is as high as the message, so that the conversation scrolls in one piece.
+ */
+export default class EmailFrame extends Component<EmailFrameProps> {
+  static readonly displayName = 'EmailFrame';
+  private readonly wrapper = createRef<HTMLDivElement>();
+  private readonly frame = createRef<EventedIFrame>();
+  private readonly sizes = new ResizeObserver(([entry]) => this.fitSoon(entry!.contentRect));
+  private stopListening?: () => void;
+  private isMounted = false;
+  private lastSize = '';
+
+  override componentDidMount() {
+    this.isMounted = true;
+    this.write();
+    this.stopListening = EmailFrameStylesStore.listen(() => this.write());
+  }
+
+  override shouldComponentUpdate({ message, content, showQuotedText }: EmailFrameProps) {
+    const shown = this.props;
+    return (
+      message?.id !== shown.message?.id ||
+      content !== shown.content ||
+      showQuotedText !== shown.showQuotedText ||
+      !Utils.isEqualReact(message?.pluginMetadata, shown.message?.pluginMetadata)
+    );
+  }
+
+  override componentDidUpdate() {
+    this.write();
+  }
+
+  override componentWillUnmount() {
+    this.isMounted = false;
+    this.sizes.disconnect();
+    this.stopListening?.();
+  }
+
+  override render() {
+    const isBlocked = RemoteContentPolicy.isRemoteContentBlocked(this.props.content);
+    return (
+      <div className="message-iframe-container" style={{ height: 0 }} ref={this.wrapper}>
+        <EventedIFrame
+          // A policy stays with its document, however often that is written anew.
+          key={isBlocked ? 'remote-blocked' : 'remote-allowed'}
+          ref={this.frame}
+          searchable
+          sandbox={SANDBOX}
+          title={localized('Email message')}
+          style={{ height: 0 }}
+        />
+      </div>
+    );
+  }
+
+  private write() {
+    this.sizes.disconnect();
+    const frame = this.frame.current?.element;
+    const doc = frame?.contentDocument;
+    if (!doc) return;
+    const { message, content, showQuotedText } = this.props;
+    writeDocument(frame, doc, { content, showQuotedText, isPlainText: message.plaintext });
+
+    this.lastSize = '';
+    this.frame.current!.didReplaceDocument();
+    this.sizes.observe(doc.documentElement);
+    doc.defaultView!.addEventListener('beforeunload', () => this.sizes.disconnect());
+    requestAnimationFrame(() => {
+      if (this.isMounted && doc.body) this.finish(doc, frame);
+    });
+  }
+
+  /** What need not hold up the first sight of the message. */
+  private finish(doc: Document, iframe: HTMLIFrameElement) {
+    const { message } = this.props;
+    Autolink(doc.body, { async: true, telAggressiveMatch: false });
+    adjustImages(doc);
+    for (const extension of MessageStore.extensions()) {
+      try {
+        extension.renderedMessageBodyIntoDocument?.({ document: doc, message, iframe });
+      } catch (error) {
+        AppEnv.reportError(error, { extensionName: nameOf(extension) });
+      }
+    }
+  }
+
+  private fitSoon({ width, height }: DOMRectReadOnly) {
+    requestAnimationFrame(() => {
+      const size = `${width}:${height}`;
+      const doc = this.frame.current?.element?.contentDocument;
+      if (!this.isMounted || !doc || size === this.lastSize) return;
+      this.lastSize = size;
+      this.fit(doc);
+    });
+  }
+
+  private fit({ documentElement: root, body }: Document) {
+    const frame = this.frame.current!;
+    // Only a frame without a height tells how high its content is.
+    frame.setHeightQuietly(0);
+    let content: HTMLElement = root;
+    if (root.scrollHeight === 0 && body) {
+      if (getComputedStyle(body).height === '0px') body.style.height = 'auto';
+      content = body;
+    }
+    const isTooWide = content.scrollWidth > frame.element!.clientWidth;
+    const height = content.scrollHeight + (isTooWide ? SCROLLBAR_HEIGHT : 0);
+    frame.setHeightQuietly(height);
+    this.wrapper.current!.style.height = `${height}px`;
+  }
+}
+
+function nameOf(extension: { readonly name?: string; readonly displayName?: string }): string {
+  return extension.displayName ?? extension.name ?? 'unknown';
+}

@@ -1,0 +1,71 @@
+import { Platform, QuotedHTMLTransformer, RemoteContentPolicy } from 'quenby-exports';
+import { chooseEmailDarkStrategy, type DarkStrategy } from './email-dark-mode';
+import EmailFrameStylesStore from './email-frame-styles-store';
+
+export interface FrameContent {
+  /** As the body processor gives it: with the mark in front when remote content is blocked. */
+  readonly content: string;
+  readonly isPlainText: boolean;
+  readonly showQuotedText: boolean;
+}
+
+/** The policy of the window reaches in here, too, and allows pages of our own in frames. */
+const POLICY_WITH_REMOTE_CONTENT = "frame-src 'none'";
+
+const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
+  invert: 'qz-invert',
+  'native-dark': 'qz-native-dark',
+  plain: 'qz-plain-dark',
+};
+
+/** Writes a message into its frame, in a document that begins with what it may load. */
+export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: FrameContent) {
+  const { isPlainText } = message;
+  const id = isPlainText ? 'inbox-plain-wrapper' : 'inbox-html-wrapper';
+  const { policy, html } = prepared(message);
+  doc.open();
+  doc.write(
+    '<!DOCTYPE html>',
+    `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+    `<style>${EmailFrameStylesStore.styles()}</style>`,
+    `<div id="${id}" class="platform-${Platform.getPlatform()}">${isPlainText ? '' : html}</div>`,
+  );
+  doc.close();
+  matchAppColorScheme(doc, frame);
+
+  const wrapper = doc.getElementById(id);
+  if (wrapper && isPlainText) wrapper.innerText = html;
+  wrapper?.setAttribute('role', 'document');
+  markBody(doc, isPlainText);
+}
+
+/** Whatever the message declares: its scroll bars and form fields are part of our window. */
+export function matchAppColorScheme(doc: Document, frame: HTMLIFrameElement): void {
+  const { colorScheme } = getComputedStyle(frame);
+  doc.documentElement.style.setProperty('color-scheme', colorScheme, 'important');
+}
+
+function prepared({ content, isPlainText, showQuotedText }: FrameContent) {
+  const { REMOTE_CONTENT_BLOCKED_MARKER, isRemoteContentBlocked } = RemoteContentPolicy;
+  const isBlocked = isRemoteContentBlocked(content);
+  const body = isBlocked ? content.slice(REMOTE_CONTENT_BLOCKED_MARKER.length) : content;
+  return {
+    policy: isBlocked
+      ? RemoteContentPolicy.remoteContentBlockedPolicy()
+      : POLICY_WITH_REMOTE_CONTENT,
+    html:
+      showQuotedText || isPlainText
+        ? body
+        : QuotedHTMLTransformer.removeQuotedHTML(body, { keepIfWholeBodyIsQuote: true }),
+  };
+}
+
+/** Tells the style sheet how to show the message. Needs the written document, to see its colours. */
+function markBody(doc: Document, isPlainText: boolean): void {
+  const { classList } = doc.body;
+  if (AppEnv.config.get('core.reading.restrictMaxWidth')) classList.add('restrict-width');
+  if (EmailFrameStylesStore.isDarkView()) {
+    classList.add(CLASS_OF_STRATEGY[chooseEmailDarkStrategy(doc, isPlainText)]);
+  }
+  if (document.body.classList.contains('qz-drawer')) classList.add('qz-narrow');
+}

@@ -1,0 +1,35 @@
+import {
+  Actions,
+  ComponentRegistry,
+  DatabaseStore,
+  MailboxPerspective,
+  Thread,
+  WorkspaceStore,
+} from 'quenby-exports';
+import MessageList from './message-list';
+import MessageListHiddenMessagesToggle from './message-list-hidden-messages-toggle';
+
+export function activate() {
+  if (AppEnv.isMainWindow()) {
+    ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.MessageList });
+  } else {
+    ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.Center });
+    showConversationOfWindow();
+  }
+  ComponentRegistry.register(MessageListHiddenMessagesToggle, { role: 'MessageListHeaders' });
+}
+
+export function deactivate() {
+  ComponentRegistry.unregister(MessageList);
+  ComponentRegistry.unregister(MessageListHiddenMessagesToggle);
+}
+
+/** A window for one conversation is told which one, and from which mailbox it was opened. */
+function showConversationOfWindow() {
+  const { threadId, perspectiveJSON } = AppEnv.getWindowProps();
+  void DatabaseStore.find(Thread, threadId).then(item =>
+    Actions.setFocus({ collection: 'thread', item }),
+  );
+  const perspective = MailboxPerspective.fromJSON(perspectiveJSON);
+  if (perspective) Actions.focusMailboxPerspective(perspective);
+}

@@ -1,0 +1,13 @@
+import { localized, type Message } from 'quenby-exports';
+
+/** How a screen reader announces a message among the others. */
+export function labelOf(
+  { from, date, snippet }: Message,
+  { collapsed }: { readonly collapsed: boolean },
+): string {
+  const sender = from[0]?.displayName({ compact: true }) ?? localized('Unknown');
+  const day = date?.toLocaleDateString() ?? '';
+  return collapsed
+    ? localized('%@ on %@: %@', sender, day, snippet ?? '')
+    : localized('Message from %@ on %@', sender, day);
+}

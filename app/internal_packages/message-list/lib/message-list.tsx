@@ -1,0 +1,337 @@
+import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  InjectedComponentSet,
+  KeyCommandsRegion,
+  ScrollRegion,
+  Spinner,
+} from 'quenby-component-kit';
+import {
+  Actions,
+  MessageStore,
+  ReadingPaneScroll,
+  SearchableComponentStore,
+  Utils,
+  localized,
+  type Message,
+  type Thread,
+} from 'quenby-exports';
+import { canWriteMail } from './can-write-mail';
+import { isBundle, withMinification, type DisplayItem, type ExpandedState } from './display-items';
+import MessageItemContainer from './message-item-container';
+import { labelOf } from './message-label';
+import MessageListReplyArea, { type ReplyType } from './message-list-reply-area';
+import { BundleContent } from './minified-bundle';
+import { FindInThread, MessageListScrollTooltip } from './not-built-yet';
+import { SubjectBar } from './subject-bar';
+
+interface StoreState {
+  readonly messages: readonly Message[];
+  readonly messagesExpandedState: ExpandedState;
+  readonly canCollapse: boolean;
+  readonly hasCollapsedItems: boolean;
+  readonly currentThread: Thread | null;
+  readonly loading: boolean;
+}
+
+interface MessageListState extends StoreState {
+  /** Long runs of collapsed messages are folded, until somebody opens one. */
+  readonly minified: boolean;
+  /** The item that the Tab key leads to; the arrow keys go on from there. */
+  readonly focusedMessageIndex: number;
+}
+
+/** What to scroll to: a message, or a part of the window. */
+interface ScrollTarget {
+  readonly headerMessageId?: string;
+  readonly position?: keyof typeof ScrollRegion.ScrollPosition;
+  readonly rect?: DOMRectReadOnly;
+}
+
+const FOLDED = { minified: true, focusedMessageIndex: 0 };
+
+/** The conversation that has the focus. */
+export default class MessageList extends Component<object, MessageListState> {
+  static readonly displayName = 'MessageList';
+  /** The column that takes the room which the others leave. */
+  static readonly containerStyles = { minWidth: 480, maxWidth: 999999 };
+
+  override state: MessageListState = { ...stateFromStores(), ...FOLDED };
+  private readonly MINIFY_THRESHOLD = 3;
+  private readonly scrollRegion = createRef<ScrollRegion>();
+  private readonly list = createRef<HTMLDivElement>();
+  private readonly entriesByMessage = new Map<string, HTMLElement>();
+  private stops: readonly (() => void)[] = [];
+
+  override componentDidMount() {
+    this.stops = [
+      MessageStore.listen(() => this.followStores()),
+      ReadingPaneScroll.subscribe(() => this._maybeScrollToPendingMessage()),
+    ];
+  }
+
+  override shouldComponentUpdate(_props: object, state: MessageListState) {
+    return !Utils.isEqualReact(state, this.state);
+  }
+
+  override componentDidUpdate() {
+    this._maybeScrollToPendingMessage();
+  }
+
+  override componentWillUnmount() {
+    for (const stop of this.stops) stop();
+  }
+
+  override render() {
+    const { currentThread, loading, messages } = this.state;
+    if (!currentThread) return <span />;
+    const classes = [
+      'message-list',
+      AppEnv.config.get('core.reading.restrictMaxWidth') && 'restrict-width',
+      SearchableComponentStore.searchTerm !== null && 'height-fix',
+    ];
+    return (
+      <KeyCommandsRegion className="message-list-region" globalHandlers={this.commands()}>
+        <FindInThread />
+        <section
+          id="message-list"
+          className={classes.filter(Boolean).join(' ')}
+          aria-label={currentThread.subject || localized('Messages')}
+        >
+          <ScrollRegion
+            ref={this.scrollRegion}
+            tabIndex={-1}
+            className={loading ? 'messages-wrap' : 'messages-wrap ready'}
+            scrollbarTickProvider={SearchableComponentStore}
+            scrollTooltipComponent={MessageListScrollTooltip}
+          >
+            <SubjectBar thread={currentThread} messages={messages} />
+            <div className="headers">
+              <InjectedComponentSet
+                className="message-list-headers"
+                matching={{ role: 'MessageListHeaders' }}
+                exposedProps={{ thread: currentThread, messages }}
+                direction="column"
+              />
+            </div>
+            <div
+              ref={this.list}
+              role="list"
+              aria-label={localized('Messages')}
+              data-usesarrowkeys
+              onKeyDown={this.hearKey}
+            >
+              {this.renderItems()}
+            </div>
+          </ScrollRegion>
+          <Spinner visible={loading} />
+        </section>
+      </KeyCommandsRegion>
+    );
+  }
+
+  /** The message that answers go to. */
+  _lastMessage(): Message | undefined {
+    return this.state.messages.findLast(({ draft }) => !draft);
+  }
+
+  _replyType(): ReplyType {
+    if (!this._lastMessage()?.canReplyAll()) return 'reply';
+    const isForAll = AppEnv.config.get('core.sending.defaultReplyType') === 'reply-all';
+    return isForAll ? 'reply-all' : 'reply';
+  }
+
+  /** In the order of the conversation, whatever the order on the screen. */
+  _messagesWithMinification(messages: readonly Message[] = []): readonly DisplayItem[] {
+    const { minified, messagesExpandedState } = this.state;
+    if (!minified) return messages;
+    return withMinification(messages, messagesExpandedState, this.MINIFY_THRESHOLD);
+  }
+
+  readonly _scrollTo = ({ headerMessageId, position, rect }: ScrollTarget): void => {
+    const { ScrollPosition } = ScrollRegion;
+    if (headerMessageId) {
+      const entry = this.entriesByMessage.get(headerMessageId);
+      if (!entry) return;
+      this.scrollRegion.current!.scrollTo(entry, { position: position ?? ScrollPosition.Visible });
+    } else if (rect) {
+      this.scrollRegion.current!.scrollToRect(rect, { position: ScrollPosition.CenterIfInvisible });
+    } else {
+      throw new Error('onChildScrollRequest: expected id or rect');
+    }
+  };
+
+  _maybeScrollToPendingMessage(): void {
+    const headerMessageId = ReadingPaneScroll.peek();
+    const { loading, messages, messagesExpandedState } = this.state;
+    if (!headerMessageId || loading) return;
+    const message = messages.find(each => each.headerMessageId === headerMessageId);
+    if (!message) return;
+    ReadingPaneScroll.take();
+    if (!messagesExpandedState[message.id]) Actions.toggleMessageIdExpanded(message.id);
+    requestAnimationFrame(() => this._scrollTo({ headerMessageId, position: 'Top' }));
+  }
+
+  private followStores() {
+    this.setState(({ currentThread: before }) => {
+      const state = stateFromStores();
+      return before?.id === state.currentThread?.id ? state : { ...state, ...FOLDED };
+    });
+  }
+
+  private commands() {
+    return {
+      'core:messages-page-up': () => this.scrollByPage(-1),
+      'core:messages-page-down': () => this.scrollByPage(1),
+      ...(this.state.canCollapse && {
+        'message-list:toggle-expanded': () => Actions.toggleAllMessagesExpanded(),
+      }),
+    };
+  }
+
+  private scrollByPage(direction: 1 | -1) {
+    const region = this.scrollRegion.current;
+    if (region) region.scrollTop += direction * region.viewportEl!.clientHeight;
+  }
+
+  /** In the order on the screen. */
+  private shownItems(): readonly DisplayItem[] {
+    const items = this._messagesWithMinification(this.state.messages);
+    const isNewestFirst = AppEnv.config.get('core.reading.descendingOrderMessageList');
+    return isNewestFirst ? items.toReversed() : items;
+  }
+
+  private renderItems(): ReactNode[] {
+    const mostRecent = this._messagesWithMinification(this.state.messages).at(-1);
+    const hasReplyArea = Boolean(
+      mostRecent && !isBundle(mostRecent) && !mostRecent.draft && canWriteMail(),
+    );
+    return this.shownItems().flatMap((item, index) => {
+      if (isBundle(item)) return this.renderBundle(item.messages, index);
+      const isMostRecent = item === mostRecent;
+      const entry = this.renderMessage(item, index, {
+        isMostRecent,
+        isBeforeReplyArea: isMostRecent && hasReplyArea,
+      });
+      return isMostRecent && hasReplyArea ? [entry, this.renderReplyArea()] : entry;
+    });
+  }
+
+  private renderMessage(
+    message: Message,
+    index: number,
+    place: { readonly isMostRecent: boolean; readonly isBeforeReplyArea: boolean },
+  ) {
+    const { currentThread, messages, messagesExpandedState } = this.state;
+    const { id, headerMessageId } = message;
+    const collapsed = !messagesExpandedState[id];
+    return (
+      <div
+        key={id}
+        role="listitem"
+        aria-label={labelOf(message, { collapsed })}
+        ref={entry => {
+          if (!entry) return;
+          this.entriesByMessage.set(headerMessageId, entry);
+          return () => void this.entriesByMessage.delete(headerMessageId);
+        }}
+        {...this.focusable(index)}
+      >
+        <MessageItemContainer
+          thread={currentThread!}
+          message={message}
+          messages={messages}
+          collapsed={collapsed}
+          scrollTo={this._scrollTo as (target: object) => void}
+          {...place}
+        />
+      </div>
+    );
+  }
+
+  private renderBundle(messages: readonly Message[], index: number) {
+    return (
+      <div
+        key={`bundle ${messages[0]!.id}`}
+        className="minified-bundle"
+        role="listitem"
+        aria-label={localized('%@ older messages', messages.length)}
+        onClick={this.unfold}
+        {...this.focusable(index)}
+      >
+        <BundleContent count={messages.length} />
+      </div>
+    );
+  }
+
+  private renderReplyArea() {
+    return (
+      <MessageListReplyArea
+        key="reply area"
+        onClick={this._onClickReplyArea}
+        replyType={this._replyType()}
+      />
+    );
+  }
+
+  private readonly _onClickReplyArea = () => {
+    const { currentThread: thread } = this.state;
+    if (!thread) return;
+    Actions.composeReply({
+      thread,
+      message: this._lastMessage()!,
+      type: this._replyType(),
+      behavior: 'prefer-existing-if-pristine',
+    });
+  };
+
+  /** One item is reached by Tab, the others from there. */
+  private focusable(index: number) {
+    const { focusedMessageIndex } = this.state;
+    return {
+      tabIndex: index === focusedMessageIndex ? 0 : -1,
+      'data-index': index,
+      onFocus: () => {
+        if (index !== this.state.focusedMessageIndex) this.setState({ focusedMessageIndex: index });
+      },
+    };
+  }
+
+  /** Only while an item itself has the focus; the window's shortcuts hear the key as well. */
+  private readonly hearKey = (event: KeyboardEvent) => {
+    const entry = event.target as HTMLElement;
+    if (entry.parentElement !== this.list.current || entry.dataset.index === undefined) return;
+    const items = this.shownItems();
+    if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+      if (items.length === 0) return;
+      event.preventDefault();
+      this.focusItem(this.state.focusedMessageIndex + (event.key === 'ArrowUp' ? -1 : 1), items);
+    } else if (event.key === ' ' || event.key === 'Enter') {
+      event.preventDefault();
+      const item = items[Number(entry.dataset.index)];
+      if (item && isBundle(item)) this.unfold();
+      else (entry.firstElementChild as HTMLElement | null)?.click();
+    }
+  };
+
+  private focusItem(wanted: number, items: readonly DisplayItem[]) {
+    const index = Math.min(Math.max(wanted, 0), items.length - 1);
+    if (index === this.state.focusedMessageIndex) return;
+    this.setState({ focusedMessageIndex: index }, () =>
+      this.list.current!.querySelector<HTMLElement>(`:scope > [data-index="${index}"]`)?.focus(),
+    );
+  }
+
+  private readonly unfold = () => this.setState({ minified: false });
+}
+
+function stateFromStores(): StoreState {
+  const messages = MessageStore.items() ?? [];
+  return {
+    messages,
+    messagesExpandedState: MessageStore.itemsExpandedState(),
+    canCollapse: messages.length > 1,
+    hasCollapsedItems: MessageStore.hasCollapsedItems(),
+    currentThread: MessageStore.thread(),
+    loading: MessageStore.itemsLoading(),
+  };
+}
