@@ -20,7 +20,7 @@ declare global {
 
 vi.setConfig({ testTimeout: 60_000 });
 
-/** A package with something in every column, and a theme that changes one colour. */
+/** A package with a sheet of its own, and a theme that changes one colour. */
 const FILES = {
   'columns/package.json': JSON.stringify({
     name: 'columns',
@@ -36,15 +36,18 @@ const FILES = {
       Object.assign(() => React.createElement('button', null, text), { displayName, containerStyles });
     exports.activate = () => {
       window.hub = hub;
-      const { RootSidebar, ThreadList, MessageList, MessageListSidebar } = WorkspaceStore.Location;
-      const put = (component, location) => ComponentRegistry.register(component, { location });
       if (!AppEnv.isMainWindow()) return;
-      put(named('Folders', { minWidth: 165, maxWidth: 250 }), RootSidebar);
-      put(named('Threads', { minWidth: 250, maxWidth: 500 }), ThreadList);
-      put(named('Message', { minWidth: 300 }), MessageList);
-      put(named('Contact', { minWidth: 200, maxWidth: 200 }), MessageListSidebar);
-      put(named('Archive'), MessageList.Toolbar);
-      put(named('Person'), MessageListSidebar.Toolbar);
+      const columns = ['Folders', 'Threads', 'Message', 'Contact'];
+      WorkspaceStore.defineSheet('Mail', { root: true }, { split: columns, list: ['Threads'] });
+      WorkspaceStore.defineSheet('Open', {}, { list: ['Message'] });
+      const { Folders, Threads, Message, Contact } = WorkspaceStore.Location;
+      const put = (component, location) => ComponentRegistry.register(component, { location });
+      put(named('Folder names', { minWidth: 165, maxWidth: 250 }), Folders);
+      put(named('Thread names', { minWidth: 250, maxWidth: 500 }), Threads);
+      put(named('Text', { minWidth: 300 }), Message);
+      put(named('Address', { minWidth: 200, maxWidth: 200 }), Contact);
+      put(named('Put away'), Message.Toolbar);
+      put(named('Write to them'), Contact.Toolbar);
     };
     exports.deactivate = () => {};`,
   'rose/package.json': JSON.stringify({ name: 'rose', theme: 'ui', engines: { quenby: '*' } }),
@@ -83,49 +86,60 @@ afterAll(async () => {
 
 const column = (name: string) => main.locator(`.column-${name}`);
 const toolbar = (name: string) => main.locator(`.toolbar-${name}`);
-const placeOf = async (name: string) => {
-  const { x, width } = (await column(name).boundingBox())!;
-  return { x, width };
+const placeOf = async (name: string, element = column(name)) => {
+  const { x, width } = (await element.boundingBox())!;
+  return [x, width].map(Math.round);
 };
+const widthOf = async (name: string) => (await placeOf(name))[1]!;
 
 it('keeps every toolbar above its column, while columns are dragged and hidden', async () => {
   const aligned = async (names: readonly string[]) => {
     for (const name of names) {
-      await expect.poll(async () => toolbar(name).boundingBox()).toMatchObject(await placeOf(name));
+      const place = await placeOf(name);
+      await expect.poll(() => placeOf(name, toolbar(name))).toEqual(place);
     }
   };
-  const all = ['RootSidebar', 'ThreadList', 'MessageList', 'MessageListSidebar'];
-  await main.evaluate(() => AppEnv.setSize(1200, 700));
+  const all = ['Folders', 'Threads', 'Message', 'Contact'];
+  await main.evaluate(() => {
+    AppEnv.setSize(1200, 700);
+    hub.Actions.selectRootSheet(hub.WorkspaceStore.Sheet.Mail!);
+  });
   await main.waitForFunction(() => innerWidth === 1200);
   await aligned(all);
-  expect((await placeOf('MessageListSidebar')).width).toBe(200);
+  expect(await widthOf('Contact')).toBe(200);
 
-  const { x, width } = await placeOf('ThreadList');
-  await main.mouse.move(x + width, 300);
-  await main.mouse.down();
-  await main.mouse.move(x + 320, 300, { steps: 4 });
-  await main.mouse.up();
-  expect((await placeOf('ThreadList')).width).toBe(320);
-  expect(await main.evaluate(() => AppEnv.getColumnWidth('ThreadList'))).toBe(320);
-  await aligned(all);
+  for (const [zoom, widthOnScreen] of [
+    [1.1, 330],
+    [1, 320],
+  ] as const) {
+    await main.evaluate(to => void AppEnv.config.set('core.workspace.interfaceZoom', to), zoom);
+    const [x, width] = await placeOf('Threads');
+    await main.mouse.move(x! + width!, 300);
+    await main.mouse.down();
+    await main.mouse.move(x! + widthOnScreen, 300, { steps: 4 });
+    await main.mouse.up();
+    expect(await widthOf('Threads')).toBe(widthOnScreen);
+    await aligned(all);
+  }
+  expect(await main.evaluate(() => AppEnv.getColumnWidth('Threads'))).toBe(320);
 
   const toggleContact = () =>
     main.evaluate(() => {
       const { Actions, WorkspaceStore } = hub;
-      Actions.toggleWorkspaceLocationHidden(WorkspaceStore.Location.MessageListSidebar!);
+      Actions.toggleWorkspaceLocationHidden(WorkspaceStore.Location.Contact!);
     });
   await toggleContact();
-  await column('MessageListSidebar').waitFor({ state: 'detached' });
-  expect(await main.getByRole('button', { name: 'Person' }).count()).toBe(0);
+  await column('Contact').waitFor({ state: 'detached' });
+  expect(await main.getByRole('button', { name: 'Write to them' }).count()).toBe(0);
   await aligned(all.slice(0, 3));
   await toggleContact();
 });
 
 it('leads back from a sheet that lies on top, which alone can be used', async () => {
   await main.evaluate(() => AppEnv.commands.dispatch('navigation:list-mode-off'));
-  await main.evaluate(() => hub.Actions.pushSheet(hub.WorkspaceStore.Sheet.Thread!));
-  await column('MessageList').waitFor();
-  const threads = main.getByRole('button', { name: 'Threads' });
+  await main.evaluate(() => hub.Actions.pushSheet(hub.WorkspaceStore.Sheet.Open!));
+  await column('Message').waitFor();
+  const threads = main.getByRole('button', { name: 'Thread names' });
   const takesFocus = () =>
     threads.evaluate(button => {
       button.focus();
@@ -133,7 +147,7 @@ it('leads back from a sheet that lies on top, which alone can be used', async ()
     });
   expect(await takesFocus()).toBe(false);
   await main.getByRole('button', { name: 'All Mail' }).click();
-  await column('MessageList').waitFor({ state: 'detached' });
+  await column('Message').waitFor({ state: 'detached' });
   expect(await takesFocus()).toBe(true);
 });
 
