@@ -8,10 +8,13 @@ import {
 } from 'quenby-exports';
 import MessageList from './message-list';
 import MessageListHiddenMessagesToggle from './message-list-hidden-messages-toggle';
+import { SidebarViewSwitcher } from './not-built-yet';
 
 export function activate() {
   if (AppEnv.isMainWindow()) {
-    ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.MessageList });
+    const { Location } = WorkspaceStore;
+    ComponentRegistry.register(MessageList, { location: Location.MessageList });
+    ComponentRegistry.register(SidebarViewSwitcher, { location: Location.MessageListSidebar });
   } else {
     ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.Center });
     showConversationOfWindow();
@@ -21,6 +24,7 @@ export function activate() {
 
 export function deactivate() {
   ComponentRegistry.unregister(MessageList);
+  ComponentRegistry.unregister(SidebarViewSwitcher);
   ComponentRegistry.unregister(MessageListHiddenMessagesToggle);
 }
 
