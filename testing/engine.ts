@@ -140,7 +140,7 @@ export class TestEngine {
   endOf(taskId: string): Promise<TaskJSON> {
     const isOver = ({ id, status }: TaskJSON) =>
       id === taskId && (status === 'complete' || status === 'cancelled');
-    return this.waitForObject('Task', isOver);
+    return this.waitForObject('Task', isOver, 20_000);
   }
 
   /** The first line that fits, from those that came already or will come. */
@@ -168,9 +168,11 @@ export class TestEngine {
   async waitForObject<T = Record<string, unknown>>(
     modelClass: string,
     fits: (object: T) => boolean = () => true,
+    limit?: number,
   ): Promise<T> {
     const line = await this.waitFor(
       line => line.modelClass === modelClass && line.modelJSONs.some(fits),
+      limit,
     );
     return line.modelJSONs.find(fits) as T;
   }

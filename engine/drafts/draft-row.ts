@@ -39,9 +39,14 @@ export function writtenFolder(
   return { id: ids.folder(path), aid: account.id, role, path, __cls: 'Folder' };
 }
 
+/** The date of a draft: when it was last saved, in Unix seconds. */
+export function secondsOf({ savedAt }: StoredDraft): number {
+  return Math.floor(savedAt / 1000);
+}
+
 /** Makes the draft's row say what was saved last. */
 export function showDraft(change: MailChange, engine: Engine, stored: StoredDraft): void {
-  const { id, savedAt, draft } = stored;
+  const { id, draft } = stored;
   // A half-typed subject would attract the answers to another message.
   const threadId = change.message(id)?.threadId ?? threadOfWritten(change, engine, draft, '');
   const row = writtenRow(change, engine, { id, threadId }, draft);
@@ -49,7 +54,7 @@ export function showDraft(change: MailChange, engine: Engine, stored: StoredDraf
   change.saveMessage(
     {
       ...row,
-      date: Math.floor(savedAt / 1000),
+      date: secondsOf(stored),
       draft: true,
       folder: writtenFolder(engine, 'drafts'),
     },

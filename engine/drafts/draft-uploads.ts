@@ -6,7 +6,7 @@ import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { forEachOwed, OwedWork } from '../owed-work';
 import { composerFor, type Composed } from './composed';
-import { showDraft } from './draft-row';
+import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
 import { removeUnusedFiles } from './unused-files';
 
@@ -24,11 +24,11 @@ export class DraftUploads extends OwedWork {
     engine.drafts.onChange = () => this.start();
   }
 
-  /** At the start: the database may have been deleted since the drafts were written. */
+  /** At the start: the database may have been deleted, or may have lost its last changes. */
   restore(): void {
     const { drafts, store } = this.engine;
     for (const stored of drafts.all()) {
-      if (store.message(stored.id)) continue;
+      if (store.message(stored.id)?.date === secondsOf(stored)) continue;
       store.change('now', change => showDraft(change, this.engine, stored));
     }
     this.start();
@@ -54,7 +54,7 @@ export class DraftUploads extends OwedWork {
     const { draft, savedAt } = stored;
     const { hMsgId } = draft;
     const compose = await composerFor(this.engine, draft);
-    const date = Math.floor(savedAt / 1000);
+    const date = secondsOf(stored);
     const composed = await compose({ body: draft.body, date, showsBcc: true });
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;

@@ -122,3 +122,10 @@ it('does not schedule again what was undone, when an older draft is saved late',
   store.metadata.save({ class: 'Message', owner: 'd1' }, late);
   expect(store.metadata.ofMessage('d1')).toMatchObject([{ value: { expiration: null } }]);
 });
+
+it('finds a moment that the database has lost in a power cut', () => {
+  schedule(now() + 5);
+  store.change('now', change => change.saveMessage({ ...draft, metadata: [] }));
+  vi.advanceTimersByTime(10_000);
+  expect(told).toMatchObject([{ modelJSONs: [{ metadata: [{ pluginId: 'later' }] }] }]);
+});

@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import type { MessageJSON, ThreadJSON } from '../model-json';
+import type { MessageJSON, MetadataJSON, ThreadJSON } from '../model-json';
 import type { Expiration, MetadataOwner } from './stored-metadata';
 
 /** The packages that act on these load later than the engine starts; nobody would hear it earlier. */
@@ -48,9 +48,9 @@ export class Expirations {
       if (!isHeard && expiration.changedAt < this.startedAt) continue;
       const key = `${expiration.class} ${expiration.owner} ${expiration.pluginId}`;
       if (this.told.get(key) === expiration.expiration) continue;
-      const object = this.objectOf(expiration);
-      // Not read from the server yet, or out of date: the next look may find it.
-      if (!object?.metadata.some(item => isSame(item, expiration))) continue;
+      const object = this.objectWith(expiration);
+      // Not read from the server yet: a later look may find it.
+      if (!object) continue;
       this.told.set(key, expiration.expiration);
       if (object.__cls === 'Message') messages.set(object.id, object);
       else threads.set(object.id, object);
@@ -68,6 +68,19 @@ export class Expirations {
     this.timer = setTimeout(() => this.check(), wait);
   }
 
+  private objectWith(expiration: Expiration): MessageJSON | ThreadJSON | undefined {
+    const has = (object?: MessageJSON | ThreadJSON) =>
+      object?.metadata.some(item => isSame(item, expiration)) ? object : undefined;
+    const object = this.objectOf(expiration);
+    if (!object || has(object)) return object;
+    // After a power cut the database can be older than the state file.
+    this.engine.store.change('now', change => {
+      if (object.__cls === 'Thread') change.sumThread(object.id);
+      else change.saveMessage({ ...object, metadata: change.metadata.ofMessage(object.id) });
+    });
+    return has(this.objectOf(expiration));
+  }
+
   private objectOf({ class: className, owner }: MetadataOwner) {
     const { store } = this.engine;
     if (className === 'Message') return store.message(owner);
@@ -76,6 +89,6 @@ export class Expirations {
   }
 }
 
-function isSame(item: MessageJSON['metadata'][number], { pluginId, expiration }: Expiration) {
+function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boolean {
   return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
 }

@@ -95,8 +95,10 @@ export class Dispatch {
         const { bytes } = await compose({ body, date });
         later = (await this.handOver(session, { from, to }, bytes, date)) ?? later;
       }
-    } finally {
+      session.quit();
+    } catch (error) {
       session.close();
+      throw error;
     }
     if (later) throw later;
   }

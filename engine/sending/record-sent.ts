@@ -34,12 +34,8 @@ export function recordSent(
     // The files stay with the sent message.
     drafts.remove({ ...(row ? leftBy(engine, row) : left), files: [] });
   } else {
-    keepForOthers(
-      engine,
-      draftId,
-      draft,
-      new Set(reached.map(({ address }) => address.toLowerCase())),
-    );
+    const addresses = new Set(reached.map(({ address }) => address.toLowerCase()));
+    keepForOthers(engine, draftId, draft, addresses);
   }
   const isMarked = perRecipientBodies !== undefined;
   const body = perRecipientBodies?.['self'] ?? draft.body;
@@ -84,15 +80,17 @@ function moveMetadata(
   draft: ClientDraft,
   threadId: string,
 ): void {
+  const ofMessage = { class: 'Message', owner: id } as const;
   for (const item of draft.metadata) {
     if (!item.pluginId.startsWith(FOR_THREAD)) {
-      metadata.save({ class: 'Message', owner: id }, item);
+      metadata.save(ofMessage, item);
       continue;
     }
+    const waiting = metadata.ofMessage(id).find(other => other.pluginId === item.pluginId);
+    if (waiting) metadata.save(ofMessage, { ...waiting, v: waiting.v + 1, value: null });
     const pluginId = item.pluginId.slice(FOR_THREAD.length);
     const value =
       pluginId === REMINDERS ? reminderOf(item, store.thread(threadId)?.lmrt) : item.value;
-    metadata.save({ class: 'Message', owner: id }, { ...item, v: item.v + 1, value: null });
     if (!value) continue;
     const before = store.metadataOfThread(threadId).find(other => other.pluginId === pluginId);
     const owner = ownerOfThread(store, threadId) ?? draft.hMsgId;

@@ -26,12 +26,12 @@ export class SentCopies extends OwedWork {
     sentMail.onChange = () => this.start();
   }
 
-  /** At the start: the database may have been deleted before the server had the copy. */
+  /** At the start: the database may have been deleted, or may have lost its last changes. */
   restore(): void {
     const { sentMail, store } = this.engine;
     for (const sent of sentMail.withoutCopy()) {
-      if (!store.message(sent.id))
-        store.change('now', change => showSent(change, this.engine, sent));
+      if (store.message(sent.id)?.draft === false) continue;
+      store.change('now', change => showSent(change, this.engine, sent));
     }
     this.start();
   }

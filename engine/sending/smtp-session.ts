@@ -89,6 +89,12 @@ export class SmtpSession {
     }
   }
 
+  /** Says goodbye, as long as no message is under way. */
+  quit(): void {
+    this.connection.quit();
+  }
+
+  /** A message that is under way is dropped by the server. */
   close(): void {
     this.connection.close();
   }

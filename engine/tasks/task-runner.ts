@@ -1,16 +1,16 @@
-import { ServerRefusal } from '../connection/server-refusal';
 import { registerTaskClass } from '../database/tables';
 import type { Engine } from '../engine';
-import { errorKeyOf, KeyedError } from '../error-keys';
-import type { TaskError, TaskJSON } from '../model-json';
+import type { TaskJSON } from '../model-json';
 import { StoredTasks, type StoredTask } from './stored-tasks';
+import { taskErrorOf } from './task-error';
 import { workFor } from './task-table';
 import { CalledOff, type Lane } from './task-work';
 
 const MINUTE = 60_000;
 /** Windows look at finished tasks for a while. All rows are read at each change: few may stay. */
 const SECONDS_TO_SHOW_FINISHED = 600;
-const LONGEST_END = 60_000;
+/** The account's next engine gives up after a minute of waiting for this one. */
+const LONGEST_END = 55_000;
 
 /**
  * Takes the client's tasks through their life: stored, shown in the database at once, done on the
@@ -25,6 +25,8 @@ export class TaskRunner {
   private readonly timer: NodeJS.Timeout;
   /** For those whose server's half has begun. */
   private readonly callOffs = new Map<string, AbortController>();
+  /** Ids of the tasks whose rows this engine has printed. */
+  private readonly told = new Set<string>();
   /** What must not be cut off. */
   private readonly finishing = new Set<Promise<void>>();
   private ended = false;
@@ -39,21 +41,38 @@ export class TaskRunner {
     for (const stored of this.stored.unfinished()) {
       // Reported, but the engine ended before it was noted: the client acts on every report.
       if (this.isReported(stored.task)) this.stored.finish(stored.task);
+      else if (stored.notes === undefined) this.takeIn(stored.task);
       else this.begin(stored);
     }
     this.sweep();
   }
 
   queue(task: TaskJSON): void {
+    if (!this.stored.isKnown(task.id)) this.takeIn(task);
+    else if (!this.told.has(task.id)) this.tellAgain(task);
+  }
+
+  private takeIn(task: TaskJSON): void {
     registerTaskClass(task.__cls);
     let notes: unknown;
     try {
       notes = workFor(task).prepare(task, this.engine);
     } catch (error) {
+      this.stored.receive([task]);
       this.report({ ...task, status: 'complete', error: taskErrorOf(error) });
+      this.stored.finish(task);
       return;
     }
-    if (this.stored.add(task, notes)) this.begin({ task, notes, hasBegun: false });
+    this.stored.add(task, notes);
+    this.begin({ task, notes, hasBegun: false });
+  }
+
+  /** The client has heard nothing of a task that an earlier engine took in, and hands it over again. */
+  private tellAgain(task: TaskJSON): void {
+    registerTaskClass(task.__cls);
+    const row = this.engine.store.object<TaskJSON>('Task', task.id);
+    // Dropped with the account's mail, or lost with the database: nobody knows what became of it.
+    this.report(row ?? { ...shown(task), status: 'cancelled' });
   }
 
   cancel(id: string): void {
@@ -75,6 +94,7 @@ export class TaskRunner {
   private begin(stored: StoredTask): void {
     const { task, notes, hasBegun } = stored;
     registerTaskClass(task.__cls);
+    this.told.add(task.id);
     const work = workFor(task);
     try {
       this.engine.store.change('now', change => {
@@ -89,7 +109,9 @@ export class TaskRunner {
     }
     if (!work.changeServer) return this.stored.finish(task);
     if (!hasBegun) this.cancellable.set(task.id, stored);
-    const before = this.lanes.get(work.lane) ?? Promise.resolve();
+    const before = Promise.all(
+      [work.lane, ...(work.after ?? [])].map(lane => this.lanes.get(lane)),
+    );
     this.lanes.set(
       work.lane,
       before
@@ -142,24 +164,30 @@ export class TaskRunner {
   }
 
   private isReported({ id }: TaskJSON): boolean {
-    const status = this.engine.store.object<TaskJSON>('Task', id)?.status;
-    return status === 'complete' || status === 'cancelled';
+    const row = this.engine.store.object<TaskJSON>('Task', id);
+    return row !== undefined && isOver(row);
   }
 
   private report(task: TaskJSON): void {
+    this.told.add(task.id);
     this.engine.store.change('now', change => change.save('Task', task));
   }
 
   private sweep(): void {
-    this.stored.forgetOld();
     const rows = this.engine.store.database.all<{ data: string }>(
-      "SELECT data FROM Task WHERE accountId = ? AND status IN ('complete', 'cancelled')",
+      'SELECT data FROM Task WHERE accountId = ?',
       this.engine.account.id,
     );
     const limit = Date.now() / 1000 - SECONDS_TO_SHOW_FINISHED;
     const old = rows
       .map(({ data }) => JSON.parse(data) as TaskJSON)
-      .filter(({ id }) => (this.stored.finishedAt(id) ?? 0) < limit);
+      .filter(task => {
+        // A power cut can take the end of a task from the database, but not from the notes.
+        const unknown = isOver(task) ? 0 : Infinity;
+        const isOld = (this.stored.finishedAt(task.id) ?? unknown) < limit;
+        return isOld && !workFor(task).isRowNeeded?.(task);
+      });
+    this.stored.forgetOld();
     if (old.length === 0) return;
     this.engine.store.change('now', change => {
       for (const { id, aid, __cls } of old) change.remove('Task', { id, aid, __cls } as TaskJSON);
@@ -167,13 +195,10 @@ export class TaskRunner {
   }
 }
 
-function shown(task: TaskJSON): TaskJSON {
-  return workFor(task).shown?.(task) ?? task;
+function isOver({ status }: TaskJSON): boolean {
+  return status === 'complete' || status === 'cancelled';
 }
 
-/** `key` is for the client to act on, `debuginfo` a key of its texts or the server's own words. */
-function taskErrorOf(error: unknown): TaskError {
-  if (error instanceof KeyedError) return { key: error.key, debuginfo: error.message };
-  if (error instanceof ServerRefusal) return { key: 'refused', debuginfo: error.response };
-  return { key: 'failed', debuginfo: errorKeyOf(error, 'imap') };
+function shown(task: TaskJSON): TaskJSON {
+  return workFor(task).shown?.(task) ?? task;
 }
