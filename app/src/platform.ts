@@ -15,6 +15,7 @@ export { resolveAssetURL } from './platform/asset-urls';
 export { clipboardBridge } from './platform/clipboard-bridge';
 export { browserMessageBoxSync, dialogBridge } from './platform/dialog-bridge';
 export { filesBridge } from './platform/files-bridge';
+export { ipcBridge } from './platform/ipc';
 export { menuBridge } from './platform/menu-bridge';
 export { screenBridge } from './platform/screen-bridge';
 export { shellBridge } from './platform/shell-bridge';

@@ -72,6 +72,7 @@ export const icons = {
       tag: 'tag',
       reminders: 'alarm-clock',
       activity: 'activity',
+      'icon-sidebar-addcategory': 'plus',
       person: 'user-round',
       people: 'users-round',
     },

@@ -1,9 +1,11 @@
+import type { MailboxPerspective } from '../mailbox-perspective';
+
 export interface SidebarItem {
   readonly id: string;
   readonly name: string;
   readonly iconName: string;
-  /** The mailbox perspective that it leads to. */
-  readonly perspective: object;
+  /** The mailbox that it leads to. */
+  readonly perspective: MailboxPerspective;
   /** Among the first items instead of behind the last. */
   readonly insertAtTop?: boolean;
 }

@@ -85,6 +85,21 @@ it('begins with all inboxes, and comes back as it was left', async () => {
   await eventually(() => expect(shown()).toBe('ben-trash'));
 });
 
+it('waits for the folders of all accounts at the first start, unless the person goes elsewhere', async () => {
+  await open();
+  mail.persist(folder('ben', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ben-inbox'));
+  mail.persist(folder('ben', 'sent'));
+  await eventually(() => expect(Categories.categories()).toHaveLength(2));
+  mail.persist(folder('ann', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ann-inbox ben-inbox'));
+
+  focus(folder('ben', 'inbox'));
+  mail.persist(folder('ann', 'sent'));
+  await eventually(() => expect(Categories.categories()).toHaveLength(4));
+  expect(shown()).toBe('ben-inbox');
+});
+
 it.each([
   ['a folder that is gone', { type: 'CategoryMailboxPerspective' }, 'gone'],
   ['a removed account', { type: 'StarredMailboxPerspective', accountIds: ['carl'] }],

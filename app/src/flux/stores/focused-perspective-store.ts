@@ -21,6 +21,8 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
    * at the start they are not known yet.
    */
   private isRestored = false;
+  /** Shown for want of anything that the person has chosen. */
+  private proposed: MailboxPerspective | null = null;
 
   constructor() {
     super();
@@ -86,17 +88,26 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
   private followCategories(): void {
     if (!this.isRestored) this.restore();
     else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
+    if (this.focused === this.proposed) this.completeProposal();
+  }
+
+  /** At the first start, the inboxes become known one account after the other. */
+  private completeProposal(): void {
+    const perspective = this.defaultFor();
+    if (perspective.isEqual(this.focused)) return;
+    this.focus(perspective);
+    this.proposed = perspective;
   }
 
   private restore(): void {
     const { perspective: saved, sidebarAccountIds } = AppEnv.savedState;
     let perspective = saved ? MailboxPerspective.fromJSON(saved) : null;
     let sidebarIds: readonly string[] | undefined = sidebarAccountIds;
-    this.isRestored = true;
-    if (!perspective || !isValid(perspective)) {
+    const isProposal = !perspective || !isValid(perspective);
+    this.isRestored = !isProposal;
+    if (!perspective || isProposal) {
       perspective = this.defaultFor();
       sidebarIds = perspective.accountIds;
-      this.isRestored = false;
     }
     const isUsable =
       sidebarIds &&
@@ -107,6 +118,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
       this.isRestored = false;
     }
     this.focus(perspective, sidebarIds);
+    if (isProposal) this.proposed = this.focused;
   }
 
   /** A sidebar with one account goes along to the other; one with several stays as it is. */

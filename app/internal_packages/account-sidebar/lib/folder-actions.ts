@@ -1,0 +1,82 @@
+import {
+  Actions,
+  CategoryStore,
+  DestroyCategoryTask,
+  GetManyRFC2822Task,
+  Platform,
+  SyncbackCategoryTask,
+  imapUtf7,
+  localized,
+  type Category,
+} from 'quenby-exports';
+
+const SEPARATORS = ['.', '/', '\\'];
+/** Servers keep folders below these names, which show what parts the levels. */
+const CONTAINERS = ['INBOX', '[Gmail]', '[Quenby]', 'Quenby'];
+
+/** What the account's server puts between the names of a folder and the one above it. */
+export function detectFolderSeparator(accountId: string): string {
+  for (const { path } of CategoryStore.categories(accountId)) {
+    for (const container of CONTAINERS) {
+      const next = path.startsWith(container) && path.charAt(container.length);
+      if (next && SEPARATORS.includes(next)) return next;
+    }
+  }
+  return '/';
+}
+
+export function createCategory(accountId: string, name: string, parent?: Category | null): void {
+  if (!name) return;
+  const fullName = parent
+    ? imapUtf7.decode(parent.path) + detectFolderSeparator(accountId) + name
+    : name;
+  Actions.queueTask(SyncbackCategoryTask.forCreating({ name: fullName, accountId }));
+}
+
+/** Only the last level of the name changes. */
+export function renameCategory(category: Category, name: string): void {
+  const { accountId, path, displayName } = category;
+  const levelStart = Math.max(...SEPARATORS.map(each => displayName.lastIndexOf(each))) + 1;
+  const newDisplayName = displayName.slice(0, levelStart) + name;
+  if (!name || newDisplayName === displayName) return;
+  const fullName = imapUtf7.decode(path);
+  // Without what the shown name leaves out, the folder would move to the top level.
+  const leftOut = fullName.endsWith(displayName) ? fullName.slice(0, -displayName.length) : '';
+  const newName = leftOut + newDisplayName;
+  Actions.queueTask(SyncbackCategoryTask.forRenaming({ path, accountId, newName }));
+}
+
+export async function deleteCategory({ accountId, path }: Category): Promise<void> {
+  const below = CategoryStore.categories(accountId).filter(
+    other => other.path.startsWith(`${path}/`) || other.path.startsWith(`${path}.`),
+  );
+  const warning = localized(
+    'Deleting folders and labels cannot be undone and it may take a few minutes for changes to sync to Quenby.',
+  );
+  const { response } = await Platform.dialogBridge.showMessageBox({
+    type: 'info',
+    message: localized('Are you sure?'),
+    detail:
+      below.length > 0
+        ? `${localized('This folder contains %@ subfolder(s), which will be deleted along with it.', below.length)} ${warning}`
+        : warning,
+    buttons: [localized('Delete'), localized('Cancel')],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  if (response === 0) Actions.queueTask(new DestroyCategoryTask({ path, accountId }));
+}
+
+/** One file for each message, in a folder that the person chooses. */
+export function exportCategory({ accountId, id, path }: Category): void {
+  const options = {
+    title: localized('Export folder as .eml files'),
+    buttonLabel: localized('Export'),
+    properties: ['openDirectory', 'createDirectory'] as const,
+  };
+  void AppEnv.showOpenDialog(options, ([outputDir]) => {
+    if (!outputDir) return;
+    const folder = { folderId: id, folderPath: path };
+    Actions.queueTask(new GetManyRFC2822Task({ accountId, ...folder, outputDir }));
+  });
+}

@@ -1,0 +1,57 @@
+import { Component, type DragEvent, type HTMLAttributes } from 'react';
+
+export interface DropZoneProps extends Omit<HTMLAttributes<HTMLDivElement>, 'onDrop'> {
+  readonly shouldAcceptDrop: (event: DragEvent) => boolean;
+  readonly onDrop?: (event: DragEvent) => void;
+  readonly onDragStateChange?: (state: { readonly isDropping: boolean }) => void;
+}
+
+/** Part of a view that things can be dropped on. What it does not take goes on to the views around it. */
+export class DropZone extends Component<DropZoneProps> {
+  static readonly displayName = 'DropZone';
+  /**
+   * How many elements the drag is over. On its way between two elements within the zone, it enters the
+   * one before it leaves the other.
+   */
+  private depth = 0;
+
+  override render() {
+    const { shouldAcceptDrop: _, onDrop: _1, onDragStateChange: _2, ...passedOn } = this.props;
+    return (
+      <div
+        {...passedOn}
+        onDragOver={allowDrop}
+        onDragEnter={event => this.cross(event, 1)}
+        onDragLeave={event => this.cross(event, -1)}
+        onDrop={event => this._onDrop(event)}
+      />
+    );
+  }
+
+  /** Also for drops that have landed elsewhere. */
+  _onDrop(event: DragEvent): void {
+    if (!this.props.shouldAcceptDrop(event)) return;
+    event.stopPropagation();
+    this.depth = 0;
+    this.props.onDragStateChange?.({ isDropping: false });
+    this.props.onDrop?.(event);
+  }
+
+  private cross(event: DragEvent, step: 1 | -1) {
+    if (!this.props.shouldAcceptDrop(event)) return;
+    event.stopPropagation();
+    this.depth += step;
+    if (this.depth === (step === 1 ? 1 : 0)) {
+      this.props.onDragStateChange?.({ isDropping: step === 1 });
+    }
+  }
+}
+
+function allowDrop(event: DragEvent) {
+  // The editor of messages looks after drags itself.
+  if ((event.target as Element).closest('[data-slate-editor]')) return;
+  const { effectAllowed } = event.dataTransfer;
+  const isOpen = !effectAllowed || effectAllowed === 'all' || effectAllowed === 'uninitialized';
+  event.dataTransfer.dropEffect = (isOpen ? 'copy' : effectAllowed) as DataTransfer['dropEffect'];
+  event.preventDefault();
+}

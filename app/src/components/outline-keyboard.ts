@@ -1,0 +1,60 @@
+import type { KeyboardEvent } from 'react';
+
+const ITEM = '[role="treeitem"]';
+
+/** Moves through a tree, and opens, closes and chooses its entries. */
+export function pressKeyInTree(event: KeyboardEvent<HTMLElement>): void {
+  if (event.target instanceof HTMLInputElement) return;
+  const tree = event.currentTarget;
+  const items = [...tree.querySelectorAll<HTMLElement>(ITEM)].filter(
+    item => !item.parentElement!.closest(`${ITEM}[aria-expanded="false"]`),
+  );
+  const index = items.indexOf(document.activeElement as HTMLElement);
+  const item = items[index];
+  const isExpanded = item?.getAttribute('aria-expanded');
+  const focus = (next: HTMLElement | null | undefined) => {
+    if (!next) return;
+    // The Tab key leads back to where the person was.
+    if (item) item.tabIndex = -1;
+    next.tabIndex = 0;
+    next.focus();
+  };
+  const click = (selector: string) => item?.querySelector<HTMLElement>(selector)?.click();
+
+  switch (event.key) {
+    case 'ArrowDown':
+      focus(items[index + 1]);
+      event.stopPropagation();
+      break;
+    case 'ArrowUp':
+      focus(items[index - 1]);
+      event.stopPropagation();
+      break;
+    case 'ArrowRight':
+      if (isExpanded === 'false') click('.disclosure-triangle');
+      if (isExpanded === 'true') focus(items[index + 1]);
+      break;
+    case 'ArrowLeft':
+      if (isExpanded === 'true') click('.disclosure-triangle');
+      else focus(enclosingItem(item, tree));
+      break;
+    case 'Home':
+      focus(items[0]);
+      break;
+    case 'End':
+      focus(items.at(-1));
+      break;
+    case 'Enter':
+    case ' ':
+      click('.item');
+      break;
+    default:
+      return;
+  }
+  event.preventDefault();
+}
+
+function enclosingItem(item: HTMLElement | undefined, tree: HTMLElement) {
+  const enclosing = item?.parentElement!.closest<HTMLElement>(ITEM);
+  return enclosing && tree.contains(enclosing) ? enclosing : null;
+}
