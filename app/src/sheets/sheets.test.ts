@@ -20,7 +20,7 @@ declare global {
 
 vi.setConfig({ testTimeout: 60_000 });
 
-/** A package with a sheet of its own, and a theme that changes one colour. */
+/** A package that puts its own columns in place of the mailbox's, and a theme that changes one colour. */
 const FILES = {
   'columns/package.json': JSON.stringify({
     name: 'columns',
@@ -38,7 +38,7 @@ const FILES = {
       window.hub = hub;
       if (!AppEnv.isMainWindow()) return;
       const columns = ['Folders', 'Threads', 'Message', 'Contact'];
-      WorkspaceStore.defineSheet('Mail', { root: true }, { split: columns, list: ['Threads'] });
+      WorkspaceStore.defineSheet('Threads', { root: true }, { split: columns, list: ['Threads'] });
       WorkspaceStore.defineSheet('Open', {}, { list: ['Message'] });
       const { Folders, Threads, Message, Contact } = WorkspaceStore.Location;
       const put = (component, location) => ComponentRegistry.register(component, { location });
@@ -102,7 +102,7 @@ it('keeps every toolbar above its column, while columns are dragged and hidden',
   const all = ['Folders', 'Threads', 'Message', 'Contact'];
   await main.evaluate(() => {
     AppEnv.setSize(1200, 700);
-    hub.Actions.selectRootSheet(hub.WorkspaceStore.Sheet.Mail!);
+    hub.Actions.selectRootSheet(hub.WorkspaceStore.Sheet.Threads!);
   });
   await main.waitForFunction(() => innerWidth === 1200);
   await aligned(all);
