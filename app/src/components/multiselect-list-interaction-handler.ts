@@ -1,5 +1,6 @@
 import type { Model } from '../flux/models/model';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
+import { threadIdOfRow } from '../utils/message-row-ids';
 import type { ListDataSource } from './list-data-source';
 
 /** The list as it was when the gesture began. */
@@ -123,7 +124,16 @@ export function stepFrom<M extends Model>(
   dataSource: ListDataSource<M>,
 ): Step<M> | null {
   const current = id ? dataSource.getById(id) : null;
-  const index = id ? dataSource.indexOfId(id) : -1;
-  const next = dataSource.get(Math.max(0, Math.min(index + delta, dataSource.count() - 1)));
-  return next ? { current, next } : null;
+  const rowAt = (index: number) =>
+    dataSource.get(Math.max(0, Math.min(index, dataSource.count() - 1)));
+  let index = (id ? dataSource.indexOfId(id) : -1) + delta;
+  // The rows of an open conversation's messages lead back to the conversation itself.
+  while (id && isMessageOf(id, dataSource.get(index))) index += Math.sign(delta);
+  const next = rowAt(index);
+  if (!next) return null;
+  return { current, next: current && isMessageOf(id!, next) ? current : next };
+}
+
+function isMessageOf(threadId: string, row: Model | null | undefined): boolean {
+  return Boolean(row) && row!.id !== threadId && threadIdOfRow(row!.id) === threadId;
 }

@@ -1,5 +1,4 @@
 import { Component, createRef, type ComponentType, type MouseEvent } from 'react';
-import { isRTL } from '../intl';
 import { handleGeometry, type ScrollExtent } from './scrollbar-geometry';
 import { ScrollbarTicks, type ScrollbarTick } from './scrollbar-ticks';
 
@@ -81,10 +80,7 @@ export class Scrollbar extends Component<ScrollbarProps, ScrollbarState> {
     return (
       <div
         className={classes.filter(Boolean).join(' ')}
-        style={{
-          [isRTL ? 'left' : 'right']: 0,
-          visibility: hasNothingToScroll ? 'hidden' : undefined,
-        }}
+        style={{ visibility: hasNothingToScroll ? 'hidden' : undefined }}
       >
         <div className="scrollbar-track-inner" ref={this.track} onClick={this.page}>
           {scrollbarTicks.length > 0 && <ScrollbarTicks ticks={scrollbarTicks} />}

@@ -10,7 +10,6 @@ export { Notification } from '../components/notification';
 export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
-export { ScrollRegion } from '../components/scroll-region';
 
 export { FixedPopover } from '../components/fixed-popover';
 export { Modal } from '../components/modal';
@@ -23,15 +22,24 @@ export { OutlineViewItem } from '../components/outline-view-item';
 export { DropdownMenu } from '../components/dropdown-menu';
 export { ButtonDropdown } from '../components/button-dropdown';
 export { MultiselectDropdown } from '../components/multiselect-dropdown';
-export { AccountColorBar, AccountColorRail } from '../components/account-color-bar';
-export { MailImportantIcon } from '../components/mail-important-icon';
-export { MailLabelSet } from '../components/mail-label-set';
-export { LabelColorizer } from '../components/label-colorizer';
+export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';
+export { LabelColorizer } from '../components/label-colorizer';
+export { MailLabelSet } from '../components/mail-label-set';
+export { MailImportantIcon } from '../components/mail-important-icon';
+export { AccountColorBar, AccountColorRail } from '../components/account-color-bar';
 export { AttachmentItem } from '../components/attachment-item';
 export { ImageAttachmentItem } from '../components/image-attachment-item';
 export { pressable } from '../components/pressable';
-export { EventedIFrame } from '../components/evented-iframe';
+
+export { ScrollRegion } from '../components/scroll-region';
+export { ListTabular } from '../components/list-tabular';
+export { MultiselectList } from '../components/multiselect-list';
+export { MultiselectToolbar } from '../components/multiselect-toolbar';
+export { LazyRenderedList } from '../components/lazy-rendered-list';
+export { SwipeContainer } from '../components/swipe-container';
+export { EmptyListState } from '../components/empty-list-state';
+export { SyncingListState } from '../components/syncing-list-state';
 
 export { InjectedComponent } from '../components/injected-component';
 export { InjectedComponentSet } from '../components/injected-component-set';
@@ -42,6 +50,8 @@ export { TabGroupContext, TabGroupRegion } from '../components/tab-group-region'
 export { RovingTabIndexToolbar } from '../components/roving-tab-index-toolbar';
 export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
 
+export { useStores } from '../components/use-stores';
+export { useLeavingItems } from '../components/use-leaving-items';
 export { FluxContainer } from '../components/flux-container';
 export { FocusContainer } from '../components/focus-container';
 export { ConfigPropContainer } from '../components/config-prop-container';

@@ -129,6 +129,7 @@ export * as Utils from '../flux/models/utils';
 export { DOMUtils } from '../dom-utils';
 export * as DateUtils from '../date-utils';
 export { imapUtf7 } from '../utils/imap-utf7';
+export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export * as CalendarUtils from '../calendar-utils';
 export { CanvasUtils } from '../canvas-utils';
 export { RegExpUtils } from '../regexp-utils';
@@ -156,6 +157,8 @@ export * as EmlUtils from '../services/eml-utils';
 export * as PoppedOutDrafts from '../services/popped-out-drafts';
 export { attachmentAddress } from '../services/attachment-address';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
+
+export { readICSAttachment, readICSAttachmentCached } from '../services/ics-attachment';
 
 // Libraries, so that everybody uses the same copy
 export { default as React } from 'react';

@@ -64,11 +64,16 @@ export class ObservableListDataSource<M extends Model = Model> extends ListDataS
     super.cleanup();
   }
 
+  /** Whether there may be more rows behind these: there are as many as were asked for. */
+  protected mayGoOn(resultSet: QueryResultSet<M>): boolean {
+    const { end } = resultSet.range();
+    // Live queries read more than the list wants, up to the end of their own range.
+    return end === this.desiredLast || end === resultSet.query()?.range().end;
+  }
+
   private replace(next: QueryResultSet<M>): void {
     const { end } = next.range();
-    // As many rows as were asked for: there may be more of them.
-    const isCut = end === this.desiredLast;
-    this.countEstimate = isCut ? Math.max(this.countEstimate, end) : end;
+    this.countEstimate = this.mayGoOn(next) ? Math.max(this.countEstimate, end) : end;
     const previous = this.resultSet;
     this.resultSet = next;
     const query = next.query();

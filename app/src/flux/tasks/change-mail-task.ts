@@ -1,3 +1,4 @@
+import { threadIdOfRow } from '../../utils/message-row-ids';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { Message } from '../models/message';
@@ -28,7 +29,8 @@ export class ChangeMailTask extends Task {
   constructor(data: object = {}) {
     super(data);
     const { threads = [], messages = [] } = data as MailToChange;
-    this.threadIds ??= threads.map(({ id }) => id);
+    // Lists also hand on rows that stand for one message of a conversation.
+    this.threadIds ??= [...new Set(threads.map(({ id }) => threadIdOfRow(id)))];
     this.messageIds ??= messages.map(({ id }) => id);
     this.accountId ??= (threads[0] ?? messages[0])?.accountId as string;
     this.canBeUndone ??= true;

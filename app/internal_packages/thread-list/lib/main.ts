@@ -1,0 +1,39 @@
+import { ComponentRegistry, WorkspaceStore } from 'quenby-exports';
+import * as OpenThreadFromWeb from './open-thread-from-web';
+import { ToolbarRole } from './injects-toolbar-buttons';
+import { SelectedItemsStack } from './selected-items-stack';
+import { FlagButtons, MoveButtons } from './thread-action-buttons';
+import { DownButton, UpButton } from './thread-arrow-buttons';
+import { ThreadList } from './thread-list';
+import { ThreadListEmptyFolderBar } from './thread-list-empty-folder-bar';
+import { ThreadListHeaderBar } from './thread-list-header-bar';
+import { ThreadListVertical } from './thread-list-vertical';
+import { MessageListToolbar, ThreadListToolbar } from './thread-toolbars';
+
+const components = () => {
+  const list = WorkspaceStore.Location.ThreadList!;
+  const message = WorkspaceStore.Location.MessageList!;
+  // Those of one place are shown in this order.
+  return [
+    [ThreadListEmptyFolderBar, { location: list }],
+    [ThreadListHeaderBar, { location: list, modes: ['split', 'list', 'splitVertical'] }],
+    [ThreadList, { location: list, role: 'ThreadList', modes: ['split', 'list'] }],
+    [ThreadListVertical, { location: list, modes: ['splitVertical'] }],
+    [SelectedItemsStack, { location: message, modes: ['split'] }],
+    [ThreadListToolbar, { location: list.Toolbar, modes: ['list'] }],
+    [MessageListToolbar, { location: message.Toolbar }],
+    [DownButton, { location: message.Toolbar, modes: ['list'] }],
+    [UpButton, { location: message.Toolbar, modes: ['list'] }],
+    [MoveButtons, { role: ToolbarRole }],
+    [FlagButtons, { role: ToolbarRole }],
+  ] as const;
+};
+
+export function activate(): void {
+  OpenThreadFromWeb.activate();
+  for (const [component, place] of components()) ComponentRegistry.register(component, place);
+}
+
+export function deactivate(): void {
+  for (const [component] of components()) ComponentRegistry.unregister(component);
+}

@@ -1,0 +1,39 @@
+import {
+  Actions,
+  FocusedContentStore,
+  FocusedPerspectiveStore,
+  threadIdOfRow,
+  type Thread,
+} from 'quenby-exports';
+import { ThreadListStore } from './thread-list-store';
+
+/** Takes conversations out of the mailbox that is shown, whatever that means there. */
+export function removeFromView(items: readonly Thread[]): void {
+  const threads = threadsToRemove(items);
+  if (threads.length === 0) return;
+  const perspective = FocusedPerspectiveStore.current();
+  Actions.queueTasks(perspective.tasksForRemovingItems(threads, 'Keyboard Shortcut'));
+  Actions.popSheet();
+}
+
+/** @param offset 1 for the conversation below, -1 for the one above */
+export function removeAndShow(offset: 1 | -1, items: readonly Thread[]): void {
+  // Chosen before anything is removed, so that the list does not look for another one.
+  const neighbour = neighbourOf(FocusedContentStore.focusedId('thread') ?? '', offset);
+  removeFromView(items);
+  if (neighbour) Actions.setFocus({ collection: 'thread', item: neighbour });
+}
+
+function neighbourOf(threadId: string, offset: 1 | -1): Thread | null | undefined {
+  const source = ThreadListStore.dataSource();
+  let position = source.indexOfId(threadId) + offset;
+  const isOwnMessage = () => threadIdOfRow(source.get(position)?.id ?? '') === threadId;
+  while (threadId && isOwnMessage()) position += offset;
+  return position >= 0 && position < source.count() ? source.get(position) : null;
+}
+
+function threadsToRemove(items: readonly Thread[]): readonly Thread[] {
+  if (items.length > 0) return items;
+  const focused: Thread | null | undefined = FocusedContentStore.focused('thread');
+  return focused ? [focused] : ThreadListStore.dataSource().selection.items();
+}

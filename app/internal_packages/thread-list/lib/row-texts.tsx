@@ -1,0 +1,26 @@
+import { localized } from 'quenby-exports';
+import type { ReactNode } from 'react';
+import { cleanSnippet } from './clean-snippet';
+import type { ThreadListItem } from './thread-list-item';
+
+/** Characters that need two code units: nearly all of them are pictures. */
+const ASTRAL = /([\u{10000}-\u{10ffff}])/u;
+
+/** The subject of a row. Pictures in it stay as they are when the words are bold. */
+export function subject(text: string | null | undefined): ReactNode {
+  if (!text?.trim()) return <span className="no-subject">{localized('(No Subject)')}</span>;
+  const pieces = text.split(ASTRAL);
+  if (pieces.length === 1) return text;
+  return pieces.map((piece, index) => (
+    <span key={index} className={index % 2 === 1 ? 'emoji' : undefined}>
+      {piece}
+    </span>
+  ));
+}
+
+/** The beginning of the latest message that says something. */
+export function getSnippet({ __messages: messages, snippet }: ThreadListItem): string | undefined {
+  if (messages.length === 0) return cleanSnippet(snippet);
+  const latest = messages.findLast(message => message.snippet);
+  return latest && cleanSnippet(latest.snippet);
+}

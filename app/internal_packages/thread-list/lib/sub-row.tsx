@@ -1,0 +1,40 @@
+import { Actions, DateUtils, ReadingPaneScroll, localized, type Message } from 'quenby-exports';
+import type { MouseEvent, PropsWithChildren } from 'react';
+import { cleanSnippet } from './clean-snippet';
+import { ThreadExpansion } from './thread-expansion';
+import type { MessageRow } from './thread-list-item';
+import { useExpansion } from './use-expansion';
+
+interface SubRowContainerProps extends PropsWithChildren {
+  readonly messageId: string;
+  readonly className: string;
+  readonly onClick: (event: MouseEvent) => void;
+}
+
+/** The row of a single message, or a part of it. */
+export function SubRowContainer({ messageId, className, ...others }: SubRowContainerProps) {
+  const isSelected = useExpansion(expansion => expansion.selectedMessageId() === messageId);
+  return <div {...others} className={isSelected ? `${className} message-selected` : className} />;
+}
+
+/** Opens the conversation at this message. */
+export function openSubRow({ __message: message, __thread: item }: MessageRow, event: MouseEvent) {
+  event.stopPropagation();
+  ReadingPaneScroll.set(message.headerMessageId);
+  Actions.setFocus({ collection: 'thread', item });
+  ThreadExpansion.selectMessage(message.id);
+}
+
+export function senderName({ from }: Message): string {
+  const [sender] = from;
+  if (!sender) return localized('Unknown');
+  return sender.displayName() || sender.name || sender.email || '';
+}
+
+export function messageSnippet({ snippet, subject }: Message): string {
+  return cleanSnippet(snippet) || subject || '';
+}
+
+export function messageTime({ date }: Message): string | null {
+  return date ? DateUtils.listTimeString(date) : null;
+}

@@ -1,0 +1,202 @@
+import {
+  Actions,
+  CategoryStore,
+  ChangeLabelsTask,
+  FocusedPerspectiveStore,
+  TaskFactory,
+  localized,
+  type Label,
+  type Task,
+  type Thread,
+} from 'quenby-exports';
+import { RetinaImg, RovingTabIndexToolbar } from 'quenby-component-kit';
+import type { ComponentType, MouseEvent } from 'react';
+import { removeAndShow, removeFromView } from './remove-from-view';
+import { ToolbarCommands } from './toolbar-commands';
+
+interface ThreadActionProps {
+  /** At least one: toolbars only offer actions when there is something to act on. */
+  readonly items: readonly Thread[];
+}
+
+const SOURCE = 'Toolbar Button: Thread List';
+
+interface ActionButtonProps {
+  readonly label: string;
+  readonly image: string;
+  /** The shortcut acts exactly when the button is there. */
+  readonly command: string;
+  readonly tasks: () => readonly Task[];
+  /** Whether the person is done with the open conversation. */
+  readonly popsSheet?: boolean;
+}
+
+function ActionButton({ label, image, command, tasks, popsSheet = true }: ActionButtonProps) {
+  const act = () => {
+    Actions.queueTasks(tasks());
+    if (popsSheet) Actions.popSheet();
+  };
+  const press = (event: MouseEvent) => {
+    event.stopPropagation();
+    act();
+  };
+  return (
+    <ToolbarCommands commands={{ [command]: act }}>
+      <button
+        className="btn btn-toolbar"
+        tabIndex={-1}
+        title={label}
+        aria-label={label}
+        onClick={press}
+      >
+        <RetinaImg name={image} mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
+      </button>
+    </ToolbarCommands>
+  );
+}
+
+function ArchiveButton({ items: threads }: ThreadActionProps) {
+  if (!FocusedPerspectiveStore.current().canArchiveThreads(threads)) return null;
+  return (
+    <ActionButton
+      label={localized('Archive')}
+      image="toolbar-archive.png"
+      command="core:archive-item"
+      tasks={() => TaskFactory.tasksForArchiving({ threads, source: SOURCE })}
+    />
+  );
+}
+
+function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
+  if (threads.every(({ folders }) => folders.some(({ role }) => role === 'spam'))) {
+    return (
+      <ActionButton
+        label={localized('Not Spam')}
+        image="toolbar-not-spam.png"
+        command="core:report-not-spam"
+        tasks={() => TaskFactory.tasksForMarkingNotSpam({ threads, source: SOURCE })}
+      />
+    );
+  }
+  if (!FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'spam')) return null;
+  return (
+    <ActionButton
+      label={localized('Mark as Spam')}
+      image="toolbar-spam.png"
+      command="core:report-as-spam"
+      tasks={() => TaskFactory.tasksForMarkingAsSpam({ threads, source: SOURCE })}
+    />
+  );
+}
+
+function HiddenGenericRemoveButton({ items }: ThreadActionProps) {
+  const commands = {
+    'core:gmail-remove-from-view': () => removeFromView(items),
+    'core:remove-from-view': () => removeFromView(items),
+    'core:remove-and-previous': () => removeAndShow(-1, items),
+    'core:remove-and-next': () => removeAndShow(1, items),
+  };
+  return (
+    <ToolbarCommands commands={commands}>
+      <span />
+    </ToolbarCommands>
+  );
+}
+
+function TrashButton({ items: threads }: ThreadActionProps) {
+  if (!FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'trash')) return null;
+  return (
+    <ActionButton
+      label={localized('Move to Trash')}
+      image="toolbar-trash.png"
+      command="core:delete-item"
+      tasks={() => TaskFactory.tasksForMovingToTrash({ threads, source: SOURCE })}
+    />
+  );
+}
+
+function ToggleStarredButton({ items: threads }: ThreadActionProps) {
+  const areUnstarred = threads.every(({ starred }) => starred === false);
+  return (
+    <ActionButton
+      label={areUnstarred ? localized('Star') : localized('Unstar')}
+      image={areUnstarred ? 'toolbar-star.png' : 'toolbar-star-selected.png'}
+      command="core:star-item"
+      tasks={() => TaskFactory.tasksForInvertingStarred({ threads, source: SOURCE })}
+      popsSheet={false}
+    />
+  );
+}
+
+function HiddenToggleImportantButton({ items: threads }: ThreadActionProps) {
+  const isOffered =
+    AppEnv.config.get('core.workspace.showImportant') === true &&
+    FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'important');
+  if (!isOffered) return null;
+  const areImportant = threads.every(({ labels }) =>
+    labels.some(({ role }) => role === 'important'),
+  );
+  const command = areImportant ? 'core:mark-unimportant' : 'core:mark-important';
+  return (
+    <ToolbarCommands commands={{ [command]: () => markImportant(threads, !areImportant) }}>
+      <span />
+    </ToolbarCommands>
+  );
+}
+
+function markImportant(items: readonly Thread[], isImportant: boolean) {
+  const tasks = TaskFactory.tasksForThreadsByAccountId(items, (threads, accountId) => {
+    const important = CategoryStore.getCategoryByRole(accountId, 'important') as Label;
+    return new ChangeLabelsTask({
+      source: 'Keyboard Shortcut',
+      threads,
+      labelsToAdd: isImportant ? [important] : [],
+      labelsToRemove: isImportant ? [] : [important],
+    });
+  });
+  Actions.queueTasks(tasks);
+}
+
+function ToggleUnreadButton({ items: threads }: ThreadActionProps) {
+  const unread = threads.every(thread => thread.unread === false);
+  return (
+    <ActionButton
+      label={localized('Mark as %@', unread ? localized('Unread') : localized('Read'))}
+      image={unread ? 'toolbar-markasunread.png' : 'toolbar-markasread.png'}
+      command={unread ? 'core:mark-as-unread' : 'core:mark-as-read'}
+      tasks={() => TaskFactory.tasksForSettingUnread({ threads, unread, source: SOURCE })}
+    />
+  );
+}
+
+type Member = ComponentType<ThreadActionProps>;
+
+/** Buttons that are one stop for the Tab key; the arrow keys go from one to the other. */
+function buttonGroup(
+  displayName: string,
+  label: () => string,
+  order: number,
+  members: readonly Member[],
+) {
+  const ButtonGroup = (props: ThreadActionProps) => (
+    <RovingTabIndexToolbar className="button-group" label={label()} style={{ order }}>
+      {members.map((Button, index) => (
+        <Button key={index} {...props} />
+      ))}
+    </RovingTabIndexToolbar>
+  );
+  return Object.assign(ButtonGroup, { displayName, containerRequired: false });
+}
+
+export const MoveButtons = buttonGroup('MoveButtons', () => localized('Move Actions'), -107, [
+  ArchiveButton,
+  MarkAsSpamButton,
+  HiddenGenericRemoveButton,
+  TrashButton,
+]);
+
+export const FlagButtons = buttonGroup('FlagButtons', () => localized('Flag Actions'), -103, [
+  ToggleStarredButton,
+  HiddenToggleImportantButton,
+  ToggleUnreadButton,
+]);

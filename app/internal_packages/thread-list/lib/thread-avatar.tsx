@@ -1,0 +1,51 @@
+import { AccountStore, FocusedPerspectiveStore, type Contact } from 'quenby-exports';
+import { avatarFor } from './avatar';
+import type { ThreadListItem } from './thread-list-item';
+
+export interface InitialsAvatarProps {
+  readonly name?: string;
+  readonly email?: string;
+  readonly photoURL?: string;
+  readonly title?: string;
+}
+
+/** A person's picture, or their initials on a colour of their own. */
+export function InitialsAvatar({ name, email, photoURL, title }: InitialsAvatarProps) {
+  const { initials, hue } = avatarFor(name, email);
+  return (
+    <div className="thread-avatar-wrap" title={title}>
+      {photoURL ? (
+        <div className="thread-avatar">
+          <img src={photoURL} alt="" />
+        </div>
+      ) : (
+        <div className="thread-avatar" style={{ backgroundColor: `hsl(${hue}, 40%, 38%)` }}>
+          {initials}
+        </div>
+      )}
+    </div>
+  );
+}
+
+export function ThreadAvatar({ thread }: { readonly thread: ThreadListItem }) {
+  const contact = avatarContactForThread(thread);
+  // With one account, everybody knows where the mail has come in.
+  const account =
+    AccountStore.accounts().length > 1 ? AccountStore.accountForId(thread.accountId) : undefined;
+  return (
+    <InitialsAvatar
+      name={contact?.name || contact?.email}
+      email={contact?.email}
+      title={account?.emailAddress}
+    />
+  );
+}
+
+/** Who wrote last; in sent mail, whom the user wrote to. */
+export function avatarContactForThread(thread: ThreadListItem): Contact | undefined {
+  const participants = thread.participants ?? [];
+  const sender = FocusedPerspectiveStore.current().isSent()
+    ? undefined
+    : thread.__messages?.at(-1)?.from[0];
+  return sender ?? participants.find(contact => !contact.isMe()) ?? participants[0];
+}

@@ -1,0 +1,75 @@
+import { Subject, type Observable } from 'rxjs';
+
+/**
+ * Which conversations show their messages in the list, and which date groups are closed. Outlives the
+ * lists: a mailbox looks as it was left when the person comes back to it.
+ */
+class OpenRows {
+  private readonly expanded = new Set<string>();
+  private readonly collapsed = new Set<string>();
+  /** Opened by getting the focus, and closed again when it moves on. */
+  private autoExpandedId: string | null = null;
+  private selectedMessage: string | null = null;
+  private readonly changed = new Subject<void>();
+
+  isExpanded(threadId: string): boolean {
+    return this.expanded.has(threadId);
+  }
+
+  isGroupCollapsed(label: string): boolean {
+    return this.collapsed.has(label);
+  }
+
+  toggleGroup(label: string): void {
+    if (!this.collapsed.delete(label)) this.collapsed.add(label);
+    this.changed.next();
+  }
+
+  toggle(threadId: string): void {
+    if (!this.expanded.delete(threadId)) this.expanded.add(threadId);
+    else if (this.autoExpandedId === threadId) this.autoExpandedId = null;
+    this.changed.next();
+  }
+
+  collapseAll(): void {
+    if (this.expanded.size === 0) return;
+    this.expanded.clear();
+    this.autoExpandedId = null;
+    this.changed.next();
+  }
+
+  autoExpandForFocus(threadId: string | null): void {
+    const former = this.autoExpandedId;
+    const hasClosed = former !== null && former !== threadId && this.expanded.delete(former);
+    const hasOpened = threadId !== null && !this.expanded.has(threadId);
+    this.autoExpandedId = threadId;
+    if (hasOpened) this.expanded.add(threadId);
+    if (hasClosed || hasOpened) this.changed.next();
+  }
+
+  /** The one whose row is highlighted. */
+  selectedMessageId(): string | null {
+    return this.selectedMessage;
+  }
+
+  selectMessage(messageId: string | null): void {
+    if (messageId === this.selectedMessage) return;
+    this.selectedMessage = messageId;
+    this.changed.next();
+  }
+
+  expandedIds(): ReadonlySet<string> {
+    return this.expanded;
+  }
+
+  collapsedGroups(): ReadonlySet<string> {
+    return this.collapsed;
+  }
+
+  changes(): Observable<void> {
+    return this.changed;
+  }
+}
+
+/** The window's one. */
+export const ThreadExpansion = new OpenRows();

@@ -1,0 +1,205 @@
+import {
+  Actions,
+  DatabaseStore,
+  FocusedPerspectiveStore,
+  Message,
+  Platform,
+  TaskFactory,
+  Thread,
+  localized,
+  threadIdOfRow,
+  type Contact,
+} from 'quenby-exports';
+import { canSearch, canWriteMail } from './available-features';
+import { newestMessageOf } from './newest-message';
+import { saveAsEml } from './save-as-eml';
+
+type MenuItem = Parameters<typeof Platform.menuBridge.popupTemplate>[0][number];
+/** Null for what is not offered. */
+type MaybeItem = MenuItem | null;
+
+const SOURCE = 'Context Menu: Thread List';
+const SEPARATOR: MenuItem = { type: 'separator' };
+const LONGEST_SUBJECT = 35;
+const BEHAVIOR = 'prefer-existing-if-pristine';
+
+/** What can be done to the conversations under the pointer. */
+export class ThreadListContextMenu {
+  readonly threadIds: readonly string[];
+  readonly accountIds: readonly string[];
+  private threads: readonly Thread[] = [];
+
+  /** @param threadIds of rows, which may stand for single messages */
+  constructor({
+    threadIds = [],
+    accountIds = [],
+  }: {
+    readonly threadIds?: readonly string[];
+    readonly accountIds?: readonly string[];
+  }) {
+    this.threadIds = [...new Set(threadIds.map(threadIdOfRow))];
+    this.accountIds = accountIds;
+  }
+
+  async displayMenu(): Promise<void> {
+    Platform.menuBridge.popupTemplate(await this.menuItemTemplate());
+  }
+
+  async menuItemTemplate(): Promise<MenuItem[]> {
+    this.threads = await DatabaseStore.modelify(Thread, this.threadIds);
+    const items = await Promise.all<MaybeItem>([
+      this.findWithFrom(),
+      this.findWithSubject(),
+      SEPARATOR,
+      this.replyItem(),
+      this.replyAllItem(),
+      this.forwardItem(),
+      SEPARATOR,
+      this.archiveItem(),
+      this.markAsReadItem(),
+      this.starItem(),
+      SEPARATOR,
+      this.trashItem(),
+      this.markAsSpamItem(),
+      SEPARATOR,
+      this.createMailboxLinkItem(),
+      SEPARATOR,
+      this.saveAsEmlItem(),
+    ]);
+    return withoutSpareSeparators(items.filter(item => item !== null));
+  }
+
+  /** Some things can only be done to one conversation. */
+  private get onlyThread(): Thread | null {
+    return this.threadIds.length === 1 ? (this.threads[0] ?? null) : null;
+  }
+
+  private findWithFrom(): MaybeItem {
+    const email = this.onlyThread && otherParticipantOf(this.onlyThread)?.email;
+    if (!email || !canSearch()) return null;
+    return {
+      label: `${localized('Search for')} ${email}`,
+      // The query language has no way to write a quotation mark within a quoted text.
+      click: () => Actions.searchQuerySubmitted(`"${email.replaceAll('"', '')}"`),
+    };
+  }
+
+  private findWithSubject(): MaybeItem {
+    const thread = this.onlyThread;
+    if (!thread || !canSearch()) return null;
+    const subject = thread.subject ?? '';
+    const isLong = subject.length > LONGEST_SUBJECT;
+    const shown = isLong ? `${subject.slice(0, LONGEST_SUBJECT)}...` : subject;
+    return {
+      label: `${localized('Search for')} ${shown}`,
+      click: () => Actions.searchQuerySubmitted(`subject:"${subject}"`),
+    };
+  }
+
+  private replyItem(): MaybeItem {
+    const thread = this.onlyThread;
+    if (!thread || !canWriteMail()) return null;
+    const reply = { threadId: thread.id, popout: true, type: 'reply', behavior: BEHAVIOR } as const;
+    return { label: localized('Reply'), click: () => Actions.composeReply(reply) };
+  }
+
+  private async replyAllItem(): Promise<MaybeItem> {
+    const thread = this.onlyThread;
+    if (!thread || !canWriteMail()) return null;
+    const newest = await newestMessageOf(thread);
+    if (!newest?.canReplyAll()) return null;
+    const type = 'reply-all';
+    const reply = { threadId: thread.id, popout: true, type, behavior: BEHAVIOR } as const;
+    return { label: localized('Reply All'), click: () => Actions.composeReply(reply) };
+  }
+
+  private forwardItem(): MaybeItem {
+    const thread = this.onlyThread;
+    if (!thread || !canWriteMail()) return null;
+    const forward = { threadId: thread.id, popout: true };
+    return { label: localized('Forward'), click: () => Actions.composeForward(forward) };
+  }
+
+  private archiveItem(): MaybeItem {
+    if (!FocusedPerspectiveStore.current().canArchiveThreads(this.threads)) return null;
+    return {
+      label: localized('Archive'),
+      click: () => Actions.queueTasks(TaskFactory.tasksForArchiving(this.gesture)),
+    };
+  }
+
+  private markAsReadItem(): MenuItem {
+    const areRead = this.threads.every(({ unread }) => unread === false);
+    return {
+      label: localized('Mark as %@', areRead ? localized('Unread') : localized('Read')),
+      click: () => Actions.queueTasks(TaskFactory.tasksForInvertingUnread(this.gesture)),
+    };
+  }
+
+  private starItem(): MenuItem {
+    const areUnstarred = this.threads.every(({ starred }) => starred === false);
+    const removal =
+      this.threadIds.length > 1 ? localized('Remove Stars') : localized('Remove Star');
+    return {
+      label: areUnstarred ? localized('Star') : removal,
+      click: () => Actions.queueTasks(TaskFactory.tasksForInvertingStarred(this.gesture)),
+    };
+  }
+
+  private trashItem(): MaybeItem {
+    if (!FocusedPerspectiveStore.current().canMoveThreadsTo(this.threads, 'trash')) return null;
+    return {
+      label: localized('Trash'),
+      click: () => Actions.queueTasks(TaskFactory.tasksForMovingToTrash(this.gesture)),
+    };
+  }
+
+  private markAsSpamItem(): MenuItem {
+    const isSpam = this.threads.every(({ folders }) => folders.some(({ role }) => role === 'spam'));
+    const tasksFor = isSpam
+      ? TaskFactory.tasksForMarkingNotSpam
+      : TaskFactory.tasksForMarkingAsSpam;
+    return {
+      label: localized('Mark as %@', isSpam ? localized('Not Spam') : localized('Spam')),
+      click: () => Actions.queueTasks(tasksFor(this.gesture)),
+    };
+  }
+
+  private createMailboxLinkItem(): MaybeItem {
+    const thread = this.onlyThread;
+    if (!thread) return null;
+    const copyLink = async () => {
+      const current = await DatabaseStore.find<Thread>(Thread, thread.id);
+      if (current) Platform.clipboardBridge.writeText(current.getMailboxPermalink());
+    };
+    return { label: localized('Copy mailbox permalink'), click: () => void copyLink() };
+  }
+
+  private saveAsEmlItem(): MenuItem {
+    const { length } = this.threadIds;
+    return {
+      label:
+        length > 1
+          ? localized('Save %1$@ threads as .eml...', length)
+          : localized('Save as .eml...'),
+      click: () => void saveAsEml(this.threads),
+    };
+  }
+
+  private get gesture() {
+    return { threads: this.threads, source: SOURCE };
+  }
+}
+
+/** The first one who is not the user; mail to oneself has nobody else. */
+function otherParticipantOf({ participants = [] }: Thread): Contact | undefined {
+  return participants.find(contact => !contact.isMe()) ?? participants[0];
+}
+
+function withoutSpareSeparators(items: readonly MenuItem[]): MenuItem[] {
+  const isSeparator = (item: MenuItem | undefined) => !item || item.type === 'separator';
+  return items.filter((item, index) => {
+    const isLast = index === items.length - 1;
+    return !isSeparator(item) || !(isLast || isSeparator(items[index - 1]));
+  });
+}

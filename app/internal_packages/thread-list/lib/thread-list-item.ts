@@ -1,0 +1,31 @@
+import { messageRowId, type Message, type Thread } from 'quenby-exports';
+
+/** A conversation as the list shows it, with those of its messages that the person may see. */
+export interface ConversationRow extends Thread {
+  /** Oldest first. */
+  readonly __messages: readonly Message[];
+  /** The date group that begins with this row. */
+  readonly __dateGroupLabel?: string | null;
+  /** The row stands for its whole group, which is closed. */
+  readonly __dateGroupCollapsed?: boolean;
+  readonly __subRowOf?: undefined;
+}
+
+/** One message of an open conversation. Its own id is that of a row, which no conversation has. */
+export interface MessageRow extends Thread {
+  readonly __messages: readonly Message[];
+  /** The id of its conversation. */
+  readonly __subRowOf: string;
+  readonly __message: Message;
+  readonly __thread: ConversationRow;
+  readonly __dateGroupLabel?: undefined;
+  readonly __dateGroupCollapsed?: undefined;
+}
+
+export type ThreadListItem = ConversationRow | MessageRow;
+
+export function isMessageRow(item: ThreadListItem): item is MessageRow {
+  return Boolean(item.__subRowOf);
+}
+
+export const subRowId = messageRowId;

@@ -1,0 +1,79 @@
+import {
+  Actions,
+  FocusedContentStore,
+  FocusedPerspectiveStore,
+  WorkspaceStore,
+  type QueryResultSet,
+} from 'quenby-exports';
+import { ListTabular } from 'quenby-component-kit';
+import { fromListSelection } from 'quenby-observables';
+import { QuenbyStore } from 'quenby-store';
+import type { Observable } from 'rxjs';
+import { replacementFor, hasLeft } from './focus-repair';
+import { ThreadListDataSource } from './thread-list-data-source';
+import type { ThreadListItem } from './thread-list-item';
+
+type Source = InstanceType<typeof ListTabular.DataSource<ThreadListItem>>;
+
+interface RowsChange {
+  readonly previous?: QueryResultSet<ThreadListItem> | null;
+  readonly next?: QueryResultSet<ThreadListItem>;
+}
+
+/** The rows of the mailbox that the window shows, and what is selected of them. */
+class ThreadRows extends QuenbyStore<[ThreadRows]> {
+  private source: Source = new ListTabular.DataSource.Empty();
+  private stopListening: (() => void) | undefined;
+
+  constructor() {
+    super();
+    this.listenTo(FocusedPerspectiveStore, this.createListDataSource);
+    AppEnv.config.onDidChange('core.lastUsedOrder', () => this.createListDataSource());
+    this.createListDataSource();
+  }
+
+  dataSource(): Source {
+    return this.source;
+  }
+
+  /** The selected rows, also of later mailboxes. */
+  selectionObservable(): Observable<ThreadListItem[]> {
+    return fromListSelection(this) as Observable<ThreadListItem[]>;
+  }
+
+  createListDataSource(): void {
+    this.stopListening?.();
+    this.stopListening = undefined;
+    this.source.cleanup();
+    const threads = FocusedPerspectiveStore.current().threads();
+    if (threads) {
+      this.source = new ThreadListDataSource(threads);
+      this.stopListening = this.source.listen(this.repairFocus);
+    } else {
+      this.source = new ListTabular.DataSource.Empty();
+    }
+    this.trigger(this);
+    Actions.setFocus({ collection: 'thread', item: null });
+  }
+
+  /** When the open conversation has left the list, the person goes on with the one in its place. */
+  private readonly repairFocus = ({ previous, next }: RowsChange = {}) => {
+    if (!previous || !next) return;
+    const collection = 'thread';
+    const focused = FocusedContentStore.focused(collection);
+    const cursor = FocusedContentStore.keyboardCursor(collection);
+    // A conversation that lies over the list stays open, whatever becomes of it.
+    const isBesideList =
+      WorkspaceStore.layoutMode() === 'split' || WorkspaceStore.topSheet()?.root === true;
+    if (isBesideList && focused && hasLeft(focused, previous, next)) {
+      const item = replacementFor(previous.offsetOfId(focused.id), next);
+      Actions.setFocus({ collection, item });
+    }
+    if (cursor && hasLeft(cursor, previous, next)) {
+      const item = replacementFor(previous.offsetOfId(cursor.id), next);
+      Actions.setCursorPosition({ collection, item });
+    }
+  };
+}
+
+export const ThreadListStore = new ThreadRows();

@@ -1,0 +1,157 @@
+import {
+  Actions,
+  FocusedPerspectiveStore,
+  FolderSyncProgressStore,
+  TaskFactory,
+  localized,
+} from 'quenby-exports';
+import {
+  EmptyListState,
+  FluxContainer,
+  FocusContainer,
+  MultiselectList,
+  SyncingListState,
+} from 'quenby-component-kit';
+import { Component, createRef, useEffect, useState } from 'react';
+import { columnLimits, currentNarrowRows, narrowStyleWidth, wideRowHeight } from './list-layout';
+import { Narrow } from './narrow-columns';
+import { rowProperties } from './row-properties';
+import { threadAriaLabel } from './thread-aria-label';
+import { accountIdsOf, dragThreads } from './thread-drag';
+import { ThreadListContextMenu } from './thread-list-context-menu';
+import type { ThreadListItem } from './thread-list-item';
+import { ThreadListScrollTooltip } from './thread-list-scroll-tooltip';
+import { ThreadListStore } from './thread-list-store';
+import { Wide } from './wide-columns';
+
+interface ThreadListState {
+  readonly style: 'unknown' | 'narrow' | 'wide';
+  readonly syncing: boolean;
+}
+
+/** The conversations of the mailbox that the window shows. */
+export class ThreadList extends Component<object, ThreadListState> {
+  static readonly displayName = 'ThreadList';
+  static readonly containerStyles = columnLimits();
+
+  override state: ThreadListState = { style: 'unknown', syncing: false };
+  private readonly list = createRef<MultiselectList<ThreadListItem>>();
+  private stopFollowing: (() => void) | undefined;
+
+  override componentDidMount() {
+    const stopListening = FolderSyncProgressStore.listen(() => this.followSync());
+    window.addEventListener('resize', this.measure, true);
+    const element = this.list.current!.rootElement!;
+    element.addEventListener('contextmenu', this.showContextMenu);
+    this.stopFollowing = () => {
+      stopListening();
+      window.removeEventListener('resize', this.measure, true);
+      element.removeEventListener('contextmenu', this.showContextMenu);
+    };
+    this.measure();
+  }
+
+  override shouldComponentUpdate(_props: object, { style, syncing }: ThreadListState) {
+    return style !== this.state.style || syncing !== this.state.syncing;
+  }
+
+  override componentWillUnmount() {
+    this.stopFollowing?.();
+  }
+
+  override render() {
+    const { style, syncing } = this.state;
+    const narrow = currentNarrowRows();
+    const rows =
+      style === 'wide'
+        ? { columns: Wide, itemHeight: wideRowHeight() }
+        : {
+            columns: Narrow,
+            itemHeight: narrow.layout.base,
+            itemHeightProvider: narrow.heightOf,
+          };
+    return (
+      <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
+        <FocusContainer collection="thread">
+          <MultiselectList<ThreadListItem>
+            ref={this.list}
+            {...rows}
+            className={`thread-list thread-list-${style}`}
+            itemPropsProvider={rowProperties}
+            scrollTooltipComponent={ThreadListScrollTooltip}
+            EmptyComponent={EmptyListState}
+            keymapHandlers={this.commands}
+            ariaLabelForItem={threadAriaLabel}
+            onDoubleClick={openInWindow}
+            onDragItems={dragThreads}
+            draggable
+            footer={syncing && <SyncingFooter />}
+          />
+        </FocusContainer>
+      </FluxContainer>
+    );
+  }
+
+  /** Many columns of a window can change; only its own width tells how many cells there is room for. */
+  private readonly measure = () => {
+    const width = this.list.current!.rootElement!.offsetWidth;
+    this.setState({ style: width < narrowStyleWidth() ? 'narrow' : 'wide' });
+  };
+
+  private followSync() {
+    this.setState({ syncing: FocusedPerspectiveStore.current().hasSyncingCategories() });
+  }
+
+  private readonly showContextMenu = (event: MouseEvent) => {
+    const items = this.list.current!.itemsForMouseEvent(event);
+    event.preventDefault();
+    if (items.length === 0) return;
+    const threadIds = items.map(({ id }) => id);
+    const menu = new ThreadListContextMenu({ threadIds, accountIds: accountIdsOf(items) });
+    void menu.displayMenu();
+  };
+
+  private readonly commands = {
+    'thread-list:select-read': () => this.select(({ unread }) => unread === false),
+    'thread-list:select-unread': () => this.select(({ unread }) => unread === true),
+    'thread-list:select-starred': () => this.select(({ starred }) => starred === true),
+    'thread-list:select-unstarred': () => this.select(({ starred }) => starred === false),
+    'thread-list:mark-all-as-read': markAllAsRead,
+  };
+
+  private select(matches: (item: ThreadListItem) => boolean) {
+    const items = ThreadListStore.dataSource().itemsCurrentlyInViewMatching(matches);
+    this.list.current!.handler().onSelect(items);
+  }
+}
+
+const STORES = [ThreadListStore, FocusedPerspectiveStore];
+
+const stateOfList = () => ({
+  dataSource: ThreadListStore.dataSource(),
+  ariaLabel: FocusedPerspectiveStore.current().name ?? localized('Threads'),
+});
+
+const openInWindow = (item: ThreadListItem) => Actions.popoutThread(item);
+
+function markAllAsRead() {
+  const isUnread = ({ unread }: ThreadListItem) => unread;
+  const threads = ThreadListStore.dataSource().itemsCurrentlyInViewMatching(isUnread);
+  if (threads.length === 0) return;
+  const source = 'Toolbar Button: Thread List';
+  Actions.queueTasks(TaskFactory.tasksForSettingUnread({ threads, unread: false, source }));
+  Actions.popSheet();
+}
+
+/** An empty list says by itself that mail is still coming. */
+function SyncingFooter() {
+  const [hasRows, setHasRows] = useState(false);
+  useEffect(() => {
+    const changes = ThreadListStore.selectionObservable();
+    const subscription = changes.subscribe(() =>
+      setHasRows(ThreadListStore.dataSource().count() > 0),
+    );
+    return () => subscription.unsubscribe();
+  }, []);
+  return hasRows ? <SyncingListState /> : null;
+}

@@ -1,0 +1,29 @@
+import { SheetDepthContext, WorkspaceStore } from 'quenby-exports';
+import { BindGlobalCommands } from 'quenby-component-kit';
+import { useContext, useLayoutEffect, useRef, type PropsWithChildren } from 'react';
+
+interface ToolbarCommandsProps extends PropsWithChildren {
+  readonly commands: Readonly<Record<string, () => void>>;
+}
+
+/** Shortcuts that act on what a toolbar acts on, wherever the focus is. */
+export function ToolbarCommands({ commands, children }: ToolbarCommandsProps) {
+  const depth = useContext(SheetDepthContext);
+  const latest = useRef(commands);
+  useLayoutEffect(() => {
+    latest.current = commands;
+  });
+  const names = Object.keys(commands);
+  const run = (name: string) => {
+    // Toolbars take a moment to leave. Until then they still lie under the sheet on top.
+    if (WorkspaceStore.sheetStack().length === depth + 1) latest.current[name]?.();
+  };
+  return (
+    <BindGlobalCommands
+      key={names.join()}
+      commands={Object.fromEntries(names.map(name => [name, () => run(name)]))}
+    >
+      {children}
+    </BindGlobalCommands>
+  );
+}
