@@ -58,3 +58,7 @@ export { ConfigPropContainer } from '../components/config-prop-container';
 export { ListensToFluxStore } from '../components/decorators/listens-to-flux-store';
 export { ListensToObservable } from '../components/decorators/listens-to-observable';
 export { CreateButtonGroup } from '../components/create-button-group';
+
+export { ComposerEditor } from '../components/composer-editor/composer-editor';
+export { ComposerEditorPlaintext } from '../components/composer-editor/composer-editor-plaintext';
+export * as ComposerSupport from '../components/composer-editor/composer-support';

@@ -160,6 +160,9 @@ export * as ReadingPaneScroll from '../services/reading-pane-scroll';
 
 export { readICSAttachment, readICSAttachmentCached } from '../services/ics-attachment';
 
+// The editor, for features that add to it
+export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';
+
 // Libraries, so that everybody uses the same copy
 export { default as React } from 'react';
 export { default as ReactDOM } from 'react-dom';

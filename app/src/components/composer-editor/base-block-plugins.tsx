@@ -1,0 +1,242 @@
+import { createElement, type ReactNode } from 'react';
+import { Node, Range } from 'slate';
+import { autoReplace } from './auto-replace';
+import {
+  CODE_TYPE,
+  isBlockTypeOrWithinType,
+  nodeIsEmpty,
+  setBlockType,
+  toggleBlockTypeWithBreakout,
+  toggleCode,
+} from './block-changes';
+import { DEFAULT_BLOCK, isLeafBlock, type LiveEditor } from './document-model';
+import {
+  stringData,
+  writtenAsDrawn,
+  type ComposerEditorPlugin,
+  type HtmlRule,
+  type NodeProps,
+} from './editor-plugin';
+import { focusBlock, type EditorValue } from './editor-value';
+import { EditListPlugin, type ListType } from './list-editing';
+import { BLOCKQUOTE_TYPE } from './quoted-text';
+import { isRightToLeft } from './text-direction';
+import { BuildToggleButton, type ToggleButton } from './toolbar-component-factories';
+
+export { EditListPlugin } from './list-editing';
+export {
+  allNodesInBFSOrder,
+  BLOCKQUOTE_TYPE,
+  hasBlockquote,
+  hasNonTrailingBlockquote,
+  hideQuotedTextByDefault,
+  isQuoteNode,
+  lastUnquotedNode,
+  removeQuotedText,
+} from './quoted-text';
+
+interface BlockConfig {
+  readonly type: string;
+  readonly tagNames: readonly string[];
+  readonly render: (props: NodeProps) => ReactNode;
+  readonly button?: ToggleButton;
+}
+
+const CODE_STYLE = { backgroundColor: 'rgba(0,0,0,0.05)', padding: '0.2em 1em' };
+
+const drawnAs =
+  (tagName: string) =>
+  ({ attributes, children }: NodeProps) =>
+    createElement(tagName, attributes, children);
+
+const listButton = (type: ListType, iconClass: string): ToggleButton => ({
+  iconClass,
+  isActive: value => EditListPlugin.getCurrentList(value)?.type === type,
+  onToggle: (editor, isActive) =>
+    isActive ? EditListPlugin.unwrapList(editor) : EditListPlugin.wrapInList(editor, type),
+});
+
+/** How each kind of block is read, drawn and written, and which button changes it. */
+export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
+  div: {
+    type: DEFAULT_BLOCK,
+    tagNames: ['div', 'br', 'p'],
+    render: ({ node, attributes, children, targetIsHTML }) => {
+      const className = stringData(node.data, 'className') || undefined;
+      if (!targetIsHTML) {
+        return (
+          <div {...attributes} className={className}>
+            {children}
+          </div>
+        );
+      }
+      if (nodeIsEmpty(node)) return <br />;
+      const isRTL = isLeafBlock(node) && isRightToLeft(Node.string(node));
+      return (
+        <div className={className} dir={isRTL ? 'rtl' : undefined}>
+          {children}
+        </div>
+      );
+    },
+  },
+  blockquote: {
+    type: BLOCKQUOTE_TYPE,
+    tagNames: ['blockquote'],
+    render: ({ attributes, children }) => (
+      <blockquote {...attributes} spellCheck={false}>
+        {children}
+      </blockquote>
+    ),
+    button: {
+      iconClass: 'fa fa-quote-left',
+      isActive: value => isBlockTypeOrWithinType(value, BLOCKQUOTE_TYPE),
+      onToggle: editor => toggleBlockTypeWithBreakout(editor, BLOCKQUOTE_TYPE),
+    },
+  },
+  code: {
+    type: CODE_TYPE,
+    tagNames: ['pre'],
+    render: ({ attributes, children }) => (
+      <code {...attributes} spellCheck={false}>
+        <pre style={CODE_STYLE}>{children}</pre>
+      </code>
+    ),
+    button: {
+      iconClass: 'fa fa-sticky-note-o',
+      isActive: value => focusBlock(value)?.type === CODE_TYPE,
+      onToggle: toggleCode,
+    },
+  },
+  ol_list: {
+    type: 'ol_list',
+    tagNames: ['ol'],
+    render: drawnAs('ol'),
+    button: listButton('ol_list', 'fa fa-list-ol'),
+  },
+  ul_list: {
+    type: 'ul_list',
+    tagNames: ['ul'],
+    render: drawnAs('ul'),
+    button: listButton('ul_list', 'fa fa-list-ul'),
+  },
+  list_item: { type: 'list_item', tagNames: ['li'], render: drawnAs('li') },
+  heading_one: { type: 'heading_one', tagNames: ['h1'], render: drawnAs('h1') },
+  heading_two: { type: 'heading_two', tagNames: ['h2'], render: drawnAs('h2') },
+};
+
+const configs = Object.values(BLOCK_CONFIG);
+
+const readBlock: HtmlRule['deserialize'] = (element, next) => {
+  const tagName = element.localName;
+  let type = configs.find(({ tagNames }) => tagNames.includes(tagName))?.type;
+  if (isMonospaceBlock(element)) type = CODE_TYPE;
+  if (!type) return undefined;
+  // Without content a box only shows when it has a distance or a colour.
+  const isSpacer = /background|margin|padding/i.test(element.getAttribute('style') ?? '');
+  if (tagName === 'div' && !element.firstChild && !isSpacer) return undefined;
+  const className = element.getAttribute('class');
+  return {
+    type,
+    ...(className && { data: { className } }),
+    children: next(element.childNodes) as never[],
+  };
+};
+
+function isMonospaceBlock(element: HTMLElement): boolean {
+  if (!['div', 'blockquote'].includes(element.localName)) return false;
+  const { fontFamily, font } = element.style;
+  return !element.classList.contains('gmail_default') && (fontFamily || font).includes('monospace');
+}
+
+const renderNode: ComposerEditorPlugin['renderNode'] = (props, _editor, next) =>
+  Object.hasOwn(BLOCK_CONFIG, props.node.type)
+    ? BLOCK_CONFIG[props.node.type]!.render(props)
+    : next();
+
+const toggle = (key: string) => (_event: Event, editor: LiveEditor) => {
+  const { isActive, onToggle } = BLOCK_CONFIG[key]!.button!;
+  onToggle(editor, isActive(editor.value));
+};
+
+const changeType = (from: string, to: string) => (_event: Event, editor: LiveEditor) => {
+  if (focusBlock(editor)?.type === from) setBlockType(editor, to);
+};
+
+const QuenbyBaseBlockPlugin: ComposerEditorPlugin = {
+  toolbarComponents: configs.flatMap(({ type, button }) =>
+    button ? BuildToggleButton({ type, button }) : [],
+  ),
+  renderNode,
+  rules: [{ deserialize: readBlock, ...writtenAsDrawn({ renderNode }) }],
+  appCommands: {
+    'core:select-all': (event, editor) => {
+      // The window's own would select beyond the text.
+      event.preventDefault();
+      event.stopPropagation();
+      editor.select([]);
+    },
+    'contenteditable:quote': toggle('blockquote'),
+    'contenteditable:numbered-list': toggle('ol_list'),
+    'contenteditable:bulleted-list': toggle('ul_list'),
+    'contenteditable:indent': changeType(DEFAULT_BLOCK, BLOCKQUOTE_TYPE),
+    'contenteditable:outdent': changeType(BLOCKQUOTE_TYPE, DEFAULT_BLOCK),
+  },
+};
+
+/** A new line in code belongs to the same code. */
+const SoftBreakInCode: ComposerEditorPlugin = {
+  onKeyDown(event, editor, next) {
+    const isCode = () =>
+      editor.selection &&
+      [...editor.nodes({ match: isLeafBlock })].some(
+        ([block]) => isLeafBlock(block) && block.type === CODE_TYPE,
+      );
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !isCode()) return next();
+    event.preventDefault();
+    editor.insertText('\n');
+  },
+};
+
+/** The first line keeps its place and its kind, whatever it is. */
+const BackspaceAtStart: ComposerEditorPlugin = {
+  onKeyDown(event, editor, next) {
+    const { selection } = editor;
+    const isPlainKey = !event.shiftKey && !event.metaKey && !event.altKey;
+    const isAtStart =
+      selection && Range.isCollapsed(selection) && editor.isStart(selection.anchor, []);
+    if (event.key !== 'Backspace' || !isPlainKey || !isAtStart) return next();
+    event.preventDefault();
+  },
+};
+
+const EnterLeavesQuote: ComposerEditorPlugin = {
+  onKeyDown(event, editor, next) {
+    const isEnter = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing;
+    if (!isEnter || !isBlockTypeOrWithinType(editor, BLOCKQUOTE_TYPE)) return next();
+    event.preventDefault();
+    toggleBlockTypeWithBreakout(editor, BLOCKQUOTE_TYPE);
+  },
+};
+
+const startsList = (text: RegExp, type: ListType) =>
+  autoReplace({
+    trigger: [' '],
+    before: text,
+    onlyIn: DEFAULT_BLOCK,
+    change: (editor, { run }) => {
+      editor.delete({ at: run.rangeOf(0, run.offset) });
+      EditListPlugin.wrapInList(editor, type);
+    },
+  });
+
+const BaseBlockPlugins: readonly ComposerEditorPlugin[] = [
+  QuenbyBaseBlockPlugin,
+  SoftBreakInCode,
+  BackspaceAtStart,
+  EnterLeavesQuote,
+  EditListPlugin,
+  startsList(/^-$/, 'ul_list'),
+  startsList(/^1\.$/, 'ol_list'),
+];
+
+export default BaseBlockPlugins;

@@ -1,0 +1,203 @@
+import { createElement, type ReactNode } from 'react';
+import type { EditorMark, LiveEditor } from './document-model';
+import {
+  stringData,
+  writtenAsDrawn,
+  type ComposerEditorPlugin,
+  type HtmlRule,
+  type MarkProps,
+  type ReadMark,
+  type ReadNode,
+} from './editor-plugin';
+import {
+  convertFace,
+  convertSize,
+  DEFAULT_FONT_FACE,
+  DEFAULT_FONT_FACE_OPTIONS,
+  DEFAULT_FONT_OPTIONS,
+  DEFAULT_FONT_SIZE,
+} from './font-values';
+import { hasActiveMark, toggleMark } from './mark-changes';
+import {
+  BuildColorPicker,
+  BuildFontPicker,
+  BuildToggleButton,
+  type ToggleButton,
+} from './toolbar-component-factories';
+
+export {
+  DEFAULT_FONT_FACE,
+  DEFAULT_FONT_FACE_OPTIONS,
+  DEFAULT_FONT_OPTIONS,
+  DEFAULT_FONT_SIZE,
+} from './font-values';
+
+interface MarkConfig {
+  readonly type: string;
+  readonly tagNames: readonly string[];
+  readonly render: (props: MarkProps) => ReactNode;
+  readonly button?: ToggleButton;
+}
+
+/** Our own interface is written in it: what was copied there has our colours for no reason. */
+const INTERFACE_FONT = 'Umbrine-Pro';
+
+const toggled = (type: string, iconClass: string): ToggleButton => ({
+  iconClass,
+  isActive: value => hasActiveMark(value, type),
+  onToggle: editor => toggleMark(editor, type),
+});
+
+/** React knows no `font` element, which is what other mail programs expect. */
+const font = (props: object, children: ReactNode) => createElement('font', props, children);
+
+/** How each format is read, drawn and written, and which button switches it. */
+export const MARK_CONFIG: Readonly<Record<string, MarkConfig>> = {
+  bold: {
+    type: 'bold',
+    tagNames: ['b', 'strong'],
+    render: ({ children }) => <strong>{children}</strong>,
+    button: toggled('bold', 'fa fa-bold'),
+  },
+  italic: {
+    type: 'italic',
+    tagNames: ['em', 'i'],
+    render: ({ children }) => <em>{children}</em>,
+    button: toggled('italic', 'fa fa-italic'),
+  },
+  underline: {
+    type: 'underline',
+    tagNames: ['u'],
+    render: ({ children }) => <u>{children}</u>,
+    button: toggled('underline', 'fa fa-underline'),
+  },
+  strike: {
+    type: 'strike',
+    tagNames: ['strike', 's', 'del'],
+    render: ({ children }) => createElement('strike', null, children),
+    button: toggled('strike', 'fa fa-strikethrough'),
+  },
+  codeInline: {
+    type: 'codeInline',
+    tagNames: ['code'],
+    render: ({ children }) => <code spellCheck={false}>{children}</code>,
+  },
+  color: {
+    type: 'color',
+    tagNames: [],
+    render: ({ mark, children }) => (
+      <span style={{ color: stringData(mark.data, 'value') }}>{children}</span>
+    ),
+  },
+  size: {
+    type: 'size',
+    tagNames: [],
+    render: ({ mark, children }) => {
+      const size = mark.data?.value;
+      if (size === DEFAULT_FONT_SIZE) return font({}, children);
+      return font(typeof size === 'string' ? { style: { fontSize: size } } : { size }, children);
+    },
+  },
+  face: {
+    type: 'face',
+    tagNames: [],
+    render: ({ mark, children }) =>
+      font({ style: { fontFamily: stringData(mark.data, 'value') } }, children),
+  },
+};
+
+const configs = Object.values(MARK_CONFIG);
+
+const readMarks: HtmlRule['deserialize'] = (element, next, plugins) => {
+  const ownType = configs.find(({ tagNames }) => tagNames.includes(element.localName))?.type;
+  if (ownType) return { mark: { type: ownType }, content: next(element.childNodes) };
+
+  const marks = marksOfStyle(element);
+  if (marks.length === 0) return undefined;
+  const others = plugins.slice(plugins.indexOf(BaseMarkPlugin) + 1);
+  const offer = (readChildren: typeof next) =>
+    others.flatMap(({ rules = [] }) =>
+      rules.flatMap(rule => rule.deserialize?.(element, readChildren, plugins) ?? []),
+    ) as ReadNode[];
+  // A link, say, stays one when it has a colour.
+  marks.push(...offer(() => []).flatMap(node => ('mark' in node ? node.mark : [])));
+  const block = offer(next).find(node => !('mark' in node));
+  return nested(marks, block ? [block] : next(element.childNodes));
+};
+
+/** The first of them lies around all others. */
+function nested(marks: readonly EditorMark[], content: readonly ReadNode[]): ReadMark {
+  return marks.reduceRight<readonly ReadNode[]>(
+    (inner, mark) => [{ mark, content: inner }],
+    content,
+  )[0] as ReadMark;
+}
+
+function marksOfStyle(element: HTMLElement): EditorMark[] {
+  const { color, fontSize, fontFamily } = element.style;
+  const marks: EditorMark[] = [];
+  const add = (type: string, value: string | number) => marks.push({ type, data: { value } });
+  const attribute = (name: string) => element.getAttribute(name) ?? '';
+
+  if (isMeaningfulColor(color, element)) add('color', color);
+  if (isMeaningfulFontStyle(fontSize)) add('size', fontSize);
+  if (fontFamily) add('face', fontFamily);
+  if (['font', 'p', 'div', 'span'].includes(element.localName)) {
+    const ofAttribute = attribute('color');
+    if (isMeaningfulColor(ofAttribute, element)) add('color', ofAttribute);
+  }
+  if (element.localName === 'font') {
+    const size = Math.min(6, Math.max(1, Number(attribute('size') || NaN)));
+    if (isMeaningfulFontSize(size)) add('size', size);
+    if (attribute('face')) add('face', attribute('face'));
+  }
+  return marks;
+}
+
+const BLACK = ['black', 'rgb(0,0,0)', 'rgba(0,0,0,1)', '#000', '#000000'];
+
+function isMeaningfulColor(color: string, element: HTMLElement): boolean {
+  if (!color || BLACK.includes(color.replace(/ /g, ''))) return false;
+  const isOurs = element.style.fontFamily.includes(INTERFACE_FONT);
+  return !isOurs || color !== AppEnv.themes.getEmailTextColor();
+}
+
+const isMeaningfulFontStyle = (size: string) => Boolean(size) && size !== '14px';
+
+const isMeaningfulFontSize = (size: number) => !Number.isNaN(size) && size !== DEFAULT_FONT_SIZE;
+
+const renderMark: ComposerEditorPlugin['renderMark'] = (props, _editor, next) =>
+  Object.hasOwn(MARK_CONFIG, props.mark.type)
+    ? MARK_CONFIG[props.mark.type]!.render(props)
+    : next();
+
+const toggle = (type: string) => (_event: Event, editor: LiveEditor) => toggleMark(editor, type);
+
+const BaseMarkPlugin: ComposerEditorPlugin = {
+  toolbarComponents: [
+    ...configs.flatMap(({ type, button }) => (button ? BuildToggleButton({ type, button }) : [])),
+    BuildColorPicker({ type: 'color', default: '#000000' }),
+    BuildFontPicker({
+      type: 'face',
+      default: DEFAULT_FONT_FACE,
+      options: DEFAULT_FONT_FACE_OPTIONS,
+      convert: convertFace,
+    }),
+    BuildFontPicker({
+      type: 'size',
+      iconClass: 'fa fa-text-height',
+      default: DEFAULT_FONT_SIZE,
+      options: DEFAULT_FONT_OPTIONS,
+      convert: convertSize,
+    }),
+  ],
+  renderMark,
+  rules: [{ deserialize: readMarks, ...writtenAsDrawn({ renderMark }) }],
+  appCommands: {
+    'contenteditable:bold': toggle('bold'),
+    'contenteditable:underline': toggle('underline'),
+    'contenteditable:italic': toggle('italic'),
+  },
+};
+
+export default [BaseMarkPlugin];

@@ -1,0 +1,53 @@
+import { InlineStyleTransformer } from '../../services/inline-style-transformer';
+import { SanitizeTransformer } from '../../services/sanitize-transformer';
+import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
+import type { LiveEditor } from './document-model';
+
+/** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
+export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
+
+/** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
+export function withClipboard(editor: LiveEditor): LiveEditor {
+  editor.setFragmentData = data => {
+    const children = editor.getFragment();
+    if (children.length === 0) return;
+    data.setData(FRAGMENT_TYPE, JSON.stringify(children));
+    // A lone picture has no text, and means nothing elsewhere.
+    const text = convertToPlainText({ children });
+    if (!text) return;
+    data.setData('text/html', convertToHTML({ children }));
+    data.setData('text/plain', text);
+  };
+  editor.insertFragmentData = data => {
+    const fragment = data.getData(FRAGMENT_TYPE);
+    if (!fragment) return false;
+    editor.insertFragment(JSON.parse(fragment));
+    return true;
+  };
+  return editor;
+}
+
+/** Whether the selection lies in a table or a signature, where the web engine copies the text. */
+export function isSelectionUneditable(): boolean {
+  const selection = document.getSelection();
+  return [selection?.anchorNode, selection?.focusNode].every(node =>
+    node?.parentElement?.closest('.uneditable'),
+  );
+}
+
+export function pasteHTML(editor: LiveEditor, data: DataTransfer): boolean {
+  const html = data.getData('text/html');
+  if (!html) return false;
+  const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(html)));
+  editor.insertFragment(children);
+  return true;
+}
+
+function withInlineStyles(html: string): string {
+  try {
+    return InlineStyleTransformer.runSync(html);
+  } catch {
+    // Then it looks plainer, and says the same.
+    return html;
+  }
+}

@@ -1,0 +1,122 @@
+import {
+  useImperativeHandle,
+  useLayoutEffect,
+  useRef,
+  type ClipboardEvent,
+  type DragEvent,
+  type KeyboardEvent,
+  type Ref,
+} from 'react';
+import type { ComposerEditorHandle } from './composer-editor';
+import type { PropsForPlugins } from './document-model';
+import { handleFilePasted, type FileReceivers } from './pasted-files';
+import { DEFAULT_LINE_WIDTH, SOFT_NEWLINE, wrapPlaintextWithSelection } from './plaintext';
+
+interface ComposerEditorPlaintextProps extends FileReceivers {
+  readonly value: string;
+  readonly onChange: (text: string) => void;
+  readonly className?: string;
+  readonly propsForPlugins?: PropsForPlugins;
+  readonly onDrop?: (event: DragEvent) => void;
+  readonly ref?: Ref<ComposerEditorHandle>;
+}
+
+/** Where the quoted part of a reply begins, with the lines that announce it. */
+const QUOTE_START = /On [A-Za-z0-9]+|\n> |-------/;
+
+/** Edits a draft in plain text, with lines that every mail program can show. */
+export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
+  const { value, onChange, className, onDrop, onFileReceived, onBlobReceived, ref } = props;
+  const wrapper = useRef<HTMLDivElement>(null);
+  const input = useRef<HTMLTextAreaElement>(null);
+  const fitHeight = () => growWithText(wrapper.current!, input.current!);
+
+  useLayoutEffect(fitHeight, [value]);
+  useImperativeHandle(ref, () => {
+    const focusAt = (offset: () => number) => {
+      input.current!.focus();
+      input.current!.setSelectionRange(offset(), offset(), 'forward');
+    };
+    const focusEndReplyText = () => focusAt(() => endOfReplyText(input.current!.value));
+    return {
+      focus: focusEndReplyText,
+      focusEndReplyText,
+      focusEndAbsolute: () => focusAt(() => input.current!.value.length),
+      removeQuotedText: () => {},
+      insertInlineAttachment: () => {},
+    };
+  }, []);
+
+  const change = () => {
+    const text = input.current!;
+    const wrapped = wrapPlaintextWithSelection(text);
+    onChange(wrapped.value);
+    if (wrapped.value !== text.value) {
+      const { selectionDirection } = text;
+      text.value = wrapped.value;
+      text.setSelectionRange(wrapped.selectionStart, wrapped.selectionEnd, selectionDirection);
+    }
+    fitHeight();
+  };
+  const onKeyUp = ({ key }: KeyboardEvent) => {
+    const text = input.current!;
+    const start = key === 'Backspace' ? startOfEmptyQuote(text) : null;
+    if (start === null) return;
+    text.setRangeText('', start, text.selectionStart, 'start');
+    onChange(text.value);
+    fitHeight();
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    if (onFileReceived && handleFilePasted(event, onFileReceived, onBlobReceived)) {
+      event.preventDefault();
+    }
+  };
+  /** The caret would stand below the quote. */
+  const onFocus = () => {
+    const text = input.current!;
+    if (text.selectionStart !== text.value.length) return;
+    const end = endOfReplyText(text.value);
+    text.setSelectionRange(end, end, 'forward');
+  };
+
+  return (
+    <div
+      ref={wrapper}
+      className={['composer-editor-plaintext', className].filter(Boolean).join(' ')}
+      onDrop={onDrop}
+    >
+      <textarea
+        ref={input}
+        value={value}
+        cols={DEFAULT_LINE_WIDTH}
+        wrap="hard"
+        onChange={change}
+        onKeyUp={onKeyUp}
+        onPaste={onPaste}
+        onFocus={onFocus}
+      />
+    </div>
+  );
+}
+ComposerEditorPlaintext.displayName = 'ComposerEditorPlaintext';
+
+/** The page must not jump while the text is measured. */
+function growWithText(wrapper: HTMLElement, input: HTMLTextAreaElement) {
+  wrapper.style.height = `${input.offsetHeight}px`;
+  input.style.height = 'auto';
+  input.style.height = `${input.scrollHeight + input.offsetHeight - input.clientHeight}px`;
+  wrapper.style.height = input.style.height;
+}
+
+export function endOfReplyText(text: string): number {
+  const quote = QUOTE_START.exec(text);
+  return quote ? text.slice(0, quote.index).replace(/\n+$/, '').length : text.length;
+}
+
+/** Where the marks of a quoted line begin that has nothing else before the caret. */
+function startOfEmptyQuote({ value, selectionStart, selectionEnd }: HTMLTextAreaElement) {
+  if (selectionStart !== selectionEnd) return null;
+  const before = value.slice(0, selectionStart).replaceAll(SOFT_NEWLINE, '\n\n');
+  const marks = /(?:^|\n)(>+ )$/.exec(before)?.[1];
+  return marks ? selectionStart - marks.length : null;
+}

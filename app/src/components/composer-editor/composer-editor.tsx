@@ -1,0 +1,253 @@
+import {
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+  type ClipboardEvent,
+  type DragEvent,
+  type FocusEvent,
+  type KeyboardEvent,
+  type Ref,
+} from 'react';
+import type { DecoratedRange, NodeEntry } from 'slate';
+import { Editable, ReactEditor, Slate } from 'slate-react';
+import type { File } from '../../flux/models/file';
+import type { CommandHandlers } from '../../registries/command-registry';
+import { KeyCommandsRegion } from '../key-commands-region';
+import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML, withClipboard } from './clipboard';
+import { ComposerEditorToolbar } from './composer-editor-toolbar';
+import { plugins } from './conversion';
+import type { LiveEditor, PropsForPlugins } from './document-model';
+import { DraftContext } from './draft-context';
+import { isTakenByPlugin } from './editor-plugin';
+import { useDrawing } from './editor-rendering';
+import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
+import { changes as imageChanges } from './inline-attachment-plugins';
+import { createLiveEditor } from './live-editor';
+import { handleFilePasted, type FileReceivers } from './pasted-files';
+import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
+import { syncSelection } from './sync-selection';
+import { useTyping } from './use-typing';
+
+export { handleFilePasted } from './pasted-files';
+
+export interface ComposerEditorProps extends FileReceivers {
+  /** What it shows. The owner keeps it, and gives back each value that a change brings. */
+  readonly value: EditorValue;
+  readonly onChange: (change: EditorChange) => void;
+  readonly className?: string;
+  readonly readOnly?: boolean;
+  readonly propsForPlugins?: PropsForPlugins;
+  /** Gets the editor while it is there, for changes from outside. */
+  readonly onUpdatedEditor?: (editor: LiveEditor | null) => void;
+  readonly onBlur?: (event: FocusEvent) => void;
+  readonly onDrop?: (event: DragEvent) => void;
+  readonly ref?: Ref<ComposerEditorHandle>;
+}
+
+export interface ComposerEditorHandle {
+  /** With the caret at the start. */
+  focus(): void;
+  /** With the caret behind the text above the quote, on the next frame. */
+  focusEndReplyText(): void;
+  focusEndAbsolute(): void;
+  removeQuotedText(): void;
+  /** Shows an attached picture where the caret is. */
+  insertInlineAttachment(file: Pick<File, 'contentId'>): void;
+}
+
+/** Edits the text of a draft or a template, with all its formats. */
+export function ComposerEditor(props: ComposerEditorProps) {
+  const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
+  const latest = useRef(props);
+  const isMounted = useRef(false);
+  const [isReady, setReady] = useState(false);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  /** Values that came from here: when they come back late, the text has gone on already. */
+  const [own] = useState(() => new WeakSet([value]));
+  const [editor] = useState(() => {
+    const changed = (change: EditorChange) => {
+      if (!isMounted.current) return;
+      own.add(change.value);
+      for (const { onChange } of plugins) onChange?.(editor, () => {});
+      redraw();
+      latest.current.onChange(change);
+    };
+    const editor = withClipboard(createLiveEditor(changed));
+    return editor;
+  });
+  editor.propsForPlugins = propsForPlugins ?? {};
+  const isTyping = useTyping();
+  const { renderElement, renderLeaf } = useDrawing(plugins);
+  const decorate = useDecorate(editor.decorations);
+
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+  useLayoutEffect(() => {
+    if (own.has(value)) return;
+    own.add(value);
+    editor.replaceDocument(value);
+  }, [editor, own, value]);
+
+  useLayoutEffect(() => {
+    isMounted.current = true;
+    setReady(true);
+    latest.current.onUpdatedEditor?.(editor);
+    return () => {
+      isMounted.current = false;
+      latest.current.onUpdatedEditor?.(null);
+      const { selection } = editor;
+      if (!selection) return;
+      // Only the caret goes. Counted as a change of the text, it would be saved once more, over what
+      // another window may have written since.
+      const properties = {
+        type: 'set_selection',
+        properties: selection,
+        newProperties: null,
+      } as const;
+      const left = { ...editor.value, selection: null, isFocused: false, activeMarks: [] };
+      latest.current.onChange({ operations: [properties], value: left });
+    };
+  }, [editor]);
+
+  useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor]);
+  const commands = useMemo(() => commandTable(editor, isMounted), [editor]);
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    isTyping.note(event);
+    syncSelection(editor);
+    return isTakenByPlugin(plugins, 'onKeyDown', event, editor);
+  };
+  const onPaste = (event: ClipboardEvent) => {
+    const { clipboardData } = event;
+    if (!clipboardData.getData(FRAGMENT_TYPE)) {
+      if (onFileReceived && clipboardData.items.length > 0) {
+        if (handleFilePasted(event, onFileReceived, onBlobReceived)) {
+          event.preventDefault();
+          return true;
+        }
+      }
+      if (pasteHTML(editor, clipboardData)) {
+        event.preventDefault();
+        return true;
+      }
+    }
+    if (isTakenByPlugin(plugins, 'onPaste', event, editor)) return true;
+    event.preventDefault();
+    ReactEditor.insertData(editor, clipboardData);
+    return true;
+  };
+  const ofOwner =
+    <Event extends FocusEvent | DragEvent>(handler?: (event: Event) => void) =>
+    (event: Event) => {
+      handler?.(event);
+      return event.isPropagationStopped();
+    };
+
+  return (
+    <KeyCommandsRegion
+      className={['RichEditor-root', className].filter(Boolean).join(' ')}
+      localHandlers={commands}
+    >
+      {isReady && <ComposerEditorToolbar editor={editor} plugins={plugins} value={editor.value} />}
+      <div
+        className="RichEditor-content"
+        onClick={() => {
+          if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
+        }}
+      >
+        {isReady &&
+          plugins.map(({ topLevelComponent: Floating }, index) =>
+            Floating ? <Floating key={index} editor={editor} value={editor.value} /> : null,
+          )}
+        <DraftContext value={propsForPlugins?.draft}>
+          <Slate editor={editor} initialValue={value.children}>
+            <Editable
+              readOnly={readOnly}
+              spellCheck={
+                !isTyping.current && Boolean(AppEnv.config.get('core.composing.spellcheck'))
+              }
+              decorate={decorate}
+              renderElement={renderElement}
+              renderLeaf={renderLeaf}
+              onKeyDown={onKeyDown}
+              onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
+              onCompositionStart={event => {
+                isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
+              }}
+              onCompositionEnd={event => {
+                isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
+              }}
+              onCopy={isSelectionUneditable}
+              onPaste={onPaste}
+              onBlur={ofOwner(props.onBlur)}
+              onDrop={ofOwner(props.onDrop)}
+            />
+          </Slate>
+        </DraftContext>
+      </div>
+    </KeyCommandsRegion>
+  );
+}
+ComposerEditor.displayName = 'ComposerEditor';
+
+type Flag = { readonly current: boolean };
+
+function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
+  const focusAt = (path: () => number[]) =>
+    requestAnimationFrame(() => {
+      if (!isMounted.current) return;
+      editor.select(editor.end(path()));
+      ReactEditor.focus(editor);
+    });
+  return {
+    focus: () => focusStart(editor),
+    focusEndReplyText: () => focusAt(() => pathOfReplyEnd(editor)),
+    focusEndAbsolute: () => focusAt(() => []),
+    removeQuotedText: () => removeQuotedText(editor),
+    insertInlineAttachment: file => imageChanges.insert(editor, file),
+  };
+}
+
+function focusStart(editor: LiveEditor) {
+  editor.select(editor.start([]));
+  ReactEditor.focus(editor);
+}
+
+/** The window's commands for undoing reach no further than the web engine, which knows nothing here. */
+function commandTable(editor: LiveEditor, isMounted: Flag): CommandHandlers {
+  const undoing: CommandHandlers = {
+    'core:undo': event => {
+      event.stopPropagation();
+      editor.undo();
+    },
+    'core:redo': event => {
+      event.stopPropagation();
+      editor.redo();
+    },
+  };
+  const ofPlugins = plugins.flatMap(({ appCommands = {} }) =>
+    Object.entries(appCommands).map(([command, handle]) => [
+      command,
+      (event: Event) => {
+        if (isMounted.current) handle(event, editor);
+      },
+    ]),
+  );
+  return { ...undoing, ...Object.fromEntries(ofPlugins) };
+}
+
+function useDecorate(decorations: readonly TextDecoration[]) {
+  return useMemo(() => {
+    const ranges = decorations.map(({ anchor, focus, mark }) => ({
+      anchor,
+      focus,
+      decoration: mark,
+    }));
+    // They are handed down from here to the nodes that they lie over.
+    return ([, path]: NodeEntry) => (path.length === 0 ? (ranges as DecoratedRange[]) : []);
+  }, [decorations]);
+}

@@ -1,0 +1,6 @@
+/** What owners of an editor need for the texts that they keep. */
+export * as Conversion from './conversion';
+export * as BaseBlockPlugins from './base-block-plugins';
+export type { LiveEditor } from './document-model';
+export type { EditorChange, EditorValue } from './editor-value';
+export { leavesTextAlone } from './editor-value';

@@ -1,0 +1,80 @@
+import {
+  stringData,
+  writtenAsDrawn,
+  type ComposerEditorPlugin,
+  type HtmlRule,
+} from './editor-plugin';
+import { characterOf } from './emoji/emoji-names';
+import {
+  EMOJI_TYPE,
+  EMOJI_TYPING_TYPE,
+  followTyping,
+  startTyping,
+  swapEmojiMarkFor,
+  typedEmojiAt,
+  updateEmojiMark,
+} from './emoji/emoji-typing';
+import { FloatingEmojiPicker } from './emoji/floating-emoji-picker';
+import { ImageBasedEmoji } from './emoji/image-based-emoji';
+import { ToolbarEmojiButton } from './emoji/toolbar-emoji-button';
+
+export { getEmojiImagePath, getEmojiSuggestions, searchEmojiNames } from './emoji/emoji-names';
+export { EMOJI_TYPE, swapEmojiMarkFor, updateEmojiMark };
+
+const renderNode: ComposerEditorPlugin['renderNode'] = (props, _editor, next) => {
+  const { node, attributes, children, targetIsHTML } = props;
+  if (node.type !== EMOJI_TYPE) return next();
+  const name = stringData(node.data, 'name');
+  return (
+    <span {...attributes} data-emoji-name={name}>
+      {targetIsHTML ? characterOf(name) : <ImageBasedEmoji name={name} />}
+      {!targetIsHTML && children}
+    </span>
+  );
+};
+
+const renderMark: ComposerEditorPlugin['renderMark'] = ({ mark, children }, _editor, next) =>
+  mark.type === EMOJI_TYPING_TYPE ? <span data-emoji-typing>{children}</span> : next();
+
+const readEmoji: HtmlRule['deserialize'] = element => {
+  const name = element.dataset.emojiName;
+  return name ? { type: EMOJI_TYPE, data: { name }, children: [] } : undefined;
+};
+
+const EmojiPlugin: ComposerEditorPlugin = {
+  toolbarComponents: [ToolbarEmojiButton],
+  topLevelComponent: FloatingEmojiPicker,
+  renderNode,
+  renderMark,
+  rules: [{ deserialize: readEmoji, ...writtenAsDrawn({ renderNode, renderMark }) }],
+
+  onKeyDown(event, editor, next) {
+    const mark = typedEmojiAt(editor);
+    if (!mark || event.nativeEvent.isComposing) return next();
+    if ([' ', 'Enter', 'Return'].includes(event.key)) {
+      // Who types fast lets go of the last letter later.
+      const latest = followTyping(editor, mark);
+      if (latest) swapEmojiMarkFor(editor, latest, latest.picked);
+      if (!latest?.picked) return next();
+    } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      const { suggestions, picked } = mark;
+      const step = event.key === 'ArrowDown' ? 1 : -1;
+      const index = suggestions.indexOf(picked!) + step + suggestions.length;
+      const next = suggestions[index % suggestions.length] ?? null;
+      updateEmojiMark(editor, mark, { ...mark, picked: next });
+    } else {
+      return next();
+    }
+    event.preventDefault();
+  },
+
+  onKeyUp({ key }, editor, next) {
+    const mark = typedEmojiAt(editor);
+    if (!mark) startTyping(editor);
+    else if (key.length === 1 || key === 'Backspace' || key === 'Delete')
+      followTyping(editor, mark);
+    next();
+  },
+};
+
+export default [EmojiPlugin];

@@ -1,0 +1,73 @@
+import { isBlockLevel } from './block-elements';
+import { collapseWhitespace } from './collapse-whitespace';
+
+/**
+ * The body of an HTML text, made ready to be read element by element: without what nobody sees, and
+ * with empty lines where paragraphs stand apart.
+ *
+ * @param isKept elements that the editor keeps as they are, with everything in them
+ */
+export function parseBody(html: string, isKept: (element: Element) => boolean): HTMLElement {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const all = (selector: string) => [...body.querySelectorAll<HTMLElement>(selector)];
+  for (const element of all('meta, style, title')) element.remove();
+  for (const element of all('[style]')) if (element.style.display === 'none') element.remove();
+  for (const image of all('img')) if (isOnePixel(image)) image.remove();
+  for (const end of all('pre br')) useLineFeed(end);
+  collapseWhitespace(body, isKept);
+
+  const isWithinKept = (element: Element) => {
+    for (let each = element.parentElement; each; each = each.parentElement) {
+      if (isKept(each)) return true;
+    }
+    return false;
+  };
+  for (const paragraph of all('p')) {
+    // There the margins stay, and an empty line would come on top of them.
+    if (!isWithinKept(paragraph)) keepDistanceAfter(paragraph);
+  }
+  return body;
+}
+
+function isOnePixel(image: HTMLElement): boolean {
+  const size = (name: 'width' | 'height') =>
+    (image.getAttribute(name) || image.style[name] || '').replace('px', '');
+  return size('width') === '1' && size('height') === '1';
+}
+
+/** Code that is read back is one block again, and not one for each of its lines. */
+function useLineFeed(lineEnd: Element) {
+  const code = lineEnd.closest('pre')!;
+  if ([...code.querySelectorAll('*')].some(isBlockLevel)) return;
+  if (isLastIn(code, lineEnd)) lineEnd.remove();
+  else lineEnd.replaceWith('\n');
+}
+
+function isLastIn(ancestor: Element, node: Node): boolean {
+  for (let each = node; each !== ancestor; each = each.parentNode!) {
+    if (each.nextSibling) return false;
+  }
+  return true;
+}
+
+/** A paragraph's margin becomes an empty line; the editor has no other distance between blocks. */
+function keepDistanceAfter(paragraph: HTMLElement) {
+  const next = paragraph.nextSibling;
+  if (isEmptyParagraph(next) && isEmptyParagraph(next!.nextSibling)) next!.remove();
+
+  const { marginTop, marginBottom, margin } = paragraph.style;
+  if ([marginTop, marginBottom, margin].some(each => ['0', '0px', '0em'].includes(each))) return;
+  const following = paragraph.nextSibling;
+  if (following && !isEmpty(following)) {
+    paragraph.after(paragraph.ownerDocument.createElement('br'));
+  }
+}
+
+const isEmptyParagraph = (node: Node | null) => node?.nodeName === 'P' && isEmpty(node);
+
+/** Also true of every text node, which has no children. */
+function isEmpty(node: Node): boolean {
+  const [first, ...others] = node.childNodes;
+  if (!first) return true;
+  return others.length === 0 && first.nodeType === 3 && !first.textContent!.trim();
+}

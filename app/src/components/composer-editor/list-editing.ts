@@ -1,0 +1,159 @@
+import { Node, Path, Range, type Descendant, type NodeEntry } from 'slate';
+import {
+  DEFAULT_BLOCK,
+  isBlock,
+  isLeafBlock,
+  type EditorElement,
+  type LiveEditor,
+} from './document-model';
+import type { ComposerEditorPlugin } from './editor-plugin';
+import { blocksAtFocus, type EditorValue } from './editor-value';
+
+export type ListType = 'ol_list' | 'ul_list';
+
+const ITEM = 'list_item';
+
+const isList = (node: unknown) => isBlock(node) && ['ol_list', 'ul_list'].includes(node.type);
+const isItem = (node: unknown) => isBlock(node) && node.type === ITEM;
+
+/** Bulleted and numbered lists, whose items hold blocks. */
+class ListEditing implements ComposerEditorPlugin {
+  readonly onKeyDown: ComposerEditorPlugin['onKeyDown'] = (event, editor, next) => {
+    const entry = currentItemEntry(editor);
+    if (!entry || event.nativeEvent.isComposing) return next();
+    const [, path] = entry;
+    if (event.key === 'Enter' && !event.shiftKey) {
+      splitItem(editor, path);
+    } else if (event.key === 'Tab') {
+      if (event.shiftKey) outdentItem(editor, path);
+      else indentItem(editor, path);
+    } else if (event.key === 'Backspace' && isAtStartOf(editor, path)) {
+      leaveList(editor, path);
+    } else {
+      return next();
+    }
+    event.preventDefault();
+  };
+
+  /** The innermost list around the caret. */
+  getCurrentList(value: Pick<EditorValue, 'children' | 'selection'>): EditorElement | null {
+    return blocksAtFocus(value).findLast(isList) ?? null;
+  }
+
+  getCurrentItem(value: Pick<EditorValue, 'children' | 'selection'>): EditorElement | null {
+    return blocksAtFocus(value).findLast(isItem) ?? null;
+  }
+
+  /** Makes an item of each selected line. A list of the other kind changes its kind. */
+  wrapInList(editor: LiveEditor, type: ListType): void {
+    editor.withoutNormalizing(() => {
+      if (this.getCurrentList(editor)) {
+        editor.setNodes({ type }, { match: isList });
+        return;
+      }
+      const lines = [...editor.nodes({ match: isLeafBlock })].map(([, path]) =>
+        editor.pathRef(path),
+      );
+      for (const line of lines) {
+        const path = line.unref()!;
+        editor.wrapNodes({ type, children: [] }, { at: path });
+        editor.wrapNodes({ type: ITEM, children: [] }, { at: [...path, 0] });
+        if (Path.hasPrevious(path)) joinLists(editor, path);
+      }
+    });
+  }
+
+  /** Makes plain lines of the selected items. */
+  unwrapList(editor: LiveEditor): void {
+    editor.withoutNormalizing(() => {
+      const items = [...editor.nodes({ match: isItem, mode: 'lowest' })];
+      const refs = items.map(([, path]) => editor.pathRef(path));
+      for (const ref of refs) releaseItem(editor, ref.unref()!);
+    });
+  }
+}
+
+export const EditListPlugin = new ListEditing();
+
+/** A list item holds blocks, so that it can hold a further list. */
+export function normalizeListItem(editor: LiveEditor, [node, path]: NodeEntry): boolean {
+  if (!isItem(node)) return false;
+  const { children } = node as EditorElement;
+  if (children.length === 0 || isBlock(children[0])) return false;
+  const isContent = (each: Node) => children.includes(each as Descendant);
+  editor.wrapNodes({ type: DEFAULT_BLOCK, children: [] }, { at: path, match: isContent });
+  return true;
+}
+
+/** Null for an item that somebody's HTML holds without a list. */
+function currentItemEntry(editor: LiveEditor): NodeEntry | null {
+  if (!editor.selection) return null;
+  const entry = editor.above({ at: editor.selection.focus, match: isItem });
+  return entry && isList(Node.parent(editor, entry[1])) ? entry : null;
+}
+
+const isAtStartOf = (editor: LiveEditor, path: Path) =>
+  Range.isCollapsed(editor.selection!) && editor.isStart(editor.selection!.anchor, path);
+
+function splitItem(editor: LiveEditor, path: Path) {
+  if (Range.isExpanded(editor.selection!)) editor.deleteFragment();
+  const item = Node.get(editor, path) as EditorElement;
+  if (Node.string(item) === '' && item.children.length === 1 && isLeafBlock(item.children[0])) {
+    if (!holdsInline(item)) return leaveList(editor, path);
+  }
+  editor.splitNodes({ match: isItem, always: true });
+}
+
+const holdsInline = (item: EditorElement) =>
+  (item.children[0] as EditorElement).children.length > 1;
+
+/** One level up, or out of the outermost list. */
+function leaveList(editor: LiveEditor, path: Path) {
+  if (!outdentItem(editor, path)) editor.withoutNormalizing(() => releaseItem(editor, path));
+}
+
+function releaseItem(editor: LiveEditor, path: Path) {
+  const item = editor.pathRef(path);
+  editor.liftNodes({ at: path });
+  editor.unwrapNodes({ at: item.unref()! });
+}
+
+/** Makes it part of the item above. */
+function indentItem(editor: LiveEditor, path: Path) {
+  if (!Path.hasPrevious(path)) return;
+  editor.withoutNormalizing(() => {
+    const above = Path.previous(path);
+    const { type } = Node.parent(editor, path) as EditorElement;
+    const { children } = Node.get(editor, above) as EditorElement;
+    const last = children.at(-1);
+    const list = [...above, isList(last) ? children.length - 1 : children.length];
+    if (!isList(last)) editor.insertNodes({ type, children: [] }, { at: list });
+    const { length } = (Node.get(editor, list) as EditorElement).children;
+    editor.moveNodes({ at: path, to: [...list, length] });
+  });
+}
+
+/** Returns whether there was a list further out. What stood below it in its list now belongs to it. */
+function outdentItem(editor: LiveEditor, path: Path): boolean {
+  const list = Path.parent(path);
+  if (list.length === 0 || !isItem(Node.get(editor, Path.parent(list)))) return false;
+  editor.withoutNormalizing(() => {
+    const item = editor.pathRef(path);
+    const hasFollowers = Node.has(editor, Path.next(path));
+    editor.liftNodes({ at: path });
+    if (hasFollowers) {
+      const { length } = (Node.get(editor, item.current!) as EditorElement).children;
+      editor.moveNodes({ at: Path.next(item.current!), to: [...item.current!, length] });
+    }
+    editor.liftNodes({ at: item.unref()! });
+  });
+  return true;
+}
+
+/** Lists of the same kind that follow each other count on. */
+function joinLists(editor: LiveEditor, path: Path) {
+  const [above, below] = [Path.previous(path), path].map(at => Node.get(editor, at));
+  if (isList(above) && (above as EditorElement).type === (below as EditorElement).type) {
+    editor.mergeNodes({ at: path });
+  }
+}

@@ -1,0 +1,176 @@
+import { createEditor, Element, Node, Range, type Descendant, type NodeEntry } from 'slate';
+import { withHistory } from 'slate-history';
+import { ReactEditor, withReact } from 'slate-react';
+import {
+  DEFAULT_BLOCK,
+  emptyBlock,
+  isBlock,
+  isInline,
+  isVoid,
+  type EditorMark,
+  type LiveEditor,
+} from './document-model';
+import {
+  focusBlock,
+  type EditorChange,
+  type EditorOperation,
+  type EditorValue,
+  type TextDecoration,
+} from './editor-value';
+import { normalizeListItem } from './list-editing';
+import { activeMarksOf } from './mark-changes';
+import { isQuoteNode } from './quoted-text';
+
+/** @param changed hears of every change, also of those that leave the text as it is */
+export function createLiveEditor(changed: (change: EditorChange) => void): LiveEditor {
+  const editor = withHistory(withReact(createEditor())) as LiveEditor;
+  editor.propsForPlugins = {};
+  Object.assign(editor, { isInline, isVoid });
+  // What is typed between two formats gets that of the text before it.
+  editor.leafEdgeAffinity = () => 'backward';
+  keepDocumentSound(editor);
+  breakLinesWithinBlocks(editor);
+  new ChangeReports(editor, changed);
+  return editor;
+}
+
+/** Nothing is ever removed because it stands where it does not belong: it gets a block of its own. */
+function keepDocumentSound(editor: LiveEditor) {
+  const { normalizeNode } = editor;
+  editor.normalizeNode = (entry, options) => {
+    const [node, path] = entry;
+    if (Element.isElement(node)) {
+      if (!node.type) return editor.setNodes({ type: DEFAULT_BLOCK }, { at: path });
+      if (normalizeListItem(editor, entry)) return;
+    }
+    const fallbackElement = () => ({ type: DEFAULT_BLOCK, children: [] });
+    normalizeNode(entry, { ...options, fallbackElement });
+  };
+}
+
+/** Shift and Enter: a new line of the same heading or quote. A plain line just ends. */
+function breakLinesWithinBlocks(editor: LiveEditor) {
+  const { insertSoftBreak } = editor;
+  editor.insertSoftBreak = () => {
+    if (focusBlock(editor)?.type === DEFAULT_BLOCK) insertSoftBreak();
+    else editor.insertText('\n');
+  };
+}
+
+/** Tells the owner of every change once, with all that belongs to it. */
+class ChangeReports {
+  private decorations: readonly TextDecoration[] = [];
+  private lastValue: EditorValue | null = null;
+  private lastReported: EditorValue | null = null;
+  /** Steps that the owner has asked for itself. */
+  private readonly known = new WeakSet<object>();
+
+  constructor(
+    private readonly editor: LiveEditor,
+    private readonly changed: (change: EditorChange) => void,
+  ) {
+    const { apply, onChange } = editor;
+    editor.apply = operation => {
+      if (this.decorations.length && operation.type !== 'set_selection') {
+        this.decorations = this.decorations.flatMap(each => moved(each, operation) ?? []);
+      }
+      apply(operation);
+    };
+    editor.onChange = options => {
+      repair(editor, Boolean(this.lastReported?.selection));
+      onChange(options);
+      this.report();
+    };
+    Object.defineProperties(editor, {
+      value: { get: () => this.value() },
+      decorations: { get: () => this.decorations },
+    });
+    editor.setDecorations = decorations => {
+      this.decorations = decorations;
+      this.reportSoon();
+    };
+    editor.setTypingMarks = marks => {
+      editor.marks = marks.length ? { marks } : {};
+      this.reportSoon();
+    };
+    editor.replaceDocument = ({ children }) => this.replaceDocument(children);
+  }
+
+  private value(): EditorValue {
+    const { editor, decorations, lastValue } = this;
+    const { children, selection } = editor;
+    const isFocused = ReactEditor.isFocused(editor);
+    const activeMarks = activeMarksOf(editor);
+    const isSame =
+      lastValue?.children === children &&
+      lastValue.selection === selection &&
+      lastValue.isFocused === isFocused &&
+      lastValue.decorations === decorations &&
+      haveSameItems(lastValue.activeMarks, activeMarks);
+    if (isSame) return lastValue;
+    return (this.lastValue = { children, selection, isFocused, activeMarks, decorations });
+  }
+
+  private replaceDocument(children: Descendant[]): EditorValue {
+    const { editor } = this;
+    const before = editor.operations.length;
+    editor.setChildren(children);
+    for (const operation of editor.operations.slice(before)) this.known.add(operation);
+    return this.value();
+  }
+
+  /** With the steps that are under way, if there are any. */
+  private reportSoon() {
+    void Promise.resolve().then(() => {
+      if (this.editor.operations.length === 0) this.editor.onChange();
+    });
+  }
+
+  private report() {
+    const value = this.value();
+    const operations: EditorOperation[] = this.editor.operations.filter(
+      operation => !this.known.has(operation),
+    );
+    if (operations.length === 0 && value === this.lastReported) return;
+    this.lastReported = value;
+    if (operations.length === 0) operations.push({ type: 'set_value' });
+    this.changed({ operations, value });
+  }
+}
+
+const haveSameItems = (a: readonly EditorMark[], b: readonly EditorMark[]) =>
+  a.length === b.length && a.every((mark, index) => mark === b[index]);
+
+function moved(
+  decoration: TextDecoration,
+  operation: Parameters<typeof Range.transform>[1],
+): TextDecoration | null {
+  const affinity = decoration.grows ? 'outward' : 'inward';
+  const range = Range.transform(decoration, operation, { affinity });
+  return range && { ...decoration, anchor: range.anchor, focus: range.focus };
+}
+
+/** A person can always write above a quote, a table or a signature, and always has a caret. */
+function repair(editor: LiveEditor, hadSelection: boolean) {
+  const fault = faultOf(editor);
+  if (fault) {
+    console.warn(`ComposerEditor: ${fault}, inserting empty paragraph to recover.`);
+    editor.insertNodes(emptyBlock(), { at: [0], select: false });
+  }
+  const hasRemoved = editor.operations.some(({ type }) => type === 'remove_node');
+  if (hadSelection && !editor.selection && hasRemoved) {
+    console.warn(
+      'ComposerEditor: selection has an unset anchor or focus, moving to the start of the document to recover.',
+    );
+    editor.select(editor.start([]));
+  }
+}
+
+function faultOf(editor: LiveEditor): string | null {
+  const [first] = Node.texts(editor) as Iterable<NodeEntry>;
+  if (!first) return 'document has no text nodes';
+  const isClosed = [...Node.ancestors(editor, first[1])].some(
+    ([node]) => isBlock(node) && (isQuoteNode(node) || isVoid(node)),
+  );
+  return isClosed ? 'first text node is inside quoted/uneditable content' : null;
+}

@@ -1,0 +1,69 @@
+import { Range } from 'slate';
+import { autoReplace, type Replacement } from './auto-replace';
+import { CODE_TYPE, setBlockType } from './block-changes';
+import { DEFAULT_BLOCK, type LiveEditor } from './document-model';
+import { addMarkInRange, removeMarks } from './mark-changes';
+
+/** Formats the text in the first group of a pattern and removes the signs around it. */
+function formatFoundText(
+  editor: LiveEditor,
+  { run, before, after }: Replacement,
+  type: string,
+): Range {
+  const found = (before?.[0] ?? '') + (after?.[0] ?? '');
+  const text = (before?.[1] ?? after?.[1])!;
+  const foundAt = run.offset - (before?.[0].length ?? 0);
+  const start = foundAt + found.indexOf(text);
+  const end = start + text.length;
+
+  const formatted = editor.rangeRef(run.rangeOf(start, end), { affinity: 'inward' });
+  // From behind: what stands further on changes its place with each step.
+  editor.delete({ at: run.rangeOf(end, foundAt + found.length) });
+  addMarkInRange(editor, { type }, formatted.current!);
+  editor.delete({ at: run.rangeOf(foundAt, start) });
+  return formatted.unref()!;
+}
+
+/** The closing sign of a format. What is typed next does not have it. */
+const closes = (type: string, sign: string, before: RegExp) =>
+  autoReplace({
+    trigger: [sign],
+    ignoreIn: CODE_TYPE,
+    before,
+    change(editor, replacement) {
+      editor.select(Range.end(formatFoundText(editor, replacement, type)));
+      removeMarks(editor, type);
+      editor.insertText(' ');
+    },
+  });
+
+/** The opening sign, typed in front of text that has its closing one already. */
+const opens = (type: string, patterns: { readonly before?: RegExp; readonly after: RegExp }) =>
+  autoReplace({
+    trigger: ['*'],
+    ignoreIn: CODE_TYPE,
+    ...patterns,
+    change(editor, replacement) {
+      editor.select(Range.start(formatFoundText(editor, replacement, type)));
+    },
+  });
+
+const startsCode = autoReplace({
+  trigger: ['`'],
+  onlyIn: DEFAULT_BLOCK,
+  before: /^``$/,
+  change(editor, { run }) {
+    editor.delete({ at: run.rangeOf(0, run.offset) });
+    setBlockType(editor, CODE_TYPE);
+  },
+});
+
+/** In their order: text between single asterisks would also be found between two. */
+export default [
+  closes('bold', '*', /\*\*([^*]+)\*$/),
+  closes('italic', '*', /(?<!\*)\*([^*]+)$/),
+  opens('bold', { before: /\*$/, after: /^([^*]+)\*\*/ }),
+  opens('italic', { after: /^([^*]+)\*(?!\*)/ }),
+  startsCode,
+  closes('codeInline', '`', /(?<!`)`([^`]+)$/),
+];

@@ -1,0 +1,130 @@
+/** The rules of plain-text mail: short lines, and ">" before what is quoted. */
+
+export const ZERO_WIDTH_SPACE = '\u200b';
+
+/** A line break that wrapping has put in, and takes out again. The ones that people type stay. */
+export const SOFT_NEWLINE = `\n${ZERO_WIDTH_SPACE}`;
+
+export const DEFAULT_LINE_WIDTH = 72;
+
+const QUOTE_PREFIX = /^>+ /;
+
+export interface SelectedText {
+  readonly value: string;
+  readonly selectionStart: number;
+  readonly selectionEnd: number;
+}
+
+/** Quotes a text once more. It then begins with an empty line. */
+export function deepenPlaintextQuote(text: string): string {
+  return `\n${text}`.replace(/\n(>*) ?/g, '\n$1> ');
+}
+
+export function wrapPlaintext(text: string, lineWidth = DEFAULT_LINE_WIDTH): string {
+  const selected = { value: text, selectionStart: 0, selectionEnd: 0 };
+  return wrapPlaintextWithSelection(selected, lineWidth).value;
+}
+
+/** Wraps a text, also one that has been wrapped before, and takes its selection along. */
+export function wrapPlaintextWithSelection(
+  { value, selectionStart, selectionEnd }: SelectedText,
+  lineWidth = DEFAULT_LINE_WIDTH,
+): SelectedText {
+  const text = new WrappedText(lineWidth, [selectionStart, selectionEnd]);
+  for (let offset = 0; offset < value.length; offset++) {
+    text.passOffset(offset);
+    const character = value[offset]!;
+    if (value.startsWith(SOFT_NEWLINE, offset)) text.addSoftBreak();
+    else if (character === '\n') text.endLine();
+    else if (character === ' ') text.startWord();
+    else if (character === ZERO_WIDTH_SPACE) offset += text.repeatedPrefix(value, offset + 1);
+    else text.word += character;
+  }
+  text.endWord();
+  const [start, end] = text.selection();
+  return { value: text.output, selectionStart: start!, selectionEnd: end! };
+}
+
+class WrappedText {
+  output = '';
+  /** With the space before it. */
+  word = '';
+  private lineStart = 0;
+  private readonly found: (number | undefined)[];
+
+  constructor(
+    private readonly lineWidth: number,
+    private readonly wanted: readonly number[],
+  ) {
+    this.found = wanted.map(() => undefined);
+  }
+
+  passOffset(offset: number) {
+    this.wanted.forEach((wanted, index) => {
+      if (wanted <= offset) this.found[index] ??= this.output.length + this.word.length;
+    });
+  }
+
+  selection(): number[] {
+    return this.found.map(offset => offset ?? this.output.length);
+  }
+
+  startWord() {
+    this.endWord();
+    this.word = ' ';
+  }
+
+  /** Before a word that was too long for any line there was no space. */
+  addSoftBreak() {
+    if (this.word || this.output.length > this.lineStart) this.startWord();
+  }
+
+  endLine() {
+    this.endWord();
+    this.output += '\n';
+    this.lineStart = this.output.length;
+  }
+
+  /** How much of the text only repeats the prefix of its line, because it stood on a soft one. */
+  repeatedPrefix(value: string, offset: number): number {
+    const prefix = this.prefix();
+    return value.startsWith(prefix, offset) ? prefix.length : 0;
+  }
+
+  endWord() {
+    const { word, output } = this;
+    const prefix = this.prefix();
+    this.word = '';
+    if (output.length - this.lineStart + word.length <= this.lineWidth) {
+      this.output += word;
+      return;
+    }
+    const trimmed = word.replace(/^ +| +$/g, '');
+    // A word that looks like the prefix would be taken for it the next time.
+    const isQuoted = !word.trim().startsWith('>') || trimmed === prefix.trimEnd();
+    const line = (isQuoted ? prefix : '') + trimmed;
+    this.output += SOFT_NEWLINE + line;
+    this.lineStart = this.output.length - line.length;
+    const moved = this.output.length - output.length - word.length;
+    this.found.forEach((offset, index) => {
+      if (offset && offset > output.length && offset <= output.length + word.length) {
+        this.found[index] = offset + moved;
+      }
+    });
+  }
+
+  private prefix(): string {
+    const line = this.output.slice(this.lineStart) + this.word;
+    return QUOTE_PREFIX.exec(line)?.[0] ?? '';
+  }
+}
+
+export function convertPlaintextToHTML(plain: string): string {
+  const element = document.createElement('div');
+  element.style.whiteSpace = 'pre-wrap';
+  plain.split(/\r\n|\r|\n/).forEach((line, index) => {
+    if (index > 0) element.append(document.createElement('br'));
+    element.append(line);
+  });
+  return element.outerHTML;
+}

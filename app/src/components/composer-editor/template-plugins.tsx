@@ -1,0 +1,137 @@
+import { Range } from 'slate';
+import { ReactEditor } from 'slate-react';
+import { autoReplace } from './auto-replace';
+import type { EditorElement, LiveEditor } from './document-model';
+import {
+  stringData,
+  writtenAsDrawn,
+  type ComposerEditorPlugin,
+  type HtmlRule,
+} from './editor-plugin';
+import { inlinesInSelection } from './editor-value';
+import { BuildToggleButton } from './toolbar-component-factories';
+
+export const VARIABLE_TYPE = 'templatevar';
+
+const nameOf = (field: EditorElement) => stringData(field.data, 'name');
+
+const renderNode: ComposerEditorPlugin['renderNode'] = (props, _editor, next) => {
+  const { node, attributes, children, isSelected, targetIsHTML } = props;
+  if (node.type !== VARIABLE_TYPE) return next();
+  const name = nameOf(node);
+  return (
+    <span
+      {...attributes}
+      data-tvar={name}
+      className={isSelected ? 'template-variable selected' : 'template-variable'}
+      contentEditable={false}
+      title={name}
+    >
+      {name}
+      {!targetIsHTML && children}
+    </span>
+  );
+};
+
+const readField: HtmlRule['deserialize'] = element => {
+  const name = element.dataset.tvar;
+  return name ? fieldNamed(name) : undefined;
+};
+
+const fieldNamed = (name: string): EditorElement => ({
+  type: VARIABLE_TYPE,
+  data: { name },
+  children: [{ text: '' }],
+});
+
+const isField = (node: unknown) => (node as EditorElement).type === VARIABLE_TYPE;
+
+function insertField(editor: LiveEditor, name: string) {
+  editor.insertNodes(fieldNamed(name));
+  editor.move({ unit: 'offset' });
+}
+
+function toggleField(editor: LiveEditor, isActive: boolean) {
+  const { selection } = editor;
+  if (!selection) return;
+  editor.withoutNormalizing(() => {
+    if (!isActive) {
+      const name = Range.isCollapsed(selection) ? 'variable' : editor.string(selection);
+      if (Range.isExpanded(selection)) editor.deleteFragment();
+      return insertField(editor, name);
+    }
+    const [[field, at]] = editor.nodes<EditorElement>({ match: isField });
+    editor.insertNodes({ text: nameOf(field) }, { at, select: true });
+    editor.removeNodes({ at: [...at.slice(0, -1), at.at(-1)! + 1] });
+  });
+}
+
+/** Goes to the next field, or with Shift to the one before. Returns whether there was one. */
+function selectOtherField(editor: LiveEditor, isBackward: boolean): boolean {
+  const { selection } = editor;
+  if (!selection) return false;
+  const from = isBackward ? Range.start(selection) : Range.end(selection);
+  const edge = isBackward ? editor.start([]) : editor.end([]);
+  const isBeyond = (path: number[]) => {
+    const range = editor.range(path);
+    return !Range.intersection(range, selection);
+  };
+  const fields = editor.nodes({
+    at: { anchor: from, focus: edge },
+    match: isField,
+    reverse: isBackward,
+  });
+  for (const [, path] of fields) {
+    if (!isBeyond(path)) continue;
+    editor.select(editor.start(path));
+    ReactEditor.focus(editor);
+    return true;
+  }
+  return false;
+}
+
+const TemplatePlugin: ComposerEditorPlugin = {
+  toolbarSectionClass: 'templates hide-in-composer',
+  toolbarComponents: [
+    BuildToggleButton({
+      type: VARIABLE_TYPE,
+      button: {
+        iconClass: 'fa fa-tag',
+        isActive: value => inlinesInSelection(value, VARIABLE_TYPE).length > 0,
+        onToggle: toggleField,
+      },
+    }),
+  ],
+  renderNode,
+  rules: [{ deserialize: readField, ...writtenAsDrawn({ renderNode }) }],
+
+  onKeyDown(event, editor, next) {
+    if (event.key === 'Tab' && selectOtherField(editor, event.shiftKey)) {
+      return event.preventDefault();
+    }
+    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
+    if (isTyped && editor.selection && Range.isCollapsed(editor.selection)) {
+      const [field] = editor.nodes({ match: isField });
+      if (field) removeField(editor, field[1]);
+    }
+    next();
+  },
+};
+
+/** What is typed next takes its place. */
+function removeField(editor: LiveEditor, path: number[]) {
+  const before = editor.before(path);
+  editor.removeNodes({ at: path });
+  if (before) editor.select(before);
+}
+
+const FieldInBraces = autoReplace({
+  trigger: ['}'],
+  before: /\{\{([^}]+)\}$/,
+  change(editor, { run, before }) {
+    editor.delete({ at: run.rangeOf(run.offset - before![0].length, run.offset) });
+    insertField(editor, before![1]!);
+  },
+});
+
+export default [TemplatePlugin, FieldInBraces];

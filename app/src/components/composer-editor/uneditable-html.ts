@@ -1,0 +1,47 @@
+import { SanitizeTransformer } from '../../services/sanitize-transformer';
+import { FetchingURLAttributes } from '../../services/sanitizer-lists';
+
+/** Cleaned once, and not with every key. The texts that were cleaned first go first. */
+const SANITIZE_CACHE_MAX = 100;
+
+const cleaned = new Map<string, string>();
+
+/** Somebody else's HTML as it may stand in our own document. */
+export function sanitizeUneditableHtml(raw: string): string {
+  if (!raw) return '';
+  let html = cleaned.get(raw);
+  if (html === undefined) {
+    html = SanitizeTransformer.runSyncForAppDocument(raw);
+    if (cleaned.size >= SANITIZE_CACHE_MAX) cleaned.delete(cleaned.keys().next().value!);
+    cleaned.set(raw, html);
+  }
+  return html;
+}
+
+const LOCAL_ADDRESS = /^\s*(data|cid|quenby|blob):/i;
+
+/**
+ * Without anything that the browser would fetch from elsewhere: quoting a message must not tell its
+ * sender more than reading it did.
+ */
+export function withoutRemoteContent(html: string): string {
+  if (!/src|background|url\(|poster/i.test(html)) return html;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const element of body.querySelectorAll<HTMLElement>('*')) {
+    for (const name of FetchingURLAttributes) {
+      const address = element.getAttribute(name);
+      if (address && !LOCAL_ADDRESS.test(address)) element.removeAttribute(name);
+    }
+    const style = element.getAttribute('style');
+    // An escaped letter would hide the word.
+    if (style && /url|image|\\/i.test(style)) removeRemoteStyles(element.style);
+  }
+  return body.innerHTML;
+}
+
+function removeRemoteStyles(style: CSSStyleDeclaration) {
+  for (const name of [...style]) {
+    if (/(url|image|image-set|src)\(/i.test(style.getPropertyValue(name)))
+      style.removeProperty(name);
+  }
+}

@@ -1,0 +1,87 @@
+import { Path } from 'slate';
+import { ReactEditor } from 'slate-react';
+import { localized } from '../../intl';
+import { SanitizeTransformer } from '../../services/sanitize-transformer';
+import { RetinaImg } from '../retina-img';
+import type { LiveEditor } from './document-model';
+import {
+  stringData,
+  writtenAsDrawn,
+  type ComposerEditorPlugin,
+  type HtmlRule,
+  type NodeProps,
+} from './editor-plugin';
+import { isQuoteNode } from './quoted-text';
+import { sanitizeUneditableHtml, withoutRemoteContent } from './uneditable-html';
+
+export const UNEDITABLE_TYPE = 'uneditable';
+
+/** What the editor has no blocks for. It stays as it was written, and can only go as a whole. */
+export const UNEDITABLE_TAGS = ['table', 'img', 'center', 'signature'];
+
+export function isUneditable(element: Element): boolean {
+  const isInlineImage =
+    element.localName === 'img' && element.getAttribute('src')?.startsWith('cid:');
+  return UNEDITABLE_TAGS.includes(element.localName) && !isInlineImage;
+}
+
+function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: LiveEditor }) {
+  const { node, attributes, children, isFocused } = props;
+  const path = ReactEditor.findPath(editor, node);
+  const isQuoted = Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
+  const html = sanitizeUneditableHtml(stringData(node.data, 'html'));
+  return (
+    <div {...attributes} className={`uneditable custom-block${isFocused ? ' focused' : ''}`}>
+      <a
+        className="uneditable-remove"
+        contentEditable={false}
+        onClick={event => {
+          event.stopPropagation();
+          event.preventDefault();
+          editor.removeNodes({ at: ReactEditor.findPath(editor, node) });
+        }}
+      >
+        <RetinaImg
+          name="image-cancel-button.png"
+          title={localized('Remove HTML')}
+          mode={RetinaImg.Mode.ContentPreserve}
+        />
+      </a>
+      <div
+        className="uneditable-content"
+        contentEditable={false}
+        dangerouslySetInnerHTML={{ __html: isQuoted ? withoutRemoteContent(html) : html }}
+      />
+      <div style={{ position: 'absolute', height: 0, overflow: 'hidden' }}>{children}</div>
+    </div>
+  );
+}
+
+const renderNode: ComposerEditorPlugin['renderNode'] = (props, editor, next) => {
+  if (props.node.type !== UNEDITABLE_TYPE) return next();
+  if (editor && !props.targetIsHTML) return <UneditableBlock {...props} editor={editor} />;
+  const __html = sanitizeUneditableHtml(stringData(props.node.data, 'html'));
+  return <div dangerouslySetInnerHTML={{ __html }} />;
+};
+
+const readUneditable: HtmlRule['deserialize'] = element => {
+  const kept = isUneditable(element) ? element : writtenByUs(element);
+  if (!kept) return undefined;
+  const html = SanitizeTransformer.runSyncForAppDocument(kept.outerHTML);
+  return { type: UNEDITABLE_TYPE, data: { html }, children: [] };
+};
+
+/** The `div` that we put around it. Otherwise each time that a draft is saved would add another. */
+function writtenByUs(element: Element): Element | null {
+  const [only, ...others] = element.childNodes;
+  const isWrapper = element.localName === 'div' && element.attributes.length === 0;
+  if (!isWrapper || others.length > 0 || only?.nodeType !== 1) return null;
+  return isUneditable(only as Element) ? (only as Element) : null;
+}
+
+const UneditablePlugin: ComposerEditorPlugin = {
+  renderNode,
+  rules: [{ deserialize: readUneditable, ...writtenAsDrawn({ renderNode }) }],
+};
+
+export default [UneditablePlugin];
