@@ -1,3 +1,4 @@
+import { isMac } from './current-platform';
 import { element } from './dom-element';
 import type { EditingCommand } from './host-page';
 import { zoomOfPage } from './page-zoom';
@@ -147,6 +148,10 @@ class MenuPanel {
     const host = this.popup.element;
     host.className = 'quenby-context-menu';
     host.setAttribute('role', 'menu');
+    host.classList.toggle(
+      'has-ticks',
+      template.some(item => item && item.checked),
+    );
     const rows: MenuRow[] = [];
     for (const item of template) {
       if (!item || item.visible === false) continue;
@@ -200,8 +205,13 @@ class MenuPanel {
     const node = element(
       'div',
       { class: 'row', role: 'menuitem', 'aria-disabled': !isEnabled && 'true' },
-      element('span', { class: 'label' }, `${item.checked ? '✓ ' : ''}${item.label || item.role}`),
-      item.accelerator ? element('span', { class: 'side' }, item.accelerator) : null,
+      element(
+        'span',
+        { class: item.checked ? 'label checked' : 'label' },
+        item.checked ? element('span', { class: 'tick' }, '✓ ') : null,
+        item.label || item.role!,
+      ),
+      item.accelerator ? element('span', { class: 'side' }, shownKeys(item.accelerator)) : null,
       hasSubmenu ? element('span', { class: 'side' }, '›') : null,
     );
     const row = { item, node, isEnabled, hasSubmenu };
@@ -246,6 +256,11 @@ class MenuPanel {
     this.highlight(null);
     if (this.parent && !this.parent.popup.element.contains(to)) this.parent.left(to);
   }
+}
+
+/** As it stands on the keys of this computer. */
+function shownKeys(accelerator: string): string {
+  return accelerator.replace('CmdOrCtrl', isMac() ? 'Cmd' : 'Ctrl');
 }
 
 interface MenuRow {
@@ -323,6 +338,13 @@ const STYLE = `
     overflow: hidden;
     text-overflow: ellipsis;
     white-space: nowrap;
+  }
+  .tick {
+    display: inline-block;
+    width: 18px;
+  }
+  :host(.has-ticks) .label:not(.checked) {
+    padding-inline-start: 18px;
   }
   .side {
     opacity: 0.55;
