@@ -93,6 +93,8 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     writeDocument(frame, doc, { content, showQuotedText, isPlainText: message.plaintext });
 
     this.lastSize = '';
+    // At once: what is below shall not jump when the message appears.
+    this.fit(doc);
     this.frame.current!.didReplaceDocument();
     this.sizes.observe(doc.documentElement);
     doc.defaultView!.addEventListener('beforeunload', () => this.sizes.disconnect());

@@ -12,6 +12,12 @@ export interface FrameContent {
 /** The policy of the window reaches in here, too, and allows pages of our own in frames. */
 const POLICY_WITH_REMOTE_CONTENT = "frame-src 'none'";
 
+/** Pictures that may not load leave their place empty, instead of a sign that something is broken. */
+const STYLE_OF_BLOCKED = `
+img[src^="http" i]:not([alt]), img[src^="http" i][alt=""] {
+  content: url("data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
+}`;
+
 const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
   invert: 'qz-invert',
   'native-dark': 'qz-native-dark',
@@ -22,12 +28,12 @@ const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
 export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: FrameContent) {
   const { isPlainText } = message;
   const id = isPlainText ? 'inbox-plain-wrapper' : 'inbox-html-wrapper';
-  const { policy, html } = prepared(message);
+  const { policy, styles, html } = prepared(message);
   doc.open();
   doc.write(
     '<!DOCTYPE html>',
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
-    `<style>${EmailFrameStylesStore.styles()}</style>`,
+    `<style>${EmailFrameStylesStore.styles()}${styles}</style>`,
     `<div id="${id}" class="platform-${Platform.getPlatform()}">${isPlainText ? '' : html}</div>`,
   );
   doc.close();
@@ -53,6 +59,7 @@ function prepared({ content, isPlainText, showQuotedText }: FrameContent) {
     policy: isBlocked
       ? RemoteContentPolicy.remoteContentBlockedPolicy()
       : POLICY_WITH_REMOTE_CONTENT,
+    styles: isBlocked ? STYLE_OF_BLOCKED : '',
     html:
       showQuotedText || isPlainText
         ? body
