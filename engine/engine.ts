@@ -14,4 +14,6 @@ export interface Engine extends LocalMail {
   readonly downloader: ServerConnection;
   /** Resolves when every folder has been looked at: messages moved elsewhere have been found again. */
   readonly findMoved: () => Promise<void>;
+  /** Resolves when threads and messages show their folders as these are now. */
+  readonly refreshCopies: () => Promise<void>;
 }

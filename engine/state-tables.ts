@@ -1,4 +1,5 @@
 import { draftTables } from './drafts/stored-drafts';
+import { folderExportTables } from './exports/export-notes';
 import { chosenRoleTables } from './folders/chosen-roles';
 import { metadataTables } from './metadata/stored-metadata';
 import { deliveryTables } from './sending/deliveries';
@@ -15,4 +16,5 @@ export const stateTables: readonly string[] = [
   ...draftTables,
   ...deliveryTables,
   ...sentMailTables,
+  ...folderExportTables,
 ];

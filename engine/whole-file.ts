@@ -3,6 +3,9 @@ import { rename, rm, utimes, writeFile } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 
+/** The disk is full, the folder is gone and the like. */
+export class CannotWrite extends Error {}
+
 /**
  * Writes a file that others are looking for: its name appears only once it is whole. What stood
  * there before stays until then.
@@ -19,7 +22,9 @@ export async function writeWholeFile(
     if (changedAt) await utimes(unfinished, changedAt, changedAt);
     await rename(unfinished, path);
   } catch (error) {
-    await rm(unfinished, { force: true });
-    throw error;
+    await rm(unfinished, { force: true }).catch(() => undefined);
+    const { errno, code } = error as NodeJS.ErrnoException;
+    // Not the error itself: it names the path, and with it what the mail is about.
+    throw errno === undefined ? error : new CannotWrite(`A file cannot be written: ${code}`);
   }
 }

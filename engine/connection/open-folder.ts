@@ -165,6 +165,22 @@ export class OpenFolder {
     }
   }
 
+  /**
+   * Whole messages as they were sent, or their first `maxLength` bytes; `size` is that of all. Large
+   * ones are for `download`.
+   */
+  async *sources(
+    uids: readonly number[],
+    maxLength?: number,
+  ): AsyncGenerator<{ readonly uid: number; readonly source: Buffer; readonly size: number }> {
+    const query = { source: maxLength === undefined ? true : { start: 0, maxLength }, size: true };
+    for (const set of uidSets(uids)) {
+      for await (const { uid, source, size = 0 } of this.client.fetch(set, query, { uid: true })) {
+        if (source) yield { uid, source, size };
+      }
+    }
+  }
+
   /** One part, or with no part the whole message, as a stream; null when the message is gone. */
   async download(uid: number, part?: string): Promise<Readable | null> {
     const download = await this.client.download(String(uid), part, {

@@ -4,9 +4,9 @@ import type { Readable } from 'node:stream';
 import { File } from '../../app/src/flux/models/file';
 import type { MessageSummary } from '../connection/open-folder';
 import { readHeaders, storedFileName, type MessageHeaders } from '../message';
-import { writeWholeFile } from '../whole-file';
+import { CannotWrite, writeWholeFile } from '../whole-file';
 
-type WriteMessage = (message: MessageSummary, content: Buffer | Readable) => Promise<void>;
+export type WriteMessage = (message: MessageSummary, content: Buffer | Readable) => Promise<void>;
 
 /**
  * For a reader that joins the files in the order of their names and deletes them while others are
@@ -40,7 +40,8 @@ async function take(path: string, isRepeat: boolean): Promise<boolean> {
     await writeFile(path, '', { flag: 'wx' });
     return true;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== 'EEXIST') throw new CannotWrite(`A file cannot be made: ${code}`);
     return isRepeat && (await stat(path)).size === 0;
   }
 }

@@ -30,6 +30,8 @@ const BETWEEN_PROGRESS_LINES = 1000;
 export class Folders {
   private readonly byId = new Map<string, FolderJSON>();
   private readonly progress = new Map<string, FolderProgress>();
+  /** Of renamed folders, by the ids that they had. */
+  private readonly newIds = new Map<string, string>();
   private progressTimer: NodeJS.Timeout | undefined;
 
   constructor(private readonly store: MailStore) {
@@ -46,6 +48,13 @@ export class Folders {
 
   get(id: string): FolderJSON | undefined {
     return this.byId.get(id);
+  }
+
+  /** Also by the id that it had before it was renamed: tasks that wait may still name it so. */
+  current(id: string): FolderJSON | undefined {
+    const known = this.byId.get(id);
+    const newId = this.newIds.get(id);
+    return known ?? (newId === undefined ? undefined : this.current(newId));
   }
 
   withRole(role: FolderRole): FolderJSON | undefined {
@@ -76,6 +85,8 @@ export class Folders {
     this.progress.set(id, this.progress.get(old.id) ?? NOT_READ_YET);
     this.write(change, { ...old, id, path, role }, { was: old.id });
     this.remove(change, old.id);
+    this.newIds.delete(id);
+    this.newIds.set(old.id, id);
   }
 
   /** Messages that lie there leave it little by little; see `OutdatedFolders`. */
@@ -88,6 +99,12 @@ export class Folders {
     change.database.run('DELETE FROM EngineFolder WHERE id = ?', id);
     this.byId.delete(id);
     this.progress.delete(id);
+  }
+
+  /** Whether mail may still be shown in it as it was before. */
+  isOutdated(id: string): boolean {
+    const { database } = this.store;
+    return !!database.get('SELECT 1 FROM EngineOutdatedFolder WHERE id = ?', id);
   }
 
   state(id: string): FolderState | undefined {
@@ -113,6 +130,17 @@ export class Folders {
       state.highestModseq,
       state.flagsCheckedAt,
     );
+  }
+
+  /** Nothing lies there: there is nothing to read, and mail can be moved there at once. */
+  beginEmpty(
+    change: MailChange,
+    id: string,
+    state: Pick<FolderState, 'uidValidity' | 'uidNext' | 'highestModseq'>,
+  ): void {
+    const flagsCheckedAt = Math.floor(Date.now() / 1000);
+    this.beginState(change, id, { ...state, lowestUid: 1, flagsCheckedAt });
+    this.showProgress(id, { uidnext: state.uidNext, busy: false });
   }
 
   /** Only what is given changes: two connections may be reading the folder. */

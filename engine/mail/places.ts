@@ -120,7 +120,7 @@ export class Places {
     const wish = this.wishes.of(messageId);
     const { folder } = message;
     const current =
-      this.folders.get(wish.folderId ?? place?.folderId ?? folder.id) ??
+      this.folders.current(wish.folderId ?? place?.folderId ?? folder.id) ??
       // What was written here lies in no folder of the server yet; ours may have got another name.
       (folder.role && this.folders.withRole(folder.role));
     const shown = {

@@ -77,7 +77,9 @@ class SyncRun {
     });
     const { server, crawler, downloader } = this.connections;
     const findMoved = () => this.reader.findMoved();
-    this.engine = { ...mail, configDir, log, server, crawler, downloader, findMoved };
+    const refreshCopies = () => this.reader.refreshCopies();
+    const connections = { server, crawler, downloader };
+    this.engine = { ...mail, ...connections, configDir, log, findMoved, refreshCopies };
     this.expirations = new Expirations(this.engine);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);

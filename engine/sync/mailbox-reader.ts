@@ -115,8 +115,13 @@ export class MailboxReader {
     });
   });
 
+  /** Threads and messages carry copies of their folders. */
+  refreshCopies(): Promise<void> {
+    return this.outdated.refresh();
+  }
+
   private async tidyUp(start: number, isWhole: boolean): Promise<void> {
-    await this.outdated.refresh();
+    await this.refreshCopies();
     if (!isWhole || this.ended || nextPortion(this.readSoFar())) return;
     const hasMore = await removeLost(this.engine, start - BEFORE_REMOVAL);
     if (hasMore) this.searchIn(BEFORE_REMOVAL);

@@ -20,6 +20,7 @@ const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask']);
 
 export interface StoredTask {
   readonly task: TaskJSON;
+  /** undefined when the task has only been received: nobody has looked at it yet. */
   readonly notes: unknown;
   /** The server's half was begun, by this engine or one before it. */
   readonly hasBegun: boolean;
@@ -33,20 +34,37 @@ interface Row {
 
 /**
  * The tasks, with their notes, as they survive a crash and a deleted database. Finished ones stay
- * for a day: an undo reads in them how things were before.
+ * for a day: an undo reads in them how things were before, and a client that has heard nothing of a
+ * task hands it over once more.
  */
 export class StoredTasks {
   constructor(private readonly state: StateFile) {}
 
-  /** False when the task is known already. */
-  add(task: TaskJSON, notes: unknown): boolean {
-    const { changes } = this.state.run(
-      'INSERT OR IGNORE INTO StoredTask (id, task, notes) VALUES (?, ?, ?)',
+  isKnown(id: string): boolean {
+    return !!this.state.get('SELECT 1 FROM StoredTask WHERE id = ?', id);
+  }
+
+  /** For tasks that nobody can look at yet. */
+  receive(tasks: readonly TaskJSON[]): void {
+    this.state.write(() => {
+      for (const task of tasks) {
+        this.state.run(
+          "INSERT OR IGNORE INTO StoredTask (id, task, notes) VALUES (?, ?, '')",
+          task.id,
+          JSON.stringify(task),
+        );
+      }
+    });
+  }
+
+  add(task: TaskJSON, notes: unknown): void {
+    this.state.run(
+      `INSERT INTO StoredTask (id, task, notes) VALUES (?, ?, ?)
+        ON CONFLICT (id) DO UPDATE SET notes = excluded.notes`,
       task.id,
       JSON.stringify(task),
       JSON.stringify(notes ?? null),
     );
-    return changes > 0;
   }
 
   begin(id: string): void {
@@ -59,13 +77,22 @@ export class StoredTasks {
     this.state.run("UPDATE StoredTask SET task = '', notes = '' WHERE id = ?", id);
   }
 
+  /** Nothing more is done with those that somebody has looked at. They stay known. */
+  dropStarted(): void {
+    this.state.run(
+      `UPDATE StoredTask SET task = '', notes = '', finishedAt = IFNULL(finishedAt, ?)
+        WHERE notes != ''`,
+      now(),
+    );
+  }
+
   /** In the order in which they came. */
   unfinished(): StoredTask[] {
     return this.state
       .all<Row>('SELECT * FROM StoredTask WHERE finishedAt IS NULL ORDER BY position')
       .map(({ task, notes, hasBegun }) => ({
         task: JSON.parse(task) as TaskJSON,
-        notes: JSON.parse(notes) as unknown,
+        notes: notes === '' ? undefined : (JSON.parse(notes) as unknown),
         hasBegun: hasBegun !== 0,
       }));
   }
@@ -76,7 +103,7 @@ export class StoredTasks {
    */
   notesToUndo(fits: (task: TaskJSON) => boolean): unknown {
     const rows = this.state.all<Row & { id: string }>(
-      "SELECT * FROM StoredTask WHERE isUndone = 0 AND task != '' ORDER BY position DESC",
+      "SELECT * FROM StoredTask WHERE isUndone = 0 AND notes != '' ORDER BY position DESC",
     );
     const row = rows.find(({ task }) => fits(JSON.parse(task) as TaskJSON));
     if (!row) return undefined;

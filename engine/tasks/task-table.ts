@@ -4,6 +4,8 @@ import { changeFolderTask } from './change-folder-task';
 import { changeStarredTask } from './change-starred-task';
 import { changeUnreadTask } from './change-unread-task';
 import { destroyDraftTask } from './destroy-draft-task';
+import { getManyRfc2822Task } from './get-many-rfc2822-task';
+import { getMessageRfc2822Task } from './get-message-rfc2822-task';
 import { sendDraftTask } from './send-draft-task';
 import { syncbackDraftTask } from './syncback-draft-task';
 import { syncbackMetadataTask } from './syncback-metadata-task';
@@ -15,6 +17,8 @@ const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   ChangeStarredTask: changeStarredTask,
   ChangeUnreadTask: changeUnreadTask,
   DestroyDraftTask: destroyDraftTask,
+  GetManyRFC2822Task: getManyRfc2822Task,
+  GetMessageRFC2822Task: getMessageRfc2822Task,
   SendDraftTask: sendDraftTask,
   SyncbackDraftTask: syncbackDraftTask,
   SyncbackMetadataTask: syncbackMetadataTask,

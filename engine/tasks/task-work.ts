@@ -4,7 +4,8 @@ import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
 
 /** Tasks of one lane reach the server in their order; lanes do not wait for each other. */
-export type Lane = 'mail' | 'drafts' | 'folders' | 'exports' | 'metadata' | 'calendar' | 'contacts';
+export type Lane =
+  'mail' | 'drafts' | 'folders' | 'exports' | 'sources' | 'metadata' | 'calendar' | 'contacts';
 
 /** Why a task that had begun to wait for something was stopped before it changed anything. */
 export class CalledOff extends Error {
@@ -19,6 +20,9 @@ export class CalledOff extends Error {
  */
 export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
   readonly lane: Lane;
+
+  /** Other lanes whose tasks up to now have to be over first. */
+  readonly after?: readonly Lane[];
 
   /** The server's half must not be cut off by the end of the client: a delivery, once begun. */
   readonly hasToFinish?: boolean;
@@ -71,4 +75,7 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
    * refused or the client has cancelled: then the database has to show the server's truth again.
    */
   settle?(change: MailChange, task: Task, notes: Notes, engine: Engine, isDone: boolean): void;
+
+  /** Rows of finished tasks are removed after a while, but not as long as this holds. */
+  isRowNeeded?(task: Task): boolean;
 }

@@ -1,7 +1,9 @@
 import {
+  chmodSync,
   existsSync,
   mkdirSync,
   readdirSync,
+  readFileSync,
   renameSync,
   rmSync,
   utimesSync,
@@ -86,6 +88,14 @@ export class Maildir {
       if (name === 'dovecot-uidlist' || name.startsWith('dovecot.index'))
         rmSync(join(directory, name));
     }
+  }
+
+  /** Takes from the server the right to read a message that it has seen. It hangs up at each try. */
+  lock(folder: string, subject: string): void {
+    const directory = join(this.directoryOf(folder), 'cur');
+    const paths = readdirSync(directory).map(name => join(directory, name));
+    const isIt = (path: string) => readFileSync(path, 'utf8').includes(`Subject: ${subject}\r\n`);
+    chmodSync(paths.find(isIt)!, 0);
   }
 
   private make(directory: string): void {

@@ -1,0 +1,76 @@
+import { existsSync } from 'node:fs';
+import type { Engine } from '../engine';
+import { forgetExport } from '../exports/export-notes';
+import type { ExportCounts } from '../exports/folder-export';
+import { findNamedFolder, knowFolders } from '../folders/named-folder';
+import type { TaskJSON } from '../model-json';
+import { taskErrorOf } from './task-error';
+import { CalledOff, type TaskWork } from './task-work';
+
+interface GetManyRFC2822Task extends TaskJSON {
+  readonly folderId: string;
+  readonly folderPath: string;
+  readonly outputDir: string;
+  readonly format?: string;
+}
+
+/** Each change of the row makes every window read all tasks. */
+const BETWEEN_PROGRESS = 500;
+
+/** Writes the messages of a folder to files: for a person, or for the client to join into one. */
+export const getManyRfc2822Task: TaskWork<GetManyRFC2822Task, null> = {
+  lane: 'exports',
+
+  prepare: () => null,
+
+  changeLocally() {
+    // The mail stays as it is.
+  },
+
+  async changeServer(task, _notes, engine, _isRepeat, callOff) {
+    const { id, folderId, folderPath, outputDir, format } = task;
+    await knowFolders(engine);
+    const { FolderExport } = await import('../exports/folder-export');
+    const order = {
+      taskId: id,
+      folder: findNamedFolder(engine, { id: folderId, path: folderPath }),
+      outputDir,
+      isNumbered: format === 'mbox',
+      onProgress: progressTeller(task, engine),
+    };
+    const work = new FolderExport(engine, order, callOff);
+    try {
+      await work.toEnd();
+      return { progress: work.counts, result: work.counts };
+    } catch (error) {
+      const { exported, total } = work.counts;
+      const counts = { exported, total, failed: total - exported };
+      if (error instanceof CalledOff) {
+        if (error.by === 'client') show(task, engine, { ...work.counts, cancelled: true });
+        throw error;
+      }
+      engine.log.write('An export was given up', error);
+      return { progress: counts, result: counts, error: taskErrorOf(error) };
+    }
+  },
+
+  settle(_change, { id }, _notes, { state }) {
+    forgetExport(state, id);
+  },
+
+  /** The client finishes its one large file by what it reads there, also after a restart. */
+  isRowNeeded: ({ format, outputDir }) => format === 'mbox' && existsSync(outputDir),
+};
+
+function progressTeller(task: TaskJSON, engine: Engine): (counts: ExportCounts) => void {
+  let lastTold = 0;
+  return counts => {
+    if (Math.abs(Date.now() - lastTold) < BETWEEN_PROGRESS) return;
+    lastTold = Date.now();
+    show(task, engine, counts);
+  };
+}
+
+function show(task: TaskJSON, { store }: Engine, progress: object): void {
+  store.change('now', change => change.save('Task', { ...task, status: 'remote', progress }));
+}

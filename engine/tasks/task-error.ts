@@ -1,0 +1,10 @@
+import { ServerRefusal } from '../connection/server-refusal';
+import { errorKeyOf, KeyedError } from '../error-keys';
+import type { TaskError } from '../model-json';
+
+/** `key` is for the client to act on, `debuginfo` a key of its texts or the server's own words. */
+export function taskErrorOf(error: unknown): TaskError {
+  if (error instanceof KeyedError) return { key: error.key, debuginfo: error.message };
+  if (error instanceof ServerRefusal) return { key: 'refused', debuginfo: error.response };
+  return { key: 'failed', debuginfo: errorKeyOf(error, 'imap') };
+}
