@@ -154,15 +154,23 @@ export class ImapSession {
     await this.client.mailboxSubscribe(imapUtf7.decode(path));
   }
 
+  /** The folders below it go with it. */
   async renameFolder(from: string, to: string): Promise<void> {
     await this.asking(`RENAME ${from}`, () =>
       this.client.mailboxRename(imapUtf7.decode(from), imapUtf7.decode(to)),
     );
+    await this.moveSubscription(from, to);
+  }
+
+  /** Many mail programs show only the folders that are subscribed to, and servers rename no more. */
+  async moveSubscription(from: string, to: string): Promise<void> {
+    await this.client.mailboxUnsubscribe(imapUtf7.decode(from));
     await this.client.mailboxSubscribe(imapUtf7.decode(to));
   }
 
   async deleteFolder(path: string): Promise<void> {
     await this.asking(`DELETE ${path}`, () => this.client.mailboxDelete(imapUtf7.decode(path)));
+    await this.client.mailboxUnsubscribe(imapUtf7.decode(path));
   }
 
   /**

@@ -8,21 +8,27 @@ import { noteRenamedSight } from '../sync/first-sight';
 import { chosenRoles, noteRenamedChoice } from './chosen-roles';
 import { assignRoles, missingRoles } from './folder-roles';
 import { renamedFolders } from './renamed-folders';
+import { giveSnoozedRole } from './snoozed-folder';
 
 const NEW_FOLDER_NAMES = { sent: 'Sent', drafts: 'Drafts', trash: 'Trash' } as const;
 
+/** A folder that is shown, but is made only when something is moved there. */
+const NOT_ON_SERVER = { uidValidity: 0, uidNext: 1, highestModseq: '' };
+
 /**
  * Brings the rows of folders in line with the server's, and makes the ones nobody can do without.
- * Returns what the server listed, with counts if it gives them in one answer.
+ * Returns what the server listed, with counts if it gives them in one answer. `renamedHere`: what this
+ * engine has just renamed, by the new paths.
  */
 export async function refreshFolders(
   session: ImapSession,
   engine: Engine,
+  renamedHere: ReadonlyMap<string, FolderJSON> = new Map(),
 ): Promise<readonly ListedFolder[]> {
   // At first sight only the names matter, and counting can take long.
   const isKnown = engine.folders.all().length > 0;
   let listed = await selectableFolders(session, isKnown);
-  const renamed = await renamedFolders(session, engine, listed);
+  const renamed = await renamedFolders(session, engine, listed, renamedHere);
   for (const [path, folder] of renamed) {
     noteRenamedChoice(engine.state, folder.path, path);
     noteRenamedSight(engine.state, folder.path, path);
@@ -37,7 +43,9 @@ export async function refreshFolders(
     listed = await selectableFolders(session, isKnown);
     roles = assignRoles(listed, chosen);
   }
-  engine.store.change('now', change => saveFolders(change, engine, roles, renamed));
+  const listedPaths = new Set(roles.keys());
+  giveSnoozedRole(roles, engine, session.namespace);
+  engine.store.change('now', change => saveFolders(change, engine, roles, renamed, listedPaths));
   return listed;
 }
 
@@ -74,6 +82,7 @@ function saveFolders(
   { account, folders, ids }: Engine,
   roles: ReadonlyMap<string, FolderRole>,
   renamed: ReadonlyMap<string, FolderJSON>,
+  listed: ReadonlySet<string>,
 ): void {
   const present = new Set<string>();
   for (const [path, role] of roles) {
@@ -83,6 +92,7 @@ function saveFolders(
     if (old) folders.rename(change, old, { id, path, role });
     if (folders.get(id)?.role === role) continue;
     folders.save(change, { id, aid: account.id, role, path, __cls: 'Folder' });
+    if (!listed.has(path)) folders.beginEmpty(change, id, NOT_ON_SERVER);
   }
   for (const { id } of folders.all()) {
     if (!present.has(id)) folders.remove(change, id);

@@ -7,21 +7,25 @@ import type { FolderJSON } from '../model-json';
 const COMPARED = 20;
 
 /**
- * Folders that another program has renamed, by their new path. A renamed folder keeps its numbering,
+ * Folders that have been renamed, by their new path; `known` are some of them. A renamed folder keeps its numbering,
  * but so may any other one that was made in the same second: its messages have to be the same too.
  */
 export async function renamedFolders(
   session: ImapSession,
   engine: Engine,
   listed: readonly ListedFolder[],
+  known: ReadonlyMap<string, FolderJSON>,
 ): Promise<Map<string, FolderJSON>> {
   const { folders, ids } = engine;
-  const present = new Set(listed.map(({ path }) => ids.folder(path)));
-  const missing = folders.all().filter(({ id }) => !present.has(id));
-  const renamed = new Map<string, FolderJSON>();
+  const renamed = new Map(known);
+  const explained = new Set([
+    ...listed.map(({ path }) => ids.folder(path)),
+    ...[...known.values()].map(({ id }) => id),
+  ]);
+  const missing = folders.all().filter(({ id }) => !explained.has(id));
   for (const { path, status } of listed) {
     if (missing.length === 0) break;
-    if (folders.get(ids.folder(path)) || !status?.uidValidity) continue;
+    if (folders.get(ids.folder(path)) || renamed.has(path) || !status?.uidValidity) continue;
     for (const [index, folder] of missing.entries()) {
       const isSame =
         folders.state(folder.id)?.uidValidity === Number(status.uidValidity) &&

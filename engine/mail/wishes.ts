@@ -21,6 +21,12 @@ export class Wishes {
     this.byTask.delete(taskId);
   }
 
+  /** The messages that are on their way to a folder. */
+  into(folderId: string): string[] {
+    const ids = new Set([...this.byTask.values()].flatMap(wishes => [...wishes.keys()]));
+    return [...ids].filter(id => this.of(id).folderId === folderId);
+  }
+
   of(messageId: string): Wish {
     let wish: Wish = {};
     for (const wishes of this.byTask.values()) wish = { ...wish, ...wishes.get(messageId) };

@@ -29,11 +29,13 @@ export const reset: Mode = async ({ configDir }) => {
       database,
       new DeltaPrinter(new ClientOutput(process.stdout)),
     );
-    for (const { task, notes } of new StoredTasks(state).unfinished()) {
-      workFor(task).beforeReset?.(task, notes, mail);
+    const tasks = new StoredTasks(state);
+    for (const { task, notes } of tasks.unfinished()) {
+      // What was only received is for the next engine, like all that comes after this.
+      if (notes !== undefined) workFor(task).beforeReset?.(task, notes, mail);
     }
     // The others name messages by ids that lose their meaning now.
-    state.run('DELETE FROM StoredTask');
+    tasks.dropStarted();
     const unsent = mail.sentMail.withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
     const stillNeeded = new Set(unsent.map(({ id }) => id));
     await removeAccountRows(database, account.id, messages => {

@@ -1,7 +1,7 @@
-import type { Engine } from '../engine';
-import { KeyedError } from '../error-keys';
+import { findNamedFolder, knowFolders } from '../folders/named-folder';
+import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder } from '../mail/places';
-import type { FolderJSON, FolderReference, MessageJSON } from '../model-json';
+import type { FolderReference, MessageJSON } from '../model-json';
 import {
   dropWishes,
   messagesOf,
@@ -25,10 +25,10 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   lane: 'mail',
 
   prepare(task, engine) {
-    const { id: folderId } = targetOf(task, engine);
+    const { id: folderId } = findNamedFolder(engine, task.folder);
     // Each message goes back to where it was; the task names only one of these folders.
     const undone = notesOfUndo(task, engine, before => ({
-      folderId: engine.folders.get(before.folderId) ? before.folderId : folderId,
+      folderId: engine.folders.current(before.folderId)?.id ?? folderId,
     }));
     if (undone) return undone;
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
@@ -42,12 +42,12 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   changeLocally: showWishes,
 
   async changeServer(task, notes, engine, isRepeat) {
-    // With the database its folders are gone too.
-    if (engine.folders.all().length === 0) await engine.findMoved();
-    const { id } = targetOf(task, engine);
+    await knowFolders(engine);
+    const { id } = findNamedFolder(engine, task.folder);
     const wished = notes.map(note => ({ note, folderId: note.wish.folderId ?? id }));
     for (const [folderId, there] of groupByFolder(wished)) {
-      const target = engine.folders.get(folderId) ?? targetOf(task, engine);
+      const target = engine.folders.current(folderId) ?? findNamedFolder(engine, task.folder);
+      await makeSnoozedFolder(engine, target);
       await moveMessages(
         there.map(({ note }) => note),
         target,
@@ -59,12 +59,6 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
 
   settle: dropWishes,
 };
-
-function targetOf({ folder }: ChangeFolderTask, { folders }: Engine): FolderJSON {
-  const target = folders.get(folder.id) ?? folders.all().find(({ path }) => path === folder.path);
-  if (!target) throw new KeyedError('ErrorNonExistantFolder', 'ErrorNonExistantFolder');
-  return target;
-}
 
 /**
  * Drafts stay where the composer finds them, and sent mail stays in Sent, unless that is what the

@@ -1,12 +1,16 @@
 import { KeyedError } from '../error-keys';
 import type { TaskJSON } from '../model-json';
 import { changeFolderTask } from './change-folder-task';
+import { changeRoleMappingTask } from './change-role-mapping-task';
 import { changeStarredTask } from './change-starred-task';
 import { changeUnreadTask } from './change-unread-task';
+import { destroyCategoryTask } from './destroy-category-task';
 import { destroyDraftTask } from './destroy-draft-task';
+import { expungeAllInFolderTask } from './expunge-all-in-folder-task';
 import { getManyRfc2822Task } from './get-many-rfc2822-task';
 import { getMessageRfc2822Task } from './get-message-rfc2822-task';
 import { sendDraftTask } from './send-draft-task';
+import { syncbackCategoryTask } from './syncback-category-task';
 import { syncbackDraftTask } from './syncback-draft-task';
 import { syncbackMetadataTask } from './syncback-metadata-task';
 import type { TaskWork } from './task-work';
@@ -14,12 +18,16 @@ import type { TaskWork } from './task-work';
 /** How the tasks of each class are done, by the class's name. */
 const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   ChangeFolderTask: changeFolderTask,
+  ChangeRoleMappingTask: changeRoleMappingTask,
   ChangeStarredTask: changeStarredTask,
   ChangeUnreadTask: changeUnreadTask,
+  DestroyCategoryTask: destroyCategoryTask,
   DestroyDraftTask: destroyDraftTask,
+  ExpungeAllInFolderTask: expungeAllInFolderTask,
   GetManyRFC2822Task: getManyRfc2822Task,
   GetMessageRFC2822Task: getMessageRfc2822Task,
   SendDraftTask: sendDraftTask,
+  SyncbackCategoryTask: syncbackCategoryTask,
   SyncbackDraftTask: syncbackDraftTask,
   SyncbackMetadataTask: syncbackMetadataTask,
 };

@@ -1,0 +1,77 @@
+import { inSmallSteps } from '../database/small-steps';
+import type { OpenFolder } from '../connection/open-folder';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import type { FolderState } from '../folders/folders';
+import { findNamedFolder, knowFolders } from '../folders/named-folder';
+import type { FolderReference, TaskJSON } from '../model-json';
+import type { TaskWork } from './task-work';
+
+interface ExpungeAllInFolderTask extends TaskJSON {
+  readonly folder: FolderReference;
+}
+
+/** What lay in the folder when the person emptied it: nothing else is meant. */
+interface Notes {
+  /** null when the folder had not been looked at yet. */
+  readonly seen: Pick<FolderState, 'uidValidity' | 'uidNext'> | null;
+  /** Shown there, though the server had still to be told. */
+  readonly coming: readonly string[];
+}
+
+const MOST_AT_ONCE = 500;
+
+/** Deletes all messages of a folder for good. */
+export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
+  lane: 'folders',
+  after: ['mail'],
+
+  prepare({ folder }, engine) {
+    const { id } = findNamedFolder(engine, folder);
+    return { seen: engine.folders.state(id) ?? null, coming: engine.wishes.into(id) };
+  },
+
+  changeLocally() {
+    // The folder empties as the server does it.
+  },
+
+  async changeServer(task, { seen, coming }, engine) {
+    await knowFolders(engine);
+    const folder = findNamedFolder(engine, task.folder);
+    const inFolder = <T>(work: (open: OpenFolder) => Promise<T>) =>
+      engine.server.use('task', session =>
+        session.inFolder(folder.path, open => {
+          if (!seen || seen.uidValidity === open.uidValidity) return work(open);
+          throw new KeyedError('failed', 'The server has numbered the messages anew.');
+        }),
+      );
+    const arrived = coming
+      .flatMap(id => engine.places.of(id))
+      .filter(({ folderId }) => folderId === folder.id);
+    const arrivedUids = new Set(arrived.map(({ uid }) => uid));
+    const isMeant = (uid: number) => !seen || uid < seen.uidNext || arrivedUids.has(uid);
+    const doomed = (await inFolder(open => open.uids())).filter(isMeant);
+    for (let start = 0; start < doomed.length; start += MOST_AT_ONCE) {
+      const uids = doomed.slice(start, start + MOST_AT_ONCE);
+      await inFolder(open => open.remove(uids));
+      await takeAll(uids, folder, engine);
+    }
+    // Their rows go once it is certain that no other folder holds them.
+    void engine.findMoved();
+  },
+};
+
+async function takeAll(
+  uids: readonly number[],
+  { id }: FolderReference,
+  { places, store }: Engine,
+): Promise<void> {
+  await inSmallSteps(uids, next => {
+    store.change('soon', change => {
+      for (let uid = next(); uid !== undefined; uid = next()) {
+        const place = places.at(id, uid);
+        if (place) places.take(change, place);
+      }
+    });
+  });
+}

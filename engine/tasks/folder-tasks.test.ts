@@ -1,0 +1,117 @@
+import { describe, expect, it } from 'vitest';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { FolderJSON, MessageJSON, ThreadJSON } from '../model-json';
+
+const ann = 'ann@example.org';
+const patience = { timeout: 9000 };
+
+describe.each([
+  ['/', ''],
+  ['.', ''],
+  ['.', 'INBOX.'],
+] as const)('where %j parts the levels and paths begin with %j', (separator, prefix) => {
+  const bed = new EngineBed({ imap: { separator, prefix } });
+  const path = (...levels: string[]) => prefix + levels.join(separator);
+  const inDatabase = () => bed.stored<FolderJSON>('Folder').map(folder => folder.path);
+  const onServer = () =>
+    bed.otherProgram(async program => (await program.list()).map(folder => folder.path));
+  const isAnywhere = async (name: string) =>
+    [...inDatabase(), ...(await onServer())].some(folder => folder.includes(name));
+
+  it('makes, renames and deletes folders with all that is below', async () => {
+    const engine = await bed.start();
+    await engine.waitForObject('Folder');
+    const perform = (wanted: string, existingPath?: string) =>
+      engine.perform('SyncbackCategoryTask', { path: wanted, existingPath });
+
+    // The client does not know the separator, and leaves out what all paths begin with.
+    const made = await perform('Trips');
+    expect(made).toMatchObject({ created: { path: path('Trips'), __cls: 'Folder' } });
+    await perform(`${path('Trips')}/S&APw-den`);
+    expect(await perform('Trips/S&APw-den')).toMatchObject({
+      created: { path: path('Trips', 'S&APw-den') },
+    });
+    expect(await onServer()).toContain(path('Trips', 'Süden'));
+
+    bed.server.deliver(ann, letter('Sea'), path('Trips', 'Süden'));
+    engine.send({ type: 'wake-workers' });
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    const former = bed.stored<FolderJSON>('Folder').find(folder => folder.path === path('Trips'));
+    const renamed = await perform('Journeys', path('Trips'));
+    expect(renamed).toMatchObject({ created: { path: path('Journeys') } });
+    expect(await engine.waitForObject('Folder', ({ was }) => was === former!.id)).toMatchObject({
+      path: path('Journeys'),
+    });
+    const folderOfThread = () => bed.stored<ThreadJSON>('Thread')[0]?.folders[0]?.path;
+    await expect.poll(folderOfThread, patience).toBe(path('Journeys', 'S&APw-den'));
+    expect(bed.stored('Thread')).toMatchObject([{ id }]);
+    expect(await isAnywhere('Trips')).toBe(false);
+
+    const deleted = await engine.perform('DestroyCategoryTask', { path: path('Journeys') });
+    expect(deleted.error).toBeUndefined();
+    expect(await isAnywhere('Journeys')).toBe(false);
+    await expect.poll(() => bed.stored('Message'), patience).toEqual([]);
+    const again = await engine.perform('DestroyCategoryTask', { path: path('Journeys') });
+    expect(again.error).toBeUndefined();
+  });
+
+  it('makes the folder for snoozed mail when the first conversation is put off', async () => {
+    bed.server.deliver(ann, letter('Later'));
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'snoozed');
+    expect(folder).toMatchObject({ path: path('Quenby', 'Snoozed') });
+    expect(await onServer()).not.toContain(folder!.path);
+    await engine.perform('ChangeFolderTask', { threadIds: [id], folder });
+    expect(await bed.onServer(folder!.path)).toMatchObject([{ subject: 'Later' }]);
+    expect(bed.stored('Thread')).toMatchObject([{ id, folders: [{ role: 'snoozed' }] }]);
+  });
+});
+
+describe('in a mailbox', () => {
+  const bed = new EngineBed();
+  const folders = () => bed.stored<FolderJSON>('Folder');
+  const subjects = () => bed.stored<MessageJSON>('Message').map(({ subject }) => subject);
+
+  it('never deletes the inbox, nor what is below it', async () => {
+    bed.server.deliver(ann, letter('Precious'), 'INBOX/Projects');
+    const engine = await bed.start();
+    await engine.waitForObject('Folder');
+    const { error } = await engine.perform('DestroyCategoryTask', { path: 'INBOX' });
+    expect(error).toMatchObject({ key: 'refused' });
+    expect(await bed.onServer('INBOX/Projects')).toHaveLength(1);
+  });
+
+  it('lets the person choose the folder for a role, also across a rebuilt database', async () => {
+    bed.server.deliver(ann, letter('Kept'), 'Cellar');
+    const engine = await bed.start();
+    await engine.waitForObject<ThreadJSON>('Thread');
+    await engine.perform('ChangeRoleMappingTask', { path: 'Cellar', role: 'archive' });
+    const roles = () => Object.fromEntries(folders().map(({ path, role }) => [path, role]));
+    expect(roles()).toMatchObject({ Cellar: 'archive', Archive: '' });
+    expect(bed.stored('Thread')).toMatchObject([{ folders: [{ role: 'archive' }] }]);
+    await engine.kill();
+    await (
+      await bed.start(undefined, 'reset')
+    ).ended;
+    await (await bed.start()).waitForObject('Thread');
+    expect(roles()).toMatchObject({ Cellar: 'archive', Archive: '' });
+  });
+
+  it('empties a folder of what the person saw in it, and of nothing else', async () => {
+    for (const name of ['Old 1', 'Old 2']) bed.server.deliver(ann, letter(name), 'Trash');
+    bed.server.deliver(ann, letter('Just thrown away'));
+    const engine = await bed.start();
+    await expect.poll(() => subjects().length, patience).toBe(3);
+    const { threadId } = bed
+      .stored<MessageJSON>('Message')
+      .find(({ subject }) => subject === 'Just thrown away')!;
+    const folder = folders().find(({ role }) => role === 'trash');
+    engine.queue('ChangeFolderTask', { threadIds: [threadId], folder });
+    const id = engine.queue('ExpungeAllInFolderTask', { folder });
+    bed.server.deliver(ann, letter('Arrives meanwhile'), 'Trash');
+    expect((await engine.endOf(id)).error).toBeUndefined();
+    expect(await bed.onServer('Trash')).toMatchObject([{ subject: 'Arrives meanwhile' }]);
+    await expect.poll(subjects, patience).toEqual(['Arrives meanwhile']);
+  });
+});
