@@ -342,6 +342,7 @@ const STYLE = `
   .tick {
     display: inline-block;
     width: 18px;
+    white-space: pre;
   }
   :host(.has-ticks) .label:not(.checked) {
     padding-inline-start: 18px;
