@@ -81,7 +81,8 @@ export function _isSelected(
   accountOrAccounts: Account | Accounts,
   sidebarAccountIds: readonly string[],
 ): boolean {
-  if (sidebarAccountIds.length > 1) return Array.isArray(accountOrAccounts);
+  const isAll = Array.isArray(accountOrAccounts);
+  if (isAll || sidebarAccountIds.length > 1) return isAll && sidebarAccountIds.length > 1;
   return (accountOrAccounts as Account).id === sidebarAccountIds[0];
 }
 

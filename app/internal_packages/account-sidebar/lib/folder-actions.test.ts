@@ -1,0 +1,76 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { Folder } from '../../../src/flux/models/folder';
+import { createCategory, deleteCategory, exportCategory, renameCategory } from './folder-actions';
+
+const { queueTask, showMessageBox, categories } = vi.hoisted(() => ({
+  queueTask: vi.fn(),
+  showMessageBox: vi.fn(),
+  categories: vi.fn((): readonly object[] => []),
+}));
+
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/flux/tasks/syncback-category-task')),
+  ...(await import('../../../src/flux/tasks/destroy-category-task')),
+  ...(await import('../../../src/flux/tasks/get-many-rfc2822-task')),
+  ...(await import('../../../src/utils/imap-utf7')),
+  ...(await import('../../../src/intl')),
+  Actions: { queueTask },
+  CategoryStore: { categories },
+  Platform: { dialogBridge: { showMessageBox } },
+}));
+
+beforeEach(() => void vi.clearAllMocks());
+
+const folder = (path: string) => new Folder({ id: path, accountId: 'a', path });
+const queued = () => queueTask.mock.calls.map(([task]) => task);
+
+it.each([
+  ['a', 'b', 'b'],
+  ['a.b/c', 'd', 'a.b/d'],
+  ['Archive/2019', '2020', 'Archive/2020'],
+  ['INBOX.Projects', 'Work', 'INBOX.Work'], // its name is shown without the beginning
+  ['G&AOQ-rten', 'Zäune', 'Z&AOQ-une'],
+  ['a/b', 'b', undefined],
+  ['a/b', '', undefined],
+])('a folder %s that gets the name %j goes to %s', (path, name, newPath) => {
+  renameCategory(folder(path), name);
+  const task = { accountId: 'a', existingPath: path, path: newPath };
+  expect(queued()).toMatchObject(newPath ? [task] : []);
+});
+
+it.each([
+  ['Trips', undefined, [], 'Trips'],
+  ['Süd', 'Trips', [], 'Trips/S&APw-d'],
+  ['Süd', 'G&AOQ-rten', ['Sent', 'INBOX.Sent'], 'G&AOQ-rten.S&APw-d'],
+  ['', 'Trips', [], undefined],
+])('a new folder %j below %s, among %j, is %s', (name, parent, others, path) => {
+  categories.mockReturnValue(others.map(folder));
+  createCategory('a', name, parent ? folder(parent) : undefined);
+  expect(queued()).toMatchObject(path ? [{ accountId: 'a', path }] : []);
+});
+
+it('deletes a folder only after the person knows what goes with it', async () => {
+  categories.mockReturnValue(['a', 'a/b', 'a/b/c', 'a.d', 'ab'].map(folder));
+  showMessageBox.mockResolvedValueOnce({ response: 1 }).mockResolvedValueOnce({ response: 0 });
+  await deleteCategory(folder('a'));
+  expect(showMessageBox.mock.lastCall![0]).toMatchObject({
+    detail: expect.stringMatching(/^This folder contains 3 subfolder\(s\), .* it\. Deleting /),
+  });
+  expect(queued()).toEqual([]);
+  await deleteCategory(folder('a/b/c'));
+  expect(showMessageBox.mock.lastCall![0].detail).toMatch(/^Deleting/);
+  expect(queued()).toMatchObject([{ accountId: 'a', path: 'a/b/c' }]);
+});
+
+it('exports into the folder that the person chooses', () => {
+  const showOpenDialog = vi.fn();
+  vi.stubGlobal('AppEnv', { showOpenDialog });
+  exportCategory(folder('a'));
+  const [, choose] = showOpenDialog.mock.lastCall!;
+  choose([]);
+  expect(queued()).toEqual([]);
+  choose(['/tmp/mail']);
+  expect(queued()).toMatchObject([
+    { accountId: 'a', folderId: 'a', folderPath: 'a', outputDir: '/tmp/mail' },
+  ]);
+});
