@@ -125,8 +125,11 @@ const onDeleteItem = ({ perspective }: SidebarItem) =>
 const onEditItem = ({ perspective }: SidebarItem, name: string) =>
   withCategory(perspective, category => renameCategory(category, name));
 
-const onCreateChild = ({ perspective }: SidebarItem, name: string) =>
+function onCreateChild({ id, perspective }: SidebarItem, name: string) {
   withCategory(perspective, category => createCategory(category.accountId, name, category));
+  // The person wants to see the new folder.
+  CollapsedKeys.set(id, false);
+}
 
 const onExportFolder = ({ perspective }: SidebarItem) => withCategory(perspective, exportCategory);
 

@@ -1,0 +1,146 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { buildClient, startClient, type BuiltClient, type Client } from '../../../testing/client';
+import { startDisplay, type TestDisplay } from '../../../testing/display';
+import { letter } from '../../../testing/engine-bed';
+import { startMailServer, type MailServer } from '../../../testing/mail-server';
+import { logIn } from '../../../testing/mail-server/log-in';
+import { startSessionBus, type SessionBus } from '../../../testing/session-bus';
+import { setUpAccounts, trialAccounts } from '../../../testing/trial/accounts';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const [{ email }, { email: otherEmail }] = trialAccounts;
+
+let program: BuiltClient;
+let display: TestDisplay;
+let bus: SessionBus;
+let server: MailServer;
+let configDir: string;
+let client: Client;
+let page: Page;
+
+beforeAll(async () => {
+  [program, display, bus, server, configDir] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    startSessionBus(),
+    startMailServer({ accounts: trialAccounts }),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+  for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
+  server.deliver(otherEmail, letter('Report'));
+  await onServer(async connection => void (await connection.mailboxCreate('Projects')));
+  await setUpAccounts(configDir, server);
+  const env = { DISPLAY: display.name, ...bus.env };
+  client = await startClient({ program: program.path, configDir, env });
+  page = await client.window('default');
+  page.setDefaultTimeout(20_000);
+});
+afterAll(async () => {
+  await client?.stop();
+  await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
+  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** As another mail program sees it. */
+async function onServer<Result>(
+  work: (connection: Awaited<ReturnType<typeof logIn>>) => Promise<Result>,
+): Promise<Result> {
+  const connection = await logIn(server);
+  try {
+    return await work(connection);
+  } finally {
+    await connection.logout();
+  }
+}
+
+const foldersOnServer = () =>
+  onServer(async connection => (await connection.list()).map(({ path }) => path));
+const subjectsOnServer = (folder: string) =>
+  onServer(async connection => {
+    await connection.mailboxOpen(folder);
+    const messages = await connection.fetchAll('1:*', { envelope: true });
+    return messages.map(({ envelope }) => envelope!.subject!).sort();
+  });
+
+const patiently = { timeout: 20_000 };
+const sidebar = () => page.getByRole('navigation', { name: 'Mailboxes' });
+/** The row of an entry, without those below it. */
+const entry = (name: string) =>
+  sidebar()
+    .locator('.item')
+    .filter({ has: page.getByText(name, { exact: true }) });
+const conversation = (subject: string) => page.getByRole('option').filter({ hasText: subject });
+const subjects = () =>
+  page
+    .getByRole('option')
+    .allInnerTexts()
+    .then(rows => rows.map(text => /Lunch|Minutes|Plans|Report/.exec(text)?.[0]).sort());
+
+it('shows the inboxes together with their unread mail, and each account alone', async () => {
+  await expect.poll(subjects, patiently).toEqual(['Lunch', 'Minutes', 'Plans', 'Report']);
+  const count = () => entry('Inbox').first().locator('.item-count-box').innerText();
+  await expect.poll(count, patiently).toBe('4');
+  await page.keyboard.press('Control+2');
+  await expect.poll(subjects, patiently).toEqual(['Lunch', 'Minutes', 'Plans']);
+  await expect.poll(count, patiently).toBe('3');
+});
+
+it('files conversations that are dropped on a folder, and the counts follow', async () => {
+  await conversation('Lunch').dragTo(entry('Projects'));
+  await expect.poll(subjects, patiently).toEqual(['Minutes', 'Plans']);
+  await expect.poll(() => subjectsOnServer('Projects'), patiently).toEqual(['Lunch']);
+  await expect
+    .poll(() => entry('Inbox').locator('.item-count-box').innerText(), patiently)
+    .toBe('2');
+  await entry('Projects').click();
+  await expect.poll(subjects, patiently).toEqual(['Lunch']);
+});
+
+it('makes, renames and deletes folders on the server', async () => {
+  await sidebar().getByText('Folders', { exact: true }).hover();
+  await page.getByRole('button', { name: 'Add item to Folders' }).click();
+  await page.keyboard.type('Trips');
+  await page.keyboard.press('Enter');
+  await entry('Trips').waitFor();
+  expect(await foldersOnServer()).toContain('Trips');
+
+  await entry('Trips').dblclick();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('Reisen & Züge');
+  await page.keyboard.press('Enter');
+  await entry('Reisen & Züge').waitFor();
+  expect(await foldersOnServer()).toContain('Reisen & Züge');
+
+  const choose = async (name: string) => {
+    await entry('Reisen & Züge').click({ button: 'right' });
+    await page.getByRole('menuitem', { name }).click();
+  };
+  await choose('New Subfolder');
+  await page.keyboard.type('2027');
+  await page.keyboard.press('Enter');
+  await expect.poll(foldersOnServer, patiently).toContain('Reisen & Züge/2027');
+  await entry('2027').waitFor();
+
+  await choose('Delete Folder');
+  await page.getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(() => entry('Reisen & Züge').count(), patiently).toBe(0);
+  expect((await foldersOnServer()).join()).not.toContain('Reisen');
+});
+
+it('moves a conversation into a folder that the person makes by its name', async () => {
+  await entry('Inbox').click();
+  await conversation('Minutes').locator('.checkmark').click();
+  await page.keyboard.press('v');
+  const field = page.getByPlaceholder('Move to Folder');
+  await field.fill('Archive of 2026');
+  await field.press('Enter');
+  await expect
+    .poll(() => subjectsOnServer('Archive of 2026').catch(() => []), patiently)
+    .toEqual(['Minutes']);
+  await expect.poll(subjects, patiently).toEqual(['Plans']);
+});
