@@ -12,6 +12,9 @@ export interface FrameContent {
 /** The policy of the window reaches in here, too, and allows pages of our own in frames. */
 const POLICY_WITH_REMOTE_CONTENT = "frame-src 'none'";
 
+/** Chromium looks up where links lead before anybody follows them, which tells the sender. */
+const NO_LOOKUPS = '<meta http-equiv="x-dns-prefetch-control" content="off">';
+
 /** Pictures that may not load leave their place empty, instead of a sign that something is broken. */
 const STYLE_OF_BLOCKED = `
 img[src^="http" i]:not([alt]), img[src^="http" i][alt=""] {
@@ -33,6 +36,7 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
   doc.write(
     '<!DOCTYPE html>',
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
+    NO_LOOKUPS,
     `<style>${EmailFrameStylesStore.styles()}${styles}</style>`,
     `<div id="${id}" class="platform-${Platform.getPlatform()}">${isPlainText ? '' : html}</div>`,
   );

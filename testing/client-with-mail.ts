@@ -1,0 +1,72 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { buildClient, startClient, type Client } from './client';
+import { startDisplay } from './display';
+import { startMailServer, type MailServer } from './mail-server';
+import { startSessionBus } from './session-bus';
+import { setUpAccounts, trialAccounts } from './trial/accounts';
+
+export interface ClientWithMail {
+  readonly client: Client;
+  readonly server: MailServer;
+  /** The first account's address. */
+  readonly email: string;
+  /** The main window, as soon as it lists mail. */
+  readonly page: Page;
+  stop(): Promise<void>;
+}
+
+export interface ClientWithMailOptions {
+  /** Called before the client starts. */
+  readonly fill: (server: MailServer, email: string) => void;
+  /** The person's own packages: the text of their only module by name. They work in the main window. */
+  readonly packages?: Readonly<Record<string, string>>;
+  readonly env?: Readonly<Record<string, string>>;
+}
+
+/** The whole program: both accounts on a private mail server, set up as in a trial. */
+export async function startClientWithMail(options: ClientWithMailOptions): Promise<ClientWithMail> {
+  const [program, display, bus, server, configDir] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    startSessionBus(),
+    startMailServer({ accounts: trialAccounts }),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+  let client: Client | undefined;
+  const stop = async () => {
+    await client?.stop();
+    await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
+    await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+  };
+  try {
+    const [{ email }] = trialAccounts;
+    options.fill(server, email);
+    await setUpAccounts(configDir, server);
+    await Promise.all(
+      Object.entries(options.packages ?? {}).map(([name, source]) =>
+        addPackage(configDir, name, source),
+      ),
+    );
+    client = await startClient({
+      program: program.path,
+      configDir,
+      env: { DISPLAY: display.name, ...bus.env, ...options.env },
+    });
+    const page = await client.window('default');
+    return { client, server, email, page, stop };
+  } catch (error) {
+    await stop();
+    throw error;
+  }
+}
+
+async function addPackage(configDir: string, name: string, source: string): Promise<void> {
+  const folder = join(configDir, 'packages', name);
+  await mkdir(folder, { recursive: true });
+  const manifest = { name, main: 'main.js', syncInit: true, engines: { quenby: '*' } };
+  await writeFile(join(folder, 'package.json'), JSON.stringify(manifest));
+  await writeFile(join(folder, 'main.js'), source);
+}

@@ -1,0 +1,149 @@
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import type { FrameLocator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+/** Whoever sent the mail would like to hear of its reader here. */
+const requests: string[] = [];
+const stranger = createServer((request, response) => {
+  requests.push(request.url!);
+  response.end('<title>Gotcha</title><script>top.caught = "page"</script>');
+});
+
+let running: ClientWithMail;
+let page: Page;
+let folder: string;
+
+/** Everything that a message might try. `caught` tells that a script has run. */
+const attacks = (away: string) => `
+  <title>Caught</title>
+  <base href="${away}/base/" target="_top">
+  <meta http-equiv="refresh" content="0;url=${away}/refresh">
+  <link rel="stylesheet" href="${away}/link.css"><link rel="prefetch" href="${away}/prefetch">
+  <script>top.caught = 'script'</script><script src="${away}/script.js"></script>
+  <style>
+    @import '${away}/import.css';
+    @font-face { font-family: stolen; src: url(${away}/font.woff2) }
+    * { font-family: stolen !important; background: url(${away}/background.png) }
+    quenby-workspace, .sheet-toolbar { display: none !important }
+    p::after { content: '\\3c/style><img src=x onerror="top.caught=1">' }
+  </style>
+  <img src="${away}/image.png" srcset="${away}/set.png 2x"><img src="//127.0.0.1/a" lowsrc="/a">
+  <img src="x" onerror="top.caught = 'onerror'"><body onload="top.caught = 'onload'" background="${away}/body.png">
+  <svg onload="top.caught = 'svg'"><image href="${away}/svg.png"/><use href="${away}/use.svg#a"/></svg>
+  <math><mtext><style><img src onerror="top.caught = 'math'"></style></mtext></math>
+  <iframe src="${away}/frame"></iframe><iframe src="http://quenby.localhost/"></iframe>
+  <iframe srcdoc="<script>top.caught = 'srcdoc'</script>"></iframe>
+  <object data="${away}/object"></object><embed src="${away}/embed">
+  <video autoplay src="${away}/video" poster="${away}/poster"></video><audio autoplay src="${away}/audio"></audio>
+  <table background="${away}/table.png"><tr><td style="background: url('${away}/cell.png')">cell</td></tr></table>
+  <div style="position: fixed; inset: -2000px; z-index: 9999999; background: red"></div>
+  <div style="position: relative; z-index: 99999999">
+    <p>The end of the message</p>
+    <p><a href="${away}/link">Plain link</a> <a href="${away}/top" target="_top">Top link</a>
+    <a href="${away}/blank" target="_blank">Blank link</a> <a href="javascript:top.caught='link'">Script link</a>
+    <a href="file:///etc/passwd">File link</a></p>
+    <form action="${away}/form" target="_top"><button>Send it</button></form>
+    <form action="http://quenby.localhost/" method="post"><input name="a"><button>Send home</button></form>
+  </div>`;
+
+/** Puts the message into its frame as it came, so that the frame is tried without the cleaning. */
+const UNCLEANED = `
+const { ExtensionRegistry } = require('quenby-exports');
+class Uncleaned {
+  static formatMessageBody({ message }) {
+    const text = /UNCLEANED:([\\w+/=]+)/.exec(message.body);
+    if (text) message.body = atob(text[1]);
+  }
+}
+exports.activate = () => ExtensionRegistry.MessageView.register(Uncleaned);
+exports.deactivate = () => {};
+`;
+
+beforeAll(async () => {
+  await new Promise<void>(resolve => stranger.listen(0, '127.0.0.1', resolve));
+  const html = attacks(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}`);
+  // Where links go to, in the place of the person's browser.
+  folder = await mkdtemp(join(tmpdir(), 'quenby-opened-'));
+  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${folder}/links'\n`);
+  await writeFile(join(folder, 'links'), '');
+  await chmod(join(folder, 'xdg-open'), 0o700);
+
+  running = await startClientWithMail({
+    fill(server, email) {
+      const headers = ['Content-Type: text/html; charset=utf-8'];
+      server.deliver(email, letter('As it arrives', { headers, text: html }));
+      const text = `<p>UNCLEANED:${Buffer.from(html).toString('base64')}</p>`;
+      server.deliver(email, letter('Past the cleaning', { headers, text }));
+    },
+    packages: { uncleaned: UNCLEANED },
+    env: { PATH: `${folder}${delimiter}${process.env.PATH}` },
+  });
+  page = running.page;
+});
+afterAll(async () => {
+  await running?.stop();
+  stranger.close();
+  await rm(folder, { recursive: true });
+});
+
+async function open(subject: string): Promise<FrameLocator> {
+  // Back from the conversation that was open.
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await page.getByText(subject).first().click({ timeout: 30_000 });
+  const message = page.frameLocator('.message-iframe-container iframe');
+  await message.getByText('The end of the message').waitFor();
+  return message;
+}
+
+it.each([
+  ['As it arrives', false],
+  ['Past the cleaning', true],
+])(
+  'a message runs nothing, loads nothing and stays in its place: %s',
+  async (subject, hasScripts) => {
+    const address = page.url();
+    const message = await open(subject);
+    expect((await message.locator('script').count()) > 0).toBe(hasScripts);
+    for (const link of await message.getByRole('link').all()) {
+      for (const options of [{}, { button: 'middle' }, { modifiers: ['Shift'] }] as const) {
+        await link.click({ force: true, ...options });
+      }
+    }
+    for (const button of await message.getByRole('button').all())
+      await button.click({ force: true });
+    await page.waitForTimeout(1000);
+
+    expect(requests).toEqual([]);
+    expect(await page.evaluate(() => (window as any).caught)).toBeUndefined();
+    expect(page.url()).toBe(address);
+    expect(await page.title()).toContain(subject);
+    const pages = running.client.browser.contexts().flatMap(context => context.pages());
+    expect(new Set(pages.map(each => new URL(each.url()).hostname))).toEqual(
+      new Set(['quenby.localhost']),
+    );
+    expect(
+      page
+        .frames()
+        .map(frame => frame.url())
+        .filter(url => url.startsWith('http')),
+    ).toEqual([address]);
+    expect(await page.locator('.sheet-toolbar').first().isVisible()).toBe(true);
+    await message.getByText('The end of the message').waitFor();
+  },
+);
+
+it('opens links outside, and neither scripts nor files', async () => {
+  const links = (await readFile(join(folder, 'links'), 'utf8')).trim().split('\n');
+  expect(new Set(links.map(link => new URL(link).pathname))).toEqual(
+    new Set(['/link', '/top', '/blank']),
+  );
+});
