@@ -40,7 +40,7 @@ beforeAll(async () => {
     ...(await import('./flux/stores/focused-perspective-store')),
     ...(await import('./flux/stores/recently-read-store')),
     ...(await import('./flux/stores/database-store')),
-    ...(await import('./global/missing-stores')),
+    ...(await import('./flux/stores/outbox-store')),
   } as never);
 
   const make = (Kind: typeof Label | typeof Folder, accountId: string, roles: string[]) =>

@@ -12,6 +12,9 @@ export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 /** How to write a package. */
 export const PLUGIN_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/plugins`;
 
+/** Stands behind the "@" in the Message-ID of everything that is written in the client. */
+export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
+
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
 
 /** The service's own server, for each environment that the client can run in. */

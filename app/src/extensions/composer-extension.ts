@@ -4,7 +4,12 @@ import type { Message } from '../flux/models/message';
 /** One way to send a draft, offered beside the plain one. */
 export interface SendAction {
   readonly title: string;
-  performSendAction(sent: { draft: Message }): void;
+  /** A picture that tells it from the plain one. */
+  readonly iconUrl?: string;
+  /** For all drafts when this is missing. */
+  isAvailableForDraft?(offered: { draft: Message }): boolean;
+  /** Gets the draft as it was saved last. */
+  performSendAction(sent: { draft: Message }): void | Promise<void>;
 }
 
 export interface DraftForSending {

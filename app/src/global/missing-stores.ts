@@ -5,11 +5,7 @@ import { QuenbyStore } from './quenby-store';
  * silent; everything else fails by its name. Whoever builds one takes it off this list.
  */
 export const BadgeStore = missingStore('BadgeStore');
-export const DraftEditingSession = missingStore('DraftEditingSession');
-export const DraftFactory = missingStore('DraftFactory');
-export const DraftStore = missingStore('DraftStore', { isSendingDraft: () => false });
 export const MailRulesStore = missingStore('MailRulesStore');
-export const OutboxStore = missingStore('OutboxStore', { itemsForAccount: () => [] });
 export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
 /** Nobody can search a conversation yet. */
@@ -21,7 +17,6 @@ export const SearchableComponentStore = missingStore('SearchableComponentStore',
   unregisterSearchRegion() {},
   scrollbarTicks: () => [],
 });
-export const SendActionsStore = missingStore('SendActionsStore');
 export const SignatureStore = missingStore('SignatureStore');
 
 /** @param members what can be said already without the store */

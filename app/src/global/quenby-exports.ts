@@ -99,19 +99,19 @@ export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
 export { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';
 export { PopoverStore } from '../flux/stores/popover-store';
 export { ModalStore } from '../flux/stores/modal-store';
+export { DraftStore } from '../flux/stores/draft-store';
+export { DraftFactory } from '../flux/stores/draft-factory';
+export { DraftEditingSession } from '../flux/stores/draft-editing-session';
+export { OutboxStore } from '../flux/stores/outbox-store';
+export { SendActionsStore } from '../flux/stores/send-actions-store';
 
 // Stores that are not there yet
 export {
   BadgeStore,
-  DraftEditingSession,
-  DraftFactory,
-  DraftStore,
   MailRulesStore,
-  OutboxStore,
   PreferencesUIStore,
   ReplicaBootstrapStore,
   SearchableComponentStore,
-  SendActionsStore,
   SignatureStore,
 } from './missing-stores';
 

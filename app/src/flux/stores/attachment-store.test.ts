@@ -30,7 +30,6 @@ beforeEach(async () => {
   [boxes, opened, shown, response, draft] = [[], [], [], 0, { files: [] }];
   const { dialogBridge } = await import('../../platform/dialog-bridge');
   const { shellBridge } = await import('../../platform/shell-bridge');
-  const { DraftStore } = await import('../../global/missing-stores');
   dialogBridge.showMessageBox = async box => {
     boxes.push(box);
     return { response, checkboxChecked: false };
@@ -40,10 +39,12 @@ beforeEach(async () => {
     return '';
   };
   shellBridge.showItemInFolder = path => void shown.push(path);
-  DraftStore.sessionForClientId = async () => ({
+  const { installHub } = await import('../../global/hub');
+  const session = {
     draft: () => draft,
     changes: { add: (fields: typeof draft) => (draft = fields) },
-  });
+  };
+  installHub({ DraftStore: { sessionForClientId: async () => session } } as never);
   Object.assign(AppEnv, {
     savedState: {},
     showSaveDialog: async (_options: unknown, answer: (path?: string) => void) => answer(chosen),

@@ -1,4 +1,4 @@
-import { DraftStore } from '../../../global/missing-stores';
+import { hub } from '../../../global/hub';
 import { localized } from '../../../intl';
 import { File } from '../../models/file';
 import { generateContentId, generateTempId } from '../../models/utils/temporary-ids';
@@ -54,6 +54,8 @@ export async function changeFiles(
   headerMessageId: string,
   change: (files: readonly File[]) => File[],
 ): Promise<void> {
-  const session = await DraftStore.sessionForClientId(headerMessageId);
-  session.changes.add({ files: change(session.draft().files) });
+  const session = await hub().DraftStore.sessionForClientId(headerMessageId);
+  const draft = session.draft();
+  if (!draft) throw new Error(localized('The draft is no longer there.'));
+  session.changes.add({ files: change(draft.files) });
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../../../testing/page-in-process';
-import { DraftStore } from '../../../global/missing-stores';
+import { installHub } from '../../../global/hub';
 import { File } from '../../models/file';
 
 let page: PageInProcess;
@@ -28,10 +28,11 @@ it.each([
 
 it('hands the files of drafts to the hosted service', async () => {
   let draft = { accountId: 'a b', files: [] as File[] };
-  DraftStore.sessionForClientId = async () => ({
+  const session = {
     draft: () => draft,
     changes: { add: (fields: object) => (draft = { ...draft, ...fields }) },
-  });
+  };
+  installHub({ DraftStore: { sessionForClientId: async () => session } } as never);
   const requests: [string, RequestInit][] = [];
   let status = 200;
   vi.stubGlobal('localStorage', { getItem: () => '{"token":"secret"}' });

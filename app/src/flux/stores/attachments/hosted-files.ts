@@ -4,7 +4,7 @@ import {
   currentFileToken,
   openAttachmentPreview,
 } from '../../../services/browser-files';
-import { DraftStore } from '../../../global/missing-stores';
+import { hub } from '../../../global/hub';
 import { rootURLForServer } from '../../quenby-api-request';
 import type { File } from '../../models/file';
 import { AccountStore } from '../account-store';
@@ -76,8 +76,8 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
     contentType: blob.type || undefined,
   });
   return attach(attachment, facts, async (file, blob) => {
-    const session = await DraftStore.sessionForClientId(attachment.headerMessageId);
-    const response = await fetch(addressOf(file, session.draft().accountId)!, {
+    const session = await hub().DraftStore.sessionForClientId(attachment.headerMessageId);
+    const response = await fetch(addressOf(file, session.draft()?.accountId)!, {
       method: 'PUT',
       headers: {
         Authorization: `Basic ${btoa(`${identityToken()}:`)}`,

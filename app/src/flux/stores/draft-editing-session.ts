@@ -1,0 +1,282 @@
+import { QuenbyStore } from '../../global/quenby-store';
+import { isBrowser } from '../../platform/current-platform';
+import { removeDraftFromReplica, writeDraftToReplica } from '../../services/browser-drafts';
+import type { LiveEditor } from '../../components/composer-editor/composer-support';
+import { Actions } from '../actions';
+import { Message } from '../models/message';
+import { DestroyDraftTask } from '../tasks/destroy-draft-task';
+import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
+import type { Task } from '../tasks/task';
+import { AccountStore } from './account-store';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { DatabaseStore } from './database-store';
+import { DraftChangeSet, METADATA_PREFIX, type DraftChanges } from './draft-change-set';
+import { DraftStore } from './draft-store';
+import { DraftBody, bindBody, fastCloneDraft, type EditedDraft } from './drafts/draft-body';
+import {
+  hasSendableFrom,
+  problemsOfDraft,
+  problemsOfRecipients,
+  unsendableFromMessage,
+  type DraftProblems,
+  type RecipientProblems,
+} from './drafts/draft-checks';
+import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
+import { TaskQueue } from './task-queue';
+
+export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
+
+/** A sync engine that takes longer has probably ended: then the text is not safe yet. */
+const LONGEST_SAVE_MS = 20_000;
+
+/** What belongs to the account that the draft lies in. */
+const MEMBERS_OF_ACCOUNT = ['id', 'version', 'accountId', 'threadId', 'folder'];
+
+interface Addresses {
+  readonly to: readonly string[];
+  readonly cc: readonly string[];
+}
+
+/**
+ * A draft that is open in this window. It holds what the person sees, saves it when there is a pause,
+ * and takes in what others have saved, except where the person has changed it here.
+ */
+export class DraftEditingSession extends QuenbyStore {
+  static readonly DraftChangeSet = DraftChangeSet;
+
+  readonly changes = new DraftChangeSet({
+    onAddChanges: changes => this.changeSetApplyChanges(changes),
+    onCommit: () => this.changeSetCommit(),
+  });
+  private shown: EditedDraft | null = null;
+  private body = new DraftBody('');
+  /** From then on it takes nothing in, and saves nothing. */
+  isDestroyed = false;
+  /** Whom an answer to everybody would go to. */
+  private everyone: Addresses | null = null;
+  private everyoneLookup: Promise<void> = Promise.resolve();
+  /** The draft has moved on from there: what is still said of its old copy no longer counts. */
+  private readonly formerAccountIds = new Set<string>();
+  private readonly loading: Promise<EditedDraft | null>;
+
+  static unsendableFromAddressMessage(): string {
+    return unsendableFromMessage();
+  }
+
+  constructor(
+    readonly headerMessageId: string,
+    draft?: Message,
+  ) {
+    super();
+    this.listenTo(DraftStore, change => this.takeInSaved(change as DatabaseChangeRecord));
+    const isComplete = typeof draft?.body === 'string';
+    this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
+  }
+
+  /** None before it has loaded, and when there is no such draft. It is never changed, but replaced. */
+  draft(): EditedDraft | null {
+    return this.shown;
+  }
+
+  async prepare(): Promise<EditedDraft | null> {
+    await this.loading;
+    await this.everyoneLookup;
+    return this.shown;
+  }
+
+  /** What is not saved by now is gone. */
+  teardown(): void {
+    this.stopListeningToAll();
+    this.changes.clearDelayedCommit();
+    this.isDestroyed = true;
+    this.setMountedEditor(null);
+  }
+
+  /** Texts that come from elsewhere then appear in the editor. */
+  setMountedEditor(editor: LiveEditor | null): void {
+    this.body.mountedEditor = editor;
+  }
+
+  shouldWarnReplyAll(): boolean {
+    if (!this.everyone || AppEnv.config.get('core.sending.defaultReplyType') === 'reply-all') {
+      return false;
+    }
+    const { to, cc } = addressesOf(this.shown!);
+    return (
+      to.length + cc.length > 1 &&
+      String(to) === String(this.everyone.to) &&
+      String(cc) === String(this.everyone.cc)
+    );
+  }
+
+  hasSendableFromAddress(): boolean {
+    return this.shown !== null && hasSendableFrom(this.shown);
+  }
+
+  validateDraftForSending(): DraftProblems {
+    return problemsOfDraft(this.shown!, this.shouldWarnReplyAll());
+  }
+
+  validateDraftRecipients(): RecipientProblems {
+    return problemsOfRecipients(this.shown!);
+  }
+
+  addRecipientsToWarningBlacklist(): void {
+    const { to, cc, bcc } = this.shown!;
+    silenceWarningsFor([...to, ...cc, ...bcc].map(({ email }) => email));
+  }
+
+  checkRecipientInWarningBlacklist(email: string): boolean {
+    return isWarningSilenced(email);
+  }
+
+  /** Moves the draft to the account that its sender belongs to. */
+  async ensureCorrectAccount(): Promise<this> {
+    const operation = 'DraftEditingSession::ensureCorrectAccount';
+    const draft = this.shown;
+    const sender = draft?.from[0];
+    if (!draft || !sender) throw new Error(`${operation} - draft has no from address.`);
+    const account = AccountStore.accountForEmail(sender.email);
+    if (!account) {
+      throw new Error(`${operation} - you can only send drafts from a configured account.`);
+    }
+    if (account.id === draft.accountId) return this;
+
+    const { id: formerId, accountId: formerAccountId } = draft;
+    const moved = fastCloneDraft(draft);
+    for (const name of MEMBERS_OF_ACCOUNT) delete moved[name as keyof Message];
+    Object.assign(moved, { version: 0, accountId: account.id });
+    // At once: a save that begins meanwhile must not put the draft back into the former account.
+    this.formerAccountIds.delete(account.id);
+    this.formerAccountIds.add(formerAccountId);
+    this.shown = moved;
+    this.trigger();
+    this.changes.note(['accountId']);
+    await this.changes.commit();
+    if (formerId) {
+      Actions.queueTask(
+        new DestroyDraftTask({ accountId: formerAccountId, messageIds: [formerId] }),
+      );
+      if (isBrowser()) await removeDraftFromReplica(formerId).catch(() => {});
+    }
+    return this;
+  }
+
+  changeSetApplyChanges(changes: DraftChanges): void {
+    if (this.isDestroyed) return;
+    if (!this.shown) {
+      throw new Error('DraftChangeSet was modified before the draft was prepared.');
+    }
+    const next = fastCloneDraft(this.shown);
+    for (const [name, value] of Object.entries(changes)) {
+      if (name.startsWith(METADATA_PREFIX)) {
+        next.directlyAttachMetadata(name.slice(METADATA_PREFIX.length), value as object | null);
+      } else {
+        setMember(next, name, value);
+      }
+    }
+    this.shown = next;
+    this.trigger();
+  }
+
+  async changeSetCommit(): Promise<void> {
+    const draft = this.shown;
+    if (this.isDestroyed || !draft) return;
+    const task = new SyncbackDraftTask({ draft });
+    Actions.queueTask(task);
+    if (isBrowser()) await saveInReplica(draft);
+    await performedLocally(task);
+  }
+
+  private async load(): Promise<EditedDraft | null> {
+    const { headerMessageId } = this;
+    const draft = await DatabaseStore.findBy(Message, { headerMessageId, draft: true }).include(
+      Message.attributes.body,
+    );
+    if (this.isDestroyed) {
+      console.warn('Draft loaded but session has been torn down.');
+      return null;
+    }
+    if (!draft) {
+      console.warn(`Draft ${headerMessageId} could not be found. Just deleted?`);
+      return null;
+    }
+    this.show(draft);
+    this.trigger();
+    return this.shown;
+  }
+
+  private show(draft: Message): EditedDraft {
+    this.body = new DraftBody(draft.body ?? '');
+    this.shown = bindBody(draft, this.body);
+    // Without its answer the person is only not warned.
+    this.everyoneLookup = this.lookUpEveryone(draft).catch(() => {});
+    return this.shown;
+  }
+
+  private async lookUpEveryone({ replyToHeaderMessageId: answered }: Message): Promise<void> {
+    if (!answered) return;
+    const message = await DatabaseStore.findBy(Message, {
+      headerMessageId: answered,
+      draft: false,
+    });
+    if (!message || this.isDestroyed) return;
+    if (this.shown?.replyToHeaderMessageId !== answered) return;
+    this.everyone = addressesOf(message.participantsForReplyAll());
+    this.trigger();
+  }
+
+  private takeInSaved({ type, objects }: DatabaseChangeRecord): void {
+    if (type !== 'persist' || !this.shown) return;
+    const saved = (objects as readonly Message[]).findLast(
+      ({ headerMessageId }) => headerMessageId === this.headerMessageId,
+    );
+    if (!saved || this.formerAccountIds.has(saved.accountId)) return;
+
+    let next: EditedDraft | null = null;
+    for (const name of Object.keys(Message.attributes)) {
+      const value = saved[name as keyof Message];
+      if (name === 'headerMessageId' || value === undefined || value === null) continue;
+      if (this.changes.isUnsaved(name) || value === this.shown[name as keyof Message]) continue;
+      next ??= fastCloneDraft(this.shown);
+      setMember(next, name, value);
+    }
+    if (!next) return;
+    this.shown = next;
+    this.trigger();
+  }
+}
+
+/** Makes a draft that has just been read one that can be edited in a session. */
+export function hotwireDraftBodyState(draft: Message): EditedDraft {
+  return bindBody(draft, new DraftBody(draft.body ?? ''));
+}
+
+function setMember(draft: EditedDraft, name: string, value: unknown): void {
+  (draft as unknown as Record<string, unknown>)[name] = value;
+}
+
+function addressesOf({ to, cc }: Pick<Message, 'to' | 'cc'>): Addresses {
+  const sorted = (contacts: Message['to']) =>
+    contacts.map(({ email }) => (email ?? '').toLowerCase()).sort();
+  return { to: sorted(to), cc: sorted(cc) };
+}
+
+async function performedLocally(task: Task): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const limit = new Promise<never>((_, reject) => {
+    const problem = 'DraftEditingSession::save - the sync engine has not saved the draft';
+    timer = setTimeout(() => reject(new Error(problem)), LONGEST_SAVE_MS);
+  });
+  await Promise.race([TaskQueue.waitForPerformLocal(task), limit]);
+  clearTimeout(timer);
+}
+
+async function saveInReplica(draft: Message): Promise<void> {
+  try {
+    await writeDraftToReplica(draft);
+  } catch (error) {
+    const { message = 'unknown' } = (error ?? {}) as Partial<Error>;
+    AppEnv.reportError(new Error(`draft could not be written to the replica: ${message}`));
+  }
+}

@@ -1,0 +1,78 @@
+import { localized } from '../../../intl';
+import { RegExpUtils } from '../../../regexp-utils';
+import * as ExtensionRegistry from '../../../registries/extension-registry';
+import { QuotedHTMLTransformer } from '../../../services/quoted-html-transformer';
+import type { Message } from '../../models/message';
+import { AccountStore } from '../account-store';
+import { ContactStore } from '../contact-store';
+import { strangerGreetedIn } from './greeted-name';
+
+export interface DraftProblems {
+  readonly miscErrors: readonly string[];
+  readonly miscWarnings: readonly string[];
+}
+
+export interface RecipientProblems {
+  readonly recipientErrors: readonly string[];
+  readonly recipientWarnings: readonly string[];
+}
+
+export function hasSendableFrom({ from }: Message): boolean {
+  return Boolean(from[0] && AccountStore.accountForEmail(from[0].email));
+}
+
+export function unsendableFromMessage(): string {
+  return localized(
+    'The From address is not one of your accounts or aliases. Choose a From address and try again.',
+  );
+}
+
+export function problemsOfDraft(draft: Message, answersEveryone: boolean): DraftProblems {
+  const miscWarnings: string[] = [];
+  if (draft.subject === '') miscWarnings.push(localized('The subject field is blank.'));
+  if (answersEveryone) {
+    miscWarnings.push(localized('You are replying to everyone. Are you sure?'));
+  }
+  if (draft.files.length === 0 && ownTextOf(draft).toLowerCase().includes('attach')) {
+    miscWarnings.push(localized('The message mentions an attachment but none are attached.'));
+  }
+  for (const extension of ExtensionRegistry.Composer.extensions()) {
+    miscWarnings.push(...(extension.warningsForSending?.({ draft }) ?? []));
+  }
+  return { miscErrors: hasSendableFrom(draft) ? [] : [unsendableFromMessage()], miscWarnings };
+}
+
+export function problemsOfRecipients(draft: Message): RecipientProblems {
+  const recipients = [...draft.to, ...draft.cc, ...draft.bcc];
+  const recipientErrors = recipients
+    .filter(recipient => !ContactStore.isValidContact(recipient))
+    .map(
+      ({ email }) =>
+        `${email} is not a valid email address - please remove or edit it before sending.`,
+    );
+  if (recipients.length === 0) {
+    recipientErrors.push(
+      localized('You need to provide one or more recipients before sending the message.'),
+    );
+  }
+  if (recipientErrors.length > 0) return { recipientErrors, recipientWarnings: [] };
+
+  const stranger = strangerGreetedIn(ownTextOf(draft), recipients);
+  const recipientWarnings = stranger
+    ? [
+        localized(
+          'The message is addressed to a name that doesn\'t appear to be a recipient ("%@")',
+          stranger,
+        ),
+      ]
+    : [];
+  return { recipientErrors, recipientWarnings };
+}
+
+/** What the person has written themselves, still as HTML: no quote and no signature. */
+function ownTextOf(draft: Message): string {
+  const text = QuotedHTMLTransformer.removeQuotedHTML((draft.body ?? '').trim());
+  const signature = text.search(RegExpUtils.quenbySignatureRegex());
+  const unsigned = signature === -1 ? text : text.slice(0, signature);
+  return unsigned.split('<signature>')[0]!;
+}

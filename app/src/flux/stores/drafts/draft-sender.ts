@@ -1,0 +1,246 @@
+import { localized } from '../../../intl';
+import { isBrowser } from '../../../platform/current-platform';
+import { draftHasTracking, renderTrackedCopy, type TrackedCopy } from '../../../services/tracking';
+import { Actions } from '../../actions';
+import { Message } from '../../models/message';
+import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
+import { DatabaseStore } from '../database-store';
+import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
+import { MessageBodyProcessor } from '../message-body-processor';
+import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
+
+/** The plug-in under whose id a draft keeps when it is to leave. */
+export const SEND_LATER = 'send-later';
+
+export interface SendOptions {
+  /** Milliseconds in which the person can take it back. */
+  readonly delay?: number;
+  readonly actionKey?: string;
+}
+
+/** When a draft leaves by itself, and how. The task tells the hosted service more. */
+interface NewSchedule {
+  readonly onDraft: object;
+  readonly inTask: object;
+}
+
+interface DraftsOfWindow {
+  session(headerMessageId: string): Promise<DraftEditingSession>;
+  isSessionHeld(headerMessageId: string): boolean;
+  finish(session: DraftEditingSession): void;
+  /** @param isSending undefined when there is nothing to say any more */
+  mark(headerMessageId: string, isSending: boolean | undefined): void;
+  /** Has the views look again whether the draft is being sent. */
+  tell(headerMessageId: string): void;
+}
+
+const NOT_SCHEDULED = { expiration: null };
+const BEFORE_SECOND_LOOK_MS = 150;
+
+/** The draft is not where it was just saved. */
+class MissingDraft extends Error {}
+
+/** Brings drafts on their way, now or after a moment in which they can be taken back. */
+export class DraftSender {
+  private readonly underWay = new Map<string, Promise<void>>();
+
+  constructor(private readonly drafts: DraftsOfWindow) {}
+
+  /** What the window must not leave half done. */
+  running(): readonly Promise<void>[] {
+    return [...this.underWay.values()];
+  }
+
+  async send(
+    headerMessageId: string,
+    {
+      delay = AppEnv.config.get('core.sending.undoSend'),
+      actionKey = SendActionsStore.DefaultSendActionKey,
+    }: SendOptions,
+  ): Promise<void> {
+    const action = SendActionsStore.sendActionForKey(actionKey);
+    if (!action) throw new Error(`Cant find send action ${actionKey} `);
+    // Whoever presses twice wants it sent once.
+    const sending =
+      this.underWay.get(headerMessageId) ??
+      new Sending(this.drafts, headerMessageId, action, delay as number)
+        .run()
+        .finally(() => this.underWay.delete(headerMessageId));
+    this.underWay.set(headerMessageId, sending);
+    await sending;
+  }
+}
+
+/** One draft on its way out of this window. */
+class Sending {
+  private session: DraftEditingSession | null = null;
+  private leavesBySchedule = false;
+  /** For whoever looks into a draft that was not found. */
+  private readonly facts: Record<string, unknown> = {};
+
+  constructor(
+    private readonly drafts: DraftsOfWindow,
+    private readonly headerMessageId: string,
+    private readonly action: KeyedSendAction,
+    private readonly delay: number,
+  ) {}
+
+  async run(): Promise<void> {
+    const { drafts, headerMessageId } = this;
+    drafts.mark(headerMessageId, true);
+    try {
+      this.facts.sessionExisted = drafts.isSessionHeld(headerMessageId);
+      const session = (this.session = await drafts.session(headerMessageId));
+      const former = session.draft()?.metadataForPluginId(SEND_LATER);
+      const isDue = Boolean(former?.expiration) && former!.expiration <= Date.now();
+      await this.moveToRightAccount(session);
+      const schedule = await this.newSchedule(session);
+      const { files, pristine } = session.draft()!;
+      const used = filesInUse(session.draft()!);
+      // An untouched draft would go away together with its composer.
+      if (pristine || used.length < files.length) session.changes.add({ files: used });
+      this.leavesBySchedule = isDue || schedule !== null;
+      if (schedule) {
+        session.changes.addPluginMetadata(SEND_LATER, schedule.onDraft);
+      } else if (former?.serverScheduled && former.expiration) {
+        session.changes.addPluginMetadata(SEND_LATER, NOT_SCHEDULED);
+      }
+      const draft = await this.save(session);
+      if (isDue && !draft.metadataForPluginId(SEND_LATER)?.expiration) {
+        // Taken back in the last moment.
+        drafts.mark(headerMessageId, undefined);
+        return;
+      }
+      void MessageBodyProcessor.updateCacheForMessage(draft);
+      drafts.finish(session);
+      this.session = null;
+      drafts.tell(headerMessageId);
+
+      if (schedule) this.offerUndo(draft, schedule.inTask);
+      else await this.sendNow(draft, { endsSchedule: isDue || former?.serverScheduled });
+      if (AppEnv.isComposerWindow()) AppEnv.close();
+    } catch (error) {
+      this.fail(error as Error);
+    }
+  }
+
+  private async sendNow(draft: Message, { endsSchedule = false }): Promise<void> {
+    if (endsSchedule) draft.directlyAttachMetadata(SEND_LATER, NOT_SCHEDULED);
+    try {
+      await this.action.performSendAction({ draft });
+    } finally {
+      // Not before: if the program ended in between, the message would never leave.
+      if (endsSchedule) {
+        const value = { ...NOT_SCHEDULED };
+        Actions.queueTask(
+          SyncbackMetadataTask.forSaving({ model: draft, pluginId: SEND_LATER, value }),
+        );
+      }
+    }
+  }
+
+  /** None when the message goes at once. */
+  private async newSchedule(session: DraftEditingSession): Promise<NewSchedule | null> {
+    if (this.delay <= 0) return null;
+    const schedule = {
+      expiration: new Date(Date.now() + this.delay),
+      isUndoSend: true,
+      actionKey: this.action.configKey,
+    };
+    if (!isBrowser()) return { onDraft: schedule, inTask: schedule };
+
+    const onDraft = { ...schedule, serverScheduled: true };
+    if (!draftHasTracking(session.draft())) return { onDraft, inTask: onDraft };
+    const copy = await renderTrackedCopy(session.draft()!);
+    // The hosted service could not give everybody a text of their own.
+    if (!copy) return null;
+    for (const [pluginId, value] of Object.entries(copy.metadata)) {
+      session.changes.addPluginMetadata(pluginId, value);
+    }
+    return { onDraft, inTask: { ...onDraft, tracked: copy.tracked } };
+  }
+
+  private async moveToRightAccount(session: DraftEditingSession): Promise<void> {
+    const before = session.draft();
+    this.facts.draftIdBeforeEnsure = before?.id;
+    this.facts.draftAccountIdBeforeEnsure = before?.accountId;
+    if (!before) throw new MissingDraft('session.draft() was null in ensureCorrectAccount');
+    await session.ensureCorrectAccount();
+    const after = session.draft();
+    if (!after) {
+      throw new MissingDraft('session.draft() returned null after ensureCorrectAccount');
+    }
+    this.facts.draftIdAfterEnsure = after.id;
+    this.facts.draftAccountIdAfterEnsure = after.accountId;
+    this.facts.ensureCorrectAccountChangedAccount = after.accountId !== before.accountId;
+  }
+
+  private async save(session: DraftEditingSession): Promise<Message> {
+    const { changes } = session;
+    this.facts.dirtyFieldsBeforeCommit = changes.dirtyFields();
+    this.facts.commitPromiseInFlight = changes.isSaving();
+    await changes.commit();
+    this.facts.dirtyFieldsAfterCommit = changes.dirtyFields();
+
+    const { accountId } = session.draft()!;
+    const read = () =>
+      DatabaseStore.findBy(Message, {
+        headerMessageId: this.headerMessageId,
+        accountId,
+        draft: true,
+      }).include(Message.attributes.body);
+    let saved = await read();
+    if (!saved) {
+      await new Promise(resolve => setTimeout(resolve, BEFORE_SECOND_LOOK_MS));
+      saved = await read();
+      this.facts.foundOnRetry = Boolean(saved);
+    }
+    if (saved) return saved;
+    throw new MissingDraft('DatabaseStore.findBy returned null after commit (and retry)');
+  }
+
+  /** The schedule went out with the draft. On the desktop the task is only there to be undone. */
+  private offerUndo(model: Message, value: object): void {
+    const task = SyncbackMetadataTask.forSaving({
+      model,
+      pluginId: SEND_LATER,
+      value: { ...value },
+      undoValue: { ...NOT_SCHEDULED, isUndoSend: true },
+    });
+    if (isBrowser()) Actions.queueTask(task);
+    else Actions.queueUndoOnlyTask(task);
+  }
+
+  private fail(error: Error): void {
+    const { drafts, headerMessageId, session } = this;
+    drafts.mark(headerMessageId, false);
+    drafts.tell(headerMessageId);
+    if (session?.draft() && this.leavesBySchedule) {
+      // The person is about to hear that it stays here.
+      session.changes.addPluginMetadata(SEND_LATER, NOT_SCHEDULED);
+      session.changes.commit().catch(() => {});
+    }
+    if (error instanceof MissingDraft) {
+      void AppEnv.showErrorDialog(
+        localized('Sorry, the draft you tried to send could not be found. Please try again.'),
+      );
+      AppEnv.reportError(new Error('Could not find draft after finalizing session for sending.'), {
+        headerMessageId,
+        ...this.facts,
+        failedAt: error.message,
+      });
+    } else if (session?.draft() && !session.hasSendableFromAddress()) {
+      void AppEnv.showErrorDialog(DraftEditingSession.unsendableFromAddressMessage());
+    } else {
+      void AppEnv.showErrorDialog(
+        localized('Sorry, this message could not be sent. %@', error.message),
+      );
+      AppEnv.reportError(error, { headerMessageId });
+    }
+  }
+}
+
+/** Pictures that were taken out of the text would still be attached. */
+function filesInUse({ files, body }: EditedDraft): Message['files'] {
+  return files.filter(({ contentId }) => !contentId || body.includes(`cid:${contentId}`));
+}

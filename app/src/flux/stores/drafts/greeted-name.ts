@@ -1,0 +1,37 @@
+import type { Contact } from '../../models/contact';
+import { likelyNonHumanEmail } from '../../models/utils/email-addresses';
+import { commonlyCapitalizedSalutations } from '../../models/utils/salutations';
+import { isWarningSilenced } from './recipient-warnings';
+
+const GREETING =
+  /(?:[Yy]o|[Hh]ey|[Hh]i|[Mm]orning|[Aa]fternoon|[Ee]vening|[Dd]ear) ([A-Z][A-Za-z\u00C0-\u00FF. -]+)(?=[!_—,.\n\r< ])/;
+
+/**
+ * Whom the text greets although no recipient is called like that: "Dear Alice", in a message to Bob.
+ * Nobody, as soon as there is a recipient whose name is not known.
+ */
+export function strangerGreetedIn(text: string, recipients: readonly Contact[]): string | null {
+  if (recipients.some(recipient => !hasUsableName(recipient))) return null;
+  const greeted = GREETING.exec(text)?.[1];
+  if (!greeted) return null;
+  const name = greeted.toLowerCase().replace(/-$/, '');
+  const known = [...commonlyCapitalizedSalutations, ...recipients.flatMap(formsOfName)];
+  const isKnown = known.some(one => one === name || (one.length > 1 && name.includes(one)));
+  return isKnown ? null : greeted;
+}
+
+function hasUsableName(recipient: Contact): boolean {
+  const name = recipient.fullName();
+  return (
+    Boolean(name) &&
+    name !== recipient.email &&
+    !isWarningSilenced(recipient.email) &&
+    !likelyNonHumanEmail(recipient.email)
+  );
+}
+
+function formsOfName(recipient: Contact): string[] {
+  const name = recipient.fullName().toLowerCase();
+  const initials = recipient.nameAbbreviation().toLowerCase();
+  return [name, ...name.split(' '), ...name.split('-'), initials];
+}

@@ -1,0 +1,70 @@
+import { ComposerSupport } from 'quenby-component-kit';
+import {
+  convertPlaintextToHTML,
+  deepenPlaintextQuote,
+} from '../../../components/composer-editor/plaintext';
+import { DOMUtils } from '../../../dom-utils';
+import { localized } from '../../../intl';
+import { InlineStyleTransformer } from '../../../services/inline-style-transformer';
+import { SanitizeTransformer } from '../../../services/sanitize-transformer';
+import type { Contact } from '../../models/contact';
+import type { Message } from '../../models/message';
+
+const { escapeHTMLCharacters } = DOMUtils;
+
+/** Pictures that came as parts of the message: they do not go along with the answer. */
+const ATTACHED_IMAGE = /<img\b[^>]*\ssrc=(?:"cid:[^"]*"|'cid:[^']*')[^>]*>/gi;
+
+/** Other mail programs, and our own search for quotes, know a quoted message by these classes. */
+const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;';
+
+/** The message's text as it can stand in a draft. */
+export async function quotableBody(
+  { body = '', plaintext }: Message,
+  isHTML: boolean,
+): Promise<string> {
+  const text = body ?? '';
+  if (!isHTML) return deepenPlaintextQuote(plaintext ? text : plainTextOf(text));
+  const html = (plaintext ? convertPlaintextToHTML(text) : text).replace(ATTACHED_IMAGE, '');
+  return InlineStyleTransformer.run(await SanitizeTransformer.run(html));
+}
+
+/** @param quoted from `quotableBody` */
+export function replyBody(message: Message, quoted: string, isHTML: boolean): string {
+  const attribution = message.replyAttributionLine();
+  if (!isHTML) return `\n\n${attribution}\n${quoted}`;
+  return [
+    '<br/><br/>',
+    `<div class="gmail_quote_attribution">${escapeHTMLCharacters(attribution)}</div>`,
+    `<blockquote class="gmail_quote" style="${QUOTE_STYLE}">${quoted}<br/></blockquote>`,
+  ].join('');
+}
+
+/** @param quoted from `quotableBody` */
+export function forwardBody(message: Message, quoted: string, isHTML: boolean): string {
+  const separator = `---------- ${localized('Forwarded Message')} ---------`;
+  const headers = headersOf(message);
+  if (!isHTML) return `\n\n${separator}\n\n${headers.join('\n')}\n\n${quoted}`;
+  const lines = headers.map(escapeHTMLCharacters).join('<br>');
+  const start = `<br>${separator}<br><br>${lines}<br><br>`;
+  return `<br/><div class="gmail_quote">${start}${quoted}<br/></div>`;
+}
+
+function headersOf(message: Message): string[] {
+  const { from, subject, date, to, cc } = message;
+  const people = (contacts: readonly Contact[]) => contacts.map(String).join(', ');
+  // "From" is what other programs look for, whatever the language.
+  const headers: [name: string, value: string | false][] = [
+    ['From', people(from)],
+    [localized('Subject'), subject],
+    [localized('Date'), date && message.formattedDate()],
+    [localized('To'), people(to)],
+    [localized('Cc'), people(cc)],
+  ];
+  return headers.filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`);
+}
+
+function plainTextOf(html: string): string {
+  const { convertFromHTML, convertToPlainText } = ComposerSupport.Conversion;
+  return convertToPlainText(convertFromHTML(html)).trim();
+}

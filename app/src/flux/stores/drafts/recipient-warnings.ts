@@ -1,0 +1,14 @@
+/** Everybody whom the person has told us not to warn about. All windows share the list. */
+const KEY = 'recipientWarningBlacklist';
+
+export function isWarningSilenced(email: string): boolean {
+  return silenced().includes(email);
+}
+
+export function silenceWarningsFor(emails: readonly string[]): void {
+  localStorage.setItem(KEY, JSON.stringify([...silenced(), ...emails]));
+}
+
+function silenced(): readonly string[] {
+  return JSON.parse(localStorage.getItem(KEY) ?? '[]');
+}

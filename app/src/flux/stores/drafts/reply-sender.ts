@@ -1,0 +1,18 @@
+import type { Account } from '../../models/account';
+import type { Contact } from '../../models/contact';
+import type { Message } from '../../models/message';
+
+/** Who answers: whom the message was written to, when that is one of the account's aliases. */
+export function senderOfReply(account: Account, { to, cc }: Message): Contact {
+  const usual = account.defaultMe();
+  let best = usual;
+  for (const alias of account.aliases.map(text => account.meUsingAlias(text))) {
+    for (const recipient of [...to, ...cc]) {
+      const isAddressMeant = recipient.email === alias.email && alias.email !== usual.email;
+      const isNameMeant = recipient.name === alias.name && alias.name !== usual.name;
+      if (isAddressMeant && isNameMeant) return alias;
+      if (isAddressMeant || isNameMeant) best = alias;
+    }
+  }
+  return best;
+}
