@@ -11,6 +11,9 @@ export { ResizableRegion } from '../components/resizable-region';
 export { Switch } from '../components/switch';
 export { BoldedSearchResult } from '../components/bolded-search-result';
 
+export { TokenizingTextField } from '../components/tokenizing-text-field';
+export { ParticipantsTextField } from '../components/participants-text-field';
+
 export { FixedPopover } from '../components/fixed-popover';
 export { Modal } from '../components/modal';
 export { Menu } from '../components/menu';
