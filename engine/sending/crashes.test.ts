@@ -72,7 +72,10 @@ describe.each([
       expect(reached).toHaveLength(new Set(reached).size);
 
       const misplaced = async () => {
-        const [drafts, sent] = [await bed.onServer('Drafts'), await bed.onServer('Sent')];
+        // Marked as deleted, a message is gone, also when nobody was left to sweep it out.
+        const lying = async (folder: string) =>
+          (await bed.onServer(folder)).filter(({ flags }) => !flags.includes('\\Deleted'));
+        const [drafts, sent] = [await lying('Drafts'), await lying('Sent')];
         const messages = bed.stored<MessageJSON>('Message');
         return answered.flatMap(({ subject }) => {
           const isIt = (message: { subject: string }) => message.subject === subject;

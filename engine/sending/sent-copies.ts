@@ -75,7 +75,7 @@ export class SentCopies extends OwedWork {
         const uid = added.uid ?? (await copiesOf(open, sent)).at(-1)?.uid;
         if (uid === undefined) throw new Error('The server does not find the copy it was given');
         this.putInPlace(sent, folder, { uid, digest });
-        return this.removeFormer(session, open, former);
+        return this.removeFormer(session, open, folder, former);
       }),
     );
     if (!movedTo) return;
@@ -107,17 +107,21 @@ export class SentCopies extends OwedWork {
   private async removeFormer(
     session: ImapSession,
     open: OpenFolder,
+    { id: folderId }: FolderJSON,
     copies: readonly Copy[],
   ): Promise<FolderJSON | undefined> {
-    const trash = this.engine.folders.withRole('trash');
+    const { folders, places, store } = this.engine;
     const uids = uidsOf(copies);
     if (uids.length === 0) return undefined;
-    if (!trash || !session.offers('X-GM-EXT-1')) {
-      await open.remove(uids);
-      return undefined;
-    }
-    // Removed from the folder alone, they would go on lying among all mail.
-    await open.move(uids, trash.path);
+    // Removed from the folder alone, they would go on lying among all mail there.
+    const trash = session.offers('X-GM-EXT-1') ? folders.withRole('trash') : undefined;
+    if (trash) await open.move(uids, trash.path);
+    else await open.remove(uids);
+    // One may have been ours, from a try that was cut off.
+    const former = uids.map(uid => places.at(folderId, uid)).filter(place => place !== undefined);
+    store.change('now', change => {
+      for (const place of former) places.take(change, place);
+    });
     return trash;
   }
 }
