@@ -130,7 +130,7 @@ it('shows a dialog no larger than the window, until it is dismissed', async () =
   };
   await page.setViewportSize({ width: WIDTH, height: HEIGHT });
   await open();
-  expect(await modal.evaluate(element => element.offsetHeight)).toBe(0.95 * HEIGHT);
+  expect(await modal.evaluate(element => element.clientHeight)).toBe(0.95 * HEIGHT);
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('first');
   await modal.click({ position: { x: 150, y: 300 } });
   expect(await modal.isVisible()).toBe(true);

@@ -28,9 +28,10 @@ const noting =
 
 /** "a(b c)" has two entries below it; "a+(b)" is open. */
 function items(text: string, more: Partial<OutlineItem> = {}): OutlineItem[] {
-  const made: { id: string; children: OutlineItem[]; collapsed: boolean }[][] = [[]];
+  type Made = OutlineItem & { readonly children: OutlineItem[] };
+  const made: Made[][] = [[]];
   for (const [token] of text.matchAll(/\w+\+?|[()]/g)) {
-    if (token === '(') made.push(made.at(-1)!.at(-1)!.children as never);
+    if (token === '(') made.push(made.at(-1)!.at(-1)!.children as Made[]);
     else if (token === ')') made.pop();
     else {
       const id = token.replace('+', '');
@@ -38,7 +39,7 @@ function items(text: string, more: Partial<OutlineItem> = {}): OutlineItem[] {
       made.at(-1)!.push({
         ...{ ...item, onSelect: noting('select'), onCollapseToggled: noting('toggle') },
         ...more,
-      });
+      } as Made);
     }
   }
   return made[0]!;

@@ -11,14 +11,14 @@ vi.mock('quenby-exports', async () => ({
   Actions: { focusDefaultMailboxPerspectiveForAccounts: focused },
 }));
 
-type Template = { submenu: { id?: string; label?: string; checked?: boolean }[] }[];
+type Template = { label: string; submenu: { id?: string; label?: string }[] }[];
 let template: Template;
 
 beforeEach(() => {
   focused.mockClear();
   stubDocument();
   const submenu = [{ id: 'window-list-separator' }, { id: 'account-shortcuts-separator' }, {}];
-  template = [{ label: '&Window', submenu }] as Template;
+  template = [{ label: '&Window', submenu }];
   const menu = { template, update: vi.fn() };
   vi.stubGlobal('AppEnv', { commands: new CommandRegistry(), menu, isVisible: () => true });
 });
