@@ -9,6 +9,7 @@ import { buildEngine } from './build-engine.mjs';
 import { builtInPackages } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
+import { copyEmoji } from './copy-emoji.mjs';
 import { copyFonts } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
@@ -103,6 +104,7 @@ async function buildInto(folder) {
     client(folder),
     drawIcons(join(folder, 'static')),
     copyFonts(join(folder, 'static')),
+    copyEmoji(join(folder, 'static')),
     buildEngine(folder),
     writeFile(join(folder, 'package.json'), manifest()),
   ];

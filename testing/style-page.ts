@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
@@ -17,11 +18,16 @@ const TYPES: Readonly<Record<string, string>> = {
   '.woff2': 'font/woff2',
 };
 
-export interface StylePage {
+export interface ThemedPage {
   readonly page: Page;
+  /** Uses the styles of every window in a theme, which is named by its folder. */
+  useTheme(themeFolder: string, ownSheet?: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface StylePage extends Pick<ThemedPage, 'page' | 'close'> {
   /** Draws one of its views in a theme, which is named by its folder. */
   show(view: 'mailbox' | 'controls', themeFolder: string): Promise<void>;
-  close(): Promise<void>;
 }
 
 /**
@@ -29,9 +35,30 @@ export interface StylePage {
  * distances without starting the program.
  */
 export async function openStylePage(): Promise<StylePage> {
+  const { page, useTheme, close } = await openThemedPage('testing/pages/controls.tsx');
+  const { iconPaths } = await buildStep('draw-icons');
+  return {
+    page,
+    async show(view, themeFolder) {
+      await page.evaluate(([view, images]) => (globalThis as any).tested.show(view, images), [
+        view,
+        iconPaths(),
+      ] as const);
+      await useTheme(themeFolder, join(pages, 'controls.less'));
+    },
+    close,
+  };
+}
+
+/**
+ * A page with our icons, fonts and styles, for what is seen of a part of the client.
+ *
+ * @param modulePath from the project's root; its exports are the page's global `tested`
+ */
+export async function openThemedPage(modulePath: string): Promise<ThemedPage> {
   const folder = await mkdtemp(join(tmpdir(), 'quenby-styles-'));
   const compiler = new StyleCompiler({ resourcePath: app, configDirPath: folder });
-  const { drawIcons, iconPaths } = await buildStep('draw-icons');
+  const { drawIcons } = await buildStep('draw-icons');
   const { copyFonts } = await buildStep('copy-fonts');
   await Promise.all([drawIcons(folder), copyFonts(folder)]);
 
@@ -47,22 +74,16 @@ export async function openStylePage(): Promise<StylePage> {
     });
   });
   await page.goto(ORIGIN);
-  await page.addScriptTag({ content: await bundlePageModule('testing/pages/controls.tsx') });
+  await page.addScriptTag({ content: await bundlePageModule(modulePath) });
   return {
     page,
-    async show(view, themeFolder) {
-      await page.evaluate(([view, images]) => (globalThis as any).tested.show(view, images), [
-        view,
-        iconPaths(),
-      ] as const);
+    async useTheme(themeFolder, ownSheet) {
       const theme = join(app, 'internal_packages', themeFolder, 'styles');
       const importPaths = [theme, ...coreImportPaths(app)];
-      const paths = [join(app, 'static/style/index.less'), join(pages, 'controls.less')];
-      const text = await readFile(paths[1]!, 'utf8');
-      const css = [
-        compiler.compile({ paths: [paths[0]!], importPaths, isRTL: false })[paths[0]!],
-        compiler.compile({ paths: [paths[1]!], importPaths, isRTL: false, text })[paths[1]!],
-      ].map(result => {
+      const sheets = [join(app, 'static/style/index.less'), ...(ownSheet ? [ownSheet] : [])];
+      const css = sheets.map((path, index) => {
+        const text = index > 0 ? readFileSync(path, 'utf8') : undefined;
+        const result = compiler.compile({ paths: [path], importPaths, isRTL: false, text })[path];
         if (result && 'css' in result) return result.css;
         throw new Error(`A style sheet of ${themeFolder} is broken: ${JSON.stringify(result)}`);
       });

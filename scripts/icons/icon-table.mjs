@@ -97,6 +97,23 @@ export const icons = {
   'tagging-checkmark': { shape: 'check', size: 14, stroke: 2, colour: '#ffffff' },
   'tagging-conflicted': { shape: 'minus', size: 14, stroke: 2, colour: '#ffffff' },
 
+  // In a mailbox without mail
+  ...drawn(
+    { size: 56, stroke: 2.4 },
+    {
+      'ic-emptystate-inbox': 'inbox',
+      'ic-emptystate-sent': 'send',
+      'ic-emptystate-drafts': 'file-pen-line',
+      'ic-emptystate-archive': 'archive',
+      'ic-emptystate-trash': 'trash-2',
+      'ic-emptystate-spam': 'octagon-alert',
+      'ic-emptystate-important': 'bookmark',
+      'ic-emptystate-snoozed': 'clock',
+      'ic-emptystate-starred': 'star',
+      'ic-emptystate-unread': 'mail',
+    },
+  ),
+
   // The conversation
   ...drawn(
     { size: 16 },
@@ -256,6 +273,21 @@ export const icons = {
   ),
   'select-chevrons': { shape: 'chevrons-up-down', size: 14, colour: GREY },
   'popover-pointer': { shape: 'pointer', size: 45, height: 20 },
+
+  // The groups of the emoji picker
+  ...drawn(
+    { size: 16 },
+    {
+      'icon-emojipicker-people': 'smile',
+      'icon-emojipicker-nature': 'leaf',
+      'icon-emojipicker-food-and-drink': 'apple',
+      'icon-emojipicker-activity': 'volleyball',
+      'icon-emojipicker-travel-and-places': 'car',
+      'icon-emojipicker-objects': 'lightbulb',
+      'icon-emojipicker-symbols': 'heart',
+      'icon-emojipicker-flags': 'flag',
+    },
+  ),
 
   // The editor's toolbar, which names them by class
   ...drawn(

@@ -34,7 +34,7 @@ export function autoReplace(options: AutoReplaceOptions): ComposerEditorPlugin {
           : null;
       if (!replacement) return next();
       event.preventDefault();
-      editor.withoutNormalizing(() => options.change(editor, replacement));
+      options.change(editor, replacement);
     },
   };
 }

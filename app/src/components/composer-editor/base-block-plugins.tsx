@@ -224,7 +224,7 @@ const startsList = (text: RegExp, type: ListType) =>
     before: text,
     onlyIn: DEFAULT_BLOCK,
     change: (editor, { run }) => {
-      editor.delete({ at: run.rangeOf(0, run.offset) });
+      run.delete(0, run.offset);
       EditListPlugin.wrapInList(editor, type);
     },
   });

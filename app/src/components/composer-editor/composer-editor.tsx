@@ -29,7 +29,7 @@ import { createLiveEditor } from './live-editor';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
 import { syncSelection } from './sync-selection';
-import { useTyping } from './use-typing';
+import { isSpellingChecked, TypingPause } from './typing-pause';
 
 export { handleFilePasted } from './pasted-files';
 
@@ -67,7 +67,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   /** Values that came from here: when they come back late, the text has gone on already. */
   const [own] = useState(() => new WeakSet([value]));
-  const [editor] = useState(() => {
+  const [editor] = useState((): LiveEditor => {
     const changed = (change: EditorChange) => {
       if (!isMounted.current) return;
       own.add(change.value);
@@ -75,11 +75,10 @@ export function ComposerEditor(props: ComposerEditorProps) {
       redraw();
       latest.current.onChange(change);
     };
-    const editor = withClipboard(createLiveEditor(changed));
-    return editor;
+    return withClipboard(createLiveEditor(changed));
   });
   editor.propsForPlugins = propsForPlugins ?? {};
-  const isTyping = useTyping();
+  const [typing] = useState(() => new TypingPause(editor));
   const { renderElement, renderLeaf } = useDrawing(plugins);
   const decorate = useDecorate(editor.decorations);
 
@@ -98,6 +97,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
     latest.current.onUpdatedEditor?.(editor);
     return () => {
       isMounted.current = false;
+      typing.end();
       latest.current.onUpdatedEditor?.(null);
       const { selection } = editor;
       if (!selection) return;
@@ -111,13 +111,13 @@ export function ComposerEditor(props: ComposerEditorProps) {
       const left = { ...editor.value, selection: null, isFocused: false, activeMarks: [] };
       latest.current.onChange({ operations: [properties], value: left });
     };
-  }, [editor]);
+  }, [editor, typing]);
 
   useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor]);
   const commands = useMemo(() => commandTable(editor, isMounted), [editor]);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    isTyping.note(event);
+    typing.note(event);
     syncSelection(editor);
     return isTakenByPlugin(plugins, 'onKeyDown', event, editor);
   };
@@ -167,9 +167,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
           <Slate editor={editor} initialValue={value.children}>
             <Editable
               readOnly={readOnly}
-              spellCheck={
-                !isTyping.current && Boolean(AppEnv.config.get('core.composing.spellcheck'))
-              }
+              spellCheck={isSpellingChecked()}
               decorate={decorate}
               renderElement={renderElement}
               renderLeaf={renderLeaf}
@@ -247,7 +245,7 @@ function useDecorate(decorations: readonly TextDecoration[]) {
       focus,
       decoration: mark,
     }));
-    // They are handed down from here to the nodes that they lie over.
-    return ([, path]: NodeEntry) => (path.length === 0 ? (ranges as DecoratedRange[]) : []);
+    // Handed down from here to the nodes that they lie over. The editor adds to the list.
+    return ([, path]: NodeEntry) => (path.length === 0 ? [...ranges] : []);
   }, [decorations]);
 }

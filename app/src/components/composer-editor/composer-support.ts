@@ -3,4 +3,5 @@ export * as Conversion from './conversion';
 export * as BaseBlockPlugins from './base-block-plugins';
 export type { LiveEditor } from './document-model';
 export type { EditorChange, EditorValue } from './editor-value';
+export { FRAGMENT_TYPE } from './clipboard';
 export { leavesTextAlone } from './editor-value';

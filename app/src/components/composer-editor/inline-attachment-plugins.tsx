@@ -1,5 +1,5 @@
 import { useContext } from 'react';
-import { Node, Path } from 'slate';
+import { Node } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { hub } from '../../global/hub';
@@ -19,6 +19,7 @@ import {
   type HtmlRule,
   type NodeProps,
 } from './editor-plugin';
+import { insertInline } from './insert-inline';
 import { isQuoteNode } from './quoted-text';
 
 export const IMAGE_TYPE = 'image';
@@ -79,35 +80,25 @@ const readImage: HtmlRule['deserialize'] = element => {
 
 export const changes = {
   /** Puts a picture at the caret, or at the end of the text before it where none can stand. */
-  insert(editor: LiveEditor, file: Pick<File, 'contentId'>): void {
-    const image = {
-      type: IMAGE_TYPE,
-      data: { contentId: file.contentId },
-      children: [{ text: '' }],
-    };
-    const place = editor.selection?.anchor ?? editor.start([]);
-    let path: Path | null = Path.parent(place.path);
-    if (canHoldImage(Node.get(editor, path))) {
-      editor.insertNodes(image, { select: true, ...(!editor.selection && { at: place }) });
-    } else {
-      path = blockBefore(editor, path);
-      if (!path) editor.insertNodes(emptyBlock(), { at: (path = [0]) });
-      editor.insertNodes(image, { at: editor.end(path), select: true });
+  insert(editor: LiveEditor, { contentId }: Pick<File, 'contentId'>): void {
+    const caret = editor.selection?.anchor ?? editor.start([]);
+    if (!canHoldImage(Node.parent(editor, caret.path))) {
+      const [before] = editor.nodes({
+        at: { anchor: editor.start([]), focus: caret },
+        match: canHoldImage,
+        reverse: true,
+      });
+      if (!before) editor.insertNodes(emptyBlock(), { at: [0] });
+      editor.select(editor.end(before ? before[1] : [0]));
+    } else if (!editor.selection) {
+      editor.select(caret);
     }
-    editor.move({ unit: 'offset' });
+    insertInline(editor, IMAGE_TYPE, { contentId });
   },
 };
 
+/** The line that announces a quote, say, is not the person's own text. */
 const canHoldImage = (node: unknown) => isLeafBlock(node) && !isVoid(node) && !isQuoteNode(node);
-
-function blockBefore(editor: LiveEditor, path: Path): Path | null {
-  const [before] = editor.nodes({
-    at: { anchor: editor.start([]), focus: editor.start(path) },
-    match: canHoldImage,
-    reverse: true,
-  });
-  return before ? before[1] : null;
-}
 
 const InlineAttachmentPlugin: ComposerEditorPlugin = {
   renderNode,

@@ -103,7 +103,7 @@ const linksAddress = (pattern: RegExp, prefix: string) =>
     change: (editor, { run, before, key }: Replacement) => {
       const address = before![0].trimStart();
       if (!isLinkActive(editor)) {
-        editor.delete({ at: run.rangeOf(run.offset - address.length, run.offset) });
+        run.delete(run.offset - address.length, run.offset);
         const mark = { type: LINK_TYPE, data: { href: prefix + address } };
         insertMarkedText(editor, address, mark);
       }

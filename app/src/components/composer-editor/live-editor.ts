@@ -36,7 +36,7 @@ export function createLiveEditor(changed: (change: EditorChange) => void): LiveE
 
 /** Nothing is ever removed because it stands where it does not belong: it gets a block of its own. */
 function keepDocumentSound(editor: LiveEditor) {
-  const { normalizeNode } = editor;
+  const { normalizeNode, shouldMergeNodesRemovePrevNode } = editor;
   editor.normalizeNode = (entry, options) => {
     const [node, path] = entry;
     if (Element.isElement(node)) {
@@ -46,6 +46,9 @@ function keepDocumentSound(editor: LiveEditor) {
     const fallbackElement = () => ({ type: DEFAULT_BLOCK, children: [] });
     normalizeNode(entry, { ...options, fallbackElement });
   };
+  // Whoever deletes everything wants to write, and not to go on with the quote that came last.
+  editor.shouldMergeNodesRemovePrevNode = (previous, current) =>
+    shouldMergeNodesRemovePrevNode(previous, current) && !isQuoteNode(current[0]);
 }
 
 /** Shift and Enter: a new line of the same heading or quote. A plain line just ends. */

@@ -17,10 +17,12 @@ function formatFoundText(
   const end = start + text.length;
 
   const formatted = editor.rangeRef(run.rangeOf(start, end), { affinity: 'inward' });
-  // From behind: what stands further on changes its place with each step.
-  editor.delete({ at: run.rangeOf(end, foundAt + found.length) });
-  addMarkInRange(editor, { type }, formatted.current!);
-  editor.delete({ at: run.rangeOf(foundAt, start) });
+  editor.withoutNormalizing(() => {
+    // From behind: what stands further on changes its place with each step.
+    run.delete(end, foundAt + found.length);
+    addMarkInRange(editor, { type }, formatted.current!);
+    run.delete(foundAt, start);
+  });
   return formatted.unref()!;
 }
 
@@ -53,7 +55,7 @@ const startsCode = autoReplace({
   onlyIn: DEFAULT_BLOCK,
   before: /^``$/,
   change(editor, { run }) {
-    editor.delete({ at: run.rangeOf(0, run.offset) });
+    run.delete(0, run.offset);
     setBlockType(editor, CODE_TYPE);
   },
 });

@@ -1,7 +1,6 @@
 import type { ClipboardEvent } from 'react';
 import { isBrowser } from '../../platform';
-import { appBridge } from '../../platform/app-bridge';
-import { askHost } from '../../platform/host-requests';
+import { filesBridge } from '../../platform/files-bridge';
 
 export interface FileReceivers {
   readonly onFileReceived?: (path: string) => void;
@@ -25,25 +24,9 @@ export function handleFilePasted(
   if (!file) return false;
   const name = `Pasted File${EXTENSIONS[item!.type] ?? ''}`;
   if (!isBrowser()) {
-    void pathOf(file, name).then(onFileReceived);
+    void filesBridge.pathOf(file, name).then(onFileReceived);
     return true;
   }
   onBlobReceived?.(file, name);
   return Boolean(onBlobReceived);
-}
-
-/** Where the file lies that was copied, or a copy of a picture that is in no file. */
-async function pathOf(file: File, name: string): Promise<string> {
-  const known = await window.quenbyHost!.pathOfFile(file);
-  if (known) return known;
-  const folder = `${appBridge.getPath('temp')}/-quenby-attachment-${crypto.randomUUID()}`;
-  const path = `${folder}/${name}`;
-  try {
-    await askHost('files:make-folder', folder);
-    await askHost('files:write', path, new Uint8Array(await file.arrayBuffer()));
-  } catch (error) {
-    // Whoever takes the path tells the person that nothing is there.
-    console.error(`A pasted file could not be written to ${path}`, error);
-  }
-  return path;
 }

@@ -9,6 +9,7 @@ import {
   type HtmlRule,
 } from './editor-plugin';
 import { inlinesInSelection } from './editor-value';
+import { insertInline } from './insert-inline';
 import { BuildToggleButton } from './toolbar-component-factories';
 
 export const VARIABLE_TYPE = 'templatevar';
@@ -35,35 +36,25 @@ const renderNode: ComposerEditorPlugin['renderNode'] = (props, _editor, next) =>
 
 const readField: HtmlRule['deserialize'] = element => {
   const name = element.dataset.tvar;
-  return name ? fieldNamed(name) : undefined;
+  return name ? { type: VARIABLE_TYPE, data: { name }, children: [] } : undefined;
 };
-
-const fieldNamed = (name: string): EditorElement => ({
-  type: VARIABLE_TYPE,
-  data: { name },
-  children: [{ text: '' }],
-});
 
 const isField = (node: unknown) => (node as EditorElement).type === VARIABLE_TYPE;
 
-function insertField(editor: LiveEditor, name: string) {
-  editor.insertNodes(fieldNamed(name));
-  editor.move({ unit: 'offset' });
-}
+const insertField = (editor: LiveEditor, name: string) =>
+  insertInline(editor, VARIABLE_TYPE, { name });
 
 function toggleField(editor: LiveEditor, isActive: boolean) {
   const { selection } = editor;
   if (!selection) return;
-  editor.withoutNormalizing(() => {
-    if (!isActive) {
-      const name = Range.isCollapsed(selection) ? 'variable' : editor.string(selection);
-      if (Range.isExpanded(selection)) editor.deleteFragment();
-      return insertField(editor, name);
-    }
-    const [[field, at]] = editor.nodes<EditorElement>({ match: isField });
-    editor.insertNodes({ text: nameOf(field) }, { at, select: true });
-    editor.removeNodes({ at: [...at.slice(0, -1), at.at(-1)! + 1] });
-  });
+  if (!isActive) {
+    const name = Range.isCollapsed(selection) ? 'variable' : editor.string(selection);
+    if (Range.isExpanded(selection)) editor.deleteFragment();
+    return insertField(editor, name);
+  }
+  const [[field, at]] = editor.nodes<EditorElement>({ match: isField });
+  removeField(editor, at);
+  editor.insertText(nameOf(field));
 }
 
 /** Goes to the next field, or with Shift to the one before. Returns whether there was one. */
@@ -129,7 +120,7 @@ const FieldInBraces = autoReplace({
   trigger: ['}'],
   before: /\{\{([^}]+)\}$/,
   change(editor, { run, before }) {
-    editor.delete({ at: run.rangeOf(run.offset - before![0].length, run.offset) });
+    run.delete(run.offset - before![0].length, run.offset);
     insertField(editor, before![1]!);
   },
 });

@@ -11,7 +11,10 @@ export class TextRun {
   readonly offset: number;
   private readonly parts: readonly { path: Path; text: string; marks: readonly EditorMark[] }[];
 
-  constructor(editor: LiveEditor, place: Point) {
+  constructor(
+    private readonly editor: LiveEditor,
+    place: Point,
+  ) {
     const parentPath = Path.parent(place.path);
     const siblings = editor.node(parentPath)[0] as { children: readonly unknown[] };
     const index = place.path.at(-1)!;
@@ -48,6 +51,11 @@ export class TextRun {
 
   rangeOf(start: number, end: number): Range {
     return { anchor: this.pointAt(start), focus: this.pointAt(end) };
+  }
+
+  /** Does nothing to an empty part, of which the editor would delete the character behind it. */
+  delete(start: number, end: number): void {
+    if (start < end) this.editor.delete({ at: this.rangeOf(start, end) });
   }
 
   /** The formats of the character that begins at this offset. */

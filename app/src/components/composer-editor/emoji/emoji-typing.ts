@@ -1,6 +1,7 @@
 import { Range } from 'slate';
-import type { EditorElement, LiveEditor } from '../document-model';
+import type { LiveEditor } from '../document-model';
 import type { EditorValue, TextDecoration } from '../editor-value';
+import { insertInline } from '../insert-inline';
 import { TextRun } from '../text-run';
 import { getEmojiSuggestions } from './emoji-names';
 
@@ -85,15 +86,10 @@ export function updateEmojiMark(editor: LiveEditor, _mark: TypedEmoji, next: Typ
 export function swapEmojiMarkFor(editor: LiveEditor, mark: TypedEmoji, name?: string | null): void {
   setTypingMark(editor, null);
   if (!name || !editor.selection) return;
-  editor.withoutNormalizing(() => {
-    const run = new TextRun(editor, editor.selection!.focus);
-    editor.delete({ at: run.rangeOf(run.offset - mark.typed.length, run.offset) });
-    insertEmoji(editor, name);
-  });
+  const run = new TextRun(editor, editor.selection.focus);
+  run.delete(run.offset - mark.typed.length, run.offset);
+  insertEmoji(editor, name);
 }
 
-export function insertEmoji(editor: LiveEditor, name: string): void {
-  const emoji: EditorElement = { type: EMOJI_TYPE, data: { name }, children: [{ text: '' }] };
-  editor.insertNodes(emoji);
-  editor.move();
-}
+export const insertEmoji = (editor: LiveEditor, name: string) =>
+  insertInline(editor, EMOJI_TYPE, { name });

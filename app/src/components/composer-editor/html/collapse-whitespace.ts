@@ -6,7 +6,9 @@ import { isBlockLevel } from './block-elements';
  * @param isSkipped elements that keep their content as it is, and stand on lines of their own
  */
 export function collapseWhitespace(root: Element, isSkipped: (element: Element) => boolean): void {
-  new Collapse(isSkipped).visit(root, isPreformatted(root, false));
+  const collapse = new Collapse(isSkipped);
+  collapse.visit(root, isPreformatted(root, false));
+  collapse.endLine();
 }
 
 class Collapse {
@@ -50,7 +52,7 @@ class Collapse {
     this.isLineStart = false;
   }
 
-  private endLine() {
+  endLine() {
     if (this.open) {
       this.open.data = this.open.data.slice(0, -1);
       if (!this.open.data) this.open.remove();

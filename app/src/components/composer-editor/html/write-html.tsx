@@ -24,7 +24,7 @@ export class HtmlWriter {
   private writtenBlock(block: Descendant): string {
     let html = this.written.get(block);
     if (html === undefined) {
-      html = renderToStaticMarkup(this.node(block));
+      html = withUsualNames(renderToStaticMarkup(this.node(block)));
       this.written.set(block, html);
     }
     return html;
@@ -53,6 +53,10 @@ export class HtmlWriter {
     throw new Error(`HtmlWriter::write - nothing writes "${type}"`);
   }
 }
+
+/** React writes two attributes in its own way. A quotation mark is none in text, where it is escaped. */
+const withUsualNames = (html: string) =>
+  html.replace(/ (?:spellCheck|contentEditable)="/g, name => name.toLowerCase());
 
 /** The only paragraph of a list item needs no element of its own. */
 function contentOf(node: EditorElement): Descendant[] {
