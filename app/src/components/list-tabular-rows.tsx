@@ -28,6 +28,8 @@ export interface RowsElementProps {
 
 export interface ListTabularRowsProps extends RowsElementProps, ItemHandlers {
   readonly rows: readonly ListRow[];
+  /** Rows of another source are other rows, also when they show the same item. */
+  readonly sourceNumber?: number;
   readonly columns: readonly ListTabularColumn[];
   readonly itemHeight: number;
   readonly innerStyles?: CSSProperties;
@@ -69,10 +71,10 @@ export class ListTabularRows extends Component<ListTabularRowsProps> {
 
   private renderRow({ item, idx, itemProps = NO_PROPS, top, height }: ListRow) {
     if (!item) return null;
-    const { columns, itemHeight } = this.props;
+    const { columns, itemHeight, sourceNumber = 0 } = this.props;
     return (
       <ListTabularItem
-        key={item.id || idx}
+        key={`${sourceNumber}:${item.id || idx}`}
         item={item}
         itemProps={itemProps}
         metrics={{ top: top ?? idx * itemHeight, height: height ?? itemHeight }}

@@ -79,6 +79,7 @@ export class ListTabular<M extends Model = any> extends Component<
   private readonly scrollRegion = createRef<ScrollRegion>();
   private readonly rowsElement = createRef<HTMLDivElement>();
   private stopListening: (() => void) | undefined;
+  private sourceNumber = 0;
   private lingerCheck: ReturnType<typeof setTimeout> | undefined;
   private updateRangeStateFiring = false;
   /** How far the rows in view have moved since the list was last drawn. */
@@ -119,17 +120,20 @@ export class ListTabular<M extends Model = any> extends Component<
 
   override componentDidUpdate(formerProps: ListTabularProps<M>, formerState: ListTabularState<M>) {
     const { dataSource, itemHeight, itemHeightProvider, onComponentDidUpdate } = this.props;
-    this.followShift();
+    const hasShifted = this.followShift();
     if (formerProps.dataSource !== dataSource) {
       if (this.scrollRegion.current) this.scrollRegion.current.scrollTop = 0;
       this.followDataSource();
-    } else if (this.updateRangeStateFiring) {
-      this.updateRangeStateFiring = false;
     } else if (
-      formerState.count !== this.state.count ||
       formerProps.itemHeight !== itemHeight ||
       formerProps.itemHeightProvider !== itemHeightProvider
     ) {
+      // First the new places of the rows, and then which of them are in view.
+      this.setState(this.buildState());
+      this.updateRangeStateIfViewportChanged();
+    } else if (this.updateRangeStateFiring) {
+      this.updateRangeStateFiring = false;
+    } else if (formerState.count !== this.state.count || hasShifted) {
       this.updateRangeStateIfViewportChanged();
     }
     this.dropGoneRowsSoon();
@@ -159,6 +163,7 @@ export class ListTabular<M extends Model = any> extends Component<
             domRef={this.rowsElement}
             className={isAnchored ? 'anchored' : ''}
             rows={this.rowsToRender()}
+            sourceNumber={this.sourceNumber}
             innerStyles={{
               height: this.metrics.totalHeight(),
               backgroundSize: `100% ${itemHeight}px`,
@@ -194,6 +199,7 @@ export class ListTabular<M extends Model = any> extends Component<
 
   private followDataSource() {
     const { dataSource } = this.props;
+    this.sourceNumber += 1;
     this.stopListening?.();
     this.stopListening = dataSource.listen(() => this.setState(this.buildState()));
     const range = this.rangeInView();
@@ -301,10 +307,11 @@ export class ListTabular<M extends Model = any> extends Component<
     return (this.scrollRegion.current?.scrollTop ?? 0) + this.shift;
   }
 
-  private followShift() {
-    const region = this.scrollRegion.current;
-    if (region && this.shift !== 0) region.scrollTop += this.shift;
+  private followShift(): boolean {
+    const { shift } = this;
     this.shift = 0;
+    if (shift !== 0 && this.scrollRegion.current) this.scrollRegion.current.scrollTop += shift;
+    return shift !== 0;
   }
 
   private dropGoneRowsSoon() {

@@ -12,8 +12,12 @@ export interface ComponentFacts {
   readonly displayName?: string;
   /** False for a component that leaves its failures to the view around it. */
   readonly containerRequired?: boolean;
-  /** How wide its column can be, in pixels. */
-  readonly containerStyles?: { readonly minWidth?: number; readonly maxWidth?: number };
+  /** How wide its column can be, in pixels, and how wide it is until somebody drags its edge. */
+  readonly containerStyles?: {
+    readonly minWidth?: number;
+    readonly maxWidth?: number;
+    readonly width?: number;
+  };
 }
 
 export type RegisteredComponent = ComponentType<any> & ComponentFacts;

@@ -7,7 +7,7 @@ export interface SheetColumn {
   readonly location: ColumnLocation;
   readonly minWidth: number;
   readonly maxWidth: number;
-  /** As the person has left it. */
+  /** As the person has left it, or as its components would like it. */
   readonly width?: number;
   readonly handle: (typeof ResizableHandle)['Left' | 'Right'];
 }
@@ -27,7 +27,7 @@ export function measuredColumns(
       location,
       minWidth: Math.max(0, ...styles.map(({ minWidth = 0 }) => minWidth)),
       maxWidth: Math.min(FLEXIBLE, ...styles.map(({ maxWidth = FLEXIBLE }) => maxWidth)),
-      width: savedWidth(location.id),
+      width: savedWidth(location.id) ?? styles.find(({ width }) => width)?.width,
     };
   });
   const widest = columns.findIndex(

@@ -8,6 +8,7 @@ const sizeOf = (name: string, usual: number) => DOMUtils.getWorkspaceCssNumberPr
 export const columnLimits = () => ({
   minWidth: sizeOf('thread-list-min-width', 100),
   maxWidth: sizeOf('thread-list-max-width', 3000),
+  width: 440,
 });
 
 export const narrowStyleWidth = () => sizeOf('thread-list-narrow-style-width', 540);

@@ -98,6 +98,7 @@ function Extras({ shape }: { readonly shape: RowShape }) {
 
 function NarrowMessageRow({ item }: { readonly item: MessageRow }) {
   const { __message: message } = item;
+  const [sender] = message.from;
   return (
     <SubRowContainer
       messageId={message.id}
@@ -105,7 +106,7 @@ function NarrowMessageRow({ item }: { readonly item: MessageRow }) {
       onClick={event => openSubRow(item, event)}
     >
       <div className="sub-row-rail" />
-      <InitialsAvatar name={senderName(message)} email={message.from[0]?.email} />
+      <InitialsAvatar name={sender?.name} email={sender?.email} />
       <div className="text-column">
         <div className="sender-line">
           <span className="participants">{senderName(message)}</span>

@@ -23,8 +23,7 @@ export function ThreadListVertical() {
         <InjectedComponentSet
           className="sheet-toolbar"
           matching={{ location: MessageList!.Toolbar, ...inSplit }}
-          direction="row"
-          height={undefined}
+          height="auto"
         />
         <InjectedComponentSet
           matching={{ location: MessageList!, ...inSplit }}

@@ -43,6 +43,7 @@ export class ThreadList extends Component<object, ThreadListState> {
     window.addEventListener('resize', this.measure, true);
     const element = this.list.current!.rootElement!;
     element.addEventListener('contextmenu', this.showContextMenu);
+    nameSwipes(element);
     this.stopFollowing = () => {
       stopListening();
       window.removeEventListener('resize', this.measure, true);
@@ -131,6 +132,18 @@ const stateOfList = () => ({
   dataSource: ThreadListStore.dataSource(),
   ariaLabel: FocusedPerspectiveStore.current().name ?? localized('Threads'),
 });
+
+/** The style sheet writes them on what a swiped row uncovers. */
+function nameSwipes({ style }: HTMLElement) {
+  const names = {
+    archive: localized('Archive'),
+    trash: localized('Trash'),
+    snooze: localized('Snooze'),
+  };
+  for (const [action, name] of Object.entries(names)) {
+    style.setProperty(`--label-of-${action}`, JSON.stringify(name));
+  }
+}
 
 const openInWindow = (item: ThreadListItem) => Actions.popoutThread(item);
 

@@ -47,11 +47,21 @@ export function DraftPencil({ thread }: { readonly thread: ThreadListItem }) {
 const state = new Column<ThreadListItem>({
   name: '★',
   resolver: item => {
-    if (isMessageRow(item)) return <div className="sub-row-rail" />;
+    if (isMessageRow(item)) {
+      return (
+        <div className="sub-row-state">
+          <div className="sub-row-rail" />
+          {/* Takes up the room that it has above, so that the columns line up. */}
+          <MailImportantIcon thread={item} showIfAvailableForAnyAccount />
+        </div>
+      );
+    }
     return (
       <div className="thread-state">
         <AccountColorRail accountId={item.accountId} />
-        <ConversationToggle thread={item} />
+        <div className="leading-slot">
+          <ConversationToggle thread={item} />
+        </div>
         <ThreadListIcon thread={item} />
         <MailImportantIcon thread={item} showIfAvailableForAnyAccount />
         <InjectedComponentSet

@@ -1,0 +1,113 @@
+import { UndoRedoStore, localized } from 'quenby-exports';
+import { RetinaImg, useLeavingItems } from 'quenby-component-kit';
+import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
+import { Countdown } from './countdown';
+import {
+  getDisplayDuration,
+  getUndoSendExpiration,
+  isUndoSend,
+  sendMessageNow,
+  type UndoBlock,
+} from './undo-send';
+
+const FADE_MS = 150;
+
+/** Says for a moment what has just been done, and takes it back. */
+export function UndoRedoToast() {
+  // Another object for each notice: doing the same once more shows the toast for its full time again.
+  const [{ block }, setShown] = useState<{ readonly block: UndoBlock | null }>({ block: null });
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const hold = () => clearTimeout(timer.current);
+  const hideLater = (shown: UndoBlock | null) => {
+    hold();
+    if (shown)
+      timer.current = setTimeout(() => setShown({ block: null }), getDisplayDuration(shown));
+  };
+  useEffect(() => {
+    const stopListening = UndoRedoStore.listen(() => {
+      const next = UndoRedoStore.getMostRecent();
+      setShown({ block: next });
+      hideLater(next);
+    });
+    return () => {
+      stopListening();
+      hold();
+    };
+  }, []);
+
+  const toasts = useMemo(() => (block ? [{ key: 'toast', block }] : []), [block]);
+  return (
+    <div className="undo-redo-toast">
+      {useLeavingItems(toasts, FADE_MS).map(({ key, isLeaving, block: shown }) => (
+        <div
+          key={key}
+          role="status"
+          className={isLeaving ? 'content leaving' : 'content'}
+          onMouseEnter={hold}
+          onMouseLeave={() => hideLater(block)}
+        >
+          {isUndoSend(shown) ? (
+            <UndoSendContent block={shown} onSent={() => hideLater(block)} />
+          ) : (
+            <BasicContent block={shown} />
+          )}
+        </div>
+      ))}
+    </div>
+  );
+}
+UndoRedoToast.displayName = 'UndoRedoToast';
+UndoRedoToast.containerRequired = false;
+
+function BasicContent({ block }: { readonly block: UndoBlock }) {
+  return (
+    <>
+      <div className="message">{block.description}</div>
+      <UndoAction />
+    </>
+  );
+}
+
+interface UndoSendContentProps {
+  readonly block: UndoBlock;
+  readonly onSent: () => void;
+}
+
+function UndoSendContent({ block, onSent }: UndoSendContentProps) {
+  return (
+    <>
+      <Countdown expiration={getUndoSendExpiration(block)} />
+      <div className="message">{localized('Sending soon...')}</div>
+      <ToastAction
+        image="icon-composer-send.png"
+        onPress={() => void sendMessageNow(block).then(onSent)}
+      >
+        {localized('Send now instead')}
+      </ToastAction>
+      <UndoAction />
+    </>
+  );
+}
+
+function UndoAction() {
+  return (
+    <ToastAction image="undo-icon@2x.png" onPress={() => AppEnv.commands.dispatch('core:undo')}>
+      {localized('Undo')}
+    </ToastAction>
+  );
+}
+
+interface ToastActionProps {
+  readonly image: string;
+  readonly onPress: () => void;
+  readonly children: ReactNode;
+}
+
+function ToastAction({ image, onPress, children }: ToastActionProps) {
+  return (
+    <button className="action" onClick={onPress}>
+      <RetinaImg name={image} mode={RetinaImg.Mode.ContentIsMask} />
+      {children}
+    </button>
+  );
+}
