@@ -16,13 +16,17 @@ export class EngineLog {
   private size: number;
   private secrets: readonly string[] = [];
 
-  private constructor(private readonly path: string) {
+  private constructor(
+    private readonly path: string,
+    /** The protocols are to be written down as well. */
+    readonly isVerbose: boolean,
+  ) {
     this.file = openSync(path, 'a', 0o600);
     this.size = fstatSync(this.file).size;
   }
 
-  static ofAccount(configDir: string, { id, imap, smtp }: Account): EngineLog {
-    const log = new EngineLog(join(configDir, `drovan-${id}.log`));
+  static ofAccount(configDir: string, { id, imap, smtp }: Account, isVerbose = false): EngineLog {
+    const log = new EngineLog(join(configDir, `drovan-${id}.log`), isVerbose);
     // Whatever a library puts into its messages, these must not show up.
     log.secrets = [imap.password, smtp.password].filter(secret => secret !== '');
     return log;

@@ -87,7 +87,8 @@ export class Dispatch {
   private async deliver(compose: Compose): Promise<void> {
     const from = this.outgoing.draft.from[0]?.email;
     if (!from) throw new KeyedError('ErrorNoSender', 'The draft has no sender');
-    const session = await SmtpSession.open(this.engine.account.smtp);
+    const { account, log } = this.engine;
+    const session = await SmtpSession.open(account.smtp, log);
     let later: Error | undefined;
     try {
       for (const { recipients: to, body } of this.waiting()) {

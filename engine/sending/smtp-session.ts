@@ -3,11 +3,14 @@ import { domainToASCII } from 'node:url';
 import SMTPConnection, { type SMTPConnectionSendInfo } from 'nodemailer/lib/smtp-connection';
 import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
+import type { EngineLog } from '../log';
 import { smtpOptions } from './smtp-options';
 
 /** Once it has a message, a server may look through it for long before it answers. */
 const LONGEST_LAST_ANSWER = 10 * 60_000;
 const PIECE = 65_536;
+const nothing = () => undefined;
+const SILENT = { trace: nothing, info: nothing, warn: nothing, error: nothing, fatal: nothing };
 
 export interface Envelope {
   readonly from: string;
@@ -24,10 +27,20 @@ export interface RefusedRecipient {
 export class SmtpSession {
   private constructor(private readonly connection: SMTPConnection) {}
 
-  static async open(login: ServerLogin): Promise<SmtpSession> {
+  static async open(login: ServerLogin, log: EngineLog): Promise<SmtpSession> {
     if (!login.host) throw new KeyedError('ErrorNoValidServerFound', 'No SMTP server is set');
     const { auth, ...options } = smtpOptions(login);
-    const connection = new SMTPConnection(options);
+    let isLoggedIn = false;
+    const logger = {
+      ...SILENT,
+      // Without the lines that log in.
+      debug({ tnx }: { readonly tnx?: string }, line: string) {
+        const arrow = { client: '>', server: '<' }[tnx ?? ''];
+        if (isLoggedIn && arrow) log.write(`smtp ${arrow} ${line}`);
+      },
+    };
+    const protocol = log.isVerbose ? { logger, transactionLog: true } : {};
+    const connection = new SMTPConnection({ ...options, ...protocol });
     try {
       await new Promise<void>((resolve, reject) => {
         // Stays: an error that comes while nobody waits would end the process.
@@ -43,6 +56,7 @@ export class SmtpSession {
       connection.close();
       throw error;
     }
+    isLoggedIn = true;
     return new SmtpSession(connection);
   }
 
