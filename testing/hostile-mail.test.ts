@@ -114,9 +114,9 @@ it.each([
     const message = await open(subject);
     expect((await message.locator('script').count()) > 0).toBe(hasScripts);
     for (const link of await message.getByRole('link').all()) {
-      for (const options of [{}, { button: 'middle' }, { modifiers: ['Shift'] }] as const) {
-        await link.click({ force: true, ...options });
-      }
+      await link.click({ force: true });
+      await link.click({ force: true, button: 'middle' });
+      await link.click({ force: true, modifiers: ['Shift'] });
     }
     for (const button of await message.getByRole('button').all())
       await button.click({ force: true });

@@ -1,0 +1,118 @@
+import type { FrameLocator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import type { Letter } from './mailbox/mime';
+import { compose } from './mailbox/mime';
+import type { Person } from './mailbox/people';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const ann: Person = {
+  name: 'Ann Lee',
+  email: 'ann@example.org',
+  language: 'en',
+  program: 'webmail',
+};
+const ben: Person = { ...ann, name: 'Ben Fox', email: 'ben@example.org' };
+const nora: Person = { ...ann, name: 'Nora Lind', email: 'nora@example.org' };
+
+/** One red pixel. */
+const PICTURE = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
+  'base64',
+);
+
+let running: ClientWithMail;
+let page: Page;
+
+beforeAll(async () => {
+  let minute = 0;
+  const letter = (id: string, subject: string, more: Partial<Letter>) =>
+    compose({
+      ...{ from: ann, to: [nora], subject, messageId: `${id}@example.org`, ...more },
+      date: new Date(Date.now() - 3_600_000 + 60_000 * minute++),
+    });
+  const references = ['lunch-1@example.org'];
+  running = await startClientWithMail({
+    fill(server, email) {
+      const seen = { flags: ['\\Seen'] } as const;
+      const deliver = (message: Buffer) => server.deliver(email, message, undefined, seen);
+      deliver(letter('lunch-1', 'Lunch', { html: '<p>Shall we have lunch?</p>' }));
+      deliver(
+        letter('lunch-2', 'Re: Lunch', {
+          ...{ from: ben, to: [nora, ann], references },
+          html: '<p>Yes, <a href="https://menu.example/today">see the menu</a>.</p><p><img src="cid:menu"></p><br>On Monday, Ann wrote:<blockquote>Shall we have lunch?</blockquote>',
+          files: [
+            { name: 'menu.png', type: 'image/png', content: PICTURE, contentId: 'menu' },
+            { name: 'recipe.txt', type: 'text/plain', content: Buffer.from('Salt') },
+          ],
+        }),
+      );
+      deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
+    },
+  });
+  page = running.page;
+});
+afterAll(() => running?.stop());
+
+async function open(subject: string): Promise<FrameLocator> {
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await page.getByText(subject, { exact: true }).first().click({ timeout: 30_000 });
+  return page.frameLocator('.message-iframe-container iframe');
+}
+
+it('shows the last answer with its picture and files, and what it quotes on demand', async () => {
+  const message = await open('Lunch');
+  const answer = message.getByText('see the menu');
+  await answer.waitFor();
+  const frames = page.locator('.message-iframe-container iframe');
+  expect(await frames.count()).toBe(1);
+  await expect
+    .poll(() => message.locator('img').evaluate(image => (image as HTMLImageElement).naturalWidth))
+    .toBe(1);
+  expect(await page.locator('.file-name').allTextContents()).toEqual(['recipe.txt']);
+
+  const quotation = message.getByText('Shall we have lunch?');
+  expect(await quotation.count()).toBe(0);
+  const height = (await frames.boundingBox())!.height;
+  await page.locator('.quoted-text-control').click();
+  await quotation.waitFor();
+  await expect.poll(async () => (await frames.boundingBox())!.height).toBeGreaterThan(height);
+});
+
+it('opens and closes the other messages, and tells who is meant', async () => {
+  await open('Lunch');
+  const first = page.getByRole('listitem', { name: /Ann/ });
+  await first.click();
+  await first.getByRole('article').waitFor();
+  await first.getByText('To:').click();
+  expect(await first.locator('.to-contact').innerText()).toContain('<nora@example.org>');
+  await first.locator('.message-header').click({ position: { x: 300, y: 5 } });
+  await expect.poll(() => first.getByRole('article').count()).toBe(0);
+});
+
+it('feels like a part of the window', async () => {
+  const message = await open('Lunch');
+  const link = message.getByText('see the menu');
+  await link.click({ button: 'right' });
+  const items = await page.getByRole('menuitem').allTextContents();
+  expect(items).toEqual([
+    ...['Open Link', 'Copy Link Address', 'Copy', "Search Google for 'see the menu'"],
+  ]);
+
+  await page.evaluate(() => {
+    const heard: string[] = ((window as any).heard = []);
+    document.addEventListener('keydown', ({ key }) => heard.push(key));
+  });
+  await message.getByText('Yes,').click();
+  await page.keyboard.press('F');
+  await page.keyboard.press('Control+b');
+  expect(await page.evaluate(() => (window as any).heard)).toEqual(['F', 'Control', 'b']);
+});
+
+it('takes plain text as it is written', async () => {
+  const message = await open('Plain words');
+  const text = message.locator('#inbox-plain-wrapper');
+  await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\nas it is');
+});
