@@ -63,6 +63,7 @@ const client = folder =>
 const programs = {
   'app/src/browser/main.ts': 'main.js',
   'app/src/browser/style-inliner-worker.ts': 'style-inliner-worker.js',
+  'app/src/browser/mbox-export-worker.ts': 'mbox-export-worker.js',
   'host/database/reader.ts': 'host/database-reader.js',
 };
 const pages = {

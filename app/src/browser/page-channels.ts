@@ -3,6 +3,8 @@ import type { Application } from './application';
 import { emitLauncherEntryBadge, registerNotificationIPCHandlers } from './desktop-integration';
 import { takeErrorReport } from './error-reports';
 import { offerMenu } from './menu-for-pages';
+import { ClientPages } from './client-pages';
+import { MboxExports } from './mbox-exports';
 import { relayBetweenWindows } from './relay-channels';
 import { QuickPreview } from './quick-preview';
 import { SignInLoopback } from './sign-in-loopback';
@@ -55,6 +57,11 @@ export function answerPages(application: Application) {
   answerQuenbyWindowsNow(host, 'inline-style-parse', (_window, { html }) =>
     inliner.inlineNow(html),
   );
+
+  const exports = new MboxExports(application.options.resourcePath);
+  const pages = new ClientPages(host);
+  pages.answer('mbox-export:manifest', (_window, folder) => exports.manifest(folder));
+  pages.answer('mbox-export:append', (_window, ...args) => exports.append(...args));
 
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
   handleFromQuenbyWindows(host, 'kestova-loopback:start', () => loopback.start());

@@ -21,6 +21,14 @@ export type ApplicationRequests = {
   'main-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
   /** Whether content follows the fingers on a touch pad. Only macOS can say. */
   'system:scrolls-naturally': () => boolean;
+  /** How far an export has come; null when it has not begun. */
+  'mbox-export:manifest': (stagingDir: string) => MboxExportManifest | null;
+  /** Moves finished messages into the mbox file. Resolves with how many are left. */
+  'mbox-export:append': (
+    stagingDir: string,
+    mboxPath: string,
+    exportedCount: number | null,
+  ) => number;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
   'developer:source-position': (place: ScriptPosition) => Omit<ScriptPosition, 'url'>;
 };
@@ -45,6 +53,15 @@ export type ApplicationMessages = {
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };
+
+/** How far the export of a folder has come. Whatever crashes, the next call goes on from here. */
+export interface MboxExportManifest {
+  readonly version: 1;
+  /** The part of the mbox file that is certainly on disk. */
+  readonly mboxBytes: number;
+  readonly consumedCount: number;
+  readonly lastConsumedName: string;
+}
 
 /** Secrets by name. */
 export type Credentials = Readonly<Record<string, string>>;
