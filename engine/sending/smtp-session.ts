@@ -9,8 +9,6 @@ import { smtpOptions } from './smtp-options';
 /** Once it has a message, a server may look through it for long before it answers. */
 const LONGEST_LAST_ANSWER = 10 * 60_000;
 const PIECE = 65_536;
-const nothing = () => undefined;
-const SILENT = { trace: nothing, info: nothing, warn: nothing, error: nothing, fatal: nothing };
 
 export interface Envelope {
   readonly from: string;
@@ -25,39 +23,33 @@ export interface RefusedRecipient {
 
 /** One login at the server that takes outgoing mail. */
 export class SmtpSession {
-  private constructor(private readonly connection: SMTPConnection) {}
+  /** Fails with the connection. Not every call of the library hears of that by itself. */
+  private readonly lost: Promise<never>;
+
+  private constructor(private readonly connection: SMTPConnection) {
+    this.lost = new Promise((_resolve, reject) => connection.on('error', reject));
+    this.lost.catch(() => undefined);
+  }
 
   static async open(login: ServerLogin, log: EngineLog): Promise<SmtpSession> {
     if (!login.host) throw new KeyedError('ErrorNoValidServerFound', 'No SMTP server is set');
     const { auth, ...options } = smtpOptions(login);
     let isLoggedIn = false;
-    const logger = {
-      ...SILENT,
-      // Without the lines that log in.
-      debug({ tnx }: { readonly tnx?: string }, line: string) {
-        const arrow = { client: '>', server: '<' }[tnx ?? ''];
-        if (isLoggedIn && arrow) log.write(`smtp ${arrow} ${line}`);
-      },
-    };
-    const protocol = log.isVerbose ? { logger, transactionLog: true } : {};
-    const connection = new SMTPConnection({ ...options, ...protocol });
+    const logger = protocolLogger(log, () => isLoggedIn);
+    const connection = new SMTPConnection({
+      ...options,
+      ...(log.isVerbose && { logger, transactionLog: true }),
+    });
+    const session = new SmtpSession(connection);
     try {
-      await new Promise<void>((resolve, reject) => {
-        // Stays: an error that comes while nobody waits would end the process.
-        connection.on('error', reject);
-        connection.connect(error => (error ? reject(error) : resolve()));
-      });
-      if (auth && connection.allowsAuth) {
-        await new Promise<void>((resolve, reject) => {
-          connection.login(auth, error => (error ? reject(error) : resolve()));
-        });
-      }
+      await session.until(done => connection.connect(done));
+      if (auth && connection.allowsAuth) await session.until(done => connection.login(auth, done));
     } catch (error) {
       connection.close();
       throw error;
     }
     isLoggedIn = true;
-    return new SmtpSession(connection);
+    return session;
   }
 
   /**
@@ -86,16 +78,11 @@ export class SmtpSession {
       error,
     });
     try {
-      const { rejectedErrors = [] } = await new Promise<SMTPConnectionSendInfo>(
-        (resolve, reject) => {
-          const stream = Readable.from(content(), { objectMode: false });
-          connection.send(envelope, stream, (error, info) => {
-            if (error) reject(error);
-            else resolve(info!);
-          });
-        },
+      const stream = Readable.from(content(), { objectMode: false });
+      const info = await this.until<SMTPConnectionSendInfo>(done =>
+        connection.send(envelope, stream, done),
       );
-      return rejectedErrors.map(refusalOf);
+      return (info?.rejectedErrors ?? []).map(refusalOf);
     } catch (error) {
       const { rejectedErrors } = error as { rejectedErrors?: readonly RecipientError[] };
       if (rejectedErrors?.length === to.length) return rejectedErrors.map(refusalOf);
@@ -112,6 +99,31 @@ export class SmtpSession {
   close(): void {
     this.connection.close();
   }
+
+  private until<T>(
+    start: (done: (error?: Error | null, result?: T) => void) => void,
+  ): Promise<T | undefined> {
+    const end = new Promise<T | undefined>((resolve, reject) => {
+      start((error, result) => (error ? reject(error) : resolve(result)));
+    });
+    return Promise.race([end, this.lost]);
+  }
+}
+
+/** Writes down what the library tells, but for the lines that log in. */
+function protocolLogger(log: EngineLog, isLoggedIn: () => boolean) {
+  return {
+    debug({ tnx }: { readonly tnx?: string }, line: string) {
+      const arrow = { client: '>', server: '<' }[tnx ?? ''];
+      if (arrow && isLoggedIn()) log.write(`smtp ${arrow} ${line}`);
+    },
+    info() {
+      // Names the user and the server.
+    },
+    error() {
+      // The same error reaches the caller, who knows what it was doing.
+    },
+  };
 }
 
 type RecipientError = Error & { readonly recipient?: string };
