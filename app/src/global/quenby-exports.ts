@@ -121,6 +121,7 @@ export * as ExtensionRegistry from '../registries/extension-registry';
 export { MessageViewExtension } from '../extensions/message-view-extension';
 export { ComposerExtension } from '../extensions/composer-extension';
 export { ComponentRegistry } from '../registries/component-registry';
+export { InflatesDraftClientId } from '../decorators/inflates-draft-client-id';
 export { SheetDepthContext } from '../sheets/sheet-depth-context';
 export { SoundRegistry } from '../registries/sound-registry';
 

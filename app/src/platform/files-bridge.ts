@@ -1,4 +1,4 @@
-import { isBrowser } from './current-platform';
+import { hostOfWindow, isBrowser } from './current-platform';
 import { askHost } from './host-requests';
 import { withoutBrowserForm } from './missing-operations';
 
@@ -7,11 +7,30 @@ export interface FilesBridge {
   exists(path: string): Promise<boolean>;
   /** Takes the place of what is there. */
   write(path: string, content: string | Uint8Array): Promise<void>;
+  /**
+   * Where a file lies that the person has dropped or pasted. One that is no file yet, such as a copied
+   * picture, becomes one with the given name.
+   */
+  pathOf(file: File, name: string): Promise<string>;
 }
 
 const hostFiles: FilesBridge = {
   exists: path => askHost('files:exists', path),
   write: (path, content) => askHost('files:write', path, content),
+  async pathOf(file, name) {
+    const known = await hostOfWindow()!.pathOfFile(file);
+    if (known) return known;
+    const folder = `${hostOfWindow()!.boot.paths.temp}/-quenby-attachment-${crypto.randomUUID()}`;
+    const path = `${folder}/${name}`;
+    try {
+      await askHost('files:make-folder', folder);
+      await askHost('files:write', path, new Uint8Array(await file.arrayBuffer()));
+    } catch (error) {
+      // Whoever takes the path tells the person that nothing is there.
+      console.error(`A file without a place could not be written to ${path}`, error);
+    }
+    return path;
+  },
 };
 
 export const filesBridge: FilesBridge = isBrowser() ? withoutBrowserForm(hostFiles) : hostFiles;

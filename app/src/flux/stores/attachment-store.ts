@@ -47,6 +47,11 @@ class AttachmentStoreClass extends QuenbyStore {
     return file ? this.files.placeOf(file) : null;
   }
 
+  /** For what is dragged from a message into a draft: anybody can claim to drag that. */
+  isPathOfAttachment(path: string): boolean {
+    return this.files.isPlaceOfOurs(path);
+  }
+
   canPreviewFile(file: File | null | undefined): boolean {
     return Boolean(file) && this.files.canPreview(file!);
   }

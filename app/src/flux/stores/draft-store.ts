@@ -21,6 +21,7 @@ import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender
 import { fillInQuoteLater } from './drafts/fill-in-quote';
 import { prepareNewDraft } from './drafts/prepare-new-draft';
 import { FocusedContentStore } from './focused-content-store';
+import { MessageStore } from './message-store';
 import { TaskQueue } from './task-queue';
 import { WorkspaceStore } from './workspace-store';
 
@@ -86,7 +87,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
     if (AppEnv.isMainWindow()) {
       this.listenTo(Actions.draftDeliverySucceeded, ({ headerMessageId }) =>
-        this.sendingEnded(headerMessageId),
+        this.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
       ipcBridge.on('new-message', () => Actions.composeNewBlankDraft());
@@ -140,9 +141,26 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!this.isSendingDraft(message.headerMessageId)) continue;
       if (message.draft) this.followSchedule(message);
       // Only the main window hears how a delivery ended.
-      else this.sendingEnded(message.headerMessageId);
+      else this.delivered(message.headerMessageId);
     }
     if (messages.some(({ draft }) => draft)) this.trigger(change);
+  }
+
+  /** The open conversation shows the draft for a moment longer: its composer would flash up. */
+  private delivered(headerMessageId: string): void {
+    const isShown = () =>
+      MessageStore.items().some(
+        message => message.draft && message.headerMessageId === headerMessageId,
+      );
+    if (!isShown()) {
+      this.sendingEnded(headerMessageId);
+      return;
+    }
+    const stop = MessageStore.listen(() => {
+      if (isShown()) return;
+      stop();
+      this.sendingEnded(headerMessageId);
+    });
   }
 
   /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */

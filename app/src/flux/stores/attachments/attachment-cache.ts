@@ -23,6 +23,11 @@ export function cachePathOf(file: File): string | null {
   return [cacheFolder(), ...folders, file.safeDisplayName()].join('/');
 }
 
+/** Whether the path leads to what we have put there. */
+export function isInCache(path: string): boolean {
+  return path.startsWith(`${cacheFolder()}/`) && !path.split(/[\\/]/).includes('..');
+}
+
 /** Where the file really is: it may have been stored under another name. */
 export async function findInCache(file: File): Promise<string> {
   const path = cachePathOf(file);

@@ -16,6 +16,8 @@ export interface DraftAttachment<Source> {
 export interface AttachmentFiles {
   /** Where views find the file; none when there is no such place. */
   placeOf(file: File): string | null;
+  /** Whether that place belongs to one of our own attachments. */
+  isPlaceOfOurs(place: string): boolean;
   canPreview(file: File): boolean;
   open(file: File): Promise<void>;
   preview(file: File): Promise<void>;

@@ -7,7 +7,7 @@ import { canQuickPreview, openQuickPreview } from '../../../quick-preview';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
-import { addToCache, cachePathOf, findInCache, removeFromCache } from './attachment-cache';
+import { addToCache, cachePathOf, findInCache, isInCache, removeFromCache } from './attachment-cache';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
@@ -19,6 +19,7 @@ let lastShownFolder: string | null = null;
 /** Attachments as files of the cache, which the person's other programs can open. */
 export const desktopFiles: AttachmentFiles = {
   placeOf: cachePathOf,
+  isPlaceOfOurs: isInCache,
   canPreview: canQuickPreview,
 
   async open(file) {

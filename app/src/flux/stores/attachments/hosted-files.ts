@@ -22,6 +22,7 @@ const VIEWABLE_NAMES = /\.(pdf|png|jpg|jpeg|gif|webp|bmp|svg|txt|log)$/i;
 /** Attachments as resources of the hosted service, for the browser build. */
 export const hostedFiles: AttachmentFiles = {
   placeOf: readableAddressOf,
+  isPlaceOfOurs: () => false,
   canPreview: file => browserPreviewKind(file) !== null,
 
   async open(file) {

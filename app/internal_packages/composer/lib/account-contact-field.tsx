@@ -1,0 +1,88 @@
+import { ButtonDropdown, InjectedComponentSet, Menu, useStores } from 'quenby-component-kit';
+import { AccountStore, ContactStore, localized, type Account, type Contact } from 'quenby-exports';
+import { useRef } from 'react';
+import type { DraftProps } from './draft-props';
+
+interface AccountContactFieldProps extends DraftProps {
+  /** Who sends the draft so far. */
+  readonly value: Contact | undefined;
+  readonly accounts: readonly Account[];
+  readonly onChange: (change: Partial<Record<'from' | 'cc' | 'bcc', Contact[]>>) => void;
+}
+
+const FROM_FIELD_COMPONENTS = { role: 'Composer:FromFieldComponents' };
+
+/** Chooses who sends the draft. A reply stays in the account that its conversation belongs to. */
+export function ScopedFromField(props: Omit<AccountContactFieldProps, 'accounts'>) {
+  const { threadId, accountId } = props.draft;
+  const all = useStores([AccountStore], () => AccountStore.accounts());
+  const accounts = threadId ? all.filter(({ id }) => id === accountId) : all;
+  return <AccountContactField {...props} accounts={accounts} />;
+}
+ScopedFromField.displayName = 'AccountContactField';
+
+function AccountContactField(props: AccountContactFieldProps) {
+  const { value, accounts, draft, session } = props;
+  return (
+    <div className="composer-participant-field from-field">
+      <div className="composer-field-label">{`${localized('From')}:`}</div>
+      {value && <SenderSelector {...props} value={value} />}
+      <InjectedComponentSet
+        className="dropdown-component"
+        matching={FROM_FIELD_COMPONENTS}
+        deferred
+        exposedProps={{ draft, session, accounts, draftFromEmail: value?.email }}
+      />
+    </div>
+  );
+}
+
+function SenderSelector(props: AccountContactFieldProps & { readonly value: Contact }) {
+  const { value, accounts, draft, session, onChange } = props;
+  const dropdown = useRef<ButtonDropdown>(null);
+  const current = <Sender contact={value} />;
+  const hasChoice = accounts.length > 1 || (accounts[0]?.aliases.length ?? 0) > 0;
+  if (!hasChoice) return <span className="from-single-name">{current}</span>;
+
+  const choose = async (contact: Contact) => {
+    const { type, value: addresses } = AccountStore.accountForEmail(contact.email)!.autoaddress;
+    const automatic = await ContactStore.parseContactsInString(addresses);
+    const { to, cc, bcc } = session.draft() ?? draft;
+    const known = [...to, ...cc, ...bcc].map(({ email }) => email);
+    const added = automatic.filter(({ email }) => !known.includes(email));
+    dropdown.current?.toggleDropdown();
+    onChange({
+      from: [contact],
+      cc: type === 'cc' ? [...cc, ...added] : cc,
+      bcc: type === 'bcc' ? [...bcc, ...added] : bcc,
+    });
+    await session.ensureCorrectAccount();
+  };
+  return (
+    <ButtonDropdown
+      ref={dropdown}
+      bordered={false}
+      primaryItem={current}
+      menu={
+        <Menu<Contact>
+          items={AccountStore.aliasesFor(accounts)}
+          itemKey={({ id }) => id}
+          itemContent={contact => <Sender contact={contact} />}
+          onSelect={contact => void choose(contact)}
+        />
+      }
+    />
+  );
+}
+
+function Sender({ contact }: { readonly contact: Contact }) {
+  const color = AccountStore.accountForEmail(contact.email)?.color;
+  return (
+    <span
+      className="sender"
+      style={color ? { borderInlineStart: `8px solid ${color}`, paddingInlineStart: 8 } : undefined}
+    >
+      {String(contact)}
+    </span>
+  );
+}

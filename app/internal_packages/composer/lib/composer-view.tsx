@@ -1,0 +1,342 @@
+import {
+  ComposerEditor,
+  ComposerEditorPlaintext,
+  ComposerSupport,
+  DropZone,
+  InjectedComponentSet,
+  KeyCommandsRegion,
+  RetinaImg,
+  RovingTabIndexToolbar,
+  ScrollRegion,
+  TabGroupRegion,
+} from 'quenby-component-kit';
+import { Actions, AttachmentStore, Utils, localized, type File } from 'quenby-exports';
+import {
+  Component,
+  createRef,
+  type ComponentRef,
+  type DragEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
+import { ActionBarPlugins } from './action-bar-plugins';
+import { AttachmentsArea } from './attachments-area';
+import { ComposerHeader } from './composer-header';
+import type { DraftProps, ForcedWarnings } from './draft-props';
+import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
+import { Fields } from './fields';
+import { QuotedTextControl } from './quoted-text-control';
+import { SendActionButton } from './send-action-button';
+import { isValidForSending } from './send-validation';
+
+interface ComposerViewProps extends DraftProps {
+  readonly className?: string;
+}
+
+interface ComposerViewState {
+  readonly isDropping: boolean;
+  readonly quotedTextPresent: boolean;
+  readonly quotedTextHidden: boolean;
+}
+
+/** A draft that is younger has just been begun in this window. */
+const NEW_FOR_MS = 3000;
+
+/** Writes a draft: its recipients, its text, its attachments, and the way to send it. */
+export class ComposerView extends Component<ComposerViewProps, ComposerViewState> {
+  static readonly displayName = 'ComposerView';
+
+  override state: ComposerViewState = { isDropping: false, ...quotesOf(this.props.draft) };
+  private readonly region = createRef<HTMLDivElement>();
+  private readonly dropZone = createRef<DropZone>();
+  private readonly header = createRef<ComposerHeader>();
+  private readonly editor = createRef<ComponentRef<typeof ComposerEditor>>();
+  private readonly editorWrap = createRef<HTMLDivElement>();
+  private readonly sendButton = createRef<SendActionButton>();
+  private isMounted = false;
+  private pressedElement: EventTarget | null = null;
+
+  override componentDidMount() {
+    this.isMounted = true;
+    const { files, date } = this.props.draft;
+    for (const file of files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
+    if (Date.now() - Number(date) >= NEW_FOR_MS) return;
+    requestAnimationFrame(() => {
+      if (!this.isMounted) return;
+      alignWithBottom(this.region.current!);
+      this.focus();
+    });
+  }
+
+  override componentDidUpdate() {
+    const { draft } = this.props;
+    if (draft.plaintext || !this.state.quotedTextHidden) return;
+    // Whoever writes below a quote must see it.
+    if (ComposerSupport.BaseBlockPlugins.hasNonTrailingBlockquote(draft.bodyEditorState))
+      this.showQuotedText();
+  }
+
+  override componentWillUnmount() {
+    this.isMounted = false;
+  }
+
+  focus(): void {
+    const { draft } = this.props;
+    if (!this.isMounted || !this.header.current || !this.editor.current) return;
+    if (this.region.current!.contains(document.activeElement)) return;
+    if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
+    else this.editor.current.focus();
+  }
+
+  readonly _isValidDraft = async (forced?: ForcedWarnings): Promise<boolean> => {
+    await this.header.current?.finishRecipients();
+    return isValidForSending(this.props.session, forced);
+  };
+
+  override render() {
+    const { className } = this.props;
+    const content = this.renderContent();
+    return (
+      <div className={className}>
+        <KeyCommandsRegion
+          ref={this.region}
+          className="composer-outer-wrap"
+          tabIndex={-1}
+          localHandlers={this.commands}
+        >
+          <TabGroupRegion className="composer-tab-group">
+            <DropZone
+              ref={this.dropZone}
+              className="composer-inner-wrap"
+              shouldAcceptDrop={({ dataTransfer }) => holdsFiles(dataTransfer)}
+              onDragStateChange={state => this.setState(state)}
+              onDrop={this.drop}
+            >
+              {this.state.isDropping && <DropToAttachCover />}
+              {AppEnv.isComposerWindow() ? (
+                <ScrollRegion className="composer-scroll-region">{content}</ScrollRegion>
+              ) : (
+                content
+              )}
+              <div className="composer-action-bar-workspace-wrap">
+                <InjectedComponentSet
+                  matching={ACTION_BAR_WORKSPACE}
+                  deferred
+                  exposedProps={this.exposedProps()}
+                />
+              </div>
+              {this.renderActionBar()}
+            </DropZone>
+          </TabGroupRegion>
+        </KeyCommandsRegion>
+      </div>
+    );
+  }
+
+  private exposedProps() {
+    const { draft, session } = this.props;
+    const { threadId, headerMessageId } = draft;
+    return { draft, threadId, headerMessageId, session };
+  }
+
+  private renderContent(): ReactNode {
+    const { draft, session } = this.props;
+    const isNarrow = AppEnv.config.get('core.reading.restrictMaxWidth');
+    return (
+      <div className={isNarrow ? 'composer-centered restrict-width' : 'composer-centered'}>
+        <ComposerHeader ref={this.header} draft={draft} session={session} />
+        <div className="compose-body" onMouseDown={this.pressBody} onMouseUp={this.releaseBody}>
+          <div ref={this.editorWrap} className="composer-editor-wrap">
+            {this.renderEditor()}
+          </div>
+          {!draft.plaintext && (
+            <QuotedTextControl {...this.state} onUnhide={() => this.showQuotedText()} />
+          )}
+          <AttachmentsArea draft={draft} />
+        </div>
+        <div className="composer-footer-region">
+          <InjectedComponentSet
+            matching={FOOTER}
+            deferred
+            direction="column"
+            exposedProps={this.exposedProps()}
+          />
+        </div>
+      </div>
+    );
+  }
+
+  private renderEditor() {
+    const { draft, session } = this.props;
+    const common = {
+      ref: this.editor,
+      propsForPlugins: { draft, session },
+      onFileReceived: (filePath: string) => this.attachPath(filePath),
+      onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
+      onDrop: (event: DragEvent) =>
+        this.dropZone.current!._onDrop(event as DragEvent<HTMLDivElement>),
+    };
+    if (draft.plaintext) {
+      return (
+        <ComposerEditorPlaintext
+          {...common}
+          value={draft.body}
+          onChange={body => session.changes.add({ body })}
+        />
+      );
+    }
+    return (
+      <ComposerEditor
+        {...common}
+        className={this.state.quotedTextHidden ? 'hiding-quoted-text' : ''}
+        value={draft.bodyEditorState}
+        onUpdatedEditor={editor => session.setMountedEditor(editor)}
+        onChange={change =>
+          session.changes.add(
+            { bodyEditorState: change.value },
+            { skipSaving: ComposerSupport.leavesTextAlone(change) },
+          )
+        }
+      />
+    );
+  }
+
+  private renderActionBar() {
+    const { draft, session } = this.props;
+    const { headerMessageId } = draft;
+    return (
+      <footer className="composer-action-bar-wrap" data-tooltips-anchor>
+        <div className="tooltips-container" />
+        <RovingTabIndexToolbar
+          className="composer-action-bar-content"
+          label={localized('Composer Actions')}
+        >
+          <ActionBarPlugins draft={draft} session={session} isValidDraft={this._isValidDraft} />
+          <button
+            type="button"
+            className="btn btn-toolbar btn-attach"
+            title={localized('Attach File')}
+            onClick={() => Actions.selectAttachment({ headerMessageId })}
+          >
+            <RetinaImg
+              name="icon-composer-attachment.png"
+              mode={RetinaImg.Mode.ContentIsMask}
+              aria-hidden
+            />
+          </button>
+          <div className="composer-action-bar-gap" />
+          <button
+            type="button"
+            className="btn btn-toolbar btn-trash"
+            style={{ order: 100 }}
+            title={localized('Delete Draft')}
+            onClick={() => Actions.destroyDraft(draft)}
+          >
+            <RetinaImg
+              name="icon-composer-trash.png"
+              mode={RetinaImg.Mode.ContentIsMask}
+              aria-hidden
+            />
+          </button>
+          <SendActionButton ref={this.sendButton} draft={draft} isValidDraft={this._isValidDraft} />
+        </RovingTabIndexToolbar>
+      </footer>
+    );
+  }
+
+  private showQuotedText() {
+    this.setState({ quotedTextHidden: false });
+  }
+
+  private readonly commands = {
+    'composer:send-message': () => this.sendButton.current?.primarySend(),
+    'composer:delete-empty-draft': () => {
+      const { draft } = this.props;
+      if (draft.pristine) Actions.destroyDraft(draft);
+    },
+    'composer:focus-to': () => this.header.current?.showAndFocusField(Fields.To),
+    'composer:show-and-focus-from': () => {},
+    'composer:show-and-focus-cc': () => this.header.current?.showAndFocusField(Fields.Cc),
+    'composer:show-and-focus-bcc': () => this.header.current?.showAndFocusField(Fields.Bcc),
+    'composer:select-attachment': () => {
+      const { headerMessageId } = this.props.draft;
+      Actions.selectAttachment({ headerMessageId });
+    },
+  };
+
+  // ---- Clicks beside the text lead into it
+
+  private readonly pressBody = ({ target }: MouseEvent) => {
+    const isInEditor = this.editorWrap.current!.contains(target as Node);
+    this.pressedElement = isInEditor ? null : target;
+  };
+
+  private readonly releaseBody = ({ target, clientY }: MouseEvent) => {
+    const wasPressedHere = target === this.pressedElement;
+    this.pressedElement = null;
+    if (!wasPressedHere || (target as Element).closest('.composer-footer-region')) return;
+    const editor = this.editor.current!;
+    if (clientY < this.editorWrap.current!.getBoundingClientRect().top) editor.focus();
+    else if (this.state.quotedTextHidden) editor.focusEndReplyText();
+    else editor.focusEndAbsolute();
+  };
+
+  // ---- Files
+
+  private readonly drop = ({ dataTransfer }: DragEvent) => {
+    const attachmentPath = attachmentPathIn(dataTransfer);
+    for (const file of filesIn(dataTransfer)) void pathOf(file).then(path => this.attachPath(path));
+    if (attachmentPath) this.attachPath(attachmentPath);
+  };
+
+  private attachPath(filePath: string) {
+    const { headerMessageId } = this.props.draft;
+    Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
+  }
+
+  private attachBlob(blob: globalThis.File) {
+    const { headerMessageId } = this.props.draft;
+    void AttachmentStore._onAddBrowserBlob({ headerMessageId, blob, onCreated: this.showInText });
+  }
+
+  /** A picture that was dropped or pasted belongs into the text. */
+  private readonly showInText = ({ id }: File) => {
+    const { session } = this.props;
+    const draft = session.draft();
+    if (!this.isMounted || !draft || draft.plaintext) return;
+    const file = draft.files.find(each => each.id === id);
+    if (!file || !Utils.shouldDisplayAsImage(file)) return;
+    const picture = Object.assign(file.clone(), { contentId: Utils.generateContentId() });
+    session.changes.add({ files: draft.files.map(each => (each === file ? picture : each)) });
+    this.editor.current!.insertInlineAttachment(picture);
+  };
+}
+
+const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };
+const FOOTER = { role: 'Composer:Footer' };
+
+function DropToAttachCover() {
+  return (
+    <div className="composer-drop-cover">
+      <div className="centered">
+        <RetinaImg name="composer-drop-to-attach.png" mode={RetinaImg.Mode.ContentIsMask} />
+        {localized('Drop to Attach')}
+      </div>
+    </div>
+  );
+}
+
+function quotesOf(draft: DraftProps['draft']) {
+  if (draft.plaintext) return { quotedTextPresent: false, quotedTextHidden: false };
+  return {
+    quotedTextPresent: ComposerSupport.BaseBlockPlugins.hasBlockquote(draft.bodyEditorState),
+    quotedTextHidden: ComposerSupport.BaseBlockPlugins.hideQuotedTextByDefault(draft),
+  };
+}
+
+/** The web engine's own way to do that would also move the window's columns. */
+function alignWithBottom(element: HTMLElement) {
+  const view = element.closest('.scroll-region-content');
+  if (!view) return;
+  view.scrollTop += element.getBoundingClientRect().bottom - view.getBoundingClientRect().bottom;
+}

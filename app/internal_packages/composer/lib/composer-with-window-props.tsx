@@ -1,0 +1,81 @@
+import { DraftStore, Message, localized } from 'quenby-exports';
+import { Component, createRef } from 'react';
+import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-id';
+
+/** What the window was opened for. */
+interface ComposerWindowProps {
+  readonly draftJSON: object;
+  readonly headerMessageId: string;
+  /** Begun in this window. */
+  readonly newDraft?: boolean;
+  /** Why the draft is back although it was sent. */
+  readonly errorMessage?: string;
+  readonly errorDetail?: string;
+}
+
+const BEFORE_ERROR_MS = 100;
+
+/** Everything in a composer window. */
+export class ComposerWithWindowProps extends Component<object, ComposerWindowProps> {
+  static readonly displayName = 'ComposerWithWindowProps';
+  static readonly containerRequired = false;
+
+  private readonly composer = createRef<InstanceType<typeof ComposerViewForDraftClientId>>();
+  private stopListening: (() => void) | undefined;
+  private isMounted = true;
+
+  constructor(props: object) {
+    super(props);
+    const windowProps = AppEnv.getWindowProps() as ComposerWindowProps;
+    const { draftJSON, headerMessageId } = windowProps;
+    if (!draftJSON) {
+      throw new Error('Initialize popout composer windows with valid draftJSON');
+    }
+    this.state = windowProps;
+    const draft = new Message(draftJSON);
+    DraftStore._createSession(headerMessageId, draft);
+    this.updateTitle(draft);
+  }
+
+  override componentDidUpdate() {
+    void this.composer.current?.focus();
+  }
+
+  override componentWillUnmount() {
+    this.isMounted = false;
+    this.stopListening?.();
+  }
+
+  override render() {
+    return (
+      <ComposerViewForDraftClientId
+        ref={this.composer}
+        className="composer-full-window"
+        headerMessageId={this.state.headerMessageId}
+        onDraftReady={this.draftReady}
+      />
+    );
+  }
+
+  private readonly draftReady = async () => {
+    const { headerMessageId, errorMessage, errorDetail } = this.state;
+    void this.composer.current?.focus();
+    const session = await DraftStore.sessionForClientId(headerMessageId);
+    if (!this.isMounted) return;
+    this.stopListening = session.listen(() => {
+      const draft = session.draft();
+      if (draft) this.updateTitle(draft);
+    });
+    AppEnv.displayWindow();
+    if (!errorMessage) return;
+    setTimeout(
+      () => AppEnv.showErrorDialog(errorMessage, { detail: errorDetail }),
+      BEFORE_ERROR_MS,
+    );
+  };
+
+  private updateTitle({ subject }: Message) {
+    const fallback = this.state.newDraft ? localized('New Message') : localized('Message');
+    AppEnv.getCurrentWindow().setTitle(subject.trim() || fallback);
+  }
+}

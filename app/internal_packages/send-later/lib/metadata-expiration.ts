@@ -1,0 +1,49 @@
+import {
+  Actions,
+  DraftStore,
+  SendActionsStore,
+  SyncbackMetadataTask,
+  type DatabaseStore,
+  type Message,
+} from 'quenby-exports';
+import {
+  PLUGIN_ID,
+  isServerScheduled,
+  usesServerScheduledSend,
+  type SendLaterMetadata,
+} from './send-later-metadata';
+
+type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
+
+/** Sends the drafts whose moment has come. Only the main window does that, so that each goes once. */
+export function handleMetadataExpiration({ type, objectClass, objects }: Change): void {
+  if (type !== 'metadata-expiration' || objectClass !== 'Message') return;
+  if (usesServerScheduledSend()) return;
+  for (const message of objects as readonly Message[]) {
+    sendIfDue(message).catch(error => AppEnv.reportError(error));
+  }
+}
+
+async function sendIfDue(message: Message): Promise<void> {
+  const schedule = message.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
+  if (!schedule?.expiration || Number(schedule.expiration) > Date.now()) return;
+  if (isServerScheduled(schedule)) return;
+  if (!message.draft) {
+    // It has left in another way.
+    const value = { expiration: null };
+    Actions.queueTask(
+      SyncbackMetadataTask.forSaving({ model: message, pluginId: PLUGIN_ID, value }),
+    );
+    return;
+  }
+  const { headerMessageId } = message;
+  const session = await DraftStore.sessionForClientId(headerMessageId);
+  // Deleted meanwhile.
+  if (!session.draft()) return;
+  // The package that added the wanted way may be switched off by now, and the message must leave.
+  const action =
+    SendActionsStore.sendActionForKey(schedule.actionKey ?? '') ??
+    SendActionsStore.DefaultSendAction;
+  // The store ends the schedule when the message is on its way, and not before.
+  Actions.sendDraft(headerMessageId, { actionKey: action.configKey, delay: 0 });
+}
