@@ -203,6 +203,8 @@ export interface HostClipboard {
 export interface HostFiles {
   /** Opens a file or folder to the pages: one that the person chose, dropped or named at start. */
   allow(path: string): void;
+  /** Shows a file in a window of its own, in which no script runs. Fails for files closed to pages. */
+  show(path: string, title: string): Promise<void>;
 }
 
 export interface HostDatabase {

@@ -6,6 +6,7 @@ export function answerSchemeRequests(page: ChromiumPage, link: PageLink) {
   page.on('event', async (method, params) => {
     if (method !== 'Fetch.requestPaused') return;
     const { requestId, request, resourceType } = params;
+    if (!request.url.startsWith('quenby:')) return;
     const answer = await link.answerSchemeRequest({ url: request.url, resourceType });
     page.tell('Fetch.fulfillRequest', { requestId, ...answer });
   });

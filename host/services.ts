@@ -19,6 +19,7 @@ import { Dialogs } from './dialogs/dialogs';
 import { FileChoosers } from './dialogs/file-choosers';
 import { OpenPlaces } from './files/open-places';
 import { answerFileRequests } from './files/page-files';
+import { FileViewer } from './file-viewer';
 import { answerHttpRequests } from './http-client';
 import type { PageLink } from './page-link';
 import { PageServices } from './page-services';
@@ -73,6 +74,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   const windows = new DialogWindows({ link, scriptPath, createAuxiliaryWindow });
   const choosers = new FileChoosers({ windows, link, translate });
   const dialogs = new Dialogs({ pages, windows, choosers, places });
+  const viewer = new FileViewer({ link, shell, createAuxiliaryWindow, log });
 
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
@@ -99,7 +101,10 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     shell,
     secrets: new SecretStore(),
     clipboard,
-    files: places,
+    files: {
+      allow: path => places.allow(path),
+      show: async (path, title) => viewer.show(places.check(path, 'read'), title),
+    },
     database: readers,
     engines,
     pageStarts: window => pages.pageEnds(window),

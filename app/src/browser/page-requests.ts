@@ -36,8 +36,10 @@ export function answerPageRequests(host: DesktopHost, services: PageServices): v
   pages.hear('window:change', changeWindow);
   pages.hear('window:close', window => window.close());
   pages.hear('window:focus', window => window.focus());
-  pages.hear('window:open-file-viewer', () => {
-    throw new Error('File viewer window failed to load: there is none yet');
+  pages.hear('window:open-file-viewer', (_window, path, title) => {
+    host.files.show(path, title).catch(error => {
+      console.error('File viewer window failed to load:', error);
+    });
   });
   pages.hear('application:open-url', (_window, url) => services.openUrl(url));
   pages.hear('application:relaunch', () => host.relaunch());
