@@ -42,7 +42,7 @@ beforeAll(async () => {
       deliver(
         letter('lunch-2', 'Re: Lunch', {
           ...{ from: ben, to: [nora, ann], references },
-          html: '<p>Yes, <a href="https://menu.example/today">see the menu</a>.</p><p><img src="cid:menu"></p><br>On Monday, Ann wrote:<blockquote>Shall we have lunch?</blockquote>',
+          html: '<p>Yes, <a href="https://menu.example/today">see the menu</a>.</p><p><img src="cid:menu"><img src="cid:lost"></p><br>On Monday, Ann wrote:<blockquote>Shall we have lunch?</blockquote>',
           files: [
             { name: 'menu.png', type: 'image/png', content: PICTURE, contentId: 'menu' },
             { name: 'recipe.txt', type: 'text/plain', content: Buffer.from('Salt') },
@@ -69,8 +69,15 @@ it('shows the last answer with its picture and files, and what it quotes on dema
   const frames = page.locator('.message-iframe-container iframe');
   expect(await frames.count()).toBe(1);
   await expect
-    .poll(() => message.locator('img').evaluate(image => (image as HTMLImageElement).naturalWidth))
-    .toBe(1);
+    .poll(() =>
+      message.locator('img').evaluateAll(images =>
+        images.map(image => {
+          const { src, naturalWidth } = image as HTMLImageElement;
+          return `${src.split(':')[0]} ${naturalWidth}`;
+        }),
+      ),
+    )
+    .toEqual(['quenby 1', 'data 1']); // one that came with the message, and one that did not
   expect(await page.locator('.file-name').allTextContents()).toEqual(['recipe.txt']);
 
   const quotation = message.getByText('Shall we have lunch?');

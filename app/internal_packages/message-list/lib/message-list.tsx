@@ -23,6 +23,7 @@ import MessageListReplyArea, { type ReplyType } from './message-list-reply-area'
 import { BundleContent } from './minified-bundle';
 import { FindInThread, MessageListScrollTooltip } from './not-built-yet';
 import { SubjectBar } from './subject-bar';
+import { threadCommands } from './thread-commands';
 
 interface StoreState {
   readonly messages: readonly Message[];
@@ -58,6 +59,7 @@ export default class MessageList extends Component<object, MessageListState> {
   override state: MessageListState = { ...stateFromStores(), ...FOLDED };
   private readonly MINIFY_THRESHOLD = 3;
   private readonly scrollRegion = createRef<ScrollRegion>();
+  private readonly region = createRef<HTMLDivElement>();
   private readonly list = createRef<HTMLDivElement>();
   private readonly entriesByMessage = new Map<string, HTMLElement>();
   private stops: readonly (() => void)[] = [];
@@ -90,7 +92,11 @@ export default class MessageList extends Component<object, MessageListState> {
       SearchableComponentStore.searchTerm !== null && 'height-fix',
     ];
     return (
-      <KeyCommandsRegion className="message-list-region" globalHandlers={this.commands()}>
+      <KeyCommandsRegion
+        ref={this.region}
+        className="message-list-region"
+        globalHandlers={this.commands()}
+      >
         <FindInThread />
         <section
           id="message-list"
@@ -180,6 +186,11 @@ export default class MessageList extends Component<object, MessageListState> {
 
   private commands() {
     return {
+      ...threadCommands({
+        thread: this.state.currentThread!,
+        lastMessage: this._lastMessage(),
+        html: () => this.region.current!.innerHTML,
+      }),
       'core:messages-page-up': () => this.scrollByPage(-1),
       'core:messages-page-down': () => this.scrollByPage(1),
       ...(this.state.canCollapse && {

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../../testing/page-module';
+import type * as Tested from './email-dark-mode';
+
+declare const tested: typeof Tested;
+
+let opened: PageModule;
+beforeAll(async () => {
+  opened = await openPageModule('app/internal_packages/message-list/lib/email-dark-mode.ts');
+});
+afterAll(() => opened?.close());
+
+/** In a dark window, whose text is light. */
+function strategyFor(html: string, { isPlainText = false, style = '' } = {}) {
+  return opened.page.evaluate(
+    ([html, isPlainText, style]) => {
+      document.body.setAttribute('style', `color: #eee; ${style}`);
+      document.body.innerHTML = `<div id="inbox-html-wrapper">${html}</div>`;
+      return tested.chooseEmailDarkStrategy(document, isPlainText as boolean);
+    },
+    [html, isPlainText, style] as const,
+  );
+}
+
+const table = (color: string) =>
+  `<table bgcolor="${color}" width="500" height="300"><tr><td>a</td></tr></table>`;
+
+it.each([
+  ['plain', 'nothing but text', '<p>a <a href="#">b</a></p>'],
+  ['invert', 'a white newsletter', table('white')],
+  ['native-dark', 'a dark newsletter', table('#101014')],
+  [
+    'invert',
+    'a white newsletter with a dark head',
+    `<p style="background: #000">a</p>${table('white')}`,
+  ],
+  ['invert', 'black text on nothing', '<p style="color: #000">a</p>'],
+  ['invert', 'the colours of a signature', 'a <font color="#1f497d">b</font>'],
+  ['native-dark', 'light text on nothing', '<p style="color: #fff">a</p>'],
+  [
+    'invert',
+    'a veil that hides nothing',
+    `<div style="background: rgba(0, 0, 0, 0.4)">${table('white')}</div>`,
+  ],
+])('chooses %j for %s', async (strategy, _message, html) => {
+  expect(await strategyFor(html)).toBe(strategy);
+});
+
+it('takes the colour of the whole page for granted', async () => {
+  expect(await strategyFor(table('white'), { style: 'background: #111' })).toBe('native-dark');
+  expect(await strategyFor(table('white'), { isPlainText: true })).toBe('plain');
+});
