@@ -113,7 +113,7 @@ export class OutlineViewItem extends Component<OutlineViewItemProps, OutlineView
             onCancel={event => this.endEditing(event)}
           />
         ) : (
-          <div className="name" title={item.name} style={item.nameStyle}>
+          <div className="name" dir="auto" title={item.name} style={item.nameStyle}>
             {item.name}
           </div>
         )}

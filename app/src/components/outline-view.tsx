@@ -58,7 +58,7 @@ export class OutlineView extends Component<OutlineViewProps, OutlineViewState> {
         onDrop={() => {}}
         onDragStateChange={({ isDropping }) => this.hover(isDropping)}
       >
-        <span className="text" title={title}>
+        <span className="text" dir="auto" title={title}>
           {titleColor && <span className="title-color" style={{ backgroundColor: titleColor }} />}
           {title}
         </span>

@@ -20,6 +20,7 @@ type Section = SidebarSection.SidebarSection;
 class SidebarStoreClass extends QuenbyStore {
   private standard: Section = SidebarSection.empty('');
   private user: readonly Section[] = [];
+  private knownCategories = '';
 
   constructor() {
     super();
@@ -27,13 +28,13 @@ class SidebarStoreClass extends QuenbyStore {
     const sources = [
       AccountStore,
       AccountGroupStore,
-      CategoryStore,
       ThreadCountsStore,
       OutboxStore,
       WorkspaceStore,
       CollapsedKeys,
     ];
     for (const source of sources) this.listenTo(source, () => this.update());
+    this.listenTo(CategoryStore, this.followCategories);
     // Whoever has changed the mailbox sees its mail first.
     this.listenTo(FocusedPerspectiveStore, () =>
       setTimeout(() => {
@@ -65,6 +66,17 @@ class SidebarStoreClass extends QuenbyStore {
 
   private registerCommands() {
     AccountCommands.register(this.accounts(), this.sidebarAccountIds());
+  }
+
+  /** Most changes of folders are how far the sync engine has come with them, which is not shown here. */
+  private followCategories() {
+    const categories = [
+      `${AppEnv.config.get('core.workspace.showImportant')}`,
+      ...CategoryStore.categories().map(({ id, role, path }) => `${id} ${role} ${path}`),
+    ].join('\n');
+    if (categories === this.knownCategories) return;
+    this.knownCategories = categories;
+    this.update();
   }
 
   private update() {

@@ -158,6 +158,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
       'navigation:go-to-inbox': goToRole('inbox'),
       'navigation:go-to-sent': goToRole('sent'),
       'navigation:go-to-starred': () => this.focus(MailboxPerspective.forStarred(accountIds())),
+      'navigation:go-to-drafts': () => this.focus(MailboxPerspective.forDrafts(accountIds())),
       'navigation:go-to-all': () => {
         const archives = accountIds().map(id => CategoryStore.getArchiveCategory(id));
         this.focus(MailboxPerspective.forCategories(archives));
