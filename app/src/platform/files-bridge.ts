@@ -7,6 +7,8 @@ export interface FilesBridge {
   exists(path: string): Promise<boolean>;
   /** Takes the place of what is there. */
   write(path: string, content: string | Uint8Array): Promise<void>;
+  /** With the missing folders above it. */
+  makeFolder(path: string): Promise<void>;
   /**
    * Where a file lies that the person has dropped or pasted. One that is no file yet, such as a copied
    * picture, becomes one with the given name.
@@ -17,6 +19,7 @@ export interface FilesBridge {
 const hostFiles: FilesBridge = {
   exists: path => askHost('files:exists', path),
   write: (path, content) => askHost('files:write', path, content),
+  makeFolder: path => askHost('files:make-folder', path),
   async pathOf(file, name) {
     const known = await hostOfWindow()!.pathOfFile(file);
     if (known) return known;

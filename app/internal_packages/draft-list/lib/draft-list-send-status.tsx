@@ -1,0 +1,8 @@
+import { DateUtils, type Message } from 'quenby-exports';
+
+/** When the draft was last saved. */
+export function DraftListSendStatus({ draft }: { readonly draft: Message }) {
+  return <span className="timestamp">{DateUtils.shortTimeString(draft.date)}</span>;
+}
+DraftListSendStatus.displayName = 'DraftListSendStatus';
+DraftListSendStatus.containerRequired = false;

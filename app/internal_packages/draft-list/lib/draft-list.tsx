@@ -1,0 +1,53 @@
+import {
+  EmptyListState,
+  FluxContainer,
+  FocusContainer,
+  MultiselectList,
+} from 'quenby-component-kit';
+import { Actions } from 'quenby-exports';
+import { columns } from './draft-list-columns';
+import { DraftListStore } from './draft-list-store';
+import type { ListedDraft } from './listed-draft';
+
+const ROW_HEIGHT = 39;
+const STORES = [DraftListStore];
+const stateOfList = () => ({ dataSource: DraftListStore.dataSource() });
+
+/** Every draft, the newest first. */
+export function DraftList() {
+  return (
+    <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
+      <FocusContainer collection="draft">
+        <MultiselectList<ListedDraft>
+          className="draft-list"
+          columns={columns}
+          itemHeight={ROW_HEIGHT}
+          itemPropsProvider={rowProperties}
+          EmptyComponent={EmptyListState}
+          keymapHandlers={commands}
+          onDoubleClick={open}
+        />
+      </FocusContainer>
+    </FluxContainer>
+  );
+}
+DraftList.displayName = 'DraftList';
+DraftList.containerRequired = false;
+
+export function destroySelectedDrafts(): void {
+  for (const draft of DraftListStore.dataSource().selection.items()) Actions.destroyDraft(draft);
+}
+
+const commands = {
+  'core:delete-item': destroySelectedDrafts,
+  'core:gmail-remove-from-view': destroySelectedDrafts,
+  'core:remove-from-view': destroySelectedDrafts,
+};
+
+function rowProperties({ uploadTaskId }: ListedDraft) {
+  return { className: uploadTaskId ? 'sending' : '' };
+}
+
+function open({ headerMessageId, uploadTaskId }: ListedDraft): void {
+  if (!uploadTaskId) Actions.composePopoutDraft(headerMessageId);
+}
