@@ -47,15 +47,25 @@ export class ClientInput {
   private receiver: ((line: string) => void) | null = null;
   private ended = false;
   private onEnd: () => void = () => undefined;
+  /** Resolves when the client is gone. */
+  readonly whenEnded: Promise<void>;
 
   constructor(private readonly stream: Readable & { readonly fd?: number }) {
     stream.on('data', (bytes: Buffer) => this.lines.take(bytes));
-    const end = () => {
-      this.ended = true;
-      this.onEnd();
-    };
-    stream.on('end', end);
-    stream.on('error', end);
+    this.whenEnded = new Promise(resolve => {
+      const end = () => {
+        this.ended = true;
+        this.onEnd();
+        resolve();
+      };
+      stream.on('end', end);
+      stream.on('error', end);
+    });
+  }
+
+  /** Lines that have arrived and that nobody has asked for. */
+  get unread(): readonly string[] {
+    return this.waitingLines;
   }
 
   /** The next line; null when the client is gone. */
@@ -109,7 +119,12 @@ export class ClientOutput {
   constructor(private readonly stream: Writable) {}
 
   print(object: object): void {
-    this.stream.write(`${JSON.stringify(object)}\n`);
+    this.printText(JSON.stringify(object));
+  }
+
+  /** `json`: an object that is JSON already. */
+  printText(json: string): void {
+    this.stream.write(`${json}\n`);
   }
 
   /**

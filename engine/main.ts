@@ -4,6 +4,7 @@
  */
 import { writeSync } from 'node:fs';
 import { parseArgs } from 'node:util';
+import { stopRequest } from './modes/stop-request';
 
 const { values } = parseArgs({
   strict: false,
@@ -16,6 +17,8 @@ process.umask(0o077);
 // The client hands over the account when it has read something, so this comes before anything large
 // is loaded.
 if (values.mode !== 'migrate') writeSync(1, 'Waiting for account\n');
+// And from then on it may hand over tasks, which a stop must not drop.
+if (values.mode === 'sync') stopRequest.expect();
 
 const { run } = await import('./modes/run');
 await run(String(values.mode), {

@@ -16,15 +16,18 @@ import { EngineLog } from '../log';
 import { Expirations } from '../metadata/expirations';
 import { Deliveries } from '../sending/deliveries';
 import { SentCopies } from '../sending/sent-copies';
-import { StateFile, stateFilePath } from '../state-file';
-import { stateTables } from '../state-tables';
+import { stateFilePath, type StateFile } from '../state-file';
 import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
+import { openState } from './open-state';
 import { ServiceError, type Mode, type RunOptions } from './run';
+import { stopRequest } from './stop-request';
 
 /** Serves one account until the client is gone. */
 export const sync: Mode = async options => {
   const input = new ClientInput(process.stdin);
+  // The client wrote these lines and counts on them.
+  stopRequest.listen(() => input.takeWhatHasArrived());
   const account = readAccountLine((await input.next()) ?? '');
   // The person's record at the hosted service, with a token in it. Nothing here needs it yet.
   await input.next();
@@ -32,7 +35,8 @@ export const sync: Mode = async options => {
   process.on('uncaughtException', error => log.write('Unexpected error', error));
   process.on('unhandledRejection', error => log.write('Unexpected error', error));
 
-  const state = await StateFile.open(stateFilePath(options.configDir, account.id), stateTables);
+  const state = await openState(stateFilePath(options.configDir, account.id), input);
+  if (!state) return stopRequest.hasCome ? stopRequest.obey() : {};
   const database = MailDatabase.open(options.configDir);
   if (!isMigrated(database)) migrate(database, text => log.write(text));
   return new SyncRun(options, account, input, log, state, database).untilEnd();
@@ -54,6 +58,7 @@ class SyncRun {
   private readonly sentCopies: SentCopies;
   private readonly sleepWatch = new SleepWatch(() => this.wake());
   private fail: (error: unknown) => void = () => undefined;
+  private ending: Promise<void> | undefined;
 
   constructor(
     { configDir, verbose }: RunOptions,
@@ -118,6 +123,7 @@ class SyncRun {
       this.downloads.start();
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
+      stopRequest.listen(() => void this.end().finally(() => stopRequest.obey()));
     });
   }
 
@@ -149,7 +155,11 @@ class SyncRun {
     this.reader.lookAround();
   }
 
-  private async end(): Promise<void> {
+  private end(): Promise<void> {
+    return (this.ending ??= this.endAll());
+  }
+
+  private async endAll(): Promise<void> {
     this.sleepWatch.end();
     this.expirations.end();
     this.draftUploads.end();
