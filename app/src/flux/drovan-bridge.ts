@@ -219,6 +219,7 @@ export class DrovanBridge {
         IdentityStore.fetchIdentitySoon();
         return;
       default:
+        if (modelClass === 'Task') for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
         // First the others: they need as long as we do.
         ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
         this.apply(DatabaseChangeRecord.fromDelta(delta));

@@ -8,6 +8,7 @@ import { Account, type AccountSettings } from '../models/account';
 import { AccountStore } from '../stores/account-store';
 import { IdentityStore } from '../stores/identity-store';
 import { CrashTracker, relaunchDelayMs } from './crash-tracker';
+import { UnansweredTasks } from './unanswered-tasks';
 
 /** An account as the engine gets it: in its JSON form, with its passwords. */
 interface EngineRecord {
@@ -40,6 +41,7 @@ export class SyncEngines {
   private readonly lastForced = new Map<string, number>();
   /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly object[]>();
+  private readonly unanswered = new UnansweredTasks();
 
   constructor(
     private readonly onLines: (lines: readonly string[], engine: DrovanProcess) => void,
@@ -51,14 +53,18 @@ export class SyncEngines {
   /** False when no engine serves the account, and none is about to. */
   send(accountId: string, message: object): boolean {
     const client = this.clients.get(accountId);
-    if (client) {
-      client.sendMessage(message);
-      return true;
-    }
-    if (AccountStore.accountForId(accountId)?.syncState !== Account.SYNC_STATE_OK) return false;
+    const syncState = AccountStore.accountForId(accountId)?.syncState;
+    if (!client && syncState !== Account.SYNC_STATE_OK) return false;
+    this.unanswered.note(accountId, message);
+    if (client) client.sendMessage(message);
     // It is still starting, or resting after a crash: what the person does meanwhile counts too.
-    this.keepForNext(accountId, [message]);
+    else this.keepForNext(accountId, [message]);
     return true;
+  }
+
+  /** An engine has said something about a task: it has stored it, and no longer needs to get it. */
+  noteAnswer(taskId: string): void {
+    this.unanswered.noteAnswer(taskId);
   }
 
   /** Also after too many crashes. False when the last time was only a moment ago. */
@@ -136,7 +142,10 @@ export class SyncEngines {
     const client = createProcess();
     // Before anything is awaited: nobody else must start one for this account.
     this.clients.set(account.id, client);
-    for (const message of this.unsent.get(account.id) ?? []) client.sendMessage(message);
+    const unsent = this.unsent.get(account.id) ?? [];
+    for (const message of [...this.unanswered.messagesFor(account.id), ...unsent]) {
+      client.sendMessage(message);
+    }
     this.unsent.delete(account.id);
 
     const { settings, ...others } = await recordOf(account, keys);
@@ -185,14 +194,16 @@ export class SyncEngines {
   private release(accountId: string, client: DrovanProcess): boolean {
     if (AccountStore.accountForId(accountId)) {
       this.keepForNext(accountId, client.takeUnsentMessages());
-    }
+    } else this.unanswered.forget(accountId);
     if (this.clients.get(accountId) !== client) return false;
     this.clients.delete(accountId);
     return true;
   }
 
   private keepForNext(accountId: string, messages: readonly object[]): void {
-    this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...messages]);
+    const unanswered = new Set(this.unanswered.messagesFor(accountId));
+    const others = messages.filter(message => !unanswered.has(message));
+    this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...others]);
   }
 }
 
