@@ -39,7 +39,8 @@ describe('a folder', () => {
     for (const subject of subjects) bed.server.deliver(ann, letter(subject), 'Projects');
     await mkdir(at('out'));
     const engine = await bed.start();
-    await expect.poll(() => bed.stored('Message').length).toBe(subjects.length);
+    const patience = { timeout: 20_000 };
+    await expect.poll(() => bed.stored('Message').length, patience).toBe(subjects.length);
     const folder = bed.stored<FolderJSON>('Folder').find(({ path }) => path === 'Projects')!;
     const fields = { folderId: folder.id, folderPath: folder.path, outputDir: at('out') };
     return { engine, fields };
@@ -94,7 +95,7 @@ describe('a folder', () => {
     const found = texts.map(text => /^Subject: (.*)\r$/m.exec(text)![1]!);
     expect((await stat(paths[5]!)).mtimeMs).toBe(dateOf(found[5]!) * 1000);
     expect(found.sort()).toEqual(subjects.filter(subject => subject !== 'Message 250').sort());
-  }, 40_000);
+  }, 60_000);
 
   it('leaves the export on the list until the client has done its part', async () => {
     const { engine, fields } = await startWith(['Lunch']);

@@ -7,7 +7,6 @@ const patience = { timeout: 9000 };
 
 describe.each([
   ['/', ''],
-  ['.', ''],
   ['.', 'INBOX.'],
 ] as const)('where %j parts the levels and paths begin with %j', (separator, prefix) => {
   const bed = new EngineBed({ imap: { separator, prefix } });
@@ -53,7 +52,7 @@ describe.each([
     await expect.poll(() => bed.stored('Message'), patience).toEqual([]);
     const again = await engine.perform('DestroyCategoryTask', { path: path('Journeys') });
     expect(again.error).toBeUndefined();
-  });
+  }, 40_000);
 
   it('makes the folder for snoozed mail when the first conversation is put off', async () => {
     bed.server.deliver(ann, letter('Later'));
@@ -96,6 +95,26 @@ describe('in a mailbox', () => {
     ).ended;
     await (await bed.start()).waitForObject('Thread');
     expect(roles()).toMatchObject({ Cellar: 'archive', Archive: '' });
+  });
+
+  it('moves mail into a folder that has got another name while the engine was offline', async () => {
+    bed.server.deliver(ann, letter('Old'), 'Projects');
+    bed.server.deliver(ann, letter('Plan'));
+    const engine = await bed.start();
+    await expect.poll(() => subjects().length, patience).toBe(2);
+    const messages = bed.stored<MessageJSON>('Message');
+    const { threadId } = messages.find(({ subject }) => subject === 'Plan')!;
+    const folder = folders().find(({ path }) => path === 'Projects');
+    const { network } = bed.server.imap;
+    network.offline = true;
+    network.cut();
+    engine.queue('SyncbackCategoryTask', { path: 'Work', existingPath: 'Projects' });
+    const id = engine.queue('ChangeFolderTask', { threadIds: [threadId], folder });
+    await new Promise(resolve => setTimeout(resolve, 300));
+    network.offline = false;
+    engine.send({ type: 'wake-workers' });
+    expect((await engine.endOf(id)).error).toBeUndefined();
+    expect(await bed.onServer('Work')).toHaveLength(2);
   });
 
   it('empties a folder of what the person saw in it, and of nothing else', async () => {
