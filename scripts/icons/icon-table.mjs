@@ -171,6 +171,9 @@ export const icons = {
   ),
   'composer-drop-to-attach': { shape: 'file-up', size: 48, stroke: 2 },
 
+  // The month to choose a day from
+  ...drawn({ size: 14 }, { 'month-previous': 'chevron-left', 'month-next': 'chevron-right' }),
+
   // Lists and tables in the settings
   ...drawn(
     { size: 16 },

@@ -25,6 +25,12 @@ export { OutlineViewItem } from '../components/outline-view-item';
 export { DropdownMenu } from '../components/dropdown-menu';
 export { ButtonDropdown } from '../components/button-dropdown';
 export { MultiselectDropdown } from '../components/multiselect-dropdown';
+
+export { DateInput } from '../components/date-input';
+export { DatePickerPopover } from '../components/date-picker-popover';
+export { MiniMonthView } from '../components/mini-month-view';
+export { DatePicker } from '../components/date-picker';
+export { TimePicker } from '../components/time-picker';
 export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';
 export { LabelColorizer } from '../components/label-colorizer';

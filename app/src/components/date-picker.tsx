@@ -1,0 +1,61 @@
+import { useContext, useState, type FocusEvent, type KeyboardEvent } from 'react';
+import { DATE_FORMAT_llll_NO_TIME } from '../dates/date-formats';
+import { dayjs, type Dayjs } from '../dates/date-library';
+import { localized } from '../intl';
+import { MiniMonthView } from './mini-month-view';
+import { TabGroupContext } from './tab-group-region';
+
+interface DatePickerProps {
+  /** Milliseconds since 1970. */
+  readonly value?: number;
+  /** With the instant, or with a text when there is a format. */
+  readonly onChange?: (newValue: number | string) => void;
+  readonly dateFormat?: string;
+}
+
+const DAYS_BY_KEY: Readonly<Record<string, number>> = {
+  ArrowLeft: -1,
+  ArrowRight: 1,
+  ArrowUp: -7,
+  ArrowDown: 7,
+};
+
+/** A day, which the arrow keys move, and its month while the field has the focus. */
+export function DatePicker({ value, onChange, dateFormat }: DatePickerProps) {
+  const [isFocused, setFocused] = useState(false);
+  const group = useContext(TabGroupContext);
+  const date = value === undefined ? null : dayjs(value);
+
+  const change = (next: Dayjs) => onChange?.(dateFormat ? next.format(dateFormat) : next.valueOf());
+  const pressKey = ({ key }: KeyboardEvent) => {
+    const days = DAYS_BY_KEY[key];
+    if (days && date) change(date.add(days, 'day'));
+    if (key === 'Enter') group?.shiftFocus(1);
+  };
+  const choose = (day: Dayjs) => {
+    change(day);
+    group?.shiftFocus(1);
+  };
+  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
+    if (!currentTarget.contains(relatedTarget)) setFocused(false);
+  };
+  return (
+    <div
+      className="date-picker"
+      tabIndex={0}
+      onFocus={() => setFocused(true)}
+      onBlur={leave}
+      onKeyDown={pressKey}
+    >
+      <div className={`day-text${isFocused ? ' focused' : ''}`}>
+        {date ? date.format(DATE_FORMAT_llll_NO_TIME) : localized('Click to set date')}
+      </div>
+      {isFocused && date && (
+        <div className="mini-month-view-wrap">
+          <MiniMonthView value={date} onChange={choose} />
+        </div>
+      )}
+    </div>
+  );
+}
+DatePicker.displayName = 'DatePicker';

@@ -1,0 +1,126 @@
+import {
+  useContext,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type FocusEvent,
+  type KeyboardEvent,
+} from 'react';
+import { dayjs, type Dayjs } from '../dates/date-library';
+import { timeFromString } from '../dates/typed-times';
+import { TabGroupContext } from './tab-group-region';
+
+interface TimePickerProps {
+  /** Milliseconds since 1970. The times on offer are of this day. */
+  readonly value?: number;
+  readonly onChange?: (newValue: number) => void;
+  /** Offers only later times, and says how much later. */
+  readonly relativeTo?: number;
+}
+
+const INTERVAL = 30;
+const INTERVAL_MS = INTERVAL * 60_000;
+const loadedAt = Date.now();
+
+/** A time of day, typed or chosen from a list. */
+export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePickerProps) {
+  const time = dayjs(value);
+  const [typed, setTyped] = useState({ value, text: time.format('LT') });
+  const [isFocused, setFocused] = useState(false);
+  const [scrollsList, setScrollsList] = useState(false);
+  const list = useRef<HTMLDivElement>(null);
+  const group = useContext(TabGroupContext);
+  if (typed.value !== value) setTyped({ value, text: time.format('LT') });
+
+  useLayoutEffect(() => {
+    if (!scrollsList || !list.current) return;
+    const option = list.current.querySelector<HTMLElement>('.scroll-start');
+    if (option) list.current.scrollTop = option.offsetTop;
+    setScrollsList(false);
+  });
+
+  const open = (event: FocusEvent<HTMLInputElement>) => {
+    setFocused(true);
+    setScrollsList(true);
+    event.target.select();
+  };
+  const close = ({ relatedTarget }: FocusEvent) => {
+    setFocused(false);
+    // The press on an option has said already which time it is.
+    if (relatedTarget?.classList.contains('time-options')) return;
+    // What the clock of the language writes would be read as an afternoon: "03:00".
+    const read = typed.text !== time.format('LT') && timeFromString(typed.text);
+    if (read) onChange?.(time.startOf('day').hour(read.hour).minute(read.minute).valueOf());
+  };
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key === 'Enter') group?.shiftFocus(1);
+    const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const next = rounded(time, Math.round).add(step * INTERVAL, 'minute');
+    if (next.day() !== time.day()) return;
+    setScrollsList(true);
+    onChange?.(next.valueOf());
+  };
+  const isInvalid = timeFromString(typed.text) === null;
+  return (
+    <div className="time-picker-wrap">
+      <input
+        className={`time-picker no-select-end${isInvalid ? ' invalid' : ''}`}
+        type="text"
+        value={typed.text}
+        onChange={event => setTyped({ value, text: event.target.value })}
+        onFocus={open}
+        onBlur={close}
+        onKeyDown={pressKey}
+      />
+      {isFocused && (
+        <div
+          ref={list}
+          className={`time-options${relativeTo === undefined ? '' : ' relative-to'}`}
+          tabIndex={-1}
+        >
+          {optionsFor(time, relativeTo).map(option => {
+            const isStart = option.isSame(rounded(time, Math.ceil).add(INTERVAL, 'minute'));
+            const classes = [
+              'option',
+              option.isSame(time) && 'selected',
+              isStart && 'scroll-start',
+            ];
+            return (
+              <div
+                key={option.valueOf()}
+                className={classes.filter(Boolean).join(' ')}
+                onMouseDown={() => onChange?.(option.valueOf())}
+              >
+                {option.format('LT')}
+                {relativeTo !== undefined && (
+                  <span className="rel-text">{`(${option.diff(relativeTo, 'hour', true)}hr)`}</span>
+                )}
+              </div>
+            );
+          })}
+        </div>
+      )}
+    </div>
+  );
+}
+TimePicker.displayName = 'TimePicker';
+
+function optionsFor(time: Dayjs, relativeTo?: number): Dayjs[] {
+  let option = time.startOf('day');
+  if (relativeTo !== undefined) {
+    if (option.isBefore(relativeTo)) option = dayjs(relativeTo);
+    option = rounded(option, Math.ceil).add(INTERVAL, 'minute');
+  }
+  const end = option.endOf('day');
+  const options = [];
+  for (; !option.isAfter(end); option = option.add(INTERVAL, 'minute')) options.push(option);
+  return options;
+}
+
+/** To a half hour of the clock on the wall, whatever the time zone. */
+function rounded(time: Dayjs, round: (steps: number) => number): Dayjs {
+  const hour = time.startOf('hour');
+  return hour.add(round(time.diff(hour) / INTERVAL_MS) * INTERVAL, 'minute');
+}
