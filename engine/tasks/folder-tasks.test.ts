@@ -26,13 +26,13 @@ describe.each([
     // The client does not know the separator, and leaves out what all paths begin with.
     const made = await perform('Trips');
     expect(made).toMatchObject({ created: { path: path('Trips'), __cls: 'Folder' } });
-    await perform(`${path('Trips')}/S&APw-den`);
-    expect(await perform('Trips/S&APw-den')).toMatchObject({
-      created: { path: path('Trips', 'S&APw-den') },
+    await perform(`${path('Trips')}/S&APw-den &- mehr`);
+    expect(await perform('Trips/S&APw-den &- mehr')).toMatchObject({
+      created: { path: path('Trips', 'S&APw-den &- mehr') },
     });
-    expect(await onServer()).toContain(path('Trips', 'Süden'));
+    expect(await onServer()).toContain(path('Trips', 'Süden & mehr'));
 
-    bed.server.deliver(ann, letter('Sea'), path('Trips', 'Süden'));
+    bed.server.deliver(ann, letter('Sea'), path('Trips', 'Süden & mehr'));
     engine.send({ type: 'wake-workers' });
     const { id } = await engine.waitForObject<ThreadJSON>('Thread');
     const former = bed.stored<FolderJSON>('Folder').find(folder => folder.path === path('Trips'));
@@ -42,7 +42,7 @@ describe.each([
       path: path('Journeys'),
     });
     const folderOfThread = () => bed.stored<ThreadJSON>('Thread')[0]?.folders[0]?.path;
-    await expect.poll(folderOfThread, patience).toBe(path('Journeys', 'S&APw-den'));
+    await expect.poll(folderOfThread, patience).toBe(path('Journeys', 'S&APw-den &- mehr'));
     expect(bed.stored('Thread')).toMatchObject([{ id }]);
     expect(await isAnywhere('Trips')).toBe(false);
 
