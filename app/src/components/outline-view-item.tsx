@@ -4,7 +4,7 @@ import { localized } from '../intl';
 import { menuBridge } from '../platform/menu-bridge';
 import { DisclosureTriangle } from './disclosure-triangle';
 import { DropZone } from './drop-zone';
-import { OutlineInput } from './outline-input';
+import { NameField } from './name-field';
 import { EXPAND_AFTER_MS, type OutlineItem } from './outline-item';
 import { isLabel, menuOfItem } from './outline-item-menu';
 import { RetinaImg } from './retina-img';
@@ -103,8 +103,9 @@ export class OutlineViewItem extends Component<OutlineViewItemProps, OutlineView
           </div>
         )}
         {editing ? (
-          <OutlineInput
-            text={item.name}
+          <NameField
+            className="item-input"
+            defaultValue={item.name}
             placeholder={item.inputPlaceholder}
             onCommit={(text, event) => {
               this.props.item.onEdited?.(this.props.item, text);

@@ -31,6 +31,15 @@ export { DatePickerPopover } from '../components/date-picker-popover';
 export { MiniMonthView } from '../components/mini-month-view';
 export { DatePicker } from '../components/date-picker';
 export { TimePicker } from '../components/time-picker';
+
+export { Table, TableCell, TableRow } from '../components/table/table';
+export {
+  SelectableTable,
+  SelectableTableCell,
+  SelectableTableRow,
+} from '../components/selectable-table';
+export { EditableTable, EditableTableCell } from '../components/editable-table';
+export { EditableList } from '../components/editable-list';
 export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';
 export { LabelColorizer } from '../components/label-colorizer';

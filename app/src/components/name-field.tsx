@@ -1,0 +1,52 @@
+import {
+  useLayoutEffect,
+  useRef,
+  type InputHTMLAttributes,
+  type KeyboardEvent,
+  type SyntheticEvent,
+} from 'react';
+
+interface NameFieldProps extends InputHTMLAttributes<HTMLInputElement> {
+  readonly onCommit: (text: string, event: SyntheticEvent) => void;
+  readonly onCancel: (event: SyntheticEvent) => void;
+  /** Whether the text counts when the person turns to something else. */
+  readonly commitsOnBlur?: boolean;
+}
+
+/** The field in which an entry of a list or tree gets its name, until it has said how that ended. */
+export function NameField(props: NameFieldProps) {
+  const { onCommit, onCancel, commitsOnBlur = false, ...others } = props;
+  const field = useRef<HTMLInputElement>(null);
+  // Being taken away is a loss of focus, too.
+  const isDone = useRef(false);
+  useLayoutEffect(() => {
+    const { current } = field;
+    current!.focus();
+    current!.setSelectionRange(current!.value.length, current!.value.length);
+  }, []);
+
+  const end = (event: SyntheticEvent<HTMLInputElement>, isCommit: boolean) => {
+    if (isDone.current) return;
+    isDone.current = true;
+    if (isCommit) onCommit(event.currentTarget.value, event);
+    else onCancel(event);
+  };
+  const pressKey = (event: KeyboardEvent<HTMLInputElement>) => {
+    event.stopPropagation();
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter' || event.key === 'Return') end(event, true);
+    if (event.key === 'Escape') end(event, false);
+  };
+  return (
+    <input
+      type="text"
+      {...others}
+      ref={field}
+      onKeyDown={pressKey}
+      onBlur={event => end(event, commitsOnBlur)}
+      // The entry would be chosen, or the field opened once more.
+      onClick={event => event.stopPropagation()}
+      onDoubleClick={event => event.stopPropagation()}
+    />
+  );
+}
