@@ -142,12 +142,16 @@ describe('sending', () => {
   }, 30_000);
 });
 
-describe('an account without a folder for sent mail', () => {
-  const bed = new EngineBed({ imap: { folders: { Drafts: null, 'Sent stuff': null } } });
+describe('an account without folders for drafts and sent mail', () => {
+  const bed = new EngineBed({ imap: { folders: { 'Draft ideas': null, 'Sent stuff': null } } });
 
-  it('sends nothing', async () => {
+  it('keeps drafts, complains once for each, and sends nothing', async () => {
     const engine = await ready(bed);
-    const task = await engine.endOf(await saveAndSend(engine, clientDraft(annId)));
+    const draft = clientDraft(annId);
+    const saved = await engine.perform('SyncbackDraftTask', { draft });
+    expect(saved.error?.key).toBe('no-drafts-folder');
+    expect((await engine.perform('SyncbackDraftTask', { draft })).error).toBeUndefined();
+    const task = await engine.perform('SendDraftTask', { draft });
     expect(task.error?.key).toBe('no-sent-folder');
     expect(stored(bed)).toMatchObject([{ draft: true }]);
     expect(recipients(bed)).toEqual([]);
