@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 
 interface Keyed {
   readonly key: string;
@@ -11,19 +11,31 @@ export function useLeavingItems<Item extends Keyed>(
   items: readonly Item[],
   milliseconds: number,
 ): readonly Leaving<Item>[] {
-  const [shown, setShown] = useState(items);
-  const isThere = ({ key }: Item) => items.some(item => item.key === key);
-  const gone = shown.filter(item => !isThere(item));
-  const hasChanged = shown.length !== items.length || !shown.every((item, i) => item === items[i]);
+  // Items are told apart by key alone: callers make new ones at every render.
+  const [shownKeys, setShownKeys] = useState(() => keysOf(items));
+  const lastSeen = useRef(new Map<string, Item>());
+  const keys = keysOf(items);
+  const gone = shownKeys.flatMap(key => {
+    const item = keys.includes(key) ? undefined : lastSeen.current.get(key);
+    return item ? [item] : [];
+  });
 
   useEffect(() => {
-    if (!hasChanged) return undefined;
-    if (gone.length === 0) return setShown(items);
-    const timer = setTimeout(() => setShown(items), milliseconds);
-    return () => clearTimeout(timer);
+    lastSeen.current = new Map([...gone, ...items].map(item => [item.key, item]));
   });
+
+  const isLeaving = gone.length > 0;
+  const change = keys.join('\n');
+  useEffect(() => {
+    if (!isLeaving) return setShownKeys(shown => (shown.join('\n') === change ? shown : keys));
+    const timer = setTimeout(() => setShownKeys(keys), milliseconds);
+    return () => clearTimeout(timer);
+  }, [change, isLeaving, milliseconds]);
+
   return [
     ...items.map(item => ({ ...item, isLeaving: false })),
     ...gone.map(item => ({ ...item, isLeaving: true })),
   ];
 }
+
+const keysOf = (items: readonly Keyed[]) => items.map(({ key }) => key);
