@@ -8,9 +8,13 @@ import {
 import {
   convertFromHTML,
   convertToHTML,
+  convertToPlainText,
 } from '../../app/src/components/composer-editor/conversion';
 import type { LiveEditor } from '../../app/src/components/composer-editor/document-model';
 import type { EditorChange } from '../../app/src/components/composer-editor/editor-value';
+
+export { leavesTextAlone } from '../../app/src/components/composer-editor/editor-value';
+import { PopoverStore } from '../../app/src/flux/stores/popover-store';
 import { useImageManifest, type ImageManifest } from '../../app/src/flux/models/utils/image-names';
 
 /** What tests look at and call. */
@@ -25,24 +29,31 @@ export const shown = {
 
 const commands = new Map<string, (event: Event) => void>();
 
+// Shows the emoji picker.
+void PopoverStore;
+
 let root: Root | null = null;
 
 /** Puts an editor on the page as a composer would, with this text in it. */
-export function show(
-  html: string,
-  images: ImageManifest = {},
-  props: Partial<ComposerEditorProps> = {},
-): void {
+export function show(html: string, images: ImageManifest = {}, props: OwnerProps = {}): void {
   useImageManifest(images, 'linux');
   Object.assign(globalThis, { AppEnv: environment });
   root?.unmount();
   Object.assign(shown, { html, changes: [], openedLinks: [], files: [] });
-  document.body.innerHTML = '<div class="composer-outer-wrap compose-body"></div>';
-  root = createRoot(document.body.firstElementChild!);
+  document.querySelector('.compose-body')?.remove();
+  const body = document.createElement('div');
+  body.className = 'composer-outer-wrap compose-body';
+  document.body.append(body);
+  root = createRoot(body);
   root.render(<Owner html={html} {...props} />);
 }
 
-function Owner({ html, ...props }: { readonly html: string } & Partial<ComposerEditorProps>) {
+interface OwnerProps extends Partial<ComposerEditorProps> {
+  /** How long it takes to give back what has been typed, in milliseconds. */
+  readonly delay?: number;
+}
+
+function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps) {
   const [value, setValue] = useState(() => convertFromHTML(html));
   return (
     <ComposerEditor
@@ -50,9 +61,12 @@ function Owner({ html, ...props }: { readonly html: string } & Partial<ComposerE
       value={value}
       onChange={change => {
         shown.changes.push(change);
-        setValue(change.value);
+        if (delay) setTimeout(() => setValue(change.value), delay);
+        else setValue(change.value);
       }}
-      onUpdatedEditor={editor => (shown.editor = editor)}
+      onUpdatedEditor={editor => (shown.editor = editor ?? shown.editor)}
+      onFileReceived={path => shown.files.push(path)}
+      onBlobReceived={(_file, name) => shown.files.push(name)}
       ref={handle => {
         shown.handle = handle;
       }}
@@ -63,6 +77,10 @@ function Owner({ html, ...props }: { readonly html: string } & Partial<ComposerE
 /** Reads a text as a draft and writes it again. */
 export const convert = (html: string) => convertToHTML(convertFromHTML(html));
 
+export const close = () => root!.unmount();
+
+export const read = convertFromHTML;
+export const plainText = () => convertToPlainText(shown.editor!.value);
 export const writtenHTML = () => convertToHTML(shown.editor!.value);
 
 export function runCommand(name: string): void {

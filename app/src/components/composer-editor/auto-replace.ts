@@ -21,6 +21,7 @@ interface AutoReplaceOptions {
   readonly after?: RegExp;
   readonly onlyIn?: string;
   readonly ignoreIn?: string;
+  readonly when?: (editor: LiveEditor) => boolean;
   readonly change: (editor: LiveEditor, replacement: Replacement) => void;
 }
 
@@ -48,12 +49,13 @@ export function isTyping(event: KeyboardEvent): boolean {
 function replacementAt(
   editor: LiveEditor,
   key: string,
-  { before, after, onlyIn, ignoreIn }: AutoReplaceOptions,
+  { before, after, onlyIn, ignoreIn, when }: AutoReplaceOptions,
 ): Replacement | null {
   const { selection } = editor;
   const block = focusBlock(editor);
   if (!selection || !block || Range.isExpanded(selection)) return null;
   if ((onlyIn && block.type !== onlyIn) || block.type === ignoreIn) return null;
+  if (when && !when(editor)) return null;
   const run = new TextRun(editor, selection.anchor);
   const found = {
     before: before ? anew(before).exec(run.before) : null,

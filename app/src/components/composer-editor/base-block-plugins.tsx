@@ -223,6 +223,7 @@ const startsList = (text: RegExp, type: ListType) =>
     trigger: [' '],
     before: text,
     onlyIn: DEFAULT_BLOCK,
+    when: editor => !EditListPlugin.getCurrentList(editor),
     change: (editor, { run }) => {
       run.delete(0, run.offset);
       EditListPlugin.wrapInList(editor, type);

@@ -11,7 +11,7 @@ import {
   type KeyboardEvent,
   type Ref,
 } from 'react';
-import type { DecoratedRange, NodeEntry } from 'slate';
+import type { NodeEntry, Point } from 'slate';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import type { CommandHandlers } from '../../registries/command-registry';
@@ -22,7 +22,7 @@ import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
 import { DraftContext } from './draft-context';
 import { isTakenByPlugin } from './editor-plugin';
-import { useDrawing } from './editor-rendering';
+import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
 import { createLiveEditor } from './live-editor';
@@ -79,7 +79,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   });
   editor.propsForPlugins = propsForPlugins ?? {};
   const [typing] = useState(() => new TypingPause(editor));
-  const { renderElement, renderLeaf } = useDrawing(plugins);
+  const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
 
   useLayoutEffect(() => {
@@ -119,7 +119,12 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
     syncSelection(editor);
-    return isTakenByPlugin(plugins, 'onKeyDown', event, editor);
+    if (isTakenByPlugin(plugins, 'onKeyDown', event, editor)) return true;
+    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return false;
+    // The web engine only knows line breaks here, see `EditableElement`.
+    event.preventDefault();
+    editor.insertBreak();
+    return true;
   };
   const onPaste = (event: ClipboardEvent) => {
     const { clipboardData } = event;
@@ -166,11 +171,13 @@ export function ComposerEditor(props: ComposerEditorProps) {
         <DraftContext value={propsForPlugins?.draft}>
           <Slate editor={editor} initialValue={value.children}>
             <Editable
+              as={EditableElement}
               readOnly={readOnly}
               spellCheck={isSpellingChecked()}
               decorate={decorate}
               renderElement={renderElement}
               renderLeaf={renderLeaf}
+              renderChunk={renderChunk}
               onKeyDown={onKeyDown}
               onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
               onCompositionStart={event => {
@@ -198,8 +205,7 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
   const focusAt = (path: () => number[]) =>
     requestAnimationFrame(() => {
       if (!isMounted.current) return;
-      editor.select(editor.end(path()));
-      ReactEditor.focus(editor);
+      focusPoint(editor, editor.end(path()));
     });
   return {
     focus: () => focusStart(editor),
@@ -210,9 +216,12 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
   };
 }
 
-function focusStart(editor: LiveEditor) {
-  editor.select(editor.start([]));
+const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));
+
+/** In this order: while the editor has something to draw, it would take the keyboard only later. */
+function focusPoint(editor: LiveEditor, point: Point) {
   ReactEditor.focus(editor);
+  editor.select(point);
 }
 
 /** The window's commands for undoing reach no further than the web engine, which knows nothing here. */
@@ -231,7 +240,9 @@ function commandTable(editor: LiveEditor, isMounted: Flag): CommandHandlers {
     Object.entries(appCommands).map(([command, handle]) => [
       command,
       (event: Event) => {
-        if (isMounted.current) handle(event, editor);
+        if (!isMounted.current) return;
+        syncSelection(editor);
+        handle(event, editor);
       },
     ]),
   );

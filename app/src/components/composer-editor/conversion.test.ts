@@ -1,11 +1,146 @@
 // @vitest-environment jsdom
+import { Node } from 'slate';
 import { expect, it, vi } from 'vitest';
-vi.stubGlobal('AppEnv', { themes: { getEmailTextColor: () => 'rgb(1, 2, 3)' } });
-import { convertFromHTML, convertToHTML } from './conversion';
+import {
+  convertFromHTML,
+  convertToHTML,
+  convertToPlainText,
+  convertToShapeWithoutContent,
+} from './conversion';
+import { emptyBlock } from './document-model';
+
+vi.stubGlobal('AppEnv', { themes: { getEmailTextColor: () => 'rgb(38, 36, 31)' } });
+
+const rewritten = (html?: string) => convertToHTML(convertFromHTML(html));
 
 it.each([
-  ['', '<br/>'],
+  [undefined, '<br/>'],
+  ['<div><br></div>', '<br/>'],
+  // Paragraphs stand apart, unless they say otherwise.
   ['<p>a</p><p>b</p>', '<div>a</div><br/><div>b</div>'],
-])('%j', (html, written) => {
-  expect(convertToHTML(convertFromHTML(html))).toBe(written);
+  ['<p style="margin:0">a</p><p>b</p>', '<div>a</div><div>b</div>'],
+  ['<p>x</p><p></p><p></p><p>y</p>', '<div>x</div><br/><br/><div>y</div>'],
+  // A line break ends a line, and only the next one makes an empty one.
+  ['a<br>b', '<div>a</div><div>b</div>'],
+  ['<div>a<br><br>b</div>', '<div><div>a</div><br/><div>b</div></div>'],
+  ['<div>a</div><br><br>', '<div>a</div>'],
+  // What the editor has no blocks for keeps its lines.
+  ['<h3>a</h3>b<hr>c<section>d</section>', '<div>a</div><div>b</div><div>c</div><div>d</div>'],
+  ['a<span style="display:block">b</span>c', '<div>a</div><div>b</div><div>c</div>'],
+  ['<h1>a</h1><h2>b</h2>', '<h1>a</h1><h2>b</h2>'],
+  ['<p class="x">a</p>', '<div class="x">a</div>'],
+  ['a<div></div><div style="margin-top:9px"></div>b', '<div>a</div><br/><div>b</div>'],
+  [
+    '<blockquote class="gmail_quote">a</blockquote>',
+    '<blockquote spellcheck="false">a</blockquote>',
+  ],
+  ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
+  ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
+  // Nobody would see these.
+  ['<title>t</title><style>p{}</style><i style="display:none">h</i><!-- c -->a', '<div>a</div>'],
+  ['a<img width="1px" style="height:1px" src="http://x/">', '<div>a</div>'],
+  ['&lt;!-- todo --&gt;', '<div>&lt;!-- todo --&gt;</div>'],
+])('writes %j as %j', (html, written) => {
+  expect(rewritten(html)).toBe(written);
+  expect(rewritten(written)).toBe(written);
+});
+
+it.each([
+  ['<b>a <i>x</i></b>', '<strong>a </strong><strong><em>x</em></strong>'],
+  ['<b><b>x</b></b>', '<strong>x</strong>'],
+  ['<b style="color:red">x</b>', '<strong>x</strong>'],
+  ['<span style="color:red">x</span>', '<span style="color:red">x</span>'],
+  ['<span style="color: rgb(0, 0, 0)">x</span><font color="#000">y</font>', 'xy'],
+  ['<span style="font-size:14px">x</span>', 'x'],
+  ['<span style="font-size:15px">x</span>', '<font style="font-size:15px">x</font>'],
+  [
+    '<font size="7">x</font><font size="2">y</font><font size="z">z</font>',
+    '<font size="6">x</font>yz',
+  ],
+  [
+    '<a href="u" style="color:red">x</a>',
+    '<span style="color:red"><a href="u" title="u">x</a></span>',
+  ],
+  ['<a name="top">x</a>', '<a>x</a>'],
+  [
+    '<span style="font-family:Umbrine-Pro;color:rgb(38, 36, 31)">x</span>',
+    '<font style="font-family:Umbrine-Pro">x</font>',
+  ],
+  ['<span data-emoji-name="tada">?</span>', '<span data-emoji-name="tada">🎉</span>'],
+  [
+    '<b data-tvar="name">?</b>',
+    '<strong>?</strong>', // whoever makes it bold has the first say
+  ],
+  [
+    '<i><u data-tvar="x">?</u></i><span data-tvar="first name">?</span>',
+    '<em><u>?</u></em><span data-tvar="first name" class="template-variable" contenteditable="false" title="first name">first name</span>',
+  ],
+  ['<img src="cid:a@b" width="40">', '<img alt="" src="cid:a@b" width="40"/>'],
+])('writes the text %j as %j', (html, written) => {
+  expect(rewritten(html)).toBe(`<div>${written}</div>`);
+});
+
+it('puts the formats of a line on its text', () => {
+  const line = '<div style="color:red">a</div>';
+  expect(rewritten(line)).toBe('<div><span style="color:red">a</span></div>');
+});
+
+it('keeps tables and foreign pictures as they are, however often a draft is saved', () => {
+  const table = '<table border="1"><tbody><tr><td><p>a</p><p>b</p></td></tr></tbody></table>';
+  const picture = '<img src="http://x.org/a.png">';
+  const saved = rewritten(`Hi ${picture}<form>${table}</form>`);
+  expect(saved).toBe(`<div>Hi</div><div>${picture}</div><div>${table}</div>`);
+  expect(rewritten(saved)).toBe(saved);
+});
+
+it('keeps code in one block with its lines and indents', () => {
+  const code = convertFromHTML(
+    '<pre>if (a)\n  b();<br>c</pre><div style="font-family:monospace">d</div>',
+  );
+  expect(code.children.map(block => Node.string(block))).toEqual(['if (a)\n  b();\nc', 'd']);
+  expect(code.children).toMatchObject([{ type: 'code' }, { type: 'code' }]);
+  const saved = convertToHTML(code);
+  expect(saved).toContain('if (a)<br/>\u00a0 b();<br/>c</pre>');
+  // Inline code then lies within the block, and stays there.
+  const again = rewritten(saved);
+  expect(rewritten(again)).toBe(again);
+});
+
+it('keeps spaces that browsers would not show', () => {
+  const value = { children: [{ ...emptyBlock(), children: [{ text: ' a   b\r\n\r\nc' }] }] };
+  expect(convertToHTML(value)).toBe('<div>\u00a0a\u00a0\u00a0 b<br/>\u00a0<br/>c</div>');
+});
+
+it('refuses to write what nothing knows, rather than leave it out', () => {
+  expect(() => convertToHTML({ children: [emptyBlock('riddle')] })).toThrow('riddle');
+});
+
+it.each([
+  ['<div>Hi</div><blockquote><div>old</div></blockquote>', 'Hi\n\n> old'],
+  ['<table><tr><td>a</td><td>b</td></tr></table>', 'ab'],
+  ['<center><p>a</p><p>b<br>c</p></center>', 'a\n\nb\nc'],
+  ['<ul><li>a</li><li>b</li></ul>c <span data-emoji-name="tada">x</span>', 'a\nb\nc '],
+])('gives %j as plain text', (html, text) => {
+  expect(convertToPlainText(convertFromHTML(html))).toBe(text);
+});
+
+it('shows how a document is built without its words', () => {
+  const value = convertFromHTML('<a href="http://x">Lunch</a><span data-tvar="name">n</span>');
+  const shape = convertToShapeWithoutContent(value);
+  expect(shape).toContain('"text":"XXXXX"');
+  expect(shape).toContain('"href":"XXXXXXXX"');
+  expect(shape).toContain('"name":"name"');
+  const circular: { self?: unknown } = {};
+  circular.self = circular;
+  expect(convertToShapeWithoutContent(circular)).toBe('{"error":"toJSON failed"}');
+});
+
+it('reads a long text so that the editor has nothing left to put right', async () => {
+  const { createLiveEditor } = await import('./live-editor');
+  const editor = createLiveEditor(() => {});
+  const html = `<ul>x<li>a<b>b</b></li></ul><div>a<img src="cid:x"><img src="cid:y"></div><p></p>`;
+  editor.children = convertFromHTML(html).children;
+  const before = editor.children;
+  editor.normalize({ force: true });
+  expect(editor.children).toBe(before);
 });

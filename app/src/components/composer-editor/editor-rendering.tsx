@@ -1,83 +1,88 @@
-import { useCallback, type ReactNode } from 'react';
+import { useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
 import {
   useFocused,
   useSelected,
-  useSlateStatic,
+  type RenderChunkProps,
   type RenderElementProps,
   type RenderLeafProps,
 } from 'slate-react';
-import { isVoid, type EditorMark, type LiveEditor } from './document-model';
+import { isVoid, type LiveEditor } from './document-model';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
 
 /** Draws nodes and formats as the first plug-in does that knows them. */
-export function useDrawing(plugins: readonly ComposerEditorPlugin[]) {
-  const renderElement = useCallback(
-    (props: RenderElementProps) => {
-      const Kind = isVoid(props.element) ? VoidNode : TextNode;
-      return <Kind {...props} plugins={plugins} />;
-    },
-    [plugins],
-  );
-  const renderLeaf = useCallback(
-    (props: RenderLeafProps) => <Leaf {...props} plugins={plugins} />,
-    [plugins],
-  );
-  return { renderElement, renderLeaf };
+export function useDrawing(plugins: readonly ComposerEditorPlugin[], editor: LiveEditor) {
+  const drawing = useMemo(() => new Drawing(plugins, editor), [plugins, editor]);
+  return { renderElement: drawing.element, renderLeaf: drawing.leaf, renderChunk };
 }
 
-interface WithPlugins {
-  readonly plugins: readonly ComposerEditorPlugin[];
-}
+/** Thousands of nodes are drawn at once, so that few calls and no components of our own are used. */
+class Drawing {
+  private readonly nodePlugins;
+  private readonly markPlugins;
 
-function TextNode({ plugins, element, attributes, children }: RenderElementProps & WithPlugins) {
-  const editor = useSlateStatic();
-  return drawnNode(plugins, editor, { node: element, attributes, children });
+  constructor(
+    plugins: readonly ComposerEditorPlugin[],
+    private readonly editor: LiveEditor,
+  ) {
+    this.nodePlugins = plugins.flatMap(({ renderNode }) => renderNode ?? []);
+    this.markPlugins = plugins.flatMap(({ renderMark }) => renderMark ?? []);
+  }
+
+  readonly element = ({ element: node, attributes, children }: RenderElementProps) =>
+    isVoid(node) ? (
+      <VoidNode {...{ node, attributes, children }} draw={this.node} />
+    ) : (
+      this.node({ node, attributes, children })
+    );
+
+  readonly leaf = ({ leaf, attributes, children }: RenderLeafProps) => {
+    const marks = leaf.decoration ? [...(leaf.marks ?? []), leaf.decoration] : (leaf.marks ?? []);
+    return (
+      <span {...attributes}>
+        {marks.reduce<ReactNode>(
+          (content, mark) => this.mark({ mark, children: content }),
+          children,
+        )}
+      </span>
+    );
+  };
+
+  private readonly node = (props: NodeProps): ReactElement => {
+    const draw = (index: number): ReactNode =>
+      this.nodePlugins[index]?.(props, this.editor, () => draw(index + 1));
+    return <>{draw(0)}</>;
+  };
+
+  private mark(props: MarkProps): ReactNode {
+    const draw = (index: number): ReactNode =>
+      index < this.markPlugins.length
+        ? this.markPlugins[index]!(props, this.editor, () => draw(index + 1))
+        : props.children;
+    return draw(0);
+  }
 }
 
 /** Only these show whether they are selected: each of them is told of every change. */
-function VoidNode({ plugins, element, attributes, children }: RenderElementProps & WithPlugins) {
-  const editor = useSlateStatic();
+function VoidNode({
+  draw,
+  ...props
+}: NodeProps & { readonly draw: (props: NodeProps) => ReactElement }) {
   const isSelected = useSelected({ suppressThrow: true });
   const isFocused = useFocused() && isSelected;
-  const props = { node: element, attributes, children, isSelected, isFocused };
-  return drawnNode(plugins, editor, props);
+  return draw({ ...props, isSelected, isFocused });
 }
 
-function Leaf({ plugins, leaf, attributes, children }: RenderLeafProps & WithPlugins) {
-  const editor = useSlateStatic();
-  const marks = [...(leaf.marks ?? []), ...(leaf.decoration ? [leaf.decoration] : [])];
-  return (
-    <span {...attributes}>
-      {marks.reduce<ReactNode>(
-        (content, mark) => drawnMark(plugins, editor, mark, content),
-        children,
-      )}
-    </span>
-  );
+/**
+ * React looks through the whole text for the selection each time that it draws something, unless the
+ * text is editable as plain text only. All changes are made by the editor, so it makes no difference.
+ */
+export function EditableElement({ contentEditable, ...props }: HTMLAttributes<HTMLDivElement>) {
+  return <div {...props} contentEditable={contentEditable ? 'plaintext-only' : false} />;
 }
 
-function drawnNode(plugins: WithPlugins['plugins'], editor: LiveEditor, props: NodeProps) {
-  const draw = (index: number): ReactNode => {
-    const plugin = plugins[index];
-    if (!plugin) return <div {...props.attributes}>{props.children}</div>;
-    const next = () => draw(index + 1);
-    return plugin.renderNode ? plugin.renderNode(props, editor, next) : next();
-  };
-  return draw(0);
-}
-
-function drawnMark(
-  plugins: WithPlugins['plugins'],
-  editor: LiveEditor,
-  mark: EditorMark,
-  children: ReactNode,
-) {
-  const props: MarkProps = { mark, children };
-  const draw = (index: number): ReactNode => {
-    const plugin = plugins[index];
-    if (!plugin) return children;
-    const next = () => draw(index + 1);
-    return plugin.renderMark ? plugin.renderMark(props, editor, next) : next();
-  };
-  return draw(0);
-}
+/** Lines of a long text that the web engine leaves alone while they are out of sight. */
+const renderChunk = ({ attributes, lowest, children }: RenderChunkProps) => (
+  <div {...attributes} className={lowest ? 'RichEditor-lines' : undefined}>
+    {children}
+  </div>
+);

@@ -13,7 +13,8 @@ export type ListType = 'ol_list' | 'ul_list';
 
 const ITEM = 'list_item';
 
-const isList = (node: unknown) => isBlock(node) && ['ol_list', 'ul_list'].includes(node.type);
+export const isList = (node: unknown) =>
+  isBlock(node) && ['ol_list', 'ul_list'].includes(node.type);
 const isItem = (node: unknown) => isBlock(node) && node.type === ITEM;
 
 /** Bulleted and numbered lists, whose items hold blocks. */

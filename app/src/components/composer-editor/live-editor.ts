@@ -17,9 +17,12 @@ import {
   type EditorValue,
   type TextDecoration,
 } from './editor-value';
-import { normalizeListItem } from './list-editing';
+import { isList, normalizeListItem } from './list-editing';
 import { activeMarksOf } from './mark-changes';
 import { isQuoteNode } from './quoted-text';
+
+/** So many lines of a long text are drawn, or left out of sight, together. */
+const CHUNK_SIZE = 100;
 
 /** @param changed hears of every change, also of those that leave the text as it is */
 export function createLiveEditor(changed: (change: EditorChange) => void): LiveEditor {
@@ -28,6 +31,8 @@ export function createLiveEditor(changed: (change: EditorChange) => void): LiveE
   Object.assign(editor, { isInline, isVoid });
   // What is typed between two formats gets that of the text before it.
   editor.leafEdgeAffinity = () => 'backward';
+  // Between a list and its items there can be no other element.
+  editor.getChunkSize = node => (isBlock(node) && isList(node) ? null : CHUNK_SIZE);
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
   new ChangeReports(editor, changed);

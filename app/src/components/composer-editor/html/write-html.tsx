@@ -1,9 +1,9 @@
 import { Fragment, type ReactNode } from 'react';
-import { renderToStaticMarkup } from 'react-dom/server';
 import { Node, type Descendant } from 'slate';
 import { DEFAULT_BLOCK, isBlock, type EditorElement, type EditorText } from '../document-model';
 import type { ComposerEditorPlugin, HtmlRule } from '../editor-plugin';
 import { isRightToLeft } from '../text-direction';
+import { markupOf } from './markup';
 
 const NO_BREAK_SPACE = '\u00a0';
 
@@ -24,7 +24,7 @@ export class HtmlWriter {
   private writtenBlock(block: Descendant): string {
     let html = this.written.get(block);
     if (html === undefined) {
-      html = withUsualNames(renderToStaticMarkup(this.node(block)));
+      html = markupOf(this.node(block));
       this.written.set(block, html);
     }
     return html;
@@ -32,9 +32,7 @@ export class HtmlWriter {
 
   private node(node: Descendant): ReactNode {
     if ('text' in node) return this.text(node);
-    const children = contentOf(node).map((child, index) => (
-      <Fragment key={index}>{this.node(child)}</Fragment>
-    ));
+    const children = contentOf(node).map(child => this.node(child));
     return this.firstOf(node.type, rule => rule.serializeNode?.(node, children));
   }
 
@@ -53,10 +51,6 @@ export class HtmlWriter {
     throw new Error(`HtmlWriter::write - nothing writes "${type}"`);
   }
 }
-
-/** React writes two attributes in its own way. A quotation mark is none in text, where it is escaped. */
-const withUsualNames = (html: string) =>
-  html.replace(/ (?:spellCheck|contentEditable)="/g, name => name.toLowerCase());
 
 /** The only paragraph of a list item needs no element of its own. */
 function contentOf(node: EditorElement): Descendant[] {

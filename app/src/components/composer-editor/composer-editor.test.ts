@@ -1,0 +1,323 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../../testing/page-module';
+import type * as EditorPage from '../../../../testing/pages/editor';
+
+/** What the page's script offers there. */
+declare const tested: typeof EditorPage;
+
+let module: PageModule;
+let page: Page;
+let input: CDPSession;
+const faults: string[] = [];
+
+beforeAll(async () => {
+  module = await openPageModule('testing/pages/editor.tsx');
+  page = module.page;
+  page.on('pageerror', error => faults.push(error.message));
+  input = await page.context().newCDPSession(page);
+});
+beforeEach(() => void faults.splice(0));
+afterAll(() => module.close());
+
+const html = () => page.evaluate(() => tested.writtenHTML());
+/** What the person sees, which the editor's own document may not have noticed. */
+const seen = () => page.locator('[data-slate-editor]').innerText();
+const run = (command: string) => page.evaluate(name => tested.runCommand(name), command);
+
+/** Opens a text with the caret at its end, or at its start. */
+async function open(text: string, caret: 'start' | 'end' = 'end') {
+  await page.evaluate(each => tested.show(each), text);
+  await page.waitForFunction(() => tested.shown.handle);
+  await page.evaluate(at => {
+    if (at === 'start') tested.shown.handle!.focus();
+    else tested.shown.handle!.focusEndAbsolute();
+  }, caret);
+  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+}
+
+/** Types text; names of keys and commands stand in angle brackets. */
+async function type(steps: string) {
+  for (const step of steps.split(/(<[^<>]+>)/).filter(Boolean)) {
+    const name = /^<(.+)>$/.exec(step)?.[1];
+    if (!name) await page.keyboard.type(step);
+    else if (name.includes(':')) await run(name);
+    else await page.keyboard.press(name);
+  }
+  // Letting go of the last key may still change something.
+  await page.evaluate(() => new Promise(requestAnimationFrame));
+}
+
+const EMOJI = '<span data-emoji-name="tada">🎉</span>';
+const link = (address: string, text = address) =>
+  `<a href="${address}" title="${address}">${text}</a>`;
+
+describe('typing', () => {
+  it.each([
+    ['Hello<Enter>Ann', '<div>Hello</div><div>Ann</div>'],
+    ['a <contenteditable:bold>b<contenteditable:bold> c', '<div>a <strong>b</strong>\u00a0c</div>'],
+    // Markdown
+    ['x **b**y', '<div>x <strong>b</strong>\u00a0y</div>'],
+    ['x *i*y', '<div>x <em>i</em>\u00a0y</div>'],
+    ['`c`y', '<div><code spellcheck="false">c</code>\u00a0y</div>'],
+    // Lists
+    ['- a<Enter>b<Enter><Enter>c', '<ul><li>a</li><li>b</li></ul><div>c</div>'],
+    ['1. a<Enter><Tab>b<Enter><Shift+Tab>c', '<ol><li>a<ol><li>b</li></ol></li><li>c</li></ol>'],
+    ['- a<Enter>- b<Enter><Backspace>c', '<ul><li>a</li><li>- b</li></ul><div>c</div>'],
+    ['2. a', '<div>2. a</div>'],
+    // Addresses
+    ['see example.org/a now', `<div>see ${link('example.org/a')}\u00a0now</div>`],
+    ['a@b.org<Enter>c', `<div>${link('mailto:a@b.org', 'a@b.org')}<br/>c</div>`],
+    ['notes.txt is', '<div>notes.txt is</div>'],
+    // Emoji
+    [':tada x', `<div>${EMOJI}x</div>`],
+    [':tad<ArrowDown><ArrowUp><Enter>x', `<div>${EMOJI}x</div>`],
+    ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
+    // Fields of templates
+    [
+      'Hi {{name}}!',
+      '<div>Hi <span data-tvar="name" class="template-variable" contenteditable="false" title="name">name</span>!</div>',
+    ],
+    // Undone step by step
+    ['ab<Enter>c<Control+z><Control+z>', '<div>ab</div>'],
+    ['ab<Enter>c<Control+z><Control+Shift+z>', '<div>ab</div><div>c</div>'],
+    ['- a<core:undo><core:undo>', '<div>-</div>'],
+  ])('%j gives %j', async (steps, written) => {
+    await open('');
+    await type(steps);
+    expect(await html()).toBe(written);
+    expect(faults).toEqual([]);
+  });
+
+  it.each([
+    // Enter ends a quote, and parts it in the middle.
+    ['a<blockquote><div>b</div></blockquote>', '<Enter>c', 'a|> b|c'],
+    [
+      'a<blockquote><div>bc</div><div>d</div></blockquote>',
+      '<ArrowUp><Home><ArrowRight><Enter>x',
+      'a|> b|xc|> d',
+    ],
+    // Whoever deletes everything starts a plain text.
+    ['a<blockquote><div>b</div></blockquote>', '<core:select-all><Backspace>c', 'c'],
+    // Emoji are deleted whole, tables only when they are selected.
+    ['a👩‍👧', '<Backspace>b', 'ab'],
+    ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace>', 'a|t'],
+    ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace><Backspace>c', 'ac'],
+    // Lines of a list
+    ['<ul><li>a</li><li>b</li></ul>', '<Home><Backspace>c', 'a|cb'],
+    ['<ul><li>a</li></ul>', '<Home><Backspace>c', 'ca'],
+  ])('%j, then %j, leaves %j', async (text, steps, left) => {
+    await open(text);
+    await type(steps);
+    const plain = await page.evaluate(() => tested.plainText());
+    expect(plain.split('\n').filter(Boolean).join('|')).toBe(left);
+    expect(faults).toEqual([]);
+  });
+
+  it('formats text in front of which the opening sign is typed', async () => {
+    await open('b** i* c', 'start');
+    await type('**<ArrowRight><ArrowRight>*');
+    expect(await html()).toBe('<div><strong>b</strong>\u00a0<em>i</em>\u00a0c</div>');
+  });
+
+  it('takes every letter of a key that is held, and of keys in quick succession', async () => {
+    await open('a');
+    const key = { key: 'e', code: 'KeyE', windowsVirtualKeyCode: 69 };
+    for (let repeat = 0; repeat < 9; repeat++) {
+      await input.send('Input.dispatchKeyEvent', {
+        type: 'keyDown',
+        text: 'e',
+        autoRepeat: repeat > 0,
+        ...key,
+      });
+    }
+    await input.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+    await page.keyboard.type(' the quick brown fox '.repeat(5), { delay: 0 });
+    expect((await html()).replaceAll('\u00a0', ' ')).toBe(
+      `<div>aeeeeeeeee${' the quick brown fox '.repeat(5)}</div>`,
+    );
+  });
+});
+
+/** As an input method does it: the text changes below the caret until it is accepted. */
+async function compose(...steps: string[]) {
+  for (const text of steps) {
+    const end = { selectionStart: text.length, selectionEnd: text.length };
+    await input.send('Input.imeSetComposition', { text, ...end });
+  }
+  await input.send('Input.insertText', { text: steps.at(-1)! });
+}
+
+describe('an input method', () => {
+  it.each([
+    ['', '', '日本x語'],
+    ['abc', '', 'abc日本x語'],
+    [`a${EMOJI}`, '', 'a日本x語'],
+    ['<ul><li>a</li></ul>', '', 'a日本x語'],
+    ['a b', '<Control+Shift+ArrowLeft>', 'a 日本x語'],
+    ['a', '<contenteditable:bold>', 'a日本x語'],
+  ])('writes each word once into %j after %j', async (text, steps, shown) => {
+    await open(text);
+    await type(steps);
+    await compose('に', 'にほ', 'にほん', '日本');
+    await type('x');
+    await compose('ご', '語');
+    await expect.poll(() => page.evaluate(() => tested.plainText())).toBe(shown);
+    // The page must not show it twice either.
+    expect((await seen()).replace(/[\s\ufeff]/g, '')).toBe(shown.replace(' ', ''));
+    expect(faults).toEqual([]);
+  });
+
+  it('exchanges a held letter for one of its variants', async () => {
+    await open('caf');
+    await page.keyboard.down('e');
+    await input.send('Input.imeSetComposition', {
+      text: 'é',
+      selectionStart: 1,
+      selectionEnd: 1,
+      replacementStart: 3,
+      replacementEnd: 4,
+    });
+    await page.keyboard.up('e');
+    await input.send('Input.insertText', { text: 'é' });
+    await type('!');
+    expect(await html()).toBe('<div>café!</div>');
+  });
+
+  it('leaves nothing behind when it is given up', async () => {
+    await open('abc');
+    await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 });
+    await input.send('Input.imeSetComposition', { text: '', selectionStart: 0, selectionEnd: 0 });
+    await type('x');
+    expect([await html(), await seen()]).toEqual(['<div>abcx</div>', 'abcx']);
+  });
+});
+
+/** Pastes what other programs put on the clipboard. */
+const paste = (flavours: Record<string, string>) =>
+  page.evaluate(data => {
+    const clipboardData = new DataTransfer();
+    for (const [format, text] of Object.entries(data)) clipboardData.setData(format, text);
+    const event = { clipboardData, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
+  }, flavours);
+
+describe('the clipboard', () => {
+  it.each([
+    [{ 'text/plain': 'one\ntwo' }, '<div>aone</div><div>two</div>'],
+    [{ 'text/plain': 'http://example.org' }, `<div>a${link('http://example.org')}</div>`],
+    [
+      { 'text/html': '<p>b <b>c</b></p><script>alert(1)</script>', 'text/plain': 'b c' },
+      '<div>ab <strong>c</strong></div>',
+    ],
+    [
+      { 'text/html': '<meta charset="utf-8"><table><tr><td>1</td><td>2</td></tr></table>' },
+      '<div>a</div><div><table><tbody><tr><td>1</td><td>2</td></tr></tbody></table></div>',
+    ],
+  ])('%j is pasted behind "a" as %j', async (flavours, written) => {
+    await open('a');
+    await paste(flavours);
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+    expect(await html()).toBe(written);
+  });
+
+  it('gives other programs plain HTML, and our editors everything', async () => {
+    const text = `<div>a <b>b</b>${EMOJI}</div>`;
+    await open(text);
+    await type('<core:select-all>');
+    const copied = await page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      const event = { clipboardData, bubbles: true, cancelable: true };
+      document.activeElement!.dispatchEvent(new ClipboardEvent('copy', event));
+      return Object.fromEntries(
+        clipboardData.types.map(format => [format, clipboardData.getData(format)]),
+      );
+    });
+    expect(copied).toMatchObject({
+      'text/plain': 'a b',
+      'text/html': `<div>a <strong>b</strong>${EMOJI}</div>`,
+    });
+    await open('c');
+    await paste(copied);
+    await type('d');
+    expect(await html()).toBe(`<div>ca <strong>b</strong>${EMOJI}d</div>`);
+  });
+
+  it('hands a pasted picture to the owner, and not the page that it came from', async () => {
+    await open('a');
+    await page.evaluate(() => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData('text/html', '<img src="http://x.org/a.png">');
+      clipboardData.items.add(new File(['x'], 'a.png', { type: 'image/png' }));
+      const event = { clipboardData, bubbles: true, cancelable: true };
+      document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
+    });
+    expect(await page.evaluate(() => tested.shown.files)).toEqual(['Pasted File.png']);
+    expect(await html()).toBe('<div>a</div>');
+  });
+});
+
+describe('the owner', () => {
+  it('hears whether the text has changed, and of repairs as well', async () => {
+    await open('<table><tr><td>t</td></tr></table>', 'start');
+    const saved = () =>
+      page.evaluate(
+        () => tested.shown.changes.filter(each => !tested.leavesTextAlone(each)).length,
+      );
+    await expect.poll(saved).toBe(1); // a line above the table, to write in
+    await type('<ArrowDown><ArrowUp><contenteditable:bold>');
+    expect(await saved()).toBe(1);
+    await type('a');
+    expect(await saved()).toBe(2);
+    expect(await html()).toMatch(/^<div><strong>a<\/strong><\/div><div><table>/);
+  });
+
+  it('may change the text while somebody writes, who then goes on in the same place', async () => {
+    await open('<div>abc</div>');
+    await type('<ArrowLeft>');
+    await page.evaluate(() =>
+      tested.shown.editor!.replaceDocument(tested.read('<div>abc</div><blockquote>q</blockquote>')),
+    );
+    await type('X');
+    expect(await html()).toBe('<div>abXc</div><blockquote spellcheck="false">q</blockquote>');
+    // Only the letter is news.
+    const changes = await page.evaluate(
+      () => tested.shown.changes.filter(each => !tested.leavesTextAlone(each)).length,
+    );
+    expect(changes).toBe(1);
+  });
+
+  it('keeps what is typed while it is slow to give it back', async () => {
+    await page.evaluate(() => tested.show('', {}, { delay: 150 }));
+    await page.waitForFunction(() => tested.shown.handle);
+    await page.evaluate(() => tested.shown.handle!.focus());
+    await page.keyboard.type('typed without waiting', { delay: 20 });
+    await page.waitForTimeout(400);
+    expect(await html()).toBe('<div>typed without waiting</div>');
+  });
+
+  it('finds the end of a reply above signature and quote', async () => {
+    await page.evaluate(() =>
+      tested.show(
+        '<br><br><signature id="1">Ann</signature><div class="gmail_quote_attribution">On Monday</div><blockquote>q</blockquote>',
+      ),
+    );
+    await page.waitForFunction(() => tested.shown.handle);
+    await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+    await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+    await type('x');
+    expect(await html()).toMatch(/^<br\/><div>x<\/div><div><signature/);
+    await page.evaluate(() => tested.shown.handle!.removeQuotedText());
+    expect(await html()).toMatch(/<\/signature><\/div>$/);
+  });
+
+  it('hears last that the caret has gone, which is no change of the text', async () => {
+    await open('abc');
+    const last = await page.evaluate(() => {
+      tested.close();
+      const change = tested.shown.changes.at(-1)!;
+      return { ...change.value, leavesTextAlone: tested.leavesTextAlone(change) };
+    });
+    expect(last).toMatchObject({ selection: null, isFocused: false, leavesTextAlone: true });
+  });
+});
