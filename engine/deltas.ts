@@ -1,4 +1,6 @@
+import { jsonText } from './json-text';
 import type { ClientOutput } from './line-protocol';
+import type { PrintedMessageKeys } from './model-json';
 
 const SOON = 500;
 const OBJECTS_PER_LINE = 500;
@@ -8,6 +10,21 @@ const CHARACTERS_PER_LINE = 1_000_000;
 export interface DeltaObject {
   readonly id: string;
   readonly __cls: string;
+}
+
+/**
+ * The later state of an object, with what an earlier one announces: that is said only once, and must
+ * not get lost when the object changes again before the line goes out.
+ */
+export function withNewsOf(earlier: DeltaObject | undefined, later: DeltaObject): DeltaObject {
+  const { body, headersSyncComplete, fullSyncComplete } = (earlier ?? {}) as PrintedMessageKeys;
+  if (body === undefined && !headersSyncComplete && !fullSyncComplete) return later;
+  return {
+    ...(body !== undefined && { body }),
+    ...(headersSyncComplete && { headersSyncComplete }),
+    ...(fullSyncComplete && { fullSyncComplete }),
+    ...later,
+  };
 }
 
 /** Objects of one class that were saved or removed, as every window of the client hears of them. */
@@ -44,11 +61,16 @@ export class DeltaPrinter {
     for (const delta of deltas) {
       for (const object of delta.modelJSONs) {
         const key = `${delta.modelClass} ${object.id}`;
+        const earlier = this.waiting.get(key)?.object;
         this.waiting.delete(key);
-        this.waiting.set(key, { delta, object });
+        this.waiting.set(key, { delta, object: withNewsOf(earlier, object) });
       }
     }
     this.timer ??= setTimeout(() => this.flush(), SOON);
+  }
+
+  whenRead(): Promise<void> {
+    return this.output.whenRead();
   }
 
   flush(): void {
@@ -66,18 +88,21 @@ export class DeltaPrinter {
   }
 
   private print({ type, modelClass, modelJSONs }: Delta): void {
-    let line: DeltaObject[] = [];
+    let objects: string[] = [];
     let length = 0;
+    const end = () => {
+      if (objects.length === 0) return;
+      const head = JSON.stringify({ type, modelClass }).slice(0, -1);
+      this.output.printText(`${head},"modelJSONs":[${objects.join()}]}`);
+      objects = [];
+      length = 0;
+    };
     for (const object of modelJSONs) {
-      const size = modelJSONs.length === 1 ? 0 : JSON.stringify(object).length;
-      if (line.length === OBJECTS_PER_LINE || length + size > CHARACTERS_PER_LINE) {
-        if (line.length > 0) this.output.print({ type, modelClass, modelJSONs: line });
-        line = [];
-        length = 0;
-      }
-      line.push(object);
-      length += size;
+      const text = jsonText(object);
+      if (objects.length === OBJECTS_PER_LINE || length + text.length > CHARACTERS_PER_LINE) end();
+      objects.push(text);
+      length += text.length;
     }
-    if (line.length > 0) this.output.print({ type, modelClass, modelJSONs: line });
+    end();
   }
 }

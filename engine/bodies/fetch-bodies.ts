@@ -1,14 +1,13 @@
-import type { OpenFolder } from '../connection/open-folder';
 import type { ServerConnection, Urgency } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';
-import { isCalendar, readStructure, type FilePart, type MessageStructure } from '../message';
-import { readBody } from '../message/body';
+import { isCalendar, readBody } from '../message';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
+import { readParts, type ReadParts } from './read-parts';
 
 /** Pictures inside the text up to this size are there when it appears. */
 const LARGEST_WITH_TEXT = 1_000_000;
@@ -24,13 +23,6 @@ export interface BodyFetch {
   readonly isAsked: boolean;
 }
 
-interface Wanted {
-  readonly place: Place;
-  readonly structure: MessageStructure;
-  /** Files that have to be there when the text appears. */
-  readonly files: readonly FilePart[];
-}
-
 /** Fetches the texts of messages that lie in one folder, and notes the files that are to follow. */
 export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): Promise<void> {
   const { engine, connection, urgency } = fetch;
@@ -38,74 +30,37 @@ export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): P
   if (!folder) return;
   await connection.use(urgency, session =>
     session.inFolder(folder.path, async open => {
-      for (const wanted of groupsOf(await structuresOf(open, places, engine))) {
-        const { structure, files } = wanted[0];
-        const parts = [...textPartsOf(structure), ...files.map(({ part }) => part)];
-        if (parts.length === 0) {
-          for (const one of wanted) await saveBody(fetch, one, new Map());
-          continue;
-        }
-        const byUid = new Map(wanted.map(one => [one.place.uid, one]));
-        for await (const { uid, parts: bytes } of open.parts([...byUid.keys()], parts)) {
-          const one = byUid.get(uid);
-          if (one) await saveBody(fetch, one, bytes);
-        }
-      }
+      const all = readParts(
+        open,
+        places,
+        engine,
+        ({ json }) => json.size <= LARGEST_WITH_TEXT && (!!json.contentId || isCalendar(json)),
+      );
+      for await (const parts of all) await saveBody(fetch, parts);
     }),
   );
 }
 
-async function structuresOf(
-  open: OpenFolder,
-  places: readonly Place[],
-  { ids, account }: Engine,
-): Promise<Wanted[]> {
-  const structures = await open.structures(places.map(({ uid }) => uid));
-  return places.flatMap(place => {
-    const root = structures.get(place.uid);
-    if (!root) return [];
-    const owner = { ids, accountId: account.id, messageId: place.messageId };
-    const structure = readStructure(root, owner);
-    const files = structure.files.filter(
-      ({ json }) => json.size <= LARGEST_WITH_TEXT && (json.contentId || isCalendar(json)),
-    );
-    return [{ place, structure, files }];
-  });
-}
-
-/** Messages that are built alike need one command together. */
-function groupsOf(wanted: readonly Wanted[]): Wanted[][] {
-  const groups = new Map<string, Wanted[]>();
-  for (const one of wanted) {
-    const parts = [...textPartsOf(one.structure), ...one.files.map(({ part }) => part)];
-    const group = groups.get(parts.join());
-    if (group) group.push(one);
-    else groups.set(parts.join(), [one]);
-  }
-  return [...groups.values()];
-}
-
-function textPartsOf({ body }: MessageStructure): string[] {
-  return body.flatMap(piece => ('part' in piece ? [piece.part] : []));
-}
-
 async function saveBody(
   { engine, isAsked }: BodyFetch,
-  { place, structure, files }: Wanted,
-  bytes: ReadonlyMap<string, Buffer>,
+  { place, structure, files, bytes }: ReadParts,
 ): Promise<void> {
+  const sizes = new Map<string, number>();
   for (const { part, encoding, json } of files) {
     const content = decodeTransfer(bytes.get(part) ?? Buffer.alloc(0), encoding);
     await saveCachedFile(engine.configDir, json, content);
+    sizes.set(json.id, content.length);
   }
   const { body, plaintext, snippet } = readBody(structure, part => bytes.get(part));
-  const later = structure.files.filter(file => !files.includes(file));
   engine.store.change(isAsked ? 'now' : 'soon', change => {
     const message = change.message(place.messageId);
     if (!message) return;
     const row = {
       ...message,
-      files: structure.files.map(({ json }) => json),
+      files: structure.files.map(({ json }) => ({
+        ...json,
+        size: sizes.get(json.id) ?? json.size,
+      })),
       snippet,
       plaintext,
     };
@@ -115,6 +70,7 @@ async function saveBody(
       ...((isAsked || isNew) && { body }),
       ...(isNew && { fullSyncComplete: true }),
     });
+    const later = structure.files.filter(file => !files.includes(file));
     oweDownloads(change, message.id, later);
   });
 }

@@ -69,6 +69,22 @@ export const privateTables: readonly string[] = [
     part TEXT NOT NULL
   ) WITHOUT ROWID`,
   'CREATE INDEX IF NOT EXISTS EngineReferenceThread ON EngineReference (threadId)',
+  /** Where the search row of each thread lies: it can be found quickly by nothing else. */
+  `CREATE TABLE IF NOT EXISTS EngineSearchRow (
+    threadId TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL,
+    rowNumber INTEGER NOT NULL,
+    isOutdated INTEGER NOT NULL DEFAULT 0
+  ) WITHOUT ROWID`,
+  `CREATE INDEX IF NOT EXISTS EngineSearchRowOutdated ON EngineSearchRow (accountId)
+    WHERE isOutdated`,
+  /** Messages whose text the search does not know yet. */
+  `CREATE TABLE IF NOT EXISTS EngineUnsearched (
+    accountId TEXT NOT NULL,
+    date INTEGER NOT NULL,
+    messageId TEXT NOT NULL,
+    PRIMARY KEY (accountId, date, messageId)
+  ) WITHOUT ROWID`,
 ];
 
 /** Every private table with an account's rows, and how they are found. */
@@ -82,4 +98,6 @@ export const privateRowsOfAccount: Readonly<Record<string, string>> = {
   EngineMessage: 'accountId = ?',
   EngineReference: 'accountId = ?',
   EngineDownload: 'accountId = ?',
+  EngineUnsearched: 'accountId = ?',
+  EngineSearchRow: 'accountId = ?',
 };

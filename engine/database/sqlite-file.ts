@@ -7,6 +7,8 @@ export type Value = string | number | null;
 export class SqliteFile {
   /** Called when the file turns out to be damaged: nothing more can be done with it. */
   onDamage: (error: Error) => void = () => undefined;
+  /** Called after each transaction that was written. */
+  onWrite: () => void = () => undefined;
   private readonly statements = new Map<string, Sqlite.Statement>();
 
   constructor(readonly sqlite: Sqlite.Database) {}
@@ -30,6 +32,7 @@ export class SqliteFile {
     try {
       const result = work();
       this.run('COMMIT');
+      this.onWrite();
       return result;
     } catch (error) {
       // SQLite has rolled back by itself after some errors, such as a full disk.

@@ -4,9 +4,11 @@ import {
 } from '../../app/src/flux/models/database-rows';
 import type { Value } from '../database/sqlite-file';
 import { classOfTable, type TableName } from '../database/tables';
-import type { Delta, DeltaObject } from '../deltas';
+import { writeRow } from '../database/write-row';
+import { withNewsOf, type Delta, type DeltaObject } from '../deltas';
 import { summarizeThread } from '../message';
 import type { MessageJSON, ModelJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
+import { jsonText } from '../json-text';
 import { MailReader } from './mail-reader';
 
 /** What may be taken out of a line about a message that is gone: the client filters by these. */
@@ -27,16 +29,35 @@ export class MailChange extends MailReader {
   >();
   private readonly threadsToSum = new Set<string>();
   private readonly threadsToPrint = new Set<string>();
+  /** Something that the search should find has changed. */
+  outdatesSearch = false;
 
   /** `printed`: what only the line carries. A body is stored as well, beside the row. */
   saveMessage(message: MessageJSON, printed: PrintedMessageKeys = {}): void {
     const before = this.message(message.id);
     const row = { ...message, v: (before?.v ?? 0) + 1 };
-    this.store('Message', row);
+    writeRow(this.database, 'Message', before, row);
+    this.recent.set(row);
     if (printed.body !== undefined) this.storeBody(message.id, printed.body);
-    this.noteSaved('Message', { ...row, ...printed });
+    const isPlain = Object.keys(printed).length === 0;
+    this.noteSaved('Message', isPlain ? row : { ...row, ...printed });
     if (before && before.threadId !== message.threadId) this.threadsToSum.add(before.threadId);
     this.threadsToSum.add(message.threadId);
+    const isRewritten = message.draft && printed.body !== undefined;
+    if (before?.threadId !== message.threadId || before.draft !== message.draft || isRewritten) {
+      this.noteUnsearched(message);
+    }
+  }
+
+  /** The text of the message is to be read for the search. */
+  private noteUnsearched({ date, id }: MessageJSON): void {
+    this.database.run(
+      'INSERT OR IGNORE INTO EngineUnsearched (accountId, date, messageId) VALUES (?, ?, ?)',
+      this.account.id,
+      date,
+      id,
+    );
+    this.outdatesSearch = true;
   }
 
   /** For texts that nobody waits for: the client reads them from the database when it needs them. */
@@ -73,15 +94,18 @@ export class MailChange extends MailReader {
 
   /** For threads: the fields that do not follow from messages, such as metadata. */
   saveThread(thread: ThreadJSON): void {
-    const row = { ...thread, v: (this.thread(thread.id)?.v ?? 0) + 1 };
-    this.store('Thread', row);
+    const before = this.thread(thread.id);
+    const row = { ...thread, v: (before?.v ?? 0) + 1 };
+    writeRow(this.database, 'Thread', before, row);
+    this.recent.set(row);
     this.noteSaved('Thread', row);
   }
 
   /** An object of any other class. `v` is raised here; `told` is only printed. */
   save<T extends ModelJSON>(table: TableName, object: T, told: object = {}): T {
     const row = { ...object, v: (this.object<ModelJSON>(table, object.id)?.v ?? 0) + 1 };
-    this.store(table, row);
+    const json: object = { ...row };
+    this.runAll(buildPersistStatements(classOfTable(table), [{ ...json }]).statements);
     this.noteSaved(table, { ...row, ...told });
     return row;
   }
@@ -89,6 +113,7 @@ export class MailChange extends MailReader {
   remove(table: TableName, object: DeltaObject): void {
     const json = { ...object };
     this.runAll(buildUnpersistStatements(classOfTable(table), [json]).statements);
+    this.recent.delete(object.id);
     this.saved.delete(object.id);
     this.removed.set(object.id, { table, object });
   }
@@ -101,10 +126,17 @@ export class MailChange extends MailReader {
     );
   }
 
+  /** The thread is to be found by its new folders, or no more. */
+  private outdateSearchRow(threadId: string): void {
+    this.database.run('UPDATE EngineSearchRow SET isOutdated = 1 WHERE threadId = ?', threadId);
+    this.outdatesSearch = true;
+  }
+
   private sum(threadId: string): void {
     const before = this.thread(threadId);
     const messages = this.messagesOfThread(threadId);
     if (messages.length === 0) {
+      if (before) this.outdateSearchRow(threadId);
       if (before && !this.hasLostMessages(threadId)) {
         this.remove('Thread', {
           id: threadId,
@@ -127,47 +159,30 @@ export class MailChange extends MailReader {
   }
 
   private replaceThread(before: ThreadJSON | undefined, after: ThreadJSON): void {
-    const isSame =
-      before && JSON.stringify({ ...after, v: 0 }) === JSON.stringify(orderedLike(after, before));
-    if (!isSame) this.saveThread(after);
-    else if (this.threadsToPrint.has(after.id)) this.noteSaved('Thread', before);
+    // Both were made here, so their keys have the same order.
+    const isSame = before && jsonText({ ...after, v: before.v }) === jsonText(before);
+    if (isSame) {
+      if (this.threadsToPrint.has(after.id)) this.noteSaved('Thread', before);
+      return;
+    }
+    const hasMoved = before && JSON.stringify(before.folders) !== JSON.stringify(after.folders);
+    if (hasMoved) this.outdateSearchRow(after.id);
+    this.saveThread(after);
   }
 
   private hasLostMessages(threadId: string): boolean {
     return !!this.database.get('SELECT 1 FROM Message WHERE threadId = ? LIMIT 1', threadId);
   }
 
-  private store(table: TableName, object: object): void {
-    const json = { ...object };
-    this.runAll(buildPersistStatements(classOfTable(table), [json]).statements);
-  }
-
   private noteSaved(table: TableName, object: DeltaObject): void {
     this.removed.delete(object.id);
     const earlier = this.saved.get(object.id)?.object;
-    // What an earlier step announced must not get lost when the message is saved again.
-    this.saved.set(object.id, { table, object: { ...printedKeysOf(earlier), ...object } });
+    this.saved.set(object.id, { table, object: withNewsOf(earlier, object) });
   }
 
   private runAll(statements: readonly { sql: string; values: readonly Value[] }[]): void {
     for (const { sql, values } of statements) this.database.run(sql, ...values);
   }
-}
-
-/** The former row with its keys in the order of the new one, so that their texts can be compared. */
-function orderedLike(after: ThreadJSON, before: ThreadJSON): object {
-  const keys = [...new Set([...Object.keys(after), ...Object.keys(before)])];
-  const values = { ...before, v: 0 } as unknown as Record<string, unknown>;
-  return Object.fromEntries(keys.map(key => [key, values[key]]));
-}
-
-function printedKeysOf(object: DeltaObject | undefined): PrintedMessageKeys {
-  const { body, headersSyncComplete, fullSyncComplete } = (object ?? {}) as PrintedMessageKeys;
-  return {
-    ...(body !== undefined && { body }),
-    ...(headersSyncComplete && { headersSyncComplete }),
-    ...(fullSyncComplete && { fullSyncComplete }),
-  };
 }
 
 function deltasOf(

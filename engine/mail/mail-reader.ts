@@ -3,6 +3,7 @@ import type { MailDatabase } from '../database/mail-database';
 import type { TableName } from '../database/tables';
 import type { StoredMetadata } from '../metadata/stored-metadata';
 import type { MessageJSON, MetadataJSON, ModelJSON, ThreadJSON } from '../model-json';
+import { RecentRows } from './recent-rows';
 
 /** The account's mail as the database has it. */
 export class MailReader {
@@ -10,10 +11,11 @@ export class MailReader {
     readonly database: MailDatabase,
     readonly account: Account,
     readonly metadata: StoredMetadata,
+    protected readonly recent = new RecentRows(),
   ) {}
 
   message(id: string): MessageJSON | undefined {
-    return this.object<MessageJSON>('Message', id);
+    return this.row<MessageJSON>('Message', id);
   }
 
   /**
@@ -40,18 +42,22 @@ export class MailReader {
   }
 
   thread(id: string): ThreadJSON | undefined {
-    return this.object<ThreadJSON>('Thread', id);
+    return this.row<ThreadJSON>('Thread', id);
   }
 
   /** All messages of a thread that lie in some folder, oldest first. */
   messagesOfThread(threadId: string): MessageJSON[] {
+    return this.idsOfThread(threadId).flatMap(id => this.message(id) ?? []);
+  }
+
+  private idsOfThread(threadId: string): string[] {
     return this.database
-      .all<{ data: string }>(
-        `SELECT data FROM Message LEFT JOIN EngineMessage ON EngineMessage.id = Message.id
+      .all<{ id: string }>(
+        `SELECT Message.id FROM Message LEFT JOIN EngineMessage ON EngineMessage.id = Message.id
           WHERE threadId = ? AND lostAt IS NULL ORDER BY date`,
         threadId,
       )
-      .map(({ data }) => JSON.parse(data) as MessageJSON);
+      .map(({ id }) => id);
   }
 
   /** The conversation that knows a message, be it there or only named by others. */
@@ -71,6 +77,14 @@ export class MailReader {
       threadId,
     );
     return this.metadata.ofThread(known.map(({ headerMessageId }) => headerMessageId));
+  }
+
+  private row<T extends MessageJSON | ThreadJSON>(table: TableName, id: string): T | undefined {
+    const known = this.recent.get(id);
+    if (known) return known as T;
+    const row = this.object<T>(table, id);
+    if (row) this.recent.set(row);
+    return row;
   }
 
   object<T extends ModelJSON>(table: TableName, id: string): T | undefined {

@@ -11,6 +11,9 @@ import { MailReader } from './mail-reader';
  * tell the client. "now" is for what somebody waits for, "soon" for what comes in by the thousand.
  */
 export class MailStore extends MailReader {
+  /** Called when there is something that the search does not know yet. */
+  onSearchOutdated: () => void = () => undefined;
+
   constructor(
     database: MailDatabase,
     account: Account,
@@ -21,15 +24,27 @@ export class MailStore extends MailReader {
   }
 
   change<T>(tell: 'now' | 'soon', work: (change: MailChange) => T): T {
+    const change = new MailChange(this.database, this.account, this.metadata, this.recent);
     let deltas: readonly Delta[] = [];
-    const result = this.database.write(() => {
-      const change = new MailChange(this.database, this.account, this.metadata);
-      const outcome = work(change);
-      deltas = change.finish();
-      return outcome;
-    });
+    let result: T;
+    try {
+      result = this.database.write(() => {
+        const outcome = work(change);
+        deltas = change.finish();
+        return outcome;
+      });
+    } catch (error) {
+      this.recent.clear();
+      throw error;
+    }
     this.printer[tell](deltas);
+    if (change.outdatesSearch) this.onSearchOutdated();
     return result;
+  }
+
+  /** For work that nobody waits for: resolves once the client keeps up with what it is told. */
+  whenRead(): Promise<void> {
+    return this.printer.whenRead();
   }
 
   /** Moments have passed that packages have set on these objects. */

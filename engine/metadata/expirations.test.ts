@@ -33,7 +33,10 @@ const told: Delta[] = [];
 function start(): void {
   const metadata = new StoredMetadata(state);
   const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    print: (line: Delta) => void (line.type === 'metadata-expiration' && told.push(line)),
+    printText(text: string) {
+      const line = JSON.parse(text) as Delta;
+      if (line.type === 'metadata-expiration') told.push(line);
+    },
   });
   const printer = new DeltaPrinter(output);
   store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);

@@ -4,6 +4,7 @@ import { Downloads } from '../bodies/downloads';
 import { FetchAhead } from '../bodies/fetch-ahead';
 import { Connections } from '../connection/connections';
 import { SleepWatch } from '../connection/sleep-watch';
+import { Checkpoints } from '../database/checkpoints';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
 import { DeltaPrinter } from '../deltas';
@@ -14,6 +15,7 @@ import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol'
 import { localMail } from '../local-mail';
 import { EngineLog } from '../log';
 import { Expirations } from '../metadata/expirations';
+import { SearchRows } from '../search/search-rows';
 import { Deliveries } from '../sending/deliveries';
 import { SentCopies } from '../sending/sent-copies';
 import { stateFilePath, type StateFile } from '../state-file';
@@ -31,7 +33,7 @@ export const sync: Mode = async options => {
   const account = readAccountLine((await input.next()) ?? '');
   // The person's record at the hosted service, with a token in it. Nothing here needs it yet.
   await input.next();
-  const log = EngineLog.ofAccount(options.configDir, account);
+  const log = EngineLog.ofAccount(options.configDir, account, options.verbose);
   process.on('uncaughtException', error => log.write('Unexpected error', error));
   process.on('unhandledRejection', error => log.write('Unexpected error', error));
 
@@ -46,12 +48,14 @@ export const sync: Mode = async options => {
 class SyncRun {
   private readonly output = new ClientOutput(process.stdout);
   private readonly printer = new DeltaPrinter(this.output);
+  private readonly checkpoints: Checkpoints;
   private readonly connections: Connections;
   private readonly engine: Engine;
   private readonly tasks: TaskRunner;
   private readonly downloads: Downloads;
   private readonly bodies: AskedBodies;
   private readonly ahead: FetchAhead;
+  private readonly searchRows: SearchRows;
   private readonly reader: MailboxReader;
   private readonly expirations: Expirations;
   private readonly draftUploads: DraftUploads;
@@ -69,6 +73,7 @@ class SyncRun {
     database: MailDatabase,
   ) {
     const mail = localMail(account, state, database, this.printer);
+    this.checkpoints = new Checkpoints(database);
     this.connections = new Connections({
       account,
       log,
@@ -92,14 +97,20 @@ class SyncRun {
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
     this.ahead = new FetchAhead(this.engine, this.downloads);
+    this.searchRows = new SearchRows(this.engine);
     this.reader = new MailboxReader(this.engine, {
       onNews: async () => {
         await this.ahead.fetchNew();
         this.bodies.askAgain();
         this.bodies.ask(this.engine.drafts.takeChangedElsewhere());
       },
-      onOlder: () => this.ahead.start(),
+      onFirst: () => this.ahead.fetchFirst(),
+      onAllRead: () => this.ahead.readAll(),
     });
+    mail.store.onSearchOutdated = () => {
+      this.ahead.start();
+      this.searchRows.start();
+    };
   }
 
   /** Resolves when the client is gone; fails when the engine cannot go on. */
@@ -110,17 +121,13 @@ class SyncRun {
       this.engine.store.database.onDamage = this.fail;
       this.engine.state.onDamage = this.fail;
       process.stdout.on('error', end);
-      process.once('SIGTERM', () => {
-        this.input.takeWhatHasArrived();
-        // The client tells a stop it has asked for from a crash by the signal that ends the process.
-        void this.end().finally(() => process.kill(process.pid, 'SIGTERM'));
-      });
       Deliveries.forgetOld(this.engine.state);
       this.draftUploads.restore();
       this.sentCopies.restore();
       this.tasks.resume();
       this.expirations.start();
       this.downloads.start();
+      this.searchRows.start();
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
       stopRequest.listen(() => void this.end().finally(() => stopRequest.obey()));
@@ -166,11 +173,13 @@ class SyncRun {
     this.sentCopies.end();
     this.reader.end();
     this.ahead.end();
+    this.searchRows.end();
     this.downloads.end();
     await this.tasks.end();
     this.connections.end();
     this.printer.flush();
     await this.output.flushed();
+    await this.checkpoints.end();
     this.engine.store.database.close();
     this.engine.state.close();
   }

@@ -8,9 +8,9 @@ import type { FolderJSON } from '../model-json';
 import { oneAtATime } from '../one-at-a-time';
 import { loseUnplaced, removeLost } from './lost-messages';
 import { mayHaveChanged, readChanges } from './read-changes';
-import { readNews, readOlder } from './read-folder';
+import { listOlder, OlderMail, readNews, storeOlder } from './read-folder';
+import { readableFolders, readMailbox } from './read-mailbox';
 import type { Reading } from './reading';
-import { nextPortion, type ReadSoFar } from './reading-order';
 
 /** What the first screens of the list show. */
 const FIRST_LOOK = 100;
@@ -26,8 +26,10 @@ const BEFORE_REMOVAL = 3000;
 export interface ReaderEvents {
   /** New mail has come in, or may have. */
   readonly onNews: () => Promise<void>;
-  /** Older mail has been read. */
-  readonly onOlder: () => void;
+  /** The newest mail of the inbox has been read for the first time. */
+  readonly onFirst: () => Promise<void>;
+  /** All mail has been listed, as far as it can be. */
+  readonly onAllRead: () => void;
 }
 
 /** Keeps the database in step with the server: all mail once, then what changes. */
@@ -52,9 +54,10 @@ export class MailboxReader {
     void this.attempt('read the inbox', async () => {
       await this.readFolders();
       const inbox = this.inbox();
-      if (inbox && !this.engine.folders.state(inbox.id)) {
-        await readOlder(this.reading(inbox), FIRST_LOOK);
-      }
+      if (!inbox || this.engine.folders.state(inbox.id)) return;
+      const reading = this.reading(inbox);
+      await storeOlder(reading, await listOlder(reading, new OlderMail(), FIRST_LOOK));
+      void this.attempt('fetch the first texts', () => this.events.onFirst());
     }).then(() => {
       if (this.ended) return;
       this.timers.push(
@@ -122,7 +125,7 @@ export class MailboxReader {
 
   private async tidyUp(start: number, isWhole: boolean): Promise<void> {
     await this.refreshCopies();
-    if (!isWhole || this.ended || nextPortion(this.readSoFar())) return;
+    if (!isWhole || this.ended || !this.isAllRead) return;
     const hasMore = await removeLost(this.engine, start - BEFORE_REMOVAL);
     if (hasMore) this.searchIn(BEFORE_REMOVAL);
   }
@@ -162,35 +165,35 @@ export class MailboxReader {
     if (!this.ended) this.searchTimer = setTimeout(() => void this.findMoved(), wait);
   }
 
-  /** Everything that is not known yet, in the order in which people look for it. */
+  /** Everything that is not known yet. */
   private readonly readRest = oneAtATime(async () => {
     const { engine } = this;
     this.closed.clear();
-    const failed = new Set<string>();
-    const next = () => nextPortion(this.readSoFar().filter(({ id }) => !failed.has(id)));
-    for (let portion = next(); portion && !this.ended; portion = next()) {
-      const { folder, count } = portion;
-      const reading = {
+    await this.attempt('read the whole mailbox', async () => {
+      const hasRead = await readMailbox(
         engine,
-        connection: engine.crawler,
-        urgency: 'background',
-        folder,
-      } as const;
-      this.mayHaveUnplaced = true;
-      try {
-        await readOlder(reading, count);
-      } catch (error) {
-        if (this.ended) return;
-        engine.log.write(`Could not read ${folder.path}`, error);
-        failed.add(folder.id);
-        if (error instanceof ServerRefusal) this.noteClosed(folder);
-      }
-      this.events.onOlder();
-    }
-    if (this.ended || !this.mayHaveUnplaced || nextPortion(this.readSoFar())) return;
+        () => this.ended,
+        (folder, error) => {
+          if (this.ended) return;
+          engine.log.write(`Could not read ${folder.path}`, error);
+          if (error instanceof ServerRefusal) this.noteClosed(folder);
+        },
+      );
+      this.mayHaveUnplaced ||= hasRead;
+    });
+    if (this.ended) return;
+    this.events.onAllRead();
+    if (!this.mayHaveUnplaced || !this.isAllRead) return;
     this.mayHaveUnplaced = false;
     if (await loseUnplaced(engine)) this.searchIn(BEFORE_SEARCH);
   });
+
+  private get isAllRead(): boolean {
+    const { folders } = this.engine;
+    return readableFolders(folders).every(
+      ({ id }) => this.closed.has(id) || folders.state(id)?.lowestUid === 1,
+    );
+  }
 
   private readFolders(): Promise<readonly ListedFolder[]> {
     const { engine } = this;
@@ -200,18 +203,6 @@ export class MailboxReader {
   private reading(folder: FolderJSON): Reading {
     const { engine } = this;
     return { engine, connection: engine.server, urgency: 'news', folder };
-  }
-
-  private readSoFar(): (FolderJSON & ReadSoFar)[] {
-    const { folders, places } = this.engine;
-    return folders
-      .all()
-      .filter(({ id, role }) => role !== 'starred' && !this.closed.has(id))
-      .map(folder => ({
-        ...folder,
-        messages: places.count(folder.id),
-        isComplete: folders.state(folder.id)?.lowestUid === 1,
-      }));
   }
 
   private inbox(): FolderJSON | undefined {

@@ -6,7 +6,8 @@ import { isCurrent, stateOf, takeInAll, takeInSlowly, type Listing, type Reading
 /** New messages fetched together are told together: the client counts them for its notification. */
 const MOST_NEWS_AT_ONCE = 200;
 
-interface Portion extends Listing {
+/** A part of a folder's messages. */
+export interface Portion extends Listing {
   /** Ascending. A message may vanish before its summary is fetched. */
   readonly uids: readonly number[];
   /** Nothing is left beyond them. */
@@ -15,17 +16,50 @@ interface Portion extends Listing {
   readonly uidNext: number;
 }
 
-/** Reads the next older messages of a folder, the newest of them first. */
-export async function readOlder(reading: Reading, count: number): Promise<void> {
-  const { engine, folder } = reading;
-  const listed = await list(reading, async (open, { lowestUid }) => {
-    const older = (await open.uids()).filter(uid => uid < lowestUid);
-    return { uids: older.slice(-count), isLast: older.length <= count };
+/** Older messages of a folder that are not listed yet. Their UIDs are asked for only once. */
+export class OlderMail {
+  private uids: number[] = [];
+  private uidValidity: number | undefined;
+
+  /** The newest of them, ascending. */
+  async newest(open: OpenFolder, { lowestUid }: FolderState, count: number): Promise<number[]> {
+    if (this.uidValidity !== open.uidValidity) {
+      this.uids = (await open.uids()).filter(uid => uid < lowestUid);
+      this.uidValidity = open.uidValidity;
+    }
+    return this.uids.slice(-count);
+  }
+
+  get length(): number {
+    return this.uids.length;
+  }
+
+  drop(count: number): void {
+    this.uids.length -= count;
+  }
+}
+
+/** Lists the next older messages of a folder. */
+export async function listOlder(
+  reading: Reading,
+  older: OlderMail,
+  count: number,
+): Promise<Portion> {
+  const portion = await list(reading, async (open, state) => {
+    const uids = await older.newest(open, state, count);
+    return { uids, isLast: uids.length === older.length };
   });
-  const { state, isLast } = listed;
-  const summaries = [...listed.summaries].sort((a, b) => b.uid - a.uid);
-  await takeInSlowly(reading, { ...listed, summaries });
-  const lowestUid = isLast ? 1 : listed.uids[0];
+  older.drop(portion.uids.length);
+  return portion;
+}
+
+/** Takes in what `listOlder` has listed, the newest first. */
+export async function storeOlder(reading: Reading, portion: Portion): Promise<void> {
+  const { engine, folder } = reading;
+  const { state, isLast, uids } = portion;
+  const summaries = [...portion.summaries].sort((a, b) => b.uid - a.uid);
+  await takeInSlowly(reading, { ...portion, summaries });
+  const lowestUid = isLast ? 1 : uids[0];
   engine.store.change('soon', change => {
     if (isCurrent(reading, state)) engine.folders.updateState(change, folder.id, { lowestUid });
   });

@@ -1,0 +1,80 @@
+import { inSmallSteps } from '../database/small-steps';
+import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
+import { searchTextOf } from '../message';
+import type { MessageJSON } from '../model-json';
+import { writeSearchRow } from '../search/write-search-row';
+import { oweDownloads } from './downloads';
+import type { ReadText } from './read-texts';
+import { isKept, type TextPiece } from './unsearched-texts';
+
+type Step = (change: MailChange) => void;
+
+/** Stores texts that nobody has asked for, and lets the search find conversations by them. */
+export class TextStore {
+  /** What messages say whose conversations are not complete yet. */
+  private readonly texts = new Map<string, string>();
+
+  constructor(private readonly engine: Engine) {}
+
+  async store({ texts, finished }: TextPiece): Promise<void> {
+    const { store } = this.engine;
+    for (const { place, text } of texts) this.texts.set(place.messageId, text.searchText);
+    const steps = [
+      ...texts.map(
+        (text): Step =>
+          change =>
+            saveText(change, text),
+      ),
+      ...finished.map(
+        (threadId): Step =>
+          change =>
+            this.index(change, threadId),
+      ),
+    ];
+    await inSmallSteps(steps, next => {
+      store.change('soon', change => {
+        for (let step = next(); step; step = next()) step(change);
+      });
+    });
+  }
+
+  private index(change: MailChange, threadId: string): void {
+    const { places } = this.engine;
+    const messages = change.messagesOfThread(threadId);
+    writeSearchRow(change, threadId, messages, message => this.textOf(change, message) ?? '');
+    for (const message of messages) {
+      // One that lies nowhere may be found again, and is read then.
+      const isRead = this.textOf(change, message) !== undefined || places.of(message.id).length > 0;
+      if (isRead) settle(change, message);
+      this.texts.delete(message.id);
+    }
+  }
+
+  private textOf(change: MailChange, { id, plaintext = false }: MessageJSON): string | undefined {
+    const text = this.texts.get(id);
+    if (text !== undefined) return text;
+    const body = change.body(id);
+    return body === undefined ? undefined : searchTextOf(body, plaintext);
+  }
+}
+
+function saveText(change: MailChange, { place, structure, text, hasFiles }: ReadText): void {
+  const message = change.message(place.messageId);
+  if (!message) return;
+  const { snippet, plaintext, body } = text;
+  const row = { ...message, files: structure.files.map(({ json }) => json), snippet, plaintext };
+  change.saveMessage(row);
+  if (!isKept(row)) return;
+  change.storeBody(row.id, body);
+  if (!hasFiles) oweDownloads(change, row.id, structure.files);
+}
+
+function settle(change: MailChange, { date, id }: MessageJSON): void {
+  change.database.run(
+    'DELETE FROM EngineUnsearched WHERE accountId = ? AND date = ? AND messageId = ?',
+    change.account.id,
+    date,
+    id,
+  );
+}

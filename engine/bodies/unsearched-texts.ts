@@ -1,0 +1,127 @@
+import type { Engine } from '../engine';
+import { groupByFolder, type Place } from '../mail/places';
+import type { FileJSON, MessageJSON } from '../model-json';
+import { saveCachedFile } from './cached-files';
+import { readTexts, type ReadText } from './read-texts';
+
+/** To open another folder takes a server as long as to send dozens of messages. */
+const MESSAGES_PER_PLAN = 1500;
+const MESSAGES_PER_PIECE = 150;
+/** Looked up in one go; somebody may be waiting. */
+const LOOKED_UP_AT_ONCE = 100;
+
+/** The text of older mail is only stored when no files go with it. */
+const KEPT_WITH_FILES = 90 * 86_400;
+const LARGEST_FILE = 10_000_000;
+
+/** Texts, and the conversations of which nothing more comes. */
+export interface TextPiece {
+  readonly texts: readonly ReadText[];
+  readonly finished: readonly string[];
+}
+
+/** A message whose text the search does not know. */
+interface Unsearched {
+  readonly date: number;
+  readonly messageId: string;
+}
+
+const NEWEST: Unsearched = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
+
+/**
+ * Fetches the texts that the search does not know, the newest first. They come by folder, and those of
+ * a conversation soon after each other, because it is found by all of them at once. `inHand`: the
+ * conversations that are on their way; whoever has stored one takes it out.
+ */
+export async function* unsearchedTexts(
+  engine: Engine,
+  inHand: Set<string>,
+): AsyncGenerator<TextPiece> {
+  const { store, account } = engine;
+  for (let last: Unsearched | undefined = NEWEST; last;) {
+    const waiting: Unsearched[] = store.database.all<Unsearched>(
+      `SELECT date, messageId FROM EngineUnsearched
+        WHERE accountId = ? AND (date, messageId) < (?, ?)
+        ORDER BY date DESC, messageId DESC LIMIT ${MESSAGES_PER_PLAN}`,
+      account.id,
+      last.date,
+      last.messageId,
+    );
+    const threads = new Map<string, readonly Place[]>();
+    for (const [index, { messageId }] of waiting.entries()) {
+      const threadId = store.message(messageId)?.threadId;
+      if (threadId !== undefined && !inHand.has(threadId)) {
+        inHand.add(threadId);
+        threads.set(threadId, placesToRead(engine, threadId));
+      }
+      if (index % LOOKED_UP_AT_ONCE === 0) await new Promise(resolve => setImmediate(resolve));
+    }
+    yield* textsOf(engine, threads);
+    last = waiting.at(-1);
+  }
+}
+
+/** Where the texts of a conversation lie that are not stored here. */
+function placesToRead({ places, store }: Engine, threadId: string): Place[] {
+  return store
+    .messagesOfThread(threadId)
+    .filter(({ id }) => store.body(id) === undefined)
+    .flatMap(({ id }) => places.of(id).slice(0, 1));
+}
+
+async function* textsOf(
+  engine: Engine,
+  threads: ReadonlyMap<string, readonly Place[]>,
+): AsyncGenerator<TextPiece> {
+  const threadOf = new Map<string, string>();
+  const left = new Map<string, number>();
+  for (const [threadId, places] of threads) {
+    left.set(threadId, places.length);
+    for (const { messageId } of places) threadOf.set(messageId, threadId);
+  }
+  /** Takes out the conversations that are complete. */
+  const takeFinished = () => {
+    const finished = [...left].flatMap(([threadId, count]) => (count === 0 ? threadId : []));
+    for (const threadId of finished) left.delete(threadId);
+    return finished;
+  };
+
+  yield { texts: [], finished: takeFinished() };
+  for (const there of groupByFolder([...threads.values()].flat()).values()) {
+    for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
+      const places = there.slice(start, start + MESSAGES_PER_PIECE);
+      const texts = await fetchTexts(engine, places);
+      for (const { messageId } of places) {
+        const threadId = threadOf.get(messageId)!;
+        left.set(threadId, left.get(threadId)! - 1);
+      }
+      yield { texts, finished: takeFinished() };
+    }
+  }
+}
+
+async function fetchTexts(engine: Engine, places: readonly Place[]): Promise<ReadText[]> {
+  const { configDir, crawler, folders, store } = engine;
+  const folder = folders.get(places[0].folderId);
+  if (!folder) return [];
+  const save = (file: FileJSON, content: Parameters<typeof saveCachedFile>[2]) =>
+    saveCachedFile(configDir, file, content);
+  return crawler.use('background', session =>
+    session.inFolder(folder.path, async open => {
+      const texts: ReadText[] = [];
+      const all = readTexts(open, places, engine, ({ messageId }) => {
+        const message = store.message(messageId);
+        return message && isKept(message) ? save : undefined;
+      });
+      for await (const text of all) texts.push(text);
+      return texts;
+    }),
+  );
+}
+
+/** Whether the text is to be here when somebody opens the message. A stored text promises its files. */
+export function isKept({ date, files, folder }: MessageJSON): boolean {
+  if (folder.role === 'spam' || folder.role === 'trash') return false;
+  const isRecent = date > Date.now() / 1000 - KEPT_WITH_FILES;
+  return files.length === 0 || (isRecent && files.every(({ size }) => size <= LARGEST_FILE));
+}

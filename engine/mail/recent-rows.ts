@@ -1,0 +1,32 @@
+import type { MessageJSON, ThreadJSON } from '../model-json';
+
+const MOST = 2000;
+
+type Row = MessageJSON | ThreadJSON;
+
+/**
+ * Threads and messages as they were read or written last. While a mailbox is read, each message looks
+ * several times at its whole conversation. Nobody but this process writes the account's rows.
+ */
+export class RecentRows {
+  private readonly rows = new Map<string, Row>();
+
+  get(id: string): Row | undefined {
+    return this.rows.get(id);
+  }
+
+  set(row: Row): void {
+    this.rows.delete(row.id);
+    this.rows.set(row.id, row);
+    if (this.rows.size > MOST) this.rows.delete(this.rows.keys().next().value!);
+  }
+
+  delete(id: string): void {
+    this.rows.delete(id);
+  }
+
+  /** After a change that was rolled back. */
+  clear(): void {
+    this.rows.clear();
+  }
+}

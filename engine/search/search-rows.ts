@@ -1,0 +1,44 @@
+import { inSmallSteps } from '../database/small-steps';
+import type { Engine } from '../engine';
+import { oneAtATime } from '../one-at-a-time';
+import { refreshSearchRow } from './write-search-row';
+
+/** Several changes of a thread often follow each other, and each would index all of its text anew. */
+const BEFORE_REFRESH = 1000;
+
+/** Lets the search know where threads lie now, a moment after they were moved or deleted. */
+export class SearchRows {
+  private timer: NodeJS.Timeout | undefined;
+  private ended = false;
+
+  constructor(private readonly engine: Engine) {}
+
+  /** Call it whenever threads may have moved. */
+  start(): void {
+    if (this.ended) return;
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      void this.refresh();
+    }, BEFORE_REFRESH);
+  }
+
+  end(): void {
+    this.ended = true;
+    clearTimeout(this.timer);
+  }
+
+  private readonly refresh = oneAtATime(async () => {
+    const { store, account } = this.engine;
+    const outdated = store.database.all<{ threadId: string }>(
+      'SELECT threadId FROM EngineSearchRow WHERE accountId = ? AND isOutdated',
+      account.id,
+    );
+    await inSmallSteps(outdated, next => {
+      store.change('soon', change => {
+        for (let row = next(); row && !this.ended; row = next()) {
+          refreshSearchRow(change, row.threadId);
+        }
+      });
+    });
+  });
+}

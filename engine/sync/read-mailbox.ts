@@ -1,0 +1,66 @@
+import type { Engine } from '../engine';
+import type { Folders } from '../folders/folders';
+import type { FolderJSON } from '../model-json';
+import { listOlder, OlderMail, storeOlder, type Portion } from './read-folder';
+import type { Reading } from './reading';
+import { nextPortion } from './reading-order';
+
+interface Listed {
+  readonly reading: Reading;
+  readonly portion: Portion;
+}
+
+/** A folder of starred mail only repeats what lies in the others. */
+export function readableFolders(folders: Folders): FolderJSON[] {
+  return folders.all().filter(({ role }) => role !== 'starred');
+}
+
+/**
+ * Reads all mail that is not known yet, in the order in which people look for it. Returns whether
+ * there was any. `onFailure`: one folder that cannot be read does not keep the others from it.
+ */
+export async function readMailbox(
+  engine: Engine,
+  isEnded: () => boolean,
+  onFailure: (folder: FolderJSON, error: unknown) => void,
+): Promise<boolean> {
+  const { crawler: connection, folders, places, store } = engine;
+  const progress = readableFolders(folders).map(folder => ({
+    folder,
+    role: folder.role,
+    older: new OlderMail(),
+    messages: places.count(folder.id),
+    isComplete: folders.state(folder.id)?.lowestUid === 1,
+    hasFailed: false,
+  }));
+
+  const listNext = async (): Promise<Listed | undefined> => {
+    for (;;) {
+      const next = nextPortion(progress.filter(({ hasFailed }) => !hasFailed));
+      if (!next || isEnded()) return undefined;
+      const { folder: current, count } = next;
+      const { folder, older } = current;
+      const reading = { engine, connection, urgency: 'background', folder } as const;
+      try {
+        const portion = await listOlder(reading, older, count);
+        current.messages += portion.uids.length;
+        current.isComplete = portion.isLast;
+        return { reading, portion };
+      } catch (error) {
+        current.hasFailed = true;
+        onFailure(folder, error);
+      }
+    }
+  };
+
+  let hasRead = false;
+  let next = listNext();
+  for (let listed = await next; listed && !isEnded(); listed = await next) {
+    // The server works on the next portion while this one is stored.
+    next = listNext();
+    hasRead = true;
+    await store.whenRead();
+    await storeOlder(listed.reading, listed.portion);
+  }
+  return hasRead;
+}
