@@ -15,7 +15,8 @@ export { Actions } from '../flux/actions';
 
 // The hosted service and the sync engine
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
-export { DrovanProcess } from '../drovan-process';
+export { DrovanError, DrovanProcess } from '../drovan-process';
+export { KESTOVA_PRESET } from '../service-addresses';
 
 // The database
 export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
@@ -30,6 +31,10 @@ export { DatabaseObjectRegistry } from '../registries/database-object-registry';
 export { Model } from '../flux/models/model';
 export { Attributes } from '../flux/attributes/attributes';
 
+// Searching
+export { SearchQueryParser } from '../services/search/search-query-parser';
+export * as SearchQueryAST from '../services/search/search-query-ast';
+
 // Models [registered by name]
 export { File } from '../flux/models/file';
 export { Event } from '../flux/models/event';
@@ -37,7 +42,7 @@ export { Todo } from '../flux/models/todo';
 export { Label } from '../flux/models/label';
 export { Folder } from '../flux/models/folder';
 export { Thread } from '../flux/models/thread';
-export { Account } from '../flux/models/account';
+export { Account, type AccountSettings, type ConnectionSecurity } from '../flux/models/account';
 export { Message } from '../flux/models/message';
 export { Contact } from '../flux/models/contact';
 export { ContactBook } from '../flux/models/contact-book';
@@ -142,6 +147,7 @@ export { MessageUtils } from '../flux/models/message-utils';
 
 // Services
 export { KeyManager } from '../key-manager';
+export { contentKey } from '../services/content-key';
 export { MailboxPerspective } from '../mailbox-perspective';
 export { NativeNotifications } from '../native-notifications';
 export { APIError } from '../flux/errors';

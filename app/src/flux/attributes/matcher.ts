@@ -1,3 +1,4 @@
+import type { QueryExpression } from '../../services/search/search-query-ast';
 import { LocalSearchQueryBackend } from '../../services/search/search-query-backend-local';
 import type { Model, ModelClass } from '../models/model';
 import type { Attribute } from './attribute';
@@ -171,7 +172,7 @@ export class SearchMatcher extends Matcher {
 
 /** Finds what the search language of the search field describes. */
 export class StructuredSearchMatcher extends Matcher {
-  constructor(private readonly searchTree: unknown) {
+  constructor(private readonly searchTree: QueryExpression) {
     super(null, null, undefined);
   }
 

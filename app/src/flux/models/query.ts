@@ -2,6 +2,7 @@ import type { Attribute } from '../attributes/attribute';
 import { AttributeJoinedData } from '../attributes/attribute-joined-data';
 import { Matcher } from '../attributes/matcher';
 import { SortOrder } from '../attributes/sort-order';
+import type { QueryExpression } from '../../services/search/search-query-ast';
 import type { Model, ModelClass } from './model';
 import { QueryRange } from './query-range';
 import { attributesFromColumns, statementText, withoutComposites } from './query-statement';
@@ -76,7 +77,7 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     return this;
   }
 
-  structuredSearch(searchTree: unknown): this {
+  structuredSearch(searchTree: QueryExpression): this {
     this.assertOpen();
     this._matchers.push(new Matcher.StructuredSearch(searchTree));
     return this;
