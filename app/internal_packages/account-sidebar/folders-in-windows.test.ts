@@ -109,12 +109,15 @@ it('makes, renames and deletes folders on the server', async () => {
   await entry('Trips').waitFor();
   expect(await foldersOnServer()).toContain('Trips');
 
+  await entry('Trips').click();
   await entry('Trips').dblclick();
   await page.keyboard.press('Control+a');
   await page.keyboard.type('Reisen & Züge');
   await page.keyboard.press('Enter');
   await entry('Reisen & Züge').waitFor();
   expect(await foldersOnServer()).toContain('Reisen & Züge');
+  // The person is still where they were.
+  await expect.poll(() => entry('Reisen & Züge').getAttribute('class')).toContain('selected');
 
   const choose = async (name: string) => {
     await entry('Reisen & Züge').click({ button: 'right' });

@@ -2,9 +2,12 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { MailboxPerspective } from '../../mailbox-perspective';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
+import type { Category } from '../models/category';
 import { isEqual } from '../models/utils/equality';
 import { AccountStore } from './account-store';
 import { CategoryStore } from './category-store';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { DatabaseStore } from './database-store';
 import { WorkspaceStore } from './workspace-store';
 
 const UNIFIED_INBOX = 'core.workspace.unifiedInbox';
@@ -27,6 +30,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
   constructor() {
     super();
     this.listenTo(CategoryStore, this.followCategories);
+    this.listenTo(DatabaseStore, this.followRenamedFolders);
     this.listenTo(Actions.focusMailboxPerspective, perspective =>
       this.focusWithItsAccounts(perspective),
     );
@@ -89,6 +93,20 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
     if (!this.isRestored) this.restore();
     else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
     if (this.focused === this.proposed) this.completeProposal();
+  }
+
+  /** They have another id, and the person goes on looking at them. */
+  private followRenamedFolders({ objectClass, objects, objectsRawJSON }: DatabaseChangeRecord) {
+    if (objectClass !== 'Folder') return;
+    const renamed = new Map(objectsRawJSON.map(({ was }, index) => [was, objects[index]]));
+    const former = this.focused.categories();
+    if (!former.some(({ id }) => renamed.has(id))) return;
+    const categories = former.map(one => (renamed.get(one.id) as Category | undefined) ?? one);
+    this.focus(
+      this.focused.unread
+        ? MailboxPerspective.forUnread(categories)
+        : MailboxPerspective.forCategories(categories),
+    );
   }
 
   /** At the first start, the inboxes become known one account after the other. */
