@@ -7,18 +7,18 @@ export interface ObservedRow {
 
 /**
  * Where each row of a list lies, also of those that have never been drawn: they count with the usual
- * height. All in pixels.
+ * height. All in pixels. Lists have 100,000 rows and learn new heights in each frame while somebody
+ * scrolls, so the places are only worked out as far down as somebody asks.
  */
 export class ListRowMetrics {
   private usualHeight = 0;
   private rowCount = 0;
-  /** Only of rows that do not have the usual height: with 100,000 rows, that saves most of the work. */
+  /** Only of rows that do not have the usual height. */
   private readonly heights = new Map<number, number>();
   private readonly ids = new Map<number, string>();
-  /** The upper edge of each row, and the end of the last one. */
-  private offsets = new Float64Array(1);
-  /** The first row from which on the offsets have to be worked out again. */
-  private outdatedFrom = 0;
+  /** The upper edges of the first rows, one after the other. */
+  private tops: number[] = [0];
+  private total = 0;
 
   setDefaultHeight(height: number): void {
     const usual = height > 0 ? height : 1;
@@ -34,8 +34,11 @@ export class ListRowMetrics {
   setCount(count: number): void {
     const whole = Math.max(0, Math.trunc(count) || 0);
     if (whole === this.rowCount) return;
-    this.outdatedFrom = Math.min(this.outdatedFrom, whole, this.rowCount);
     this.rowCount = whole;
+    this.total = whole * this.usualHeight;
+    for (const [index, height] of this.heights) {
+      if (index < whole) this.total += height - this.usualHeight;
+    }
   }
 
   count(): number {
@@ -51,10 +54,12 @@ export class ListRowMetrics {
       if (idx < 0) continue;
       this.ids.set(idx, id);
       const real = height > 0 ? height : this.usualHeight;
-      if (this.heightAt(idx) === real) continue;
+      const former = this.heightAt(idx);
+      if (real === former) continue;
       if (real === this.usualHeight) this.heights.delete(idx);
       else this.heights.set(idx, real);
-      this.outdatedFrom = Math.min(this.outdatedFrom, idx);
+      if (idx < this.rowCount) this.total += real - former;
+      this.tops.length = Math.min(this.tops.length, idx + 1);
     }
   }
 
@@ -63,47 +68,38 @@ export class ListRowMetrics {
   }
 
   topOf(index: number): number {
-    this.bringUpToDate();
-    return this.offsets[Math.max(0, Math.min(index, this.rowCount))]!;
+    if (index >= this.rowCount) return this.total;
+    while (this.tops.length <= index) this.addTop();
+    return this.tops[Math.max(0, index)]!;
   }
 
   totalHeight(): number {
-    return this.topOf(this.rowCount);
+    return this.total;
   }
 
   /** The row at this distance from the top; below the last row it is the last one. */
   indexAt(y: number): number {
     if (this.rowCount === 0) return 0;
-    this.bringUpToDate();
-    const target = y > 0 ? y : 0;
+    while (this.tops.at(-1)! <= y && this.tops.length <= this.rowCount) this.addTop();
     let low = 0;
-    let high = this.rowCount - 1;
+    let high = Math.min(this.tops.length, this.rowCount) - 1;
     while (low < high) {
-      const middle = (low + high) >> 1;
-      if (this.offsets[middle + 1]! <= target) low = middle + 1;
-      else high = middle;
+      const middle = (low + high + 1) >> 1;
+      if (this.tops[middle]! <= y) low = middle;
+      else high = middle - 1;
     }
     return low;
+  }
+
+  private addTop() {
+    const last = this.tops.length - 1;
+    this.tops.push(this.tops[last]! + this.heightAt(last));
   }
 
   private forgetHeights() {
     this.heights.clear();
     this.ids.clear();
-    this.outdatedFrom = 0;
-  }
-
-  private bringUpToDate() {
-    const { rowCount, outdatedFrom } = this;
-    if (outdatedFrom >= rowCount && this.offsets.length > rowCount) return;
-    if (this.offsets.length <= rowCount) {
-      // Lists grow a page at a time while somebody scrolls.
-      const larger = new Float64Array(2 * rowCount + 1);
-      larger.set(this.offsets);
-      this.offsets = larger;
-    }
-    for (let index = outdatedFrom; index < rowCount; index++) {
-      this.offsets[index + 1] = this.offsets[index]! + this.heightAt(index);
-    }
-    this.outdatedFrom = rowCount;
+    this.tops = [0];
+    this.total = this.rowCount * this.usualHeight;
   }
 }

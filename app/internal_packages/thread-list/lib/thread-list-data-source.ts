@@ -31,11 +31,25 @@ const MOST_CONVERSATIONS = 400;
 export class ThreadListDataSource extends ObservableListDataSource<ThreadListItem> {
   private readonly rows: LiveRows;
 
-  /** @param threads a live query of its own, which ends with this source */
-  constructor(threads: LiveThreads) {
+  /**
+   * @param threads a live query of its own, which ends with this source
+   * @param totalCount how many conversations there are in all, where somebody knows
+   */
+  constructor(
+    threads: LiveThreads,
+    private readonly totalCount: () => number | undefined = () => undefined,
+  ) {
     const rows = new LiveRows(threads);
     super(rows.resultSets, range => rows.retain(range));
     this.rows = rows;
+  }
+
+  /** The scroll bar can only lead to the last conversation of a long list when it is counted in. */
+  override count(): number {
+    const loaded = super.count();
+    const total = this.totalCount();
+    if (!total || !this.rows.mayGoOn) return loaded;
+    return Math.max(loaded, this.rows.rowOfThread(total));
   }
 
   protected override mayGoOn(): boolean {
@@ -48,8 +62,10 @@ class LiveRows {
   /** Whether there may be more conversations behind the loaded ones. */
   mayGoOn = false;
   private readonly messages = new ConversationMessages();
-  private places: RowPlaces | null = null;
+  private places = new RowPlaces(0, 0, []);
   private wanted: RowRange = { start: 0, end: 0 };
+  /** One page after the other: somebody who drags the scroll bar passes hundreds of them. */
+  private isLoading = false;
 
   constructor(private readonly threads: LiveThreads) {
     this.resultSets = combineLatest([
@@ -62,19 +78,30 @@ class LiveRows {
           .of(this.threadsToShow(grouped))
           .pipe(map(messages => this.project(result, grouped, messages))),
       ),
-      // Closed groups can leave less rows than the list has asked for.
-      tap(() => this.retain(this.wanted)),
+      tap(rows => {
+        this.isLoading = false;
+        // Closed groups can leave less rows than the list has asked for. None at all far down means
+        // that the list has become much shorter.
+        const isBeyondEnd = rows.empty() && rows.range().offset! > 0;
+        this.retain(isBeyondEnd ? { start: 0, end: 0 } : this.wanted);
+      }),
     );
   }
 
   /** @param range rows of the list; the live query counts conversations */
   retain(range: RowRange): void {
     this.wanted = range;
-    const { places } = this;
-    const { start, end } = range;
-    this.threads.replaceRange(
-      places ? { start: places.threadOfRow(start), end: places.threadOfRow(end) } : range,
-    );
+    if (this.isLoading) return;
+    const former = this.threads.query()!.range();
+    this.threads.replaceRange({
+      start: this.places.threadOfRow(range.start),
+      end: this.places.threadOfRow(range.end),
+    });
+    this.isLoading = !this.threads.query()!.range().isEqual(former);
+  }
+
+  rowOfThread(position: number): number {
+    return this.places.rowOfThread(position);
   }
 
   private threadsToShow(grouped: readonly GroupedThread[]): string[] {
@@ -97,10 +124,10 @@ class LiveRows {
     const range = threads.range();
     const offset = range.offset ?? 0;
     // Rows keep their places while the loaded part moves up and down the list.
-    const rowOffset = offset === 0 ? 0 : (this.places?.rowOfThread(offset) ?? offset);
+    const rowOffset = this.places.rowOfThread(offset);
     this.places = new RowPlaces(
       offset,
-      rowOffset,
+      offset === 0 ? 0 : rowOffset,
       rows.map(({ length }) => length),
     );
     this.mayGoOn = range.end === threads.query()?.range().end;
@@ -109,7 +136,7 @@ class LiveRows {
     return new QueryResultSet<ThreadListItem>({
       _ids: items.map(({ id }) => id),
       _modelsHash: Object.fromEntries(items.map(item => [item.id, item])),
-      _offset: rowOffset,
+      _offset: this.places.rowOffset,
       _query: threads.query() as never,
       _idToIndexHash: null,
     });

@@ -2,7 +2,9 @@ import {
   Actions,
   FocusedContentStore,
   FocusedPerspectiveStore,
+  ThreadCountsStore,
   WorkspaceStore,
+  type MailboxPerspective,
   type QueryResultSet,
 } from 'quenby-exports';
 import { ListTabular } from 'quenby-component-kit';
@@ -45,9 +47,10 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     this.stopListening?.();
     this.stopListening = undefined;
     this.source.cleanup();
-    const threads = FocusedPerspectiveStore.current().threads();
+    const perspective = FocusedPerspectiveStore.current();
+    const threads = perspective.threads();
     if (threads) {
-      this.source = new ThreadListDataSource(threads);
+      this.source = new ThreadListDataSource(threads, () => totalCountOf(perspective));
       this.stopListening = this.source.listen(this.repairFocus);
     } else {
       this.source = new ListTabular.DataSource.Empty();
@@ -77,3 +80,15 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
 }
 
 export const ThreadListStore = new ThreadRows();
+
+/** Only known for whole folders. A conversation can lie in several folders of the same account. */
+function totalCountOf(perspective: MailboxPerspective): number | undefined {
+  const categories = perspective.categories();
+  const isCounted =
+    !perspective.unread &&
+    categories.length > 0 &&
+    categories.length === perspective.accountIds.length;
+  if (!isCounted) return undefined;
+  const counts = categories.map(({ id }) => ThreadCountsStore.totalCountForCategoryId(id) ?? 0);
+  return counts.reduce((sum, count) => sum + count, 0);
+}
