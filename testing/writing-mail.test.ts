@@ -1,0 +1,244 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
+import { simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { buildClient, spawnClient, startClient, type BuiltClient, type Client } from './client';
+import { startDisplay, type TestDisplay } from './display';
+import { letter } from './engine-bed';
+import { startMailServer, type MailServer } from './mail-server';
+import { logIn } from './mail-server/log-in';
+import { startSessionBus, type SessionBus } from './session-bus';
+import { setUpAccounts, trialAccounts } from './trial/accounts';
+
+vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
+
+const [{ email }] = trialAccounts;
+const patiently = { timeout: 30_000 };
+
+let program: BuiltClient;
+let display: TestDisplay;
+let bus: SessionBus;
+let server: MailServer;
+let folder: string;
+let client: Client;
+let main: Page;
+
+const options = () => ({
+  program: program.path,
+  configDir: join(folder, 'config'),
+  env: { DISPLAY: display.name, ...bus.env },
+});
+
+async function start(): Promise<void> {
+  client = await startClient(options());
+  main = await client.window('default');
+  await main.getByText('Inbox').first().waitFor();
+}
+
+beforeAll(async () => {
+  [program, display, bus, server, folder] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    startSessionBus(),
+    startMailServer({ accounts: trialAccounts }),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+  const from = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
+  for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir']) {
+    server.deliver(email, letter(subject, { headers: from, text: `About ${subject}` }));
+  }
+  await setUpAccounts(options().configDir, server);
+  await start();
+});
+afterAll(async () => {
+  await client?.stop();
+  await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** Opens a message and begins to answer it. */
+async function answer(subject: string): Promise<Page> {
+  const back = main.getByTitle('Return to Inbox');
+  if (await back.isVisible()) await back.click();
+  await main.getByText(subject, { exact: true }).first().click();
+  await main.getByText('Write a reply…').click();
+  await main.locator('[data-slate-editor]:focus').waitFor(patiently);
+  return main;
+}
+
+const composerWindow = () =>
+  client.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
+
+/** The texts in the server's drafts folder, as another mail program finds them. */
+async function draftsOnServer(): Promise<string[]> {
+  const connection = await logIn(server);
+  try {
+    await connection.mailboxOpen('Drafts');
+    const messages = await connection.fetchAll('1:*', { source: true });
+    const parsed = await Promise.all(messages.map(({ source }) => simpleParser(source!)));
+    return parsed.map(({ subject, text }) => `${subject}: ${text}`);
+  } finally {
+    await connection.logout();
+  }
+}
+
+const sentSubjects = async () =>
+  (await Promise.all(server.received.map(({ message }) => simpleParser(message)))).map(
+    ({ subject }) => subject,
+  );
+
+it('keeps an answer on the server while it is written, and sends it once', async () => {
+  const page = await answer('Lunch');
+  await page.keyboard.type('Gladly, at noon.');
+  await expect
+    .poll(draftsOnServer, { timeout: 60_000 })
+    .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\nAbout Lunch/)]);
+
+  const begin = Date.now();
+  await page.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(1), {
+    timeout: 30_000,
+    interval: 20,
+  });
+  expect(Date.now() - begin).toBeGreaterThan(4400);
+  const [mail] = server.received;
+  expect(mail).toMatchObject({ from: email, to: ['ben@example.org'] });
+  const { headers, text, inReplyTo, messageId } = await simpleParser(mail!.message);
+  expect(text).toMatch(/^Gladly, at noon\.[^]*Ben Hill <ben@example\.org> wrote:/);
+  expect(inReplyTo).toMatch(/^<letter-\d+@example\.org>$/);
+  expect(messageId).toMatch(/^<[\dA-F-]{36}@mail\./);
+  expect([headers.get('subject'), headers.has('bcc')]).toEqual(['Re: Lunch', false]);
+  await expect.poll(draftsOnServer, patiently).toEqual([]);
+  await pause(2000);
+  expect(server.received).toHaveLength(1);
+});
+
+it('sends nothing that is taken back in time', async () => {
+  const before = server.received.length;
+  const page = await answer('Picnic');
+  await page.keyboard.type('No, thank you!');
+  await page.keyboard.press('Control+Enter');
+  await page.getByText('Undo', { exact: true }).click();
+  // It can be written again.
+  await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
+  await pause(8000);
+  expect(server.received).toHaveLength(before);
+  await page.getByTitle('Delete Draft').click();
+  await expect.poll(draftsOnServer, patiently).toEqual([]);
+});
+
+it('sends once, after the next start, what was sent right before the end', async () => {
+  const before = server.received.length;
+  const page = await answer('Minutes');
+  await page.keyboard.type('Thanks for writing them.');
+  await page.keyboard.press('Control+Enter');
+  await page.getByText('Sending soon').waitFor();
+  await client.stop();
+  expect(server.received).toHaveLength(before);
+  await start();
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
+  await pause(5000);
+  expect((await sentSubjects()).slice(before)).toEqual(['Re: Minutes']);
+});
+
+it('loses half a minute at most when it is killed', async () => {
+  const page = await answer('Harvest');
+  const begin = Date.now();
+  const secondsOf = (word: string) => Number(word.slice(1));
+  // Without a pause in which it could be saved.
+  while (Date.now() - begin < 36_000) {
+    await page.keyboard.type(`s${Math.round((Date.now() - begin) / 1000)} `);
+    await pause(500);
+  }
+  const end = Math.round((Date.now() - begin) / 1000);
+  client.process.kill('SIGKILL');
+  await client.ended;
+  await start();
+  await main.getByText('Harvest', { exact: true }).first().click();
+  const editor = main.locator('[data-slate-editor]');
+  await editor.waitFor(patiently);
+  const words = (await editor.innerText()).match(/s\d+/g) ?? [];
+  expect(end - secondsOf(words.at(-1) ?? 's0')).toBeLessThanOrEqual(30);
+});
+
+it('writes to whom a link names', async () => {
+  const link = 'mailto:ann@example.org?subject=50%25%20off&body=one%0Atwo%20%26%20three';
+  const second = spawnClient({ ...options(), args: [link] });
+  await second.ended;
+  const page = await composerWindow();
+  await page.getByText('two & three').waitFor(patiently);
+  expect(await page.locator('.token').allInnerTexts()).toEqual(['ann@example.org']);
+  expect(await page.getByPlaceholder('Subject').inputValue()).toBe('50% off');
+  expect(await page.title()).toBe('50% off');
+  const closed = page.waitForEvent('close');
+  await page.getByTitle('Delete Draft').click();
+  await closed;
+});
+
+it('takes files that are dropped and pasted, and sends them along', async () => {
+  const before = server.received.length;
+  const notes = join(folder, 'notes.txt');
+  await writeFile(notes, 'Bring the key');
+  const page = await answer('Photos');
+  await page.keyboard.type('Here they are: ');
+  const devtools = await page.context().newCDPSession(page);
+  const { x, y } = (await page.getByTitle('Attach File').boundingBox())!;
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files: [notes], dragOperationsMask: 1 };
+    await devtools.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data });
+    if (type === 'dragOver') await page.getByText('Drop to Attach').waitFor();
+  }
+  await page.locator('.attachments-area').getByText('notes.txt').waitFor(patiently);
+
+  await page.locator('[data-slate-editor]').evaluate(async editor => {
+    const canvas = new OffscreenCanvas(100, 100);
+    const context = canvas.getContext('2d')!;
+    // Noise, or the picture is too small to be shown.
+    const pixels = context.createImageData(100, 100);
+    crypto.getRandomValues(new Uint8Array(pixels.data.buffer));
+    context.putImageData(pixels, 0, 0);
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(
+      new File([await canvas.convertToBlob()], 'image.png', { type: 'image/png' }),
+    );
+    editor.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }));
+  });
+  await page.locator('[data-slate-editor] img').first().waitFor(patiently);
+  await page.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  const { attachments, html } = await simpleParser(server.received.at(-1)!.message, {
+    skipImageLinks: true,
+  });
+  expect(attachments.map(({ filename, related = false }) => [filename, related]).sort()).toEqual([
+    ['Pasted File.png', true],
+    ['notes.txt', false],
+  ]);
+  const picture = attachments.find(({ related }) => related)!;
+  expect(html).toContain(`cid:${picture.cid}`);
+  expect(String(attachments.find(({ related }) => !related)!.content)).toBe('Bring the key');
+});
+
+it('brings what is written in two windows together', async () => {
+  const page = await answer('Choir');
+  await page.keyboard.type('On Monday.');
+  await page.getByTitle('Popout composer…').click();
+  const other = await composerWindow();
+  await other.getByText('On Monday.').waitFor(patiently);
+  await other.getByRole('button', { name: 'Subject', exact: true }).click();
+  await other.keyboard.press('End');
+  await other.keyboard.type(' practice');
+  await other.locator('[data-slate-editor]').click();
+  await other.keyboard.press('Control+End');
+  await other.keyboard.type('Or Tuesday. ');
+  await page.locator('[data-slate-editor]').getByText('Or Tuesday.').waitFor({ timeout: 40_000 });
+  const before = server.received.length;
+  await other.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  const { subject, text } = await simpleParser(server.received.at(-1)!.message);
+  expect(subject).toBe('Re: Choir practice');
+  expect(text).toContain('On Monday.');
+  expect(text).toContain('Or Tuesday.');
+});
