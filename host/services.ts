@@ -1,3 +1,4 @@
+import { Resolver } from 'node:dns/promises';
 import { join } from 'node:path';
 import { DatabaseReaders } from './database/database-readers';
 import { Engines } from './child-processes/engines';
@@ -26,6 +27,9 @@ import { PageServices } from './page-services';
 import { SecretStore } from './secrets/secret-store';
 import { Shell } from './shell';
 import type { AuxiliaryWindowOptions } from './windows';
+
+/** Somebody is waiting, who would wait twenty seconds for a name server that does not answer. */
+const DNS_PATIENCE = { timeout: 2000, tries: 2 };
 
 /** What the helpers of the main process may use of the host around them. */
 export interface ServiceSurroundings {
@@ -79,6 +83,10 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
   answerHttpRequests(pages);
+  pages.answer('dns:mx-records', async (_window, domain) => {
+    const records = await new Resolver(DNS_PATIENCE).resolveMx(domain);
+    return records.map(({ exchange }) => exchange);
+  });
   pages.answer('database:open', async (window, options) => {
     pages.whenPageEnds(window, () => void readers.closeWindow(window.id));
     await readers.open(window.id, options);

@@ -60,6 +60,14 @@ class CredentialManager {
     await this.change({ remove: [keyName] });
   }
 
+  /**
+   * Why no password can be kept now; null when it can. For those who are about to ask for one: storing
+   * it would fail, and end the program.
+   */
+  obstacle(): Promise<string | null> {
+    return askApplication('credentials:obstacle');
+  }
+
   /** All secrets by name; none when they cannot be read. */
   _getKeyHash(): Promise<Credentials> {
     return askApplication('credentials:read');

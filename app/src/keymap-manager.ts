@@ -13,6 +13,8 @@ const FORMER_TEMPLATE_NAMES: Readonly<Record<string, string>> = {
   GoogleInbox: 'Inbox by Gmail',
 };
 
+const TEMPLATE_PATH = /^templates\/(.+)\.json$/;
+
 interface KeymapManagerOptions {
   readonly configDirPath: string;
   readonly resourcePath: string;
@@ -84,6 +86,12 @@ export class KeymapManager {
 
   onDidReloadKeymap(callback: () => void): Disposable {
     return new Disposable(this.didReload.listen(callback));
+  }
+
+  /** What the person can choose between in `core.keymapTemplate`. */
+  getTemplateNames(): string[] {
+    const names = Object.keys(appBoot().keymaps).map(path => TEMPLATE_PATH.exec(path)?.[1]);
+    return names.filter(name => name !== undefined).sort();
   }
 
   getUserKeymapPath(): string {

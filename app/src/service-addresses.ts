@@ -15,7 +15,13 @@ export const PLUGIN_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/plugins`;
 /** Stands behind the "@" in the Message-ID of everything that is written in the client. */
 export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
 
+/** What a search may consist of. */
+export const SEARCH_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/search`;
+
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
+
+/** The service's mail server. An account on it is one of the service's mailboxes. */
+export const KESTOVA_PRESET = `mail.${WEB_DOMAIN}`;
 
 /** The service's own server, for each environment that the client can run in. */
 export const IDENTITY_ROOTS = {

@@ -111,6 +111,7 @@ export const icons = {
       'ic-emptystate-snoozed': 'clock',
       'ic-emptystate-starred': 'star',
       'ic-emptystate-unread': 'mail',
+      'ic-emptystate-search': 'search',
     },
   ),
 
@@ -206,7 +207,7 @@ export const icons = {
   'wendmoor-defaultclient': { shape: 'mail-check', size: 18, colour: ACCENT },
 
   // Account setup
-  'setup-icon-provider-imap': { shape: 'server', size: 28, colour: GREY },
+  'setup-icon-provider-imap': { shape: 'mail', size: 26 },
   ...drawn({ size: 18 }, { 'onboarding-close': 'x', 'onboarding-back': 'chevron-left' }),
 
   // Attachments by the extension of their name

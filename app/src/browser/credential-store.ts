@@ -34,8 +34,14 @@ export class CredentialStore {
     return done;
   }
 
+  /** Why nothing can be stored now; null when nothing stands in the way. */
+  async obstacle(): Promise<string | null> {
+    return (await this.secrets.isAvailable()) ? null : unavailableText();
+  }
+
   private async apply({ set = {}, remove = [] }: CredentialChange) {
-    if (!(await this.secrets.isAvailable())) throw new Error(unavailableText());
+    const obstacle = await this.obstacle();
+    if (obstacle) throw new Error(obstacle);
     const present = await this.decryptForChange();
     const next = Object.entries({ ...present, ...set }).filter(([name]) => !remove.includes(name));
     const bytes = await this.secrets.encrypt(JSON.stringify(Object.fromEntries(next)));

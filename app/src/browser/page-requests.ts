@@ -32,6 +32,7 @@ export function answerPageRequests(host: DesktopHost, services: PageServices): v
   });
   pages.answer('credentials:read', () => credentials.read());
   pages.answer('credentials:change', (_window, change) => credentials.change(change));
+  pages.answer('credentials:obstacle', () => credentials.obstacle());
 
   pages.hear('window:change', changeWindow);
   pages.hear('window:close', window => window.close());

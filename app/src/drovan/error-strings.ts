@@ -1,8 +1,8 @@
 import { localized } from '../intl';
 import { SUPPORT_ADDRESS } from '../service-addresses';
 
-/** What the sync engine's error keys mean to the person. */
-const ERROR_TEXTS = {
+/** What the sync engine's error keys mean, in English. */
+export const ERROR_TEXTS = {
   ErrorConnection: 'Connection Error - Unable to connect to the server / port you provided.',
   ErrorInvalidAccount:
     'This account is invalid or Quenby could not find the Inbox or All Mail folder. %@',
@@ -38,7 +38,7 @@ const ERROR_TEXTS = {
   ErrorIdentityMissingFields: 'Your Quenby account settings are incomplete. %@',
 };
 
-/** By error key. Translated at each use: this can be loaded before the language is known. */
+/** The same for the person. Translated at each use: this can be loaded before the language is known. */
 export const LocalizedErrorStrings: Readonly<Record<string, string>> = Object.defineProperties(
   {},
   Object.fromEntries(

@@ -1,7 +1,7 @@
 import { localized } from '../intl';
 import type { EngineOutcome } from '../platform/host-requests';
 import { withoutSecrets, type SecretOwners } from '../utils/secret-stripping';
-import { LocalizedErrorStrings } from './error-strings';
+import { ERROR_TEXTS, LocalizedErrorStrings } from './error-strings';
 
 /** A run of the sync engine that came to nothing, with a message for the person. */
 export class DrovanError extends Error {
@@ -9,6 +9,8 @@ export class DrovanError extends Error {
     message: string,
     /** What the engine had to say, without passwords. */
     readonly rawLog: string,
+    /** What it is about in English, for whoever decides by the words. */
+    readonly englishMessage: string,
   ) {
     super(message);
   }
@@ -35,12 +37,14 @@ export function responseOf(
   if (!response || typeof response.error !== 'string') throw crash(mode, outcome, secrets);
 
   const { error, error_service: service, log } = response as unknown as Refusal;
-  const message = Object.hasOwn(LocalizedErrorStrings, error)
-    ? LocalizedErrorStrings[error]
-    : error;
+  const inWords = (texts: Readonly<Record<string, string>>) => {
+    const message = Object.hasOwn(texts, error) ? texts[error]! : error;
+    return service ? `${message} (${service.toUpperCase()})` : message;
+  };
   throw new DrovanError(
-    service ? `${message} (${service.toUpperCase()})` : message!,
+    inWords(LocalizedErrorStrings),
     withoutSecrets([log, errorOutput].filter(Boolean).join('\n'), secrets),
+    inWords(ERROR_TEXTS),
   );
 }
 
@@ -48,12 +52,17 @@ function crash(mode: string, outcome: EngineOutcome, secrets: SecretOwners): Dro
   const { code, signal, output, errorOutput } = outcome;
   const log = withoutSecrets(output + errorOutput, secrets);
   if (mode === 'test' && /"offline"\s*:\s*true/.test(log)) {
-    return new DrovanError(LocalizedErrorStrings.ErrorConnection!, log);
+    return new DrovanError(
+      LocalizedErrorStrings.ErrorConnection!,
+      log,
+      ERROR_TEXTS.ErrorConnection,
+    );
   }
   const exit = signal ? `signal ${signal}` : code;
   return new DrovanError(
     `${localized('An unknown error has occurred')} drovan: ${exit}. ${log}`,
     log,
+    'An unknown error has occurred',
   );
 }
 

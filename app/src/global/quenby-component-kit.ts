@@ -72,7 +72,7 @@ export { useStores } from '../components/use-stores';
 export { useLeavingItems } from '../components/use-leaving-items';
 export { FluxContainer } from '../components/flux-container';
 export { FocusContainer } from '../components/focus-container';
-export { ConfigPropContainer } from '../components/config-prop-container';
+export { ConfigPropContainer, type ConfigLike } from '../components/config-prop-container';
 export { ListensToFluxStore } from '../components/decorators/listens-to-flux-store';
 export { ListensToObservable } from '../components/decorators/listens-to-observable';
 export { CreateButtonGroup } from '../components/create-button-group';

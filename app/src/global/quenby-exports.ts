@@ -12,6 +12,7 @@
 export { getAvailableLanguages, getCurrentLocale, isRTL, localized } from '../intl';
 export { localizedReactFragment } from '../localized-react-fragment';
 export { Actions } from '../flux/actions';
+export { announcement } from '../flux/announcement';
 
 // The hosted service and the sync engine
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';

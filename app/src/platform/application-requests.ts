@@ -13,6 +13,8 @@ import type { StyleRequest, StyleResults } from './style-requests';
 export type ApplicationRequests = {
   'credentials:read': () => Credentials;
   'credentials:change': (change: CredentialChange) => void;
+  /** Why no secret can be stored now, for the person; null when that is possible. */
+  'credentials:obstacle': () => string | null;
   /** The menu of the whole program as it is now, to be shown by the page. */
   'application-menu:items': () => readonly NumberedMenuItem[];
   /** The person's own packages as they are now. */

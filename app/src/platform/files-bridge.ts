@@ -9,6 +9,8 @@ export interface FilesBridge {
   write(path: string, content: string | Uint8Array): Promise<void>;
   /** With the missing folders above it. */
   makeFolder(path: string): Promise<void>;
+  /** For files that need not outlive this run. Only the person can read them. */
+  temporaryFolder(): string;
   /**
    * Where a file lies that the person has dropped or pasted. One that is no file yet, such as a copied
    * picture, becomes one with the given name.
@@ -20,10 +22,11 @@ const hostFiles: FilesBridge = {
   exists: path => askHost('files:exists', path),
   write: (path, content) => askHost('files:write', path, content),
   makeFolder: path => askHost('files:make-folder', path),
+  temporaryFolder: () => hostOfWindow()!.boot.paths.temp,
   async pathOf(file, name) {
     const known = await hostOfWindow()!.pathOfFile(file);
     if (known) return known;
-    const folder = `${hostOfWindow()!.boot.paths.temp}/-quenby-attachment-${crypto.randomUUID()}`;
+    const folder = `${hostFiles.temporaryFolder()}/-quenby-attachment-${crypto.randomUUID()}`;
     const path = `${folder}/${name}`;
     try {
       await askHost('files:make-folder', folder);

@@ -46,6 +46,9 @@ export type HostRequests = {
   /** The body follows in `http:data` messages. */
   'http:request': (id: string, request: HttpRequest) => HttpAnswer;
 
+  /** The hosts that take mail for a domain. Rejects when there are none. */
+  'dns:mx-records': (domain: string) => readonly string[];
+
   /** Rejects when the system cannot open the address. */
   'shell:open-external': (url: string, options?: { readonly activate?: boolean }) => void;
   /** Resolves with empty text, or with why not. */

@@ -1,0 +1,59 @@
+import { Account, RegExpUtils, localized } from 'quenby-exports';
+import { OnboardingActions } from '../onboarding-actions';
+import { expandAccountWithCommonSettings } from '../server-settings/expand-account';
+import { isOtherProvider, type SetupProvider } from '../setup-providers';
+import { FormField } from './form-field';
+import type { FormProps, Verdict } from './setup-form';
+
+/** Asks for no more than everybody knows: the servers are looked up. */
+export function AccountBasicSettingsForm(props: FormProps) {
+  return (
+    <div className="fields">
+      <FormField {...props} field="name" title={localized('Name')} />
+      <FormField {...props} field="emailAddress" title={localized('Email')} />
+      <FormField
+        {...props}
+        field="settings.imap_password"
+        title={localized('Password')}
+        type="password"
+      />
+    </div>
+  );
+}
+
+AccountBasicSettingsForm.displayName = 'AccountBasicSettingsForm';
+
+AccountBasicSettingsForm.submitLabel = ({ provider }: Account) =>
+  provider === 'imap' ? localized('Continue') : localized('Connect Account');
+
+AccountBasicSettingsForm.titleLabel = ({ title }: SetupProvider) => title;
+
+AccountBasicSettingsForm.subtitleLabel = ({ note }: SetupProvider) => note;
+
+AccountBasicSettingsForm.validateAccount = (account: Account): Verdict => {
+  const { name, emailAddress, settings } = account;
+  if (!emailAddress || !settings.imap_password || !name) {
+    return { errorMessage: null, errorFieldNames: [], populated: false };
+  }
+  if (!RegExpUtils.emailRegex().test(emailAddress)) {
+    const errorMessage = localized('Please provide a valid email address.');
+    return { errorMessage, errorFieldNames: ['email'], populated: true };
+  }
+  return { errorMessage: null, errorFieldNames: [], populated: true };
+};
+
+AccountBasicSettingsForm.submit = async (
+  { name, emailAddress, provider, settings }: Account,
+  connect: (account: Account) => Promise<void>,
+) => {
+  // All other settings of a known account are looked up anew: they may be why it fails.
+  const { imap_password } = settings;
+  const plain = new Account({ name, emailAddress, provider, settings: { imap_password } });
+  const isReconnecting = Boolean(AppEnv.getWindowProps().existingAccountJSON);
+  const account = await expandAccountWithCommonSettings(plain, {
+    kestovaOnly: !isReconnecting && !isOtherProvider(),
+  });
+  OnboardingActions.setAccount(account);
+  if (account.settings.imap_host && account.settings.smtp_host) await connect(account);
+  else OnboardingActions.moveToPage('account-settings-imap');
+};

@@ -1,0 +1,66 @@
+import { useEffect } from 'react';
+import { Platform, localized, type Account } from 'quenby-exports';
+import type { Protocol } from '../server-settings/standard-ports';
+import { ConnectionFields } from './connection-fields';
+import { FormField } from './form-field';
+import type { FormProps, Verdict } from './setup-form';
+
+/** The servers of an account, for those whose provider is not known. */
+export function AccountIMAPSettingsForm(props: FormProps) {
+  useEffect(() => Platform.ipcBridge.send('resize-window', { width: 900, height: 660 }), []);
+  return (
+    <div className="servers">
+      <fieldset>
+        <legend>{localized('Incoming Mail')} (IMAP):</legend>
+        <ServerFields {...props} protocol="imap" />
+        <FormField
+          {...props}
+          field="settings.container_folder"
+          title={localized('Custom Container Folder')}
+        />
+      </fieldset>
+      <fieldset>
+        <legend>{localized('Outgoing Mail')} (SMTP):</legend>
+        <ServerFields {...props} protocol="smtp" />
+      </fieldset>
+    </div>
+  );
+}
+
+function ServerFields({ protocol, ...props }: FormProps & { readonly protocol: Protocol }) {
+  return (
+    <>
+      <FormField {...props} field={`settings.${protocol}_host`} title={localized('Server')} />
+      <ConnectionFields {...props} protocol={protocol} />
+      <FormField {...props} field={`settings.${protocol}_username`} title={localized('Username')} />
+      <FormField
+        {...props}
+        field={`settings.${protocol}_password`}
+        title={localized('Password')}
+        type="password"
+      />
+    </>
+  );
+}
+
+AccountIMAPSettingsForm.displayName = 'AccountIMAPSettingsForm';
+
+AccountIMAPSettingsForm.submitLabel = () => localized('Connect Account');
+
+AccountIMAPSettingsForm.titleLabel = () => localized('Set up Account');
+
+AccountIMAPSettingsForm.subtitleLabel = () =>
+  localized('Complete the IMAP and SMTP settings below to connect your account.');
+
+AccountIMAPSettingsForm.validateAccount = ({ settings }: Account): Verdict => {
+  const verdict = { errorMessage: null as string | null, errorFieldNames: [] as string[] };
+  if (!settings.imap_username || !settings.imap_password) return { ...verdict, populated: false };
+  for (const protocol of ['imap', 'smtp'] as const) {
+    if (!settings[`${protocol}_host`]) return { ...verdict, populated: false };
+    if (!Number.isInteger(Number(settings[`${protocol}_port`]))) {
+      verdict.errorMessage = localized('Please provide a valid port number.');
+      verdict.errorFieldNames.push(`${protocol}_port`);
+    }
+  }
+  return { ...verdict, populated: true };
+};

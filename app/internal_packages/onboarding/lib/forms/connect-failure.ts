@@ -1,0 +1,59 @@
+import { DrovanError, localized } from 'quenby-exports';
+import type { SetupProvider } from '../setup-providers';
+
+/** Where and how it was tried to connect. */
+export interface ConnectAttempt {
+  /** The page asked for the address and password only; the servers were looked up. */
+  readonly isBasicPage: boolean;
+  readonly isReconnecting: boolean;
+  readonly isOtherProvider: boolean;
+  /** The account's own. */
+  readonly provider: string;
+  readonly setupProvider: SetupProvider;
+}
+
+/** What the page says of a failure. */
+export interface ShownFailure {
+  readonly errorMessage: string;
+  readonly errorFieldNames: readonly string[];
+  /** For whoever wants to know more. */
+  readonly errorLog: string;
+}
+
+const SIGN_IN_FAILURE = /auth|login|password|credential/i;
+
+/** "show-servers" when the servers that were looked up may be wrong, and the person should see them. */
+export function outcomeOfFailure(
+  error: Error,
+  attempt: ConnectAttempt,
+): 'show-servers' | ShownFailure {
+  const { isBasicPage, isReconnecting, isOtherProvider, provider, setupProvider } = attempt;
+  const log = error instanceof DrovanError ? error.rawLog : '';
+  // The message itself is in the person's language.
+  const words = error instanceof DrovanError ? error.englishMessage : error.message;
+  const isSignInFailure = SIGN_IN_FAILURE.test(words);
+  const mayHaveWrongServers = isReconnecting || isOtherProvider;
+  if (isBasicPage && provider === 'imap' && mayHaveWrongServers) {
+    if (!isOtherProvider || !isSignInFailure) return 'show-servers';
+  }
+  const saysMore = isBasicPage && !isReconnecting && isSignInFailure;
+  return {
+    errorMessage: saysMore ? adviceFor(isOtherProvider) : error.message,
+    errorFieldNames: fieldsToBlame(words),
+    errorLog: [setupProvider.note, ...(saysMore ? [error.message] : []), log].join('\n\n'),
+  };
+}
+
+function adviceFor(isOtherProvider: boolean): string {
+  return isOtherProvider
+    ? localized(
+        'Could not sign in. Check the email address and password. Many providers need an app password for mail apps.',
+      )
+    : localized('Could not sign in. Check the email address and password of your Kestova mailbox.');
+}
+
+function fieldsToBlame(words: string): readonly string[] {
+  if (!words.includes('Authentication Error')) return [];
+  const protocol = /smtp/i.test(words) ? 'smtp' : 'imap';
+  return [`settings.${protocol}_username`, `settings.${protocol}_password`];
+}

@@ -1,0 +1,173 @@
+import { Component, createRef, type FormEvent } from 'react';
+import { RetinaImg } from 'quenby-component-kit';
+import { localized, type Account } from 'quenby-exports';
+import { HeaderIcon } from '../header-icon';
+import { OnboardingActions } from '../onboarding-actions';
+import { OnboardingStore } from '../onboarding-store';
+import { finalizeAndValidateAccount } from '../server-settings/finalize-account';
+import { isOtherProvider, providerConfigFor } from '../setup-providers';
+import { forgetSignInAttempts, signInAttemptAllowed } from '../sign-in-throttle';
+import { withChanges } from './account-fields';
+import { outcomeOfFailure, type ShownFailure } from './connect-failure';
+import { FormErrorMessage } from './form-error-message';
+import type { FieldChanges, SetupForm, Verdict } from './setup-form';
+
+export interface PageProps {
+  /** As the page before this one has left it. */
+  readonly account: Account;
+}
+
+interface FormPageState extends Verdict {
+  readonly account: Account;
+  readonly errorLog: string;
+  readonly submitting: boolean;
+}
+
+/** A longer message leaves no room for the heading. */
+const LONG_MESSAGE = 120;
+
+/** Makes a form into a page: with a heading, its buttons, and what it takes to connect the account. */
+export function CreatePageForForm(Form: SetupForm) {
+  const Page = ({ account }: PageProps) => <FormPage Form={Form} account={account} />;
+  Page.displayName = Form.displayName;
+  return Page;
+}
+
+class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormPageState> {
+  private readonly element = createRef<HTMLFormElement>();
+  /** Stays as it is while the page fades out over the next one. */
+  private readonly canGoBack = OnboardingStore.pageDepth() > 1;
+  private hasGone = false;
+  override state: FormPageState = {
+    ...this.judged(this.props.account.clone()),
+    errorLog: '',
+    submitting: false,
+  };
+
+  override componentDidMount() {
+    this.hasGone = false;
+    this.focusField();
+  }
+
+  override componentDidUpdate() {
+    this.focusField();
+  }
+
+  override componentWillUnmount() {
+    this.hasGone = true;
+  }
+
+  override render() {
+    const { Form } = this.props;
+    const { account, errorFieldNames, errorMessage, errorLog, populated, submitting } = this.state;
+    const provider = providerConfigFor();
+    const message = OnboardingStore.passwordObstacle() ?? errorMessage;
+    const isValid = populated && errorFieldNames.length === 0;
+    return (
+      <form ref={this.element} className={`page ${Form.displayName}`} onSubmit={this.submit}>
+        <HeaderIcon />
+        {message && message.length > LONG_MESSAGE ? (
+          <div className="room-for-message" />
+        ) : (
+          <h1>{Form.titleLabel(provider)}</h1>
+        )}
+        <FormErrorMessage message={message} log={errorLog} empty={Form.subtitleLabel(provider)} />
+        <Form
+          account={account}
+          errorFieldNames={errorFieldNames}
+          submitting={submitting}
+          onFieldChange={this.change}
+        />
+        <footer>
+          {this.canGoBack && (
+            <button type="button" className="btn btn-large" onClick={this.goBack}>
+              {localized('Back')}
+            </button>
+          )}
+          <button className="btn btn-large btn-emphasis" disabled={submitting || !isValid}>
+            {submitting ? (
+              <>
+                <RetinaImg name="sending-spinner.gif" style={{ width: 15, height: 15 }} />
+                {localized('Adding account')}…
+              </>
+            ) : (
+              Form.submitLabel(account)
+            )}
+          </button>
+        </footer>
+      </form>
+    );
+  }
+
+  private judged(account: Account) {
+    return { account, ...this.props.Form.validateAccount(account) };
+  }
+
+  private readonly change = (changes: FieldChanges) => {
+    this.setState(({ account }) => this.judged(withChanges(account, changes)));
+  };
+
+  private readonly goBack = () => {
+    OnboardingActions.setAccount(this.state.account);
+    OnboardingActions.moveToPreviousPage();
+  };
+
+  private readonly submit = async (event: FormEvent) => {
+    event.preventDefault();
+    const { Form } = this.props;
+    const { account } = this.state;
+    OnboardingActions.setAccount(account);
+    this.setState({ submitting: true });
+    if (await OnboardingStore.findPasswordObstacle()) this.setState({ submitting: false });
+    else if (Form.submit) await Form.submit(account, this.connect);
+    else await this.connect(account);
+  };
+
+  private readonly connect = async (account: Account) => {
+    const { emailAddress } = account;
+    if (!signInAttemptAllowed(emailAddress)) {
+      this.show({
+        errorMessage: localized(
+          'Several sign-ins for this address failed. Wait ten minutes before trying again.',
+        ),
+        errorFieldNames: [],
+        errorLog: '',
+      });
+      return;
+    }
+    try {
+      await finalizeAndValidateAccount(account);
+    } catch (error) {
+      if (!this.hasGone) this.tell(error as Error, account);
+      return;
+    }
+    forgetSignInAttempts(emailAddress);
+    // Whoever went back meanwhile wants something else than this account.
+    if (this.hasGone) return;
+    OnboardingActions.moveToPage('account-onboarding-success');
+    OnboardingActions.finishAndAddAccount(account);
+  };
+
+  private tell(error: Error, { provider }: Account) {
+    const outcome = outcomeOfFailure(error, {
+      isBasicPage: Boolean(this.props.Form.submit),
+      isReconnecting: Boolean(AppEnv.getWindowProps().existingAccountJSON),
+      isOtherProvider: isOtherProvider(),
+      provider,
+      setupProvider: providerConfigFor(),
+    });
+    if (outcome === 'show-servers') OnboardingActions.moveToPage('account-settings-imap');
+    else this.show(outcome);
+  }
+
+  private show(failure: ShownFailure) {
+    this.setState({ ...failure, submitting: false });
+  }
+
+  /** The next thing to fill in, unless the person is in a field already. */
+  private focusField() {
+    const fields = [...this.element.current!.querySelectorAll('input')];
+    if (fields.some(field => field === document.activeElement)) return;
+    (fields.find(field => !field.value) ?? fields[0])?.focus();
+  }
+}

@@ -1,0 +1,37 @@
+import { valueOf } from './account-fields';
+import type { FormProps } from './setup-form';
+
+interface FormFieldProps extends FormProps {
+  readonly field: string;
+  readonly title: string;
+  readonly type?: string;
+}
+
+export function FormField(props: FormFieldProps) {
+  const {
+    field,
+    title,
+    type = 'text',
+    account,
+    errorFieldNames,
+    submitting,
+    onFieldChange,
+  } = props;
+  const value = valueOf(account, field);
+  const isToBlame = Boolean(value) && errorFieldNames.includes(field);
+  return (
+    <div className="form-field">
+      <label htmlFor={field}>{title}:</label>
+      <input
+        id={field}
+        type={type}
+        dir={field === 'name' ? 'auto' : 'ltr'}
+        value={value}
+        disabled={submitting}
+        aria-invalid={isToBlame}
+        spellCheck={false}
+        onChange={event => onFieldChange({ [field]: event.target.value })}
+      />
+    </div>
+  );
+}

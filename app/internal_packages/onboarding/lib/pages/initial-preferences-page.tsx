@@ -1,0 +1,98 @@
+import { useEffect } from 'react';
+import { ConfigPropContainer, RetinaImg, useStores, type ConfigLike } from 'quenby-component-kit';
+import { AccountStore, Platform, localized, type Account } from 'quenby-exports';
+import { defaultPreferences } from '../default-preferences';
+
+const WIDTH = 900;
+const HEIGHT = 620;
+
+/** Once, after the first account: the choices that people miss most when they are wrong. */
+export function InitialPreferencesPage() {
+  const account = useStores([AccountStore], () => AccountStore.accounts()[0]);
+  useEffect(() => {
+    if (window.innerHeight >= HEIGHT) return;
+    Platform.ipcBridge.send('resize-window', { width: WIDTH, height: HEIGHT });
+  }, []);
+  if (!account) return null;
+  return (
+    <section className="page InitialPreferencesPage">
+      <h1>{localized("Let's set things up to your liking.")}</h1>
+      <ConfigPropContainer>
+        <InitialPreferencesOptions account={account} />
+      </ConfigPropContainer>
+      <footer>
+        <button
+          className="btn btn-large btn-emphasis"
+          onClick={() => Platform.ipcBridge.send('account-setup-successful')}
+        >
+          {localized('Looks Good!')}
+        </button>
+      </footer>
+    </section>
+  );
+}
+
+interface OptionsProps {
+  readonly account: Account;
+  /** Given by the container. */
+  readonly config?: ConfigLike;
+}
+
+function InitialPreferencesOptions({ account, config }: OptionsProps) {
+  const templates = AppEnv.keymaps.getTemplateNames();
+  useEffect(() => {
+    const { mode, template } = defaultPreferences(account.provider, Platform.isMac(), templates);
+    AppEnv.config.set('core.workspace.mode', mode);
+    AppEnv.config.set('core.keymapTemplate', template);
+  }, []);
+  return (
+    <div className="options">
+      <fieldset>
+        <legend>
+          {localized('Do you prefer a single panel layout (like Gmail) or a two panel layout?')}
+        </legend>
+        <div className="modes">
+          <ModeChoice mode="list" title={localized('Reading Pane Off')} config={config!} />
+          <ModeChoice mode="split" title={localized('Reading Pane On')} config={config!} />
+        </div>
+      </fieldset>
+      <div className="shortcuts">
+        <label htmlFor="keymap-template">
+          {localized(
+            "We've picked a set of keyboard shortcuts based on your email account and platform. You can also pick another set:",
+          )}
+        </label>
+        <select
+          id="keymap-template"
+          value={config!.get('core.keymapTemplate')}
+          onChange={event => config!.set('core.keymapTemplate', event.target.value)}
+        >
+          {templates.map(name => (
+            <option key={name}>{name}</option>
+          ))}
+        </select>
+      </div>
+    </div>
+  );
+}
+
+interface ModeChoiceProps {
+  readonly mode: 'list' | 'split';
+  readonly title: string;
+  readonly config: ConfigLike;
+}
+
+function ModeChoice({ mode, title, config }: ModeChoiceProps) {
+  return (
+    <label className="mode">
+      <input
+        type="radio"
+        name="mode"
+        checked={config.get('core.workspace.mode') === mode}
+        onChange={() => config.set('core.workspace.mode', mode)}
+      />
+      <RetinaImg name={`appearance-mode-${mode}.png`} mode={RetinaImg.Mode.ContentIsMask} />
+      {title}
+    </label>
+  );
+}
