@@ -68,10 +68,9 @@ export async function openThemedPage(modulePath: string): Promise<ThemedPage> {
   await page.route(`${ORIGIN}/**`, async route => {
     const { pathname } = new URL(route.request().url());
     if (pathname === '/') return route.fulfill({ contentType: 'text/html', body: content });
-    return route.fulfill({
-      contentType: TYPES[extname(pathname)],
-      body: await readFile(join(folder, pathname)),
-    });
+    const body = await readFile(join(folder, pathname)).catch(() => null);
+    if (!body) return route.fulfill({ status: 404 });
+    return route.fulfill({ contentType: TYPES[extname(pathname)], body });
   });
   await page.goto(ORIGIN);
   await page.addScriptTag({ content: await bundlePageModule(modulePath) });

@@ -1,10 +1,11 @@
-import { useState } from 'react';
+import { useState, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import {
   ComposerEditor,
   type ComposerEditorHandle,
   type ComposerEditorProps,
 } from '../../app/src/components/composer-editor/composer-editor';
+import { ComposerEditorPlaintext } from '../../app/src/components/composer-editor/composer-editor-plaintext';
 import {
   convertFromHTML,
   convertToHTML,
@@ -37,15 +38,35 @@ let root: Root | null = null;
 /** Puts an editor on the page as a composer would, with this text in it. */
 export function show(html: string, images: ImageManifest = {}, props: OwnerProps = {}): void {
   useImageManifest(images, 'linux');
-  Object.assign(globalThis, { AppEnv: environment });
-  root?.unmount();
   Object.assign(shown, { html, changes: [], openedLinks: [], files: [] });
+  mount(<Owner html={html} {...props} />);
+}
+
+/** The editor of drafts in plain text. */
+export function showPlaintext(text: string): void {
+  function PlaintextOwner() {
+    const [value, setValue] = useState(text);
+    return (
+      <ComposerEditorPlaintext
+        value={value}
+        onChange={setValue}
+        ref={handle => {
+          shown.handle = handle;
+        }}
+      />
+    );
+  }
+  mount(<PlaintextOwner />);
+}
+
+function mount(owner: ReactNode) {
+  root?.unmount();
   document.querySelector('.compose-body')?.remove();
   const body = document.createElement('div');
   body.className = 'composer-outer-wrap compose-body';
   document.body.append(body);
   root = createRoot(body);
-  root.render(<Owner html={html} {...props} />);
+  root.render(owner);
 }
 
 interface OwnerProps extends Partial<ComposerEditorProps> {
@@ -77,6 +98,21 @@ function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps
 /** Reads a text as a draft and writes it again. */
 export const convert = (html: string) => convertToHTML(convertFromHTML(html));
 
+/** The text of a message as a browser shows it, without empty lines. */
+export function visibleLines(html: string): string[] {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const element of body.querySelectorAll<HTMLElement>('*')) {
+    const isHidden = element.matches('style, title') || element.style.display === 'none';
+    if (isHidden) element.remove();
+  }
+  const shownBody = document.createElement('div');
+  shownBody.append(...body.childNodes);
+  document.body.append(shownBody);
+  const lines = shownBody.innerText.split('\n').map(line => line.replace(/\s+/g, ' ').trim());
+  shownBody.remove();
+  return lines.filter(Boolean);
+}
+
 export const close = () => root!.unmount();
 
 export const read = convertFromHTML;
@@ -102,6 +138,8 @@ const environment = {
   themes: { getEmailTextColor: () => 'rgb(38, 36, 31)' },
   windowEventHandler: { openLink: (link: unknown) => shown.openedLinks.push(link) },
 };
+
+Object.assign(globalThis, { AppEnv: environment });
 
 const KEYS: Readonly<Record<string, readonly string[]>> = {
   'contenteditable:bold': ['mod+b'],

@@ -51,7 +51,10 @@ export function toggleCode(editor: LiveEditor, isActive: boolean): void {
   const code: EditorElement = { type: CODE_TYPE, children: [{ text: selectedCode(editor) }] };
   editor.withoutNormalizing(() => {
     editor.deleteFragment();
+    const [rest, path] = editor.above<EditorElement>({ match: isLeafBlock })!;
+    const emptied = nodeIsEmpty(rest) ? editor.pathRef(path) : null;
     editor.insertNodes([code, emptyBlock()], { select: true });
+    if (emptied) editor.removeNodes({ at: emptied.unref()! });
   });
 }
 

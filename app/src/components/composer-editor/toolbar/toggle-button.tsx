@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { LiveEditor } from '../document-model';
 import type { ToolbarComponentProps } from '../editor-plugin';
 import type { EditorValue } from '../editor-value';
+import { syncSelection } from '../sync-selection';
 import { onPress } from './press';
 import { tooltipOf } from './tooltips';
 
@@ -27,7 +28,10 @@ export function BuildToggleButton(config: {
         className={classes.filter(Boolean).join(' ')}
         title={tooltipOf(type)}
         aria-pressed={isActive}
-        {...onPress(() => button.onToggle(editor, isActive))}
+        {...onPress(() => {
+          syncSelection(editor);
+          button.onToggle(editor, isActive);
+        })}
       >
         <i className={button.iconClass} title={type} />
       </button>

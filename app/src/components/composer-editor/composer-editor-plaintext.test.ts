@@ -1,0 +1,62 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../../testing/page-module';
+import type * as EditorPage from '../../../../testing/pages/editor';
+
+/** What the page's script offers there. */
+declare const tested: typeof EditorPage;
+
+let module: PageModule;
+let page: Page;
+beforeAll(async () => {
+  module = await openPageModule('testing/pages/editor.tsx');
+  ({ page } = module);
+});
+afterAll(() => module.close());
+
+async function open(text: string) {
+  await page.evaluate(each => tested.showPlaintext(each), text);
+  await page.waitForSelector('textarea');
+}
+
+/** The text with a bar where the caret is. */
+const state = () =>
+  page.evaluate(() => {
+    const { value, selectionStart } = document.querySelector('textarea')!;
+    return `${value.slice(0, selectionStart)}|${value.slice(selectionStart)}`;
+  });
+
+it.each([
+  ['Thanks\n\nOn Monday, Ann wrote:\n> a', 'Thanks|\n\nOn Monday, Ann wrote:\n> a'],
+  ['\n\n> a', '|\n\n> a'],
+  ['a\n------- Forwarded', 'a|\n------- Forwarded'],
+  ['no quote', 'no quote|'],
+])('puts the caret in %j above the quote', async (text, shown) => {
+  await open(text);
+  await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+  expect(await state()).toBe(shown);
+});
+
+it('wraps what is typed, and grows with it', async () => {
+  await open('> ');
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  const height = () => page.evaluate(() => document.querySelector('textarea')!.offsetHeight);
+  const before = await height();
+  const word = 'abcdefgh ';
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(word.repeat(16).trim());
+  const line = `> ${word.repeat(7).trim()}\n`;
+  expect((await state()).replaceAll('\u200b', '')).toBe(`${line}${line}> abcdefgh abcdefgh|`);
+  expect(await height()).toBeGreaterThan(before);
+});
+
+it.each([
+  ['a\n> b', 'a\n|'],
+  ['a > b', 'a > |'], // somebody's own sign
+])('removes the marks of %j with the last letter of their line', async (text, left) => {
+  await open(text);
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  await page.keyboard.press('Control+End');
+  await page.keyboard.press('Backspace');
+  expect(await state()).toBe(left);
+});

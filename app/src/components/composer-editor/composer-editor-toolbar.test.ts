@@ -1,0 +1,135 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type * as EditorPage from '../../../../testing/pages/editor';
+import { openThemedPage, type ThemedPage } from '../../../../testing/style-page';
+
+/** What the page's script offers there. */
+declare const tested: typeof EditorPage;
+
+let themed: ThemedPage;
+let page: Page;
+beforeAll(async () => {
+  themed = await openThemedPage('testing/pages/editor.tsx');
+  await themed.useTheme('ui-light');
+  ({ page } = themed);
+  page.setDefaultTimeout(5000);
+});
+afterAll(() => themed.close());
+
+const html = () => page.evaluate(() => tested.writtenHTML());
+
+/** Opens a text with some of it selected, counted from its end. */
+async function open(text: string, selected = 0) {
+  await page.evaluate(each => tested.show(each), text);
+  await page.waitForSelector('.RichEditor-toolbar .fa-bold');
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+  for (let step = 0; step < selected; step++) await page.keyboard.press('Shift+ArrowLeft');
+}
+
+const press = (icon: string) => page.locator(`button:has(.${icon})`).click();
+const link = (address: string, text: string) =>
+  `<a href="${address}" title="${address}">${text}</a>`;
+
+it.each([
+  ['fa-bold', '<div>a <strong>bc</strong></div>'],
+  ['fa-quote-left', '<br/><blockquote spellcheck="false">a bc</blockquote>'],
+  ['fa-list-ul', '<ul><li>a bc</li></ul>'],
+])('%s changes what is selected, and changes it back', async (icon, written) => {
+  await open('a bc', 2);
+  await press(icon);
+  expect(await html()).toBe(written);
+  expect(await page.locator(`button:has(.${icon})`).getAttribute('aria-pressed')).toBe('true');
+  // The editor has kept the keyboard and the selection.
+  if (icon !== 'fa-quote-left') {
+    await press(icon);
+    expect(await html()).toBe('<div>a bc</div>');
+  }
+  await page.keyboard.type('x');
+  expect(await html()).toContain('a x');
+});
+
+it('makes code of the selected lines, without the indent that they share', async () => {
+  await open('<div style="white-space:pre"><div>  a</div><div>    b</div></div>');
+  await page.evaluate(() => tested.runCommand('core:select-all'));
+  await press('fa-sticky-note-o');
+  await page.keyboard.type('c');
+  expect(await html()).toMatch(
+    /^<div><code[^>]+><pre[^>]+>a<br\/>\u00a0 b<\/pre><\/code><div>c<\/div><\/div>$/,
+  );
+});
+
+it.each([
+  ['a ', 0, 'ab.cd', `a${link('ab.cd', 'ab.cd')}`],
+  ['a bc', 2, 'ab.cd', `a ${link('ab.cd', 'bc')}`],
+  [
+    `a ${link('x', 'b<b>c</b>')}`,
+    0,
+    'ab.cd',
+    `a ${link('ab.cd', 'b')}<strong>${link('ab.cd', 'c')}</strong>`,
+  ],
+  [`a ${link('x', 'bc')}`, 1, 'ab.cd', `a ${link('ab.cd', 'bc')}`],
+  [`a ${link('x', 'bc')}`, 0, ' ', 'a bc'],
+])('%j with %i selected gets the address %j', async (text, selected, address, written) => {
+  await open(text, selected);
+  await press('fa-link');
+  await page.keyboard.type(address);
+  await page.keyboard.press('Enter');
+  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+  const plain = (each: string) => each.replaceAll(/<\/?strong>|<\/?div>/g, '').trim();
+  expect(plain(await html())).toBe(plain(written));
+  expect(await page.locator('.dropdown').count()).toBe(0);
+});
+
+it('colours and resizes text, and takes both back with the default', async () => {
+  await open('ab', 1);
+  await page.locator('.color-picker button').click();
+  await page.locator('.dropdown [title="#d93025"]').click();
+  await page.locator('select').nth(1).selectOption('Large');
+  expect(await html()).toBe(
+    '<div>a<font size="4"><span style="color:#d93025">b</span></font></div>',
+  );
+  await page.locator('select').nth(1).selectOption('Normal');
+  await page.locator('.color-picker button').click();
+  await page.locator('.dropdown [title="#000000"]').click();
+  expect(await html()).toBe('<div>ab</div>');
+});
+
+it('inserts the emoji that the pointer is on', async () => {
+  await open('a');
+  await press('fa-smile-o');
+  const canvas = page.locator('.emoji-button-popover canvas');
+  await canvas.dispatchEvent('pointerdown', await placeIn(canvas, 20, 75));
+  await expect.poll(html).toBe('<div>a<span data-emoji-name="sweat_smile">😅</span></div>');
+  await page.keyboard.type('b');
+  expect(await html()).toMatch(/<\/span>b<\/div>$/);
+});
+
+async function placeIn(element: ReturnType<Page['locator']>, x: number, y: number) {
+  const { left, top } = await element.evaluate(each => each.getBoundingClientRect().toJSON());
+  return { clientX: left + x, clientY: top + y };
+}
+
+it('stays in view while a long text is scrolled, but never below it', async () => {
+  await page.evaluate(text => tested.show(text), '<div>a</div>'.repeat(60));
+  await page.evaluate(() => {
+    const region = document.createElement('div');
+    region.className = 'scroll-region-content';
+    region.style.cssText = 'position:absolute;top:20px;height:200px;overflow:auto';
+    const body = document.querySelector('.compose-body')!;
+    body.replaceWith(region);
+    region.append(body);
+    Object.assign(document.querySelector<HTMLElement>('.RichEditor-root')!.style, {
+      position: 'relative',
+    });
+  });
+  await page.waitForSelector('.RichEditor-toolbar .fa-bold');
+  const top = (scrollTop: number) =>
+    page.evaluate(async offset => {
+      document.querySelector('.scroll-region-content')!.scrollTop = offset;
+      await new Promise(requestAnimationFrame);
+      return document.querySelector('.floating-container')!.getBoundingClientRect().top;
+    }, scrollTop);
+  expect(await top(0)).toBe(20);
+  expect(await top(300)).toBe(20);
+});

@@ -1,0 +1,58 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import {
+  convertPlaintextToHTML,
+  deepenPlaintextQuote,
+  SOFT_NEWLINE,
+  wrapPlaintext,
+  wrapPlaintextWithSelection,
+} from './plaintext';
+
+const x = (count: number) => 'x'.repeat(count);
+const soft = SOFT_NEWLINE;
+
+it.each([
+  ['a\n> b\n>> c', '\n> a\n>> b\n>>> c'],
+  ['', '\n> '],
+  [' a', '\n> a'],
+])('quotes %j as %j', (text, quoted) => {
+  expect(deepenPlaintextQuote(text)).toBe(quoted);
+});
+
+it.each([
+  [`${x(70)} yyyy`, `${x(70)}${soft}yyyy`],
+  [`${x(60)}\n${x(60)} ${x(20)}\nz`, `${x(60)}\n${x(60)}${soft}${x(20)}\nz`],
+  [`>> ${x(60)} ${x(20)} z`, `>> ${x(60)}${soft}>> ${x(20)} z`],
+  // A word that fits on no line gets one of its own, in a quote too.
+  [x(100), `${soft}${x(100)}`],
+  [`> ${x(100)}`, `>${soft}> ${x(100)}`],
+  // What somebody has typed is not taken for the marks of a quote.
+  [`${x(70)} >> a`, `${x(70)}${soft}>> a`],
+  [`> ${x(69)} > b`, `> ${x(69)}${soft}> > b`],
+])('wraps %j, and finds nothing to change then', (text, wrapped) => {
+  expect(wrapPlaintext(text)).toBe(wrapped);
+  expect(wrapPlaintext(wrapped)).toBe(wrapped);
+});
+
+it('undoes its line breaks when the text becomes shorter', () => {
+  const wrapped = wrapPlaintext(`> ${x(30)} ${x(30)} ${x(30)} b`);
+  expect(wrapPlaintext(wrapped.replace(x(30), 'a'))).toBe(`> a ${x(30)} ${x(30)} b`);
+  expect(wrapPlaintext(`${soft}${x(40)}`)).toBe(x(40));
+});
+
+it.each([
+  [`${x(70)} yyyy`, 75, 'yyyy'],
+  [`${x(70)} yyyy`, 70, x(70)],
+  [`a ${x(70)} yyyy z`, 77, 'yyyy'],
+])('keeps the caret in %j at %i behind %j', (value, offset, word) => {
+  const selected = { value, selectionStart: offset, selectionEnd: offset };
+  const wrapped = wrapPlaintextWithSelection(selected);
+  expect(wrapped.value.slice(0, wrapped.selectionEnd).endsWith(word)).toBe(true);
+  expect(wrapped.selectionStart).toBe(wrapped.selectionEnd);
+});
+
+it('shows plain text as HTML with all its lines and spaces', () => {
+  expect(convertPlaintextToHTML('a <b>\r\nc  d')).toBe(
+    '<div style="white-space: pre-wrap;">a &lt;b&gt;<br>c  d</div>',
+  );
+});
