@@ -11,28 +11,27 @@ export interface RemovalOptions {
 }
 
 function hasQuotedHTML(html: string): boolean {
-  return findQuoteElements(parsedWithoutFooters(html)).length > 0;
+  const document = parseHTML(html);
+  removeWhatOnlyRepeats(document);
+  return findQuoteElements(document).length > 0;
 }
 
 /** Also takes away what only repeats in every message: legal notices, signatures at the end. */
 function removeQuotedHTML(
   html: string,
-  { keepIfWholeBodyIsQuote }: RemovalOptions = { keepIfWholeBodyIsQuote: true },
+  { keepIfWholeBodyIsQuote = false }: RemovalOptions = { keepIfWholeBodyIsQuote: true },
 ): string {
-  const document = parsedWithoutFooters(html);
-  removeAll(findQuoteElements(document));
-  if (keepIfWholeBodyIsQuote && !document.body?.textContent?.trim()) {
-    return outputFor(parseHTML(html), html);
-  }
-  if (!document.body) return '';
-  removeAll(quoteStringDetector(document).filter(node => node !== document.body));
-  removeUnnecessaryWhitespace(document);
-  return outputFor(document, html);
+  const document = parseHTML(html);
+  const hasOwnText = removeQuotes(document);
+  return outputFor(keepIfWholeBodyIsQuote && !hasOwnText ? parseHTML(html) : document, html);
 }
 
 /** Whether there is less to read or see in what `removeQuotedHTML` leaves of a message. */
 function hidesContent(html: string): boolean {
-  return contentOf(html) !== contentOf(removeQuotedHTML(html));
+  const document = parseHTML(html);
+  removeImagesStrippedByAnotherClient(document);
+  const whole = contentOf(document);
+  return removeQuotes(document) && contentOf(document) !== whole;
 }
 
 function appendQuotedHTML(htmlWithoutQuotes: string, originalHTML: string): string {
@@ -49,22 +48,29 @@ export const QuotedHTMLTransformer = {
   appendQuotedHTML,
 };
 
-function parsedWithoutFooters(html: string): Document {
-  const document = parseHTML(html);
+/** Whether the message says anything else than what it quotes. */
+function removeQuotes(document: Document): boolean {
+  removeWhatOnlyRepeats(document);
+  removeAll(findQuoteElements(document));
+  const hasOwnText = Boolean(document.body?.textContent?.trim());
+  if (document.body) {
+    removeAll(quoteStringDetector(document).filter(node => node !== document.body));
+    removeUnnecessaryWhitespace(document);
+  }
+  return hasOwnText;
+}
+
+function removeWhatOnlyRepeats(document: Document): void {
   removeImagesStrippedByAnotherClient(document);
   removeTrailingFooters(document);
-  return document;
 }
 
 function removeImagesStrippedByAnotherClient(document: Document): void {
   removeAll(document.querySelectorAll('img[alt*="removed by sender"]'));
 }
 
-function contentOf(html: string): string {
-  const document = parseHTML(html);
-  removeImagesStrippedByAnotherClient(document);
-  return `${document.images.length} ${withoutBlanks(document.body?.textContent ?? '')}`;
-}
+const contentOf = ({ body, images }: Document) =>
+  `${images.length} ${withoutBlanks(body?.textContent ?? '')}`;
 
 const isWholeDocument = (html: string) => /<\s?head\s?>|<\s?body[\s>]/i.test(html);
 

@@ -7,6 +7,7 @@ import {
 } from 'quenby-component-kit';
 import {
   Actions,
+  MessageBodyProcessor,
   MessageStore,
   ReadingPaneScroll,
   SearchableComponentStore,
@@ -178,8 +179,9 @@ export default class MessageList extends Component<object, MessageListState> {
   }
 
   private followStores() {
+    const state = stateFromStores();
+    prepareBodies(state);
     this.setState(({ currentThread: before }) => {
-      const state = stateFromStores();
       return before?.id === state.currentThread?.id ? state : { ...state, ...FOLDED };
     });
   }
@@ -333,6 +335,14 @@ export default class MessageList extends Component<object, MessageListState> {
   }
 
   private readonly unfold = () => this.setState({ minified: false });
+}
+
+/** The view is drawn in a moment. Without this it would first say that it is loading. */
+function prepareBodies({ messages, messagesExpandedState }: StoreState): void {
+  for (const message of messages) {
+    const isNeeded = messagesExpandedState[message.id] && typeof message.body === 'string';
+    if (isNeeded) void MessageBodyProcessor.retrieve(message);
+  }
 }
 
 function stateFromStores(): StoreState {
