@@ -14,9 +14,16 @@ import {
 import type { LiveEditor } from '../../app/src/components/composer-editor/document-model';
 import type { EditorChange } from '../../app/src/components/composer-editor/editor-value';
 
-export { leavesTextAlone } from '../../app/src/components/composer-editor/editor-value';
+import { installHub, type ExportsHub } from '../../app/src/global/hub';
 import { PopoverStore } from '../../app/src/flux/stores/popover-store';
 import { useImageManifest, type ImageManifest } from '../../app/src/flux/models/utils/image-names';
+
+export { leavesTextAlone } from '../../app/src/components/composer-editor/editor-value';
+export { GrammarCheckPluginAPI } from '../../app/src/components/composer-editor/grammar-check-plugins';
+
+installHub({
+  AttachmentStore: { pathForFile: ({ id }: { id: string }) => `data:image/png,${id}` },
+} as unknown as ExportsHub);
 
 /** What tests look at and call. */
 export const shown = {

@@ -44,17 +44,12 @@ export function trackChange(editor: LiveEditor): void {
   const pending = debounceTimers.get(draftId);
   if (pending && Date.now() - pending.scheduledAt < REST_AFTER_SCHEDULING_MS) return;
 
-  const blocks = blocksByKey(editor);
-  markChangedBlocks(store, draftId, blocks);
-  previousDocumentByDraft.set(draftId, blocks);
+  markChangedBlocks(store, draftId, editor);
   scheduleCheck(draftId, editor, PAUSE_AFTER_CHANGE_MS);
 }
 
-function markChangedBlocks(
-  store: GrammarCheckStore,
-  draftId: string,
-  blocks: ReadonlyMap<string, Descendant>,
-) {
+function markChangedBlocks(store: GrammarCheckStore, draftId: string, editor: LiveEditor) {
+  const blocks = blocksByKey(editor);
   const previous = previousDocumentByDraft.get(draftId) ?? new Map<string, Descendant>();
   for (const [key, block] of blocks) {
     const before = previous.get(key);
@@ -63,6 +58,7 @@ function markChangedBlocks(
     if (!before || Node.string(before) !== text) store.markDirty(draftId, key, text);
   }
   for (const key of previous.keys()) if (!blocks.has(key)) store.clearBlock(draftId, key);
+  previousDocumentByDraft.set(draftId, blocks);
 }
 
 function scheduleCheck(draftId: string, editor: LiveEditor, delay: number) {
@@ -75,7 +71,11 @@ function scheduleCheck(draftId: string, editor: LiveEditor, delay: number) {
 }
 
 async function check(draftId: string, editor: LiveEditor) {
-  if (!(await grammarCheck.store?.checkDirtyBlocks(draftId))) return;
+  const { store } = grammarCheck;
+  if (!store) return;
+  // The last letters may have come while changes were not looked at.
+  if (store.isEnabled() && !isComposing(editor)) markChangedBlocks(store, draftId, editor);
+  if (!(await store.checkDirtyBlocks(draftId))) return;
   if (isComposing(editor)) {
     pendingApplyByDraft.add(draftId);
     return;
