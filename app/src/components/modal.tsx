@@ -27,10 +27,17 @@ export function Modal({ height, width, children }: ModalProps) {
     <div
       ref={container}
       className={`modal-container${isAnimated ? ' animate' : ''}`}
+      // After a press on a blank spot, Escape must still be heard here.
+      tabIndex={-1}
       onClick={() => Actions.closeModal()}
       onKeyDown={closeOnEscape}
     >
-      <div className="modal" style={{ height, width }} onClick={event => event.stopPropagation()}>
+      <div
+        className="modal"
+        role="dialog"
+        style={{ height, width }}
+        onClick={event => event.stopPropagation()}
+      >
         <RetinaImg
           className="modal-close"
           name="modal-close.png"
