@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import type { TopLevelProps } from '../editor-plugin';
 import { onPress } from '../toolbar/press';
 import { swapEmojiMarkFor, typedEmojiAt } from './emoji-typing';
@@ -19,8 +19,8 @@ export function FloatingEmojiPicker({ editor, value }: TopLevelProps) {
   const mark = value.isFocused ? typedEmojiAt(value) : undefined;
   const isWanted = Boolean(mark?.suggestions.length);
 
-  // Measured when the word is drawn.
-  useLayoutEffect(() => {
+  // Measured when the word is drawn and the caret is in it.
+  useEffect(() => {
     const next = isWanted ? positionBelowWord() : null;
     setPosition(last => (last?.left === next?.left && last?.top === next?.top ? last : next));
   }, [isWanted, value]);

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { Range } from 'slate';
 import { localized } from '../../../intl';
 import { menuBridge } from '../../../platform';
@@ -30,8 +30,8 @@ export function FloatingCorrectionPopover({ editor, value }: TopLevelProps) {
   const isCaret = selection && isFocused && Range.isCollapsed(selection);
   const mark = grammarCheck.store && isCaret ? grammarDecorationAt(value)?.mark : undefined;
 
-  // Measured when the underline is drawn.
-  useLayoutEffect(() => {
+  // Measured when the underline is drawn and the caret is in it.
+  useEffect(() => {
     const next = mark ? positionBelowCaret() : null;
     setPosition(last => (last?.left === next?.left && last?.top === next?.top ? last : next));
   }, [mark, value]);
