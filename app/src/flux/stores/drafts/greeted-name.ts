@@ -21,10 +21,10 @@ export function strangerGreetedIn(text: string, recipients: readonly Contact[]):
 }
 
 function hasUsableName(recipient: Contact): boolean {
-  const name = recipient.fullName();
   return (
-    Boolean(name) &&
-    name !== recipient.email &&
+    // Without a name, the full one is made from the address.
+    Boolean(recipient.name) &&
+    recipient.fullName() !== recipient.email &&
     !isWarningSilenced(recipient.email) &&
     !likelyNonHumanEmail(recipient.email)
   );

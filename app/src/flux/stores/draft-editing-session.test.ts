@@ -1,0 +1,166 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
+import { eventually } from '../../../../testing/page-in-process';
+import type { Contact } from '../models/contact';
+
+let bed: DraftBed;
+let modules: DraftModules;
+
+beforeAll(async () => {
+  bed = await DraftBed.open();
+  ({ modules } = bed);
+});
+beforeEach(() => {
+  bed.tasks.length = 0;
+  bed.isEngineAwake = true;
+  localStorage.clear();
+});
+afterAll(() => bed.close());
+
+let count = 0;
+
+const person = (name: string, email = `${name.toLowerCase().split(' ')[0]}@example.org`): Contact =>
+  new modules.Contact({ name, email });
+
+function session(fields: object = {}) {
+  const headerMessageId = `${++count}@example.org`;
+  const draft = new modules.Message({
+    ...{ headerMessageId, accountId: 'home', draft: true, pristine: true, body: '<div>Hi</div>' },
+    ...{ from: [person('Ann')], to: [person('Bob Smith')], subject: 'Lunch', ...fields },
+  });
+  return modules.DraftStore._createSession(headerMessageId, draft);
+}
+
+it('keeps both forms of the text in step', async () => {
+  const open = session();
+  const before = open.draft()!;
+  const { bodyEditorState } = before;
+  open.changes.add({ bodyEditorState: { ...bodyEditorState } }, { skipSaving: true });
+  expect([open.draft()!.body, open.draft()!.pristine]).toEqual(['<div>Hi</div>', true]);
+  const children = [{ type: 'div', children: [{ text: 'Bye' }] }];
+  open.changes.add({ bodyEditorState: { ...bodyEditorState, children } });
+  // A view may still hold the former state.
+  expect([open.draft()!.body, before.body]).toEqual(['<div>Bye</div>', '<div>Bye</div>']);
+  open.changes.add({ body: '<div>Later</div>' });
+  expect(open.draft()!.bodyEditorState.children).toMatchObject([{ children: [{ text: 'Later' }] }]);
+});
+
+it('takes in what others save, but for what was changed here', async () => {
+  const open = session();
+  const { headerMessageId } = open;
+  open.changes.add({ subject: 'Mine' });
+  const saved = { headerMessageId, accountId: 'home', draft: true, id: 'row' };
+  bed.mail.persist(
+    new modules.Message({ ...saved, subject: 'Theirs', body: 'Theirs', cc: [person('Eve')] }),
+  );
+  expect(open.draft()).toMatchObject({ id: 'row', subject: 'Mine', body: 'Theirs' });
+  expect(open.draft()!.cc).toHaveLength(1);
+  await open.changes.commit();
+  expect(bed.tasks).toMatchObject([{ draft: { subject: 'Mine', body: 'Theirs' } }]);
+});
+
+it('does not count a text as saved that the engine never took', async () => {
+  bed.isEngineAwake = false;
+  const open = session();
+  open.changes.add({ subject: 'a' });
+  vi.useFakeTimers();
+  const saving = expect(open.changes.commit()).rejects.toThrow('has not saved the draft');
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  await saving;
+  expect(open.changes.isDirty()).toBe(true);
+});
+
+it('moves the whole draft to the account of another sender', async () => {
+  const metadata = new modules.Message().directlyAttachMetadata('plug-in', { a: 1 });
+  const open = session({
+    ...{ id: 'old', threadId: 't', replyToHeaderMessageId: 'm', plaintext: true },
+    pluginMetadata: metadata.pluginMetadata,
+  });
+  open.changes.add({ from: [person('Ann', 'ann@work.example')], bcc: [person('Eve')] });
+  await open.ensureCorrectAccount();
+  const [save, destroy] = bed.tasks;
+  expect(save).toMatchObject({
+    ...{ accountId: 'work', headerMessageId: open.headerMessageId },
+    draft: {
+      accountId: 'work',
+      replyToHeaderMessageId: 'm',
+      plaintext: true,
+      body: open.draft()!.body,
+    },
+  });
+  expect((save as any).draft).toMatchObject({ bcc: [{ name: 'Eve' }], pluginMetadata: [{}] });
+  expect([(save as any).draft.id, (save as any).draft.threadId]).toEqual([undefined, undefined]);
+  expect(destroy).toMatchObject({ accountId: 'home', messageIds: ['old'] });
+  // What is still said of the former copy must not bring the draft back.
+  const { headerMessageId } = open;
+  bed.mail.persist(
+    new modules.Message({ id: 'old', headerMessageId, accountId: 'home', draft: true }),
+  );
+  expect(open.draft()).toMatchObject({ accountId: 'work', id: `work ${headerMessageId}` });
+  await open.ensureCorrectAccount();
+  expect(bed.tasks).toHaveLength(2);
+  open.changes.add({ from: [person('Nobody')] });
+  expect(open.validateDraftForSending().miscErrors).toEqual([
+    'The From address is not one of your accounts or aliases. Choose a From address and try again.',
+  ]);
+  await expect(open.ensureCorrectAccount()).rejects.toThrow('from a configured account');
+});
+
+it.each([
+  ['Hi Bob,', ['Bob Smith'], null],
+  ['Dear Alice,', ['Bob Smith', 'Carol'], 'Alice'],
+  ['Hi Mom,', ['Bob Smith'], null],
+  ['Dear Alice,', ['No Reply'], null],
+  ['Dear Alice,', [''], null],
+  ['See you. Yours, Alice', ['Bob Smith'], null],
+  ['Hi Ann-Marie and all!', ['Ann-Marie Low'], null],
+])('%j to %j greets a stranger: %j', (text, names, stranger) => {
+  const addresses: Record<string, string> = { 'No Reply': 'no-reply@example.org' };
+  const open = session({
+    body: `<div>${text}</div>`,
+    to: names.map(name => person(name, addresses[name] ?? `x${names.indexOf(name)}@example.org`)),
+  });
+  const warning = `The message is addressed to a name that doesn't appear to be a recipient ("${stranger}")`;
+  const expected = stranger ? [warning] : [];
+  expect(open.validateDraftRecipients().recipientWarnings).toEqual(expected);
+  open.addRecipientsToWarningBlacklist();
+  expect(open.validateDraftRecipients().recipientWarnings).toEqual([]);
+});
+
+it('tells what is missing, and what is wrong with recipients', () => {
+  const quote = '<blockquote class="gmail_quote">as attached</blockquote>';
+  const quoting = session({ body: `<div>Fine.</div>${quote}`, subject: '' });
+  expect(quoting.validateDraftForSending().miscWarnings).toEqual(['The subject field is blank.']);
+  expect(session({ body: 'See the Attachment' }).validateDraftForSending().miscWarnings).toEqual([
+    'The message mentions an attachment but none are attached.',
+  ]);
+  expect(session({ to: [] }).validateDraftRecipients().recipientErrors).toEqual([
+    'You need to provide one or more recipients before sending the message.',
+  ]);
+  expect(session({ cc: [person('x', 'x')] }).validateDraftRecipients().recipientErrors).toEqual([
+    'x is not a valid email address - please remove or edit it before sending.',
+  ]);
+});
+
+it('warns whoever answers everybody and mostly answers one', async () => {
+  const to = ['Ann', 'Carol', 'Dave'].map(name => person(name));
+  const { headerMessageId: replyToHeaderMessageId } = bed.received({ to });
+  const open = session({
+    ...{ to: [person('Ben')], cc: [person('Dave'), person('Carol')], replyToHeaderMessageId },
+  });
+  await open.prepare();
+  expect(open.shouldWarnReplyAll()).toBe(false);
+  AppEnv.config.set('core.sending.defaultReplyType', 'reply');
+  await eventually(() => expect(open.shouldWarnReplyAll()).toBe(true));
+  open.changes.add({ cc: [person('Carol')] });
+  expect(open.shouldWarnReplyAll()).toBe(false);
+});
+
+it('forgets what is changed in it after its end', () => {
+  const open = session();
+  open.teardown();
+  open.changes.add({ subject: 'too late' });
+  expect(open.draft()!.subject).toBe('Lunch');
+  open.changes.clearDelayedCommit();
+});

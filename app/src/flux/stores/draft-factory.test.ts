@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
+import type { Message } from '../models/message';
+import type { Thread } from '../models/thread';
+
+let bed: DraftBed;
+let modules: DraftModules;
+let factory: DraftModules['DraftFactory'];
+let isAltDown = false;
+
+beforeAll(async () => {
+  bed = await DraftBed.open();
+  ({ modules } = bed);
+  factory = modules.DraftFactory;
+  Object.assign(AppEnv, { keymaps: { getIsAltKeyDown: () => isAltDown } });
+});
+beforeEach(() => void (isAltDown = false));
+afterAll(() => bed.close());
+
+const people = (...texts: string[]) =>
+  texts.map(text => modules.Contact.fromString(text, { accountId: '' }));
+const written = (contacts: Message['to']) => contacts.map(String);
+const thread = { id: 't' } as Thread;
+
+it('begins a message with what the account always adds', async () => {
+  const draft = await factory.createDraft({ subject: 'Plan', accountId: 'work' });
+  expect(draft).toMatchObject({
+    ...{ subject: 'Plan', body: '<br/>', version: 0, draft: true, pristine: true },
+    ...{ plaintext: false, unread: false, starred: false, cc: [] },
+  });
+  expect(written(draft.bcc)).toEqual(['files@work.example', 'Boss <boss@work.example>']);
+  expect(draft.headerMessageId).toMatch(/^[\dA-F]{8}(-[\dA-F]{4}){3}-[\dA-F]{12}@[\w.]+$/);
+  const other = await factory.createDraft();
+  expect([other.accountId, other.bcc, other.headerMessageId === draft.headerMessageId]).toEqual([
+    ...['home', [], false],
+  ]);
+});
+
+it('quotes as HTML what it answers, without its pictures and scripts', async () => {
+  const body =
+    '<img src="cid:a"><img src="https://x.example/b.png"><script>x()</script><p>Noon?</p>';
+  const message = bed.received({ body, from: people('Ben & Co <ben@example.org>') });
+  const draft = await factory.createDraftForReply({ message, thread, type: 'reply' });
+  expect(draft).toMatchObject({ subject: 'Re: Lunch', threadId: 't', accountId: 'home' });
+  expect(draft.replyToHeaderMessageId).toBe('m@example.org');
+  expect(draft.body).toBe(
+    [
+      '<br/><br/><div class="gmail_quote_attribution">',
+      'On Mar 5 2026, at 3:07 pm, Ben &amp; Co &lt;ben@example.org&gt; wrote:</div>',
+      '<blockquote class="gmail_quote" style="margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;">',
+      '<img src="https://x.example/b.png"><p>Noon?</p><br/></blockquote>',
+    ].join(''),
+  );
+});
+
+it('quotes as plain text while Alt is held, also when it is let go meanwhile', async () => {
+  isAltDown = true;
+  const body = `<p>One</p><blockquote>Two</blockquote><p>${'long '.repeat(20)}</p>`;
+  const message = bed.received({ body });
+  const reply = factory.createDraftForReply({ message, thread, type: 'reply' });
+  isAltDown = false;
+  const { plaintext, body: text } = await reply;
+  expect(plaintext).toBe(true);
+  const lines = text!.replaceAll('\u200b', '').split('\n');
+  expect(lines.slice(0, 4)).toEqual([
+    ...['', '', 'On Mar 5 2026, at 3:07 pm, Ben <ben@example.org> wrote:', ''],
+  ]);
+  expect(lines).toEqual(expect.arrayContaining(['> One', '>> Two']));
+  expect(lines.filter(line => line.startsWith('> long')).length).toBe(2);
+});
+
+it.each([
+  [['lee@example.org'], 'lee@example.org'],
+  [['Ann Lee <other@example.org>'], 'Ann Lee <lee@example.org>'],
+  [['ann@example.org'], 'Ann <ann@example.org>'],
+])('answers mail to %j as %j', async (to, sender) => {
+  const message = bed.received({ to: people(...to) });
+  const [from] = (await factory.createDraftForReply({ message, thread, type: 'reply' })).from;
+  expect(String(from)).toContain(sender);
+});
+
+it('goes on with an answer as the person left it, and changes only whom it goes to', async () => {
+  const to = people('Ann <ann@example.org>', 'Carol <carol@example.org>');
+  const message = bed.received({ id: 'm2', headerMessageId: 'm2@example.org', to });
+  const begin = { message, thread, type: 'reply-all' } as const;
+  const first = await factory.createDraftForReply(begin);
+  bed.mail.persist(Object.assign(first, { id: 'first' }));
+  const session = await modules.DraftStore.sessionForClientId(first.headerMessageId);
+  const preferExisting = { ...begin, type: 'reply', behavior: 'prefer-existing' } as const;
+  const ifPristine = { ...preferExisting, behavior: 'prefer-existing-if-pristine' } as const;
+  expect((await factory.createOrUpdateDraftForReply(ifPristine)).id).toBe('first');
+
+  session.changes.add({
+    body: 'Typed',
+    cc: [...session.draft()!.cc, ...people('dave@example.org')],
+  });
+  expect((await factory.createOrUpdateDraftForReply(ifPristine)).id).toBeUndefined();
+  const found = await factory.createOrUpdateDraftForReply(preferExisting);
+  expect([found.id, found.body]).toEqual(['first', 'Typed']);
+  expect([written(found.to), written(found.cc)]).toEqual([
+    ['Ben <ben@example.org>'],
+    ['dave@example.org'],
+  ]);
+  expect(session.draft()!.cc).toHaveLength(2);
+  const again = await factory.createOrUpdateDraftForReply({ ...preferExisting, type: 'reply-all' });
+  expect(written(again.cc)).toEqual(['Carol <carol@example.org>', 'dave@example.org']);
+});
+
+it('passes a message on with all of its files', async () => {
+  const fetched: string[] = [];
+  modules.Actions.fetchFile.listen(({ id }) => fetched.push(id));
+  const files = [new modules.File({ id: 'f', filename: 'a.png', contentId: 'in the text' })];
+  const message = bed.received({ subject: 'RE: <b> & c', cc: people('c@example.org'), files });
+  const draft = await factory.createDraftForForward({ message, thread });
+  expect([draft.subject, draft.to, draft.forwardedHeaderMessageId, fetched]).toEqual([
+    ...['Fwd: <b> & c', [], 'm@example.org', ['f']],
+  ]);
+  // Nobody would see a picture that its text no longer shows.
+  expect(draft.files).toMatchObject([{ id: 'f', contentId: null }]);
+  expect(draft.body).toBe(
+    [
+      '<br/><div class="gmail_quote"><br>---------- Forwarded Message ---------<br><br>',
+      'From: Ben &lt;ben@example.org&gt;<br>Subject: RE: &lt;b&gt; &amp; c<br>',
+      'Date: Mar 5 2026, at 3:07 pm<br>To: Ann &lt;ann@example.org&gt;<br>Cc: c@example.org',
+      '<br><br><p>At noon?</p><br/></div>',
+    ].join(''),
+  );
+});
+
+it.each([
+  ['MAILTO:?to=ann%40x.example&subject=Hi%20there', { to: ['ann@x.example'], subject: 'Hi there' }],
+  [
+    'mailto://Ann%20Lee%20%3Cann@x.example%3E,b@x.example?cc=c@x.example',
+    { to: ['Ann Lee <ann@x.example>', 'b@x.example'], cc: ['c@x.example'] },
+  ],
+  ['mailto:a@x.example?subject=R%26D&from=b@x.example', { to: ['a@x.example'], subject: 'R&D' }],
+  ['mailto:a@x.example?subject=a&b=c%2Fd', { to: ['a@x.example'], subject: 'a&b=c%2Fd' }],
+  ['mailto:a@x.example?subject=50% off', { to: ['a@x.example'], subject: '50% off' }],
+  ['mailto:?body=<b>one</b>%0Atwo', { to: [], body: '&lt;b&gt;one&lt;/b&gt;<br>two' }],
+])('reads %s', async (link, expected) => {
+  const draft = await factory.createDraftForMailto(link);
+  const { to, cc, subject, body } = draft;
+  const all = { to: written(to), cc: written(cc), subject, body };
+  expect(all).toMatchObject(expected);
+  expect(String(draft.from[0])).toBe('Ann <ann@example.org>');
+});
+
+it('refuses what is no such link', async () => {
+  await expect(factory.createDraftForMailto('https://x.example')).rejects.toThrow(
+    'https://x.example is not a valid mailto URL.',
+  );
+});
+
+it('brings a conversation back by a message to oneself', async () => {
+  bed.received({ id: 'new', threadId: 'u', headerMessageId: 'new', date: new Date(9e12) });
+  const found = new modules.Thread({ id: 'u', accountId: 'home', subject: 'Lunch' });
+  const draft = await factory.createDraftForResurfacing(found, null, 'Back');
+  expect(draft).toMatchObject({ pristine: false, subject: 'Lunch', replyToHeaderMessageId: 'new' });
+  expect([written(draft.from), written(draft.to)]).toEqual([
+    ['Ann via Quenby <ann@example.org>'],
+    ['Ann <ann@example.org>'],
+  ]);
+});

@@ -1,0 +1,197 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
+import { eventually } from '../../../../testing/page-in-process';
+import type { Task } from '../tasks/task';
+
+let bed: DraftBed;
+let modules: DraftModules;
+let store: DraftModules['DraftStore'];
+let Actions: DraftModules['Actions'];
+const undoable: Task[] = [];
+
+beforeAll(async () => {
+  bed = await DraftBed.open({ settings: { 'core.sending.sounds': false } });
+  ({ modules } = bed);
+  ({ DraftStore: store, Actions } = modules);
+  Actions.queueUndoOnlyTask.listen(task => undoable.push(task));
+});
+beforeEach(() => {
+  bed.tasks.length = undoable.length = bed.page.dialogs.length = 0;
+  AppEnv.config.set('core.sending.undoSend', 5000);
+  vi.mocked(AppEnv.newWindow).mockClear();
+});
+afterAll(() => bed.close());
+
+/** A draft that is saved, with what the person has written in it. */
+async function written(fields: object = {}) {
+  const draft = await modules.DraftFactory.createDraft({
+    ...{ subject: 'Lunch', body: '<div>Hi</div>', id: undefined, ...fields },
+  });
+  const session = store._createSession(draft.headerMessageId, draft);
+  session.changes.add({ subject: 'Lunch?' });
+  await session.changes.commit();
+  bed.tasks.length = 0;
+  return { session, headerMessageId: draft.headerMessageId };
+}
+
+const saved = () => bed.tasksOf<any>('SyncbackDraftTask').map(({ draft }) => draft);
+
+it('begins an answer once, and loses nothing of it when asked again', async () => {
+  const message = bed.received();
+  const reply = { message, threadId: 't', type: 'reply' } as const;
+  Actions.composeReply(reply);
+  await eventually(() => expect(saved()).toHaveLength(1));
+  const { headerMessageId } = saved()[0];
+  const session = await store.sessionForClientId(headerMessageId);
+  expect(session.draft()).toMatchObject({ pristine: true, subject: 'Re: Lunch' });
+  session.changes.add({ body: 'Typed and not saved' });
+  Actions.composeReply({ ...reply, behavior: 'prefer-existing', popout: true });
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+  expect(await store.sessionForClientId(headerMessageId)).toBe(session);
+  expect(session.draft()!.body).toBe('Typed and not saved');
+  expect(saved().at(-1)).toMatchObject({ headerMessageId, body: 'Typed and not saved' });
+  expect(vi.mocked(AppEnv.newWindow).mock.calls[0]![0]).toMatchObject({
+    ...{ hidden: true, windowType: 'composer', windowKey: `composer-${headerMessageId}` },
+    ...{
+      title: 'Message',
+      windowProps: { headerMessageId, draftJSON: { hMsgId: headerMessageId } },
+    },
+  });
+});
+
+it('quotes a message as soon as its text is there, unless the person writes already', async () => {
+  const fetched: unknown[] = [];
+  const stop = Actions.fetchBodies.listen(messages => fetched.push(...messages));
+  for (const isTouched of [false, true]) {
+    const id = `late ${isTouched}`;
+    const late = { id, threadId: id, headerMessageId: id };
+    bed.tasks.length = fetched.length = 0;
+    bed.received({ ...late, body: undefined });
+    Actions.composeReply({ threadId: id, type: 'reply' });
+    await eventually(() => expect(fetched).toHaveLength(1));
+    const session = await store.sessionForClientId(saved()[0].headerMessageId);
+    if (isTouched) session.changes.add({ subject: 'Mine' });
+    bed.received({ ...late, body: 'Fetched' });
+    if (isTouched) {
+      await new Promise(resolve => setTimeout(resolve, 700));
+      expect(session.draft()!.body).not.toContain('Fetched');
+    } else {
+      await eventually(() => expect(session.draft()!.body).toContain('Fetched'));
+      expect([session.draft()!.pristine, session.changes.isDirty()]).toEqual([true, false]);
+    }
+  }
+  stop();
+});
+
+it('sends after a moment in which the message can be taken back', async () => {
+  const { headerMessageId } = await written();
+  Actions.sendDraft(headerMessageId);
+  Actions.sendDraft(headerMessageId);
+  expect(store.isSendingDraft(headerMessageId)).toBe(true);
+  await eventually(() => expect(undoable).toHaveLength(1));
+  const now = Date.now() / 1000;
+  const schedule = { isUndoSend: true, actionKey: 'send' };
+  const [{ value }] = saved()[0].pluginMetadata;
+  expect(value).toMatchObject(schedule);
+  expect(Math.abs(value.expiration - now - 5)).toBeLessThan(1.6);
+  expect(undoable).toMatchObject([
+    { pluginId: 'send-later', value, undoValue: { expiration: null, isUndoSend: true } },
+  ]);
+  expect(bed.tasksOf('SendDraftTask')).toEqual([]);
+
+  // The undo store does that.
+  Actions.queueTask(undoable[0]!.createUndoTask());
+  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
+  const session = await store.sessionForClientId(headerMessageId);
+  expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
+});
+
+it('ends a schedule when the message is on its way, and not before', async () => {
+  const due = { expiration: new Date(Date.now() - 2000), isUndoSend: true };
+  const { session, headerMessageId } = await written();
+  session.changes.addPluginMetadata('send-later', due);
+  await session.changes.commit();
+  bed.tasks.length = 0;
+  Actions.sendDraft(headerMessageId, { delay: 0 });
+  await eventually(() => expect(bed.tasks).toHaveLength(2));
+  expect(bed.tasks.map(task => task.constructor.name)).toEqual([
+    ...['SendDraftTask', 'SyncbackMetadataTask'],
+  ]);
+  const [send, end] = bed.tasks as any[];
+  expect(send.draft.pluginMetadata[0].value).toEqual({ expiration: null });
+  expect(end).toMatchObject({ pluginId: 'send-later', value: { expiration: null } });
+});
+
+it('sends at once without such a moment, and only pictures that are in the text', async () => {
+  AppEnv.config.set('core.sending.undoSend', 0);
+  const files = ['used', 'unused', undefined].map(
+    contentId => new modules.File({ id: `${contentId}`, contentId }),
+  );
+  const { headerMessageId } = await written({ files, body: '<div><img src="cid:used"/></div>' });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.tasksOf('SendDraftTask')).toHaveLength(1));
+  const [{ draft }] = bed.tasksOf<any>('SendDraftTask');
+  expect(draft.files).toMatchObject([{ id: 'used' }, { id: 'undefined' }]);
+});
+
+it('gives the draft back when it cannot be sent', async () => {
+  const { session, headerMessageId } = await written();
+  const { from } = session.draft()!;
+  const stranger = new modules.Contact({ email: 'x@example.org' });
+  session.changes.add({ from: [stranger] });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(1));
+  expect(bed.page.dialogs[0]).toMatch(/^The From address is not one of your accounts/);
+  expect(store.isSendingDraft(headerMessageId)).toBe(false);
+
+  session.changes.add({ from });
+  session.changes.commit = () => Promise.reject(new Error('No room left.'));
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(2));
+  expect(bed.page.dialogs[1]).toBe('Sorry, this message could not be sent. No room left.');
+  expect([store.isSendingDraft(headerMessageId), session.isDestroyed]).toEqual([false, false]);
+  expect(session.draft()!.metadataForPluginId('send-later')!.expiration).toBeNull();
+
+  Actions.sendDraft('nowhere');
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(3));
+  expect(bed.page.dialogs[2]).toMatch(/^Sorry, the draft you tried to send could not be found/);
+});
+
+it('tells of a failed delivery where the person can go on', async () => {
+  const { headerMessageId } = await written();
+  const failure = { headerMessageId, threadId: 'elsewhere', errorMessage: 'No.', errorDetail: '5' };
+  Actions.draftDeliveryFailed(failure);
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+  expect(vi.mocked(AppEnv.newWindow).mock.calls[0]![0].windowProps).toMatchObject({
+    ...{ errorMessage: 'No.', errorDetail: '5' },
+  });
+});
+
+it('deletes a draft with everything that is still to be done with it', async () => {
+  bed.isEngineAwake = false;
+  const cancelled: unknown[] = [];
+  const stop = Actions.cancelTask.listen(task => cancelled.push(task));
+  const { SyncbackDraftTask, Message } = modules;
+  const draft = new Message({ id: 'd', accountId: 'home', headerMessageId: 'd@example.org' });
+  const save = new SyncbackDraftTask({ draft });
+  save.status = 'remote';
+  bed.mail.persist(save);
+  const { TaskQueue } = await import('./task-queue');
+  await eventually(() => expect(TaskQueue.queue()).toHaveLength(1));
+  Actions.destroyDraft(draft);
+  expect(cancelled).toMatchObject([{ id: save.id }]);
+  expect(bed.tasks).toMatchObject([{ accountId: 'home', messageIds: ['d'] }]);
+  stop();
+  bed.isEngineAwake = true;
+});
+
+it('keeps the window open until what was written is saved', async () => {
+  const { session } = await written();
+  const [mayUnload] = bed.page.beforeUnload.slice(-1);
+  session.changes.add({ subject: 'In the last moment' });
+  const done = vi.fn();
+  expect(mayUnload!(done)).toBe(false);
+  await eventually(() => expect(done).toHaveBeenCalledOnce());
+  expect(saved()).toContainEqual(expect.objectContaining({ subject: 'In the last moment' }));
+  expect(mayUnload!(done)).toBe(true);
+});
