@@ -10,6 +10,8 @@ export interface DesktopInput {
   drag(from: readonly [number, number], to: readonly [number, number]): Promise<void>;
   /** @param keys such as "Escape", "a" or "Control_L+q" */
   pressKeys(keys: string): Promise<void>;
+  /** Long enough for the system to repeat it. */
+  holdKey(key: string, milliseconds: number): Promise<void>;
   close(): void;
 }
 
@@ -28,6 +30,7 @@ const KEY_SYMBOLS: Readonly<Record<string, number>> = {
   Shift_L: 0xffe1,
   Alt_L: 0xffe9,
   Home: 0xff50,
+  End: 0xff57,
   Left: 0xff51,
   Delete: 0xffff,
 };
@@ -86,6 +89,11 @@ export async function connectInput(display: string): Promise<DesktopInput> {
       const codes = keys.split('+').map(keyCode);
       for (const code of codes) await fake(KEY_PRESS, code);
       for (const code of codes.reverse()) await fake(KEY_RELEASE, code);
+    },
+    async holdKey(key, milliseconds) {
+      await fake(KEY_PRESS, keyCode(key));
+      await pause(milliseconds);
+      await fake(KEY_RELEASE, keyCode(key));
     },
     close: () => connection.close(),
   };

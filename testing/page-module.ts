@@ -18,9 +18,20 @@ export interface PageModule {
  */
 export async function openPageModule(
   modulePath: string,
-  options: { readonly pixelRatio?: number; readonly html?: string } = {},
+  options: {
+    readonly pixelRatio?: number;
+    readonly html?: string;
+    /** The display on which its window shall be seen, for real keys and a real clipboard. */
+    readonly display?: string;
+  } = {},
 ): Promise<PageModule> {
-  const browser = await chromium.launch({ executablePath: '/usr/bin/chromium' });
+  const browser = await chromium.launch({
+    executablePath: '/usr/bin/chromium',
+    ...(options.display && {
+      headless: false,
+      env: { ...(process.env as Record<string, string>), DISPLAY: options.display },
+    }),
+  });
   const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
   await page.setContent(options.html ?? '<!doctype html><body></body>');
   await page.addScriptTag({ content: await bundlePageModule(modulePath) });
