@@ -2,12 +2,12 @@
 
 export const DEFAULT_FONT_SIZE = 2;
 
-export const DEFAULT_FONT_OPTIONS = [
-  { name: 'Small', value: 1 },
-  { name: 'Normal', value: 2 },
-  { name: 'Large', value: 4 },
-  { name: 'Huge', value: 6 },
-];
+const SIZE_TEXTS = ['Small', 'Normal', 'Large', 'Huge'];
+
+export const DEFAULT_FONT_OPTIONS = [1, 2, 4, 6].map((value, index) => ({
+  name: SIZE_TEXTS[index]!,
+  value,
+}));
 
 export const DEFAULT_FONT_FACE = 'sans-serif';
 

@@ -9,6 +9,7 @@ const LAST_COLUMN = 320;
 const TITLE_DISTANCE = 48;
 const IMAGE_SIZE = 44;
 
+/** Named here for translators: as names of groups the titles are data. */
 export const CATEGORY_TEXTS = [
   'People',
   'Nature',

@@ -1,28 +1,40 @@
 import { localized } from '../../../intl';
 import { isMac } from '../../../platform';
 
-/** What each control of the toolbar changes, with the command that does the same. */
-const CONTROL_TEXTS: Readonly<Record<string, readonly [title: string, command?: string]>> = {
-  bold: ['Bold', 'contenteditable:bold'],
-  italic: ['Italic', 'contenteditable:italic'],
-  underline: ['Underline', 'contenteditable:underline'],
-  strike: ['Strikethrough'],
-  color: ['Text color'],
-  face: ['Font'],
-  size: ['Text size'],
-  templatevar: ['Template field'],
-  emoji: ['Emoji'],
-  link: ['Link', 'contenteditable:insert-link'],
-  blockquote: ['Quote', 'contenteditable:quote'],
-  code: ['Code'],
-  ol_list: ['Numbered list', 'contenteditable:numbered-list'],
-  ul_list: ['Bulleted list', 'contenteditable:bulleted-list'],
+/** What each control of the toolbar changes. */
+const CONTROL_TEXTS: Readonly<Record<string, string>> = {
+  bold: 'Bold',
+  italic: 'Italic',
+  underline: 'Underline',
+  strike: 'Strikethrough',
+  color: 'Text color',
+  face: 'Font',
+  size: 'Text size',
+  templatevar: 'Template field',
+  emoji: 'Emoji',
+  link: 'Link',
+  blockquote: 'Quote',
+  code: 'Code',
+  ol_list: 'Numbered list',
+  ul_list: 'Bulleted list',
+};
+
+/** The command that does the same, and may have a key. */
+const COMMANDS: Readonly<Record<string, string>> = {
+  bold: 'contenteditable:bold',
+  italic: 'contenteditable:italic',
+  underline: 'contenteditable:underline',
+  link: 'contenteditable:insert-link',
+  blockquote: 'contenteditable:quote',
+  ol_list: 'contenteditable:numbered-list',
+  ul_list: 'contenteditable:bulleted-list',
 };
 
 export function tooltipOf(type: string): string {
-  const [title, command] = CONTROL_TEXTS[type] ?? [type];
+  const title = localized(CONTROL_TEXTS[type] ?? type);
+  const command = COMMANDS[type];
   const [keystroke] = command ? AppEnv.keymaps.getBindingsForCommand(command) : [];
-  return keystroke ? `${localized(title)} (${writtenKeystroke(keystroke)})` : localized(title);
+  return keystroke ? `${title} (${writtenKeystroke(keystroke)})` : title;
 }
 
 function writtenKeystroke(keystroke: string): string {
