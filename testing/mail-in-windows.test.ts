@@ -1,80 +1,117 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright-core';
+import type { FetchMessageObject } from 'imapflow';
+import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { buildClient, startClient, type BuiltClient, type Client } from './client';
-import { startDisplay, type TestDisplay } from './display';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
-import { startMailServer, type MailServer } from './mail-server';
+import type { TestAccount } from './mail-server/account';
 import { logIn } from './mail-server/log-in';
-import { startSessionBus, type SessionBus } from './session-bus';
-import { setUpAccounts, trialAccounts } from './trial/accounts';
+import { trialAccounts } from './trial/accounts';
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 
-const [{ email }] = trialAccounts;
+const [{ email }, { email: otherEmail }] = trialAccounts;
 
-let program: BuiltClient;
-let display: TestDisplay;
-let bus: SessionBus;
-let server: MailServer;
-let configDir: string;
-let client: Client;
+let running: ClientWithMail;
+let page: Page;
 
 beforeAll(async () => {
-  [program, display, bus, server, configDir] = await Promise.all([
-    buildClient(fileURLToPath(new URL('packages', import.meta.url))),
-    startDisplay(),
-    startSessionBus(),
-    startMailServer({ accounts: trialAccounts }),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-  for (const subject of ['Lunch', 'Minutes']) server.deliver(email, letter(subject));
-  await setUpAccounts(configDir, server);
-  client = await startClient({
-    program: program.path,
-    configDir,
-    env: { DISPLAY: display.name, ...bus.env },
+  running = await startClientWithMail({
+    fill(server) {
+      for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
+      for (const subject of ['Report', 'Offer']) server.deliver(otherEmail, letter(subject));
+    },
   });
+  page = running.page;
+  page.setDefaultTimeout(20_000);
+  await show('split');
+  await Promise.all(['Lunch', 'Report'].map(subject => row(subject).waitFor()));
 });
-afterAll(async () => {
-  await client?.stop();
-  await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => running?.stop());
 
-/** As another mail program finds it on the server. */
-async function subjectsOnServer(folder: string): Promise<string[]> {
-  const connection = await logIn(server);
+const patiently = { timeout: 20_000 };
+
+const show = (mode: 'list' | 'split') =>
+  page.evaluate(name => AppEnv.commands.dispatch(`navigation:${name}-mode-off`), mode);
+
+const subjects = () => page.locator('.thread-list .subject').allTextContents();
+const row = (subject: string): Locator =>
+  page.locator('.thread-list .list-item', { hasText: subject });
+
+/** Resolves when the conversation shows beside the list. */
+const opened = (subject: string) =>
+  page.locator('.message-subject', { hasText: subject }).first().waitFor();
+
+/** What another mail program finds in a folder: each subject with the marks it has there. */
+async function onServer(
+  folder: string,
+  account = trialAccounts[0] as (typeof trialAccounts)[number],
+) {
+  const connection = await logIn(running.server, account);
   try {
     await connection.mailboxOpen(folder);
-    const messages = await connection.fetchAll('1:*', { envelope: true });
-    return messages.map(({ envelope }) => envelope!.subject!).sort();
+    const messages = await connection.fetchAll('1:*', { envelope: true, flags: true });
+    const marksOf = ({ flags }: FetchMessageObject) =>
+      [...flags!].filter(flag => ['\\Seen', '\\Flagged'].includes(flag)).sort();
+    return Object.fromEntries(
+      messages.map(message => [message.envelope!.subject!, marksOf(message).join(' ')]),
+    );
   } finally {
     await connection.logout();
   }
 }
 
-const patiently = { timeout: 20_000 };
-const subjectsIn = (page: Page) => page.getByRole('listitem').allTextContents();
+it('lists the mail of both accounts, the newest first', async () => {
+  await expect.poll(subjects, patiently).toEqual(['Offer', 'Report', 'Plans', 'Minutes', 'Lunch']);
+});
 
-it('lists the inbox live, and archives and undoes on the server too', async () => {
-  const page = await client.window('default');
-  const shown = () => subjectsIn(page).then(all => all.map(each => each.replace('Archive', '')));
-  await expect.poll(shown, patiently).toEqual(['Minutes', 'Lunch']);
-  server.deliver(email, letter('Invitation'));
-  await expect.poll(shown, patiently).toEqual(['Invitation', 'Minutes', 'Lunch']);
-
-  const row = page.getByRole('listitem').filter({ hasText: 'Minutes' });
-  await row.getByRole('button', { name: 'Archive' }).click();
-  expect(await shown()).toEqual(['Invitation', 'Lunch']);
-  await expect.poll(() => subjectsOnServer('Archive'), patiently).toEqual(['Minutes']);
-
-  await page.keyboard.press('Control+z');
-  await expect.poll(shown, patiently).toEqual(['Invitation', 'Minutes', 'Lunch']);
+it('shows new mail within seconds, and tells the server what has been read', async () => {
+  running.server.deliver(email, letter('Invitation'));
+  await expect.poll(subjects, { timeout: 10_000 }).toContain('Invitation');
+  expect(await onServer('INBOX')).toMatchObject({ Invitation: '', Lunch: '' });
+  await row('Invitation').click();
+  await opened('Invitation');
   await expect
-    .poll(() => subjectsOnServer('INBOX'), patiently)
-    .toEqual(['Invitation', 'Lunch', 'Minutes']);
+    .poll(() => onServer('INBOX'), patiently)
+    .toMatchObject({
+      Invitation: '\\Seen',
+      Lunch: '',
+    });
+});
+
+it('archives what is open, goes on with unread mail beside it, and takes it back', async () => {
+  await row('Minutes').click();
+  await opened('Minutes');
+  await page.getByRole('toolbar').getByRole('button', { name: 'Archive' }).click();
+  expect(await subjects()).not.toContain('Minutes');
+  await opened('Plans');
+  await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
+
+  await page.getByRole('status').getByRole('button', { name: 'Undo' }).click();
+  await expect.poll(subjects, patiently).toContain('Minutes');
+  await expect.poll(() => onServer('INBOX'), patiently).toHaveProperty('Minutes');
+});
+
+it('stars and deletes under the pointer, without opening anything', async () => {
+  await row('Offer').click();
+  await row('Lunch').hover();
+  await row('Lunch').getByRole('button', { name: 'Star' }).click();
+  await expect.poll(() => onServer('INBOX'), patiently).toMatchObject({ Lunch: '\\Flagged' });
+  await row('Plans').hover();
+  await row('Plans').getByRole('button', { name: 'Trash' }).click();
+  await expect.poll(() => onServer('Trash'), patiently).toHaveProperty('Plans');
+  expect(await page.locator('.list-item.focused .subject').textContent()).toBe('Offer');
+});
+
+it('acts on selected conversations of both accounts at once', async () => {
+  await row('Report').click();
+  await row('Lunch').click({ modifiers: ['Control'] });
+  await page.getByText('Selected Messages').waitFor();
+  await page.getByRole('button', { name: 'Mark as Read' }).click();
+  await expect
+    .poll(() => onServer('INBOX'), patiently)
+    .toMatchObject({ Lunch: '\\Flagged \\Seen' });
+  await expect
+    .poll(() => onServer('INBOX', trialAccounts[1]), patiently)
+    .toMatchObject({ Report: '\\Seen' });
 });

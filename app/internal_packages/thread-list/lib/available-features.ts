@@ -1,10 +1,4 @@
-import { ComponentRegistry } from 'quenby-exports';
-
-/** Answers need something to be written in. */
-export function canWriteMail(): boolean {
-  return ComponentRegistry.findComponentsMatching({ role: 'Composer' }).length > 0;
-}
-
+/** Searching is a package of its own, which people can leave out. */
 export function canSearch(): boolean {
   return AppEnv.packages.isPackageActive('thread-search');
 }

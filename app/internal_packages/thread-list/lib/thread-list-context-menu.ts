@@ -10,7 +10,8 @@ import {
   threadIdOfRow,
   type Contact,
 } from 'quenby-exports';
-import { canSearch, canWriteMail } from './available-features';
+import { canSearch } from './available-features';
+import { forwardAsAttachment } from './forward-as-attachment';
 import { newestMessageOf } from './newest-message';
 import { saveAsEml } from './save-as-eml';
 
@@ -54,6 +55,7 @@ export class ThreadListContextMenu {
       this.replyItem(),
       this.replyAllItem(),
       this.forwardItem(),
+      this.forwardAsAttachmentItem(),
       SEPARATOR,
       this.archiveItem(),
       this.markAsReadItem(),
@@ -98,14 +100,14 @@ export class ThreadListContextMenu {
 
   private replyItem(): MaybeItem {
     const thread = this.onlyThread;
-    if (!thread || !canWriteMail()) return null;
+    if (!thread) return null;
     const reply = { threadId: thread.id, popout: true, type: 'reply', behavior: BEHAVIOR } as const;
     return { label: localized('Reply'), click: () => Actions.composeReply(reply) };
   }
 
   private async replyAllItem(): Promise<MaybeItem> {
     const thread = this.onlyThread;
-    if (!thread || !canWriteMail()) return null;
+    if (!thread) return null;
     const newest = await newestMessageOf(thread);
     if (!newest?.canReplyAll()) return null;
     const type = 'reply-all';
@@ -115,9 +117,18 @@ export class ThreadListContextMenu {
 
   private forwardItem(): MaybeItem {
     const thread = this.onlyThread;
-    if (!thread || !canWriteMail()) return null;
+    if (!thread) return null;
     const forward = { threadId: thread.id, popout: true };
     return { label: localized('Forward'), click: () => Actions.composeForward(forward) };
+  }
+
+  private forwardAsAttachmentItem(): MaybeItem {
+    const thread = this.onlyThread;
+    if (!thread) return null;
+    return {
+      label: localized('Forward as Attachment'),
+      click: () => void forwardAsAttachment(thread).catch(error => AppEnv.reportError(error)),
+    };
   }
 
   private archiveItem(): MaybeItem {

@@ -25,7 +25,7 @@ interface RowRange {
  * More conversations than a list shows and keeps around that. Larger windows are only read to get past
  * closed groups, and nobody needs the messages of what comes after.
  */
-const MOST_CONVERSATIONS = 400;
+const MOST_CONVERSATIONS = 1000;
 
 /** The rows of the thread list: conversations with their messages, in date groups. */
 export class ThreadListDataSource extends ObservableListDataSource<ThreadListItem> {
@@ -91,8 +91,9 @@ class LiveRows {
   /** @param range rows of the list; the live query counts conversations */
   retain(range: RowRange): void {
     this.wanted = range;
-    if (this.isLoading) return;
-    const former = this.threads.query()!.range();
+    // A search has no query at first, and always holds all that it finds.
+    const former = this.threads.query()?.range();
+    if (this.isLoading || !former) return;
     this.threads.replaceRange({
       start: this.places.threadOfRow(range.start),
       end: this.places.threadOfRow(range.end),
