@@ -65,17 +65,14 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const isMounted = useRef(false);
   const [isReady, setReady] = useState(false);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  /** Values that came from here: when they come back late, the text has gone on already. */
-  const [own] = useState(() => new WeakSet([value]));
   const [editor] = useState((): LiveEditor => {
     const changed = (change: EditorChange) => {
       if (!isMounted.current) return;
-      own.add(change.value);
       for (const { onChange } of plugins) onChange?.(editor, () => {});
       redraw();
       latest.current.onChange(change);
     };
-    return withClipboard(createLiveEditor(changed));
+    return withClipboard(createLiveEditor(value, changed));
   });
   editor.propsForPlugins = propsForPlugins ?? {};
   const [typing] = useState(() => new TypingPause(editor));
@@ -86,10 +83,8 @@ export function ComposerEditor(props: ComposerEditorProps) {
     latest.current = props;
   });
   useLayoutEffect(() => {
-    if (own.has(value)) return;
-    own.add(value);
-    editor.replaceDocument(value);
-  }, [editor, own, value]);
+    if (!editor.hasGiven(value)) editor.replaceDocument(value);
+  }, [editor, value]);
 
   useLayoutEffect(() => {
     isMounted.current = true;

@@ -137,7 +137,7 @@ it('shows how a document is built without its words', () => {
 
 it('reads a long text so that the editor has nothing left to put right', async () => {
   const { createLiveEditor } = await import('./live-editor');
-  const editor = createLiveEditor(() => {});
+  const editor = createLiveEditor(convertFromHTML(), () => {});
   const html = `<ul>x<li>a<b>b</b></li></ul><div>a<img src="cid:x"><img src="cid:y"></div><p></p>`;
   editor.children = convertFromHTML(html).children;
   const before = editor.children;

@@ -49,6 +49,8 @@ export interface LiveEditor extends BaseEditor, ReactEditor, HistoryEditor {
    * as a change, since whoever calls this knows it already.
    */
   replaceDocument(value: Pick<EditorValue, 'children'>): EditorValue;
+  /** Whether a value came from here. When it comes back late, the text has gone on already. */
+  hasGiven(value: EditorValue): boolean;
 }
 
 declare module 'slate' {

@@ -24,8 +24,14 @@ import { isQuoteNode } from './quoted-text';
 /** So many lines of a long text are drawn, or left out of sight, together. */
 const CHUNK_SIZE = 100;
 
-/** @param changed hears of every change, also of those that leave the text as it is */
-export function createLiveEditor(changed: (change: EditorChange) => void): LiveEditor {
+/**
+ * @param shown what it shows at first
+ * @param changed hears of every change, also of those that leave the text as it is
+ */
+export function createLiveEditor(
+  shown: EditorValue,
+  changed: (change: EditorChange) => void,
+): LiveEditor {
   const editor = withHistory(withReact(createEditor())) as LiveEditor;
   editor.propsForPlugins = {};
   Object.assign(editor, { isInline, isVoid });
@@ -35,7 +41,7 @@ export function createLiveEditor(changed: (change: EditorChange) => void): LiveE
   editor.getChunkSize = node => (isBlock(node) && isList(node) ? null : CHUNK_SIZE);
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
-  new ChangeReports(editor, changed);
+  new ChangeReports(editor, shown, changed);
   return editor;
 }
 
@@ -72,11 +78,14 @@ class ChangeReports {
   private lastReported: EditorValue | null = null;
   /** Steps that the owner has asked for itself. */
   private readonly known = new WeakSet<object>();
+  private readonly given: WeakSet<EditorValue>;
 
   constructor(
     private readonly editor: LiveEditor,
+    shown: EditorValue,
     private readonly changed: (change: EditorChange) => void,
   ) {
+    this.given = new WeakSet([shown]);
     const { apply, onChange } = editor;
     editor.apply = operation => {
       if (this.decorations.length && operation.type !== 'set_selection') {
@@ -102,6 +111,7 @@ class ChangeReports {
       this.reportSoon();
     };
     editor.replaceDocument = ({ children }) => this.replaceDocument(children);
+    editor.hasGiven = value => this.given.has(value);
   }
 
   private value(): EditorValue {
@@ -116,7 +126,9 @@ class ChangeReports {
       lastValue.decorations === decorations &&
       haveSameItems(lastValue.activeMarks, activeMarks);
     if (isSame) return lastValue;
-    return (this.lastValue = { children, selection, isFocused, activeMarks, decorations });
+    this.lastValue = { children, selection, isFocused, activeMarks, decorations };
+    this.given.add(this.lastValue);
+    return this.lastValue;
   }
 
   private replaceDocument(children: Descendant[]): EditorValue {

@@ -1,6 +1,5 @@
 import type { ClipboardEvent } from 'react';
-import { isBrowser } from '../../platform';
-import { filesBridge } from '../../platform/files-bridge';
+import { filesBridge, isBrowser } from '../../platform';
 
 export interface FileReceivers {
   readonly onFileReceived?: (path: string) => void;
