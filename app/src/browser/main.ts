@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { createDesktopHost } from '../../../host/host';
 import { AlreadyRunning } from '../../../host/single-instance';
 import { ErrorLogger } from '../error-logger';
+import { localized } from '../intl';
 import { Application } from './application';
 import { readBuildManifest } from './build-manifest';
 import { setupConfigDir } from './config-directory';
@@ -32,6 +33,7 @@ async function start() {
     contentSecurityPolicy: CONTENT_SECURITY_POLICY,
     pageEnvironment: documentedEnvironment(),
     bootFacts: window => application.bootFacts(window),
+    translate: text => localized(text),
     log: (message, error) => (error ? reportError(error, { message }) : console.error(message)),
   });
   const application = new Application(host, options, reportError);
