@@ -13,6 +13,7 @@ import { copyEmoji } from './copy-emoji.mjs';
 import { copyFonts } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
+import { writeLicenses } from './write-licenses.mjs';
 
 const common = {
   absWorkingDir: root,
@@ -106,6 +107,7 @@ async function buildInto(folder) {
     drawIcons(join(folder, 'static')),
     copyFonts(join(folder, 'static')),
     copyEmoji(join(folder, 'static')),
+    writeLicenses(join(folder, 'static')),
     buildEngine(folder),
     writeFile(join(folder, 'package.json'), manifest()),
   ];

@@ -10,7 +10,7 @@ const datasource = dirname(
 const pictures = join(datasource, 'img', 'twitter', '64');
 const table = join(root, 'app/src/components/composer-editor/emoji-name-to-image-table.json');
 
-const LICENSE = `Emoji graphics by Twitter, Inc. and other contributors, licensed under CC-BY 4.0:
+export const EMOJI_LICENSE = `Emoji graphics by Twitter, Inc. and other contributors, licensed under CC-BY 4.0:
 https://creativecommons.org/licenses/by/4.0/
 `;
 
@@ -21,7 +21,7 @@ export async function copyEmoji(staticFolder) {
   await Promise.all([folder, other].map(each => mkdir(each, { recursive: true })));
   const names = new Set(Object.values(JSON.parse(await readFile(table, 'utf8'))));
   await Promise.all([
-    writeFile(join(folder, 'LICENSE'), LICENSE),
+    writeFile(join(folder, 'LICENSE'), EMOJI_LICENSE),
     ...[...names].map(async name => {
       await copyFile(join(pictures, name), join(folder, name));
       await link(join(folder, name), join(other, name));

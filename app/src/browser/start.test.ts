@@ -1,4 +1,14 @@
-import { mkdir, mkdtemp, readFile, readdir, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  mkdir,
+  mkdtemp,
+  readFile,
+  readdir,
+  realpath,
+  rm,
+  stat,
+  writeFile,
+} from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
@@ -82,7 +92,8 @@ it('hands a second start to the first, with its paths as they were meant there',
   expect(await second.ended).toBe(1);
   expect(second.output).toBe('Exiting because another instance of the app is already running.\n');
   await expect
-    .poll(() => page.evaluate(() => (window as any).heard), { timeout: 10_000 })
+    // The window hears it when it has booted, which takes long on a busy machine.
+    .poll(() => page.evaluate(() => (window as any).heard), { timeout: 40_000 })
     .toEqual([
       ['mailfiles', [join(workingDirectory, 'notes.txt')]],
       ['mailto', 'mailto:ann@example.com?subject=Hi'],
@@ -113,6 +124,29 @@ it('shows every window at once where none can wait out of sight', async () => {
     .poll(() => page.evaluate(() => window.quenbyHost!.state.window.isVisible))
     .toBe(true);
   expect(client.windows()).toHaveLength(1);
+  await client.stop();
+});
+
+it('asks for files in the language of the person', async () => {
+  await mkdir(configDir, { recursive: true });
+  await writeFile(join(configDir, 'config.json'), '{"*": {"core": {"intl": {"language": "de"}}}}');
+  const client = await startClient(options());
+  const page = await client.window('onboarding');
+  await page.evaluate(() => void window.quenbyHost!.invoke('dialog:open', {}));
+  await press(await client.dialog('Abbrechen'), 'Abbrechen');
+  await client.stop();
+});
+
+it('shows the licences of all that it contains', async () => {
+  const folder = join(configDir, '..');
+  const opened = join(folder, 'opened');
+  await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\ncp "$1" "${opened}"\n`);
+  await chmod(join(folder, 'xdg-open'), 0o700);
+  const PATH = `${folder}:${process.env.PATH}`;
+  const client = await startClient(options({ env: { DISPLAY: display.name, PATH } }));
+  const page = await client.window('onboarding');
+  await page.evaluate(() => window.quenbyHost!.send('command', 'application:view-license'));
+  await expect.poll(() => readFile(opened, 'utf8').catch(() => '')).toContain('better-sqlite3');
   await client.stop();
 });
 
