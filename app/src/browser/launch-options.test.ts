@@ -30,6 +30,7 @@ it('reads options, and knows development mode in developer builds only', () => {
   expect(parse(args)).toMatchObject({ ...flags, devMode: true, version: '1.2.0-abc1234' });
   const packaged = { ...developerBuild, isDeveloperBuild: false };
   expect(parse(args, packaged)).toMatchObject({ ...flags, devMode: false });
+  expect(parse(['--config-dir-path'])).not.toHaveProperty('configDirPath');
 });
 
 it('takes paths as they were meant where they were written', () => {

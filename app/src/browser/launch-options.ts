@@ -53,6 +53,7 @@ export function parseCommandLine(
 ): LaunchOptions {
   const version = `${manifest.version}-${manifest.commitHash}`;
   const { values, positionals } = readArguments(argv.slice(2));
+  const configDirPath = values['config-dir-path'];
   if (values.help) answerAndExit(usageText());
   if (values.version) answerAndExit(`${version}\n`);
   if (values['path-environment']) process.env.PATH = String(values['path-environment']);
@@ -62,7 +63,8 @@ export function parseCommandLine(
     devMode: manifest.isDeveloperBuild && values.dev === true,
     background: values.background === true,
     safeMode: values.safe === true,
-    ...(values['config-dir-path'] && { configDirPath: String(values['config-dir-path']) }),
+    // Written last and without a folder, the option stands for nothing.
+    ...(typeof configDirPath === 'string' && configDirPath && { configDirPath }),
     resourcePath,
     ...thingsToOpen(positionals, resourcePath),
   };
