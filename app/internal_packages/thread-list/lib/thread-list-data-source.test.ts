@@ -1,0 +1,136 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { stubDocument } from '../../../../testing/stub-document';
+import type { Model } from '../../../src/flux/models/model';
+import type { MutableQuerySubscription } from '../../../src/flux/models/mutable-query-subscription';
+import type { QueryResultSet } from '../../../src/flux/models/query-result-set';
+import type { Thread as ThreadModel } from '../../../src/flux/models/thread';
+import type { ThreadExpansion as Expansion } from './thread-expansion';
+import type { ThreadListDataSource as DataSource } from './thread-list-data-source';
+
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/flux/actions')),
+  ...(await import('../../../src/flux/models/message')),
+  ...(await import('../../../src/utils/message-row-ids')),
+  ...(await import('../../../src/flux/models/mutable-query-subscription')),
+  ...(await import('../../../src/flux/models/query-result-set')),
+  ...(await import('../../../src/flux/models/query-subscription')),
+  ...(await import('../../../src/flux/models/thread')),
+  ...(await import('../../../src/flux/stores/database-store')),
+  ...(await import('../../../src/flux/stores/focused-content-store')),
+  ...(await import('../../../src/flux/stores/observable-list-data-source')),
+  ...(await import('../../../src/intl')),
+}));
+
+let page: PageInProcess;
+let mail: MailChanges;
+let hub: typeof import('quenby-exports');
+let ThreadExpansion: typeof Expansion;
+let ThreadListDataSource: typeof DataSource;
+let threads: MutableQuerySubscription<ThreadModel, QueryResultSet<ThreadModel>>;
+let source: DataSource;
+let stored: Model[] = [];
+
+beforeAll(async () => {
+  page = await PageInProcess.open();
+  stubDocument();
+  const { CommandRegistry } = await import('../../../src/registries/command-registry');
+  Object.assign(AppEnv, { commands: new CommandRegistry(), savedState: {} });
+  hub = await import('quenby-exports');
+  const { installHub } = await import('../../../src/global/hub');
+  installHub(hub as never);
+  ({ ThreadListDataSource } = await import('./thread-list-data-source'));
+  ({ ThreadExpansion } = await import('./thread-expansion'));
+  mail = await mailChangesIn(page);
+});
+beforeEach(() => {
+  const query = hub.DatabaseStore.findAll<ThreadModel>(hub.Thread);
+  query.order(hub.Thread.attributes.lastMessageReceivedTimestamp.descending()).limit(0);
+  threads = new hub.MutableQuerySubscription(query, { emitResultSet: true });
+  source = new ThreadListDataSource(threads);
+});
+afterEach(() => {
+  source.cleanup();
+  ThreadExpansion.collapseAll();
+  for (const model of stored) mail.unpersist(model);
+  stored = [];
+});
+afterAll(async () => {
+  mail.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+type Conversation = readonly [id: string, date: string, messageCount?: number];
+
+/** Messages have ids like "lunch-0", the oldest first. */
+function store(...conversations: readonly Conversation[]): void {
+  const common = { accountId: 'ann', folders: [], labels: [] };
+  const messages = conversations.flatMap(([threadId, date, count = 1]) =>
+    Array.from({ length: count }, (_, index) => {
+      const sent = new Date(Date.parse(date) + index);
+      return new hub.Message({ ...common, id: `${threadId}-${index}`, threadId, date: sent });
+    }),
+  );
+  const models = conversations.map(
+    ([id, date]) => new hub.Thread({ ...common, id, lastMessageReceivedTimestamp: new Date(date) }),
+  );
+  mail.persist(...messages);
+  mail.persist(...models);
+  stored.push(...messages, ...models);
+}
+
+/** "m0", "m1" and so on, all of March 2012. */
+function manyOfMarch(count: number): Conversation[] {
+  return Array.from({ length: count }, (_, index) => [
+    `m${index}`,
+    new Date(Date.UTC(2012, 2, 20) - index * 1000).toISOString(),
+  ]);
+}
+
+/** Each row by its conversation or message, after the heading that it opens. */
+function rows(): string[] {
+  return Array.from({ length: source.count() }, (_, index) => {
+    const row = source.get(index);
+    if (!row) return '';
+    if (row.__subRowOf) return `> ${row.__message.id}`;
+    return row.__dateGroupLabel ? `${row.__dateGroupLabel}: ${row.id}` : row.id;
+  });
+}
+
+it('shows the messages of an open conversation below it, the newest first', async () => {
+  store(['lunch', '2012-05-04', 2], ['rent', '2012-05-03'], ['trip', '2011-05-04', 3]);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'rent', 'May 2011: trip']));
+
+  ThreadExpansion.toggle('lunch');
+  ThreadExpansion.toggle('rent'); // has one message, which is the row itself
+  const open = ['May 2012: lunch', '> lunch-1', '> lunch-0', 'rent', 'May 2011: trip'];
+  await eventually(() => expect(rows()).toEqual(open));
+
+  mail.unpersist(stored.find(({ id }) => id === 'lunch-0')!);
+  await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'rent', 'May 2011: trip']));
+});
+
+it('keeps older mail within reach when a group of hundreds is closed', async () => {
+  store(...manyOfMarch(600), ['old', '2010-01-15']);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()[0]).toBe('March 2012: m0'));
+
+  ThreadExpansion.toggleGroup('March 2012');
+  await eventually(() => expect(rows()).toEqual(['March 2012: m0', 'January 2010: old']));
+  ThreadExpansion.toggleGroup('March 2012');
+  await eventually(() => expect(rows().slice(0, 2)).toEqual(['March 2012: m0', 'm1']));
+});
+
+it('keeps each row in its place while the loaded part moves down the list', async () => {
+  store(['open', '2012-04-01', 2], ...manyOfMarch(900));
+  ThreadExpansion.toggle('open');
+  for (let top = 0; top <= 850; top += 50) {
+    source.setRetainedRange({ start: top, end: top + 50 });
+    await eventually(() => expect(source.get(top + 23)?.id).toBe(`m${top + 20}`));
+  }
+  expect(source.count()).toBe(903);
+  expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
+});
