@@ -124,12 +124,10 @@ export function stepFrom<M extends Model>(
   dataSource: ListDataSource<M>,
 ): Step<M> | null {
   const current = id ? dataSource.getById(id) : null;
-  const rowAt = (index: number) =>
-    dataSource.get(Math.max(0, Math.min(index, dataSource.count() - 1)));
   let index = (id ? dataSource.indexOfId(id) : -1) + delta;
   // The rows of an open conversation's messages lead back to the conversation itself.
   while (id && isMessageOf(id, dataSource.get(index))) index += Math.sign(delta);
-  const next = rowAt(index);
+  const next = dataSource.get(Math.max(0, Math.min(index, dataSource.count() - 1)));
   if (!next) return null;
   return { current, next: current && isMessageOf(id!, next) ? current : next };
 }
