@@ -11,6 +11,7 @@ import { ComponentRegistry } from '../registries/component-registry';
 import { namesOfColumn } from './column-names';
 import { FLEXIBLE, measuredColumns, type SheetColumn } from './sheet-columns';
 import { SheetDepthContext } from './sheet-depth-context';
+import { shownColumns } from './shown-columns';
 
 export interface SheetProps {
   readonly data: SheetRecord;
@@ -98,15 +99,12 @@ function Column({ column, index, mode, onResize }: ColumnProps) {
 }
 
 /** Everything that decides how a sheet looks in this window at the moment. */
-function layoutOf({ columns }: SheetRecord) {
+function layoutOf(sheet: SheetRecord) {
   const mode = WorkspaceStore.layoutMode();
-  const visible = (columns[mode] ?? []).filter(
-    location => !WorkspaceStore.isLocationHidden(location),
-  );
   return {
     mode,
     columns: measuredColumns(
-      visible,
+      shownColumns(sheet),
       location => ComponentRegistry.findComponentsMatching({ location, mode }),
       id => AppEnv.getColumnWidth(id),
     ),

@@ -12,6 +12,7 @@ import {
 } from '../registries/component-registry';
 import { namesOfColumn } from './column-names';
 import { SheetDepthContext } from './sheet-depth-context';
+import { shownColumns } from './shown-columns';
 import { ToolbarBack } from './toolbar-back';
 import { ToolbarMenuControl } from './toolbar-menu-control';
 import { placeAboveColumns } from './toolbar-placement';
@@ -75,9 +76,10 @@ function contentOf(sheet: Sheet, depth: number) {
   const mode = WorkspaceStore.layoutMode();
   const componentsAt = (location: Location) =>
     ComponentRegistry.findComponentsMatching({ location, mode });
-  const columns = (sheet.columns[mode] ?? [])
-    .filter(location => !WorkspaceStore.isLocationHidden(location))
-    .map(({ id, Toolbar }) => ({ name: id, components: componentsAt(Toolbar) }));
+  const columns = shownColumns(sheet).map(({ id, Toolbar }) => ({
+    name: id,
+    components: componentsAt(Toolbar),
+  }));
   const [first, last] = [columns[0], columns.at(-1)];
   if (first && last) {
     const { Left, Right } = WorkspaceStore.Sheet.Global!.Toolbar;

@@ -8,13 +8,10 @@ import {
 } from 'quenby-exports';
 import MessageList from './message-list';
 import MessageListHiddenMessagesToggle from './message-list-hidden-messages-toggle';
-import { SidebarViewSwitcher } from './not-built-yet';
 
 export function activate() {
   if (AppEnv.isMainWindow()) {
-    const { Location } = WorkspaceStore;
-    ComponentRegistry.register(MessageList, { location: Location.MessageList });
-    ComponentRegistry.register(SidebarViewSwitcher, { location: Location.MessageListSidebar });
+    ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.MessageList });
   } else {
     ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.Center });
     showConversationOfWindow();
@@ -24,7 +21,6 @@ export function activate() {
 
 export function deactivate() {
   ComponentRegistry.unregister(MessageList);
-  ComponentRegistry.unregister(SidebarViewSwitcher);
   ComponentRegistry.unregister(MessageListHiddenMessagesToggle);
 }
 

@@ -23,6 +23,7 @@ export default function MessageControls({ thread, message }: MessageControlsProp
     <div className="message-actions-wrap" onClick={event => event.stopPropagation()}>
       {canWriteMail() && (
         <ButtonDropdown
+          bordered={false}
           primaryItem={<RetinaImg name={first!.image} mode={RetinaImg.Mode.ContentIsMask} />}
           primaryTitle={first!.name}
           primaryClick={first!.select}

@@ -8,10 +8,3 @@ export const SubjectLineIcons = () => null;
 
 /** Says which message one has dragged the scroll bar to. */
 export const MessageListScrollTooltip = () => null;
-
-/** The panel about the people in the conversation. Without it, its empty column would take half the room. */
-export function SidebarViewSwitcher() {
-  return null;
-}
-SidebarViewSwitcher.displayName = 'SidebarViewSwitcher';
-SidebarViewSwitcher.containerStyles = { minWidth: 0, maxWidth: 0 };
