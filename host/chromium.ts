@@ -310,7 +310,7 @@ function flagsFor(options: ChromiumOptions): string[] {
   ];
 }
 
-/** The port that a browser-test tool attaches to, once Chromium has opened it. */
+/** The port that Chromium has chosen for browser-test tools, once it has opened it. */
 export async function openedDebuggingPort(profilePath: string): Promise<number> {
   const text = await readFile(join(profilePath, 'DevToolsActivePort'), 'utf8');
   return Number(text.split('\n')[0]);

@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, readdirSync, readlinkSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, readdirSync, readlinkSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium as browserTool } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { startDisplay, type TestDisplay } from '../testing/display';
+import { findFreePort } from '../testing/free-port';
 import { buildNodeProgram } from '../testing/node-program';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import { lockConfiguration } from './single-instance';
@@ -51,7 +52,14 @@ function pageProcessesOf(chromium: number): number[] {
   });
 }
 
-const isRunning = (processId: number) => existsSync(`/proc/${processId}`);
+/** One that has ended may still be listed, until somebody asks how. */
+function isRunning(processId: number): boolean {
+  try {
+    return !/\) Z /.test(readFileSync(`/proc/${processId}/stat`, 'utf8'));
+  } catch {
+    return false;
+  }
+}
 
 it('quits when every page has saved its work, whatever box is open', async () => {
   const { host, configDirPath } = tested;
@@ -85,6 +93,17 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   lock.release();
 });
 
+it('tells of a page that keeps the program from ending, though nobody sees it', async () => {
+  const impatient = await startTestHost(display.name, { timeToAnswer: 300 });
+  const { window, page } = await impatient.open();
+  page.tell('Runtime.evaluate', { expression: 'for (;;);' });
+  impatient.host.quit();
+  await once(window, 'unresponsive');
+  window.destroy();
+  expect(await impatient.ended).toBe(0);
+  await impatient.stop();
+});
+
 it('has windows again after their processes were killed, or all of Chromium', async () => {
   const { host, configDirPath } = tested;
   const first = await tested.open();
@@ -102,12 +121,20 @@ it('has windows again after their processes were killed, or all of Chromium', as
 });
 
 it('lets a browser-test tool attach to the windows of a developer build', async () => {
-  await tested.open({ loadSettings: { name: 'driven' } });
-  const browser = await browserTool.connectOverCDP(`http://127.0.0.1:${tested.host.debuggingPort}`);
-  const pages = browser.contexts()[0]!.pages();
-  const driven = pages.find(page => page.url().includes('window=test'))!;
-  expect(await driven.textContent('h1')).toContain('driven');
-  await browser.close();
+  const port = await findFreePort();
+  vi.stubEnv('QUENBY_DEBUGGING_PORT', `${port}`);
+  const atGivenPort = await startTestHost(display.name);
+  vi.stubEnv('QUENBY_DEBUGGING_PORT', '0');
+  expect(atGivenPort.host.debuggingPort).toBe(port);
+  for (const { open, host } of [tested, atGivenPort]) {
+    await open({ loadSettings: { name: 'driven' } });
+    const browser = await browserTool.connectOverCDP(`http://127.0.0.1:${host.debuggingPort}`);
+    const pages = browser.contexts()[0]!.pages();
+    const driven = pages.find(page => page.url().includes('window=test'))!;
+    expect(await driven.textContent('h1')).toContain('driven');
+    await browser.close();
+  }
+  await atGivenPort.stop();
 });
 
 it('leaves nothing running when it is killed, and can start itself again', async () => {

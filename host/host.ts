@@ -225,7 +225,8 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     await chromium.whileRunning(
       Promise.all([system.catchNextWindow(chromium.pid), chromium.attach()]),
     );
-    if (port) this.debuggingPort = await openedDebuggingPort(profilePath);
+    // Chromium notes only a port of its own choice.
+    if (port) this.debuggingPort = Number(port) || (await openedDebuggingPort(profilePath));
     return chromium;
   }
 

@@ -1,9 +1,9 @@
 import { once } from 'node:events';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { createServer, type AddressInfo } from 'node:net';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startDisplay } from '../display';
+import { findFreePort } from '../free-port';
 import { startMailServer } from '../mail-server';
 import { fillMailbox } from '../mailbox/mailbox';
 import { startSessionBus } from '../session-bus';
@@ -38,7 +38,8 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const configDir = await mkdtemp(join(tmpdir(), 'quenby-trial-'));
     closers.push(() => rm(configDir, { recursive: true, force: true, maxRetries: 5 }));
     await setUpAccounts(configDir, server);
-    const debuggingPort = await chooseDebuggingPort(configDir);
+    // Chosen here and not by Chromium, since it is told before the window opens.
+    const debuggingPort = await findFreePort();
 
     const display = await personsDisplay(closers);
     const bus = await startSessionBus({ display });
@@ -81,18 +82,4 @@ async function personsDisplay(closers: Array<() => Promise<unknown>>): Promise<s
   const display = await startDisplay();
   closers.push(display.stop);
   return display.name;
-}
-
-/** Chosen here and not by Chromium, since it is told before the window opens. */
-async function chooseDebuggingPort(configDir: string): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  const { port } = server.address() as AddressInfo;
-  server.close();
-  await once(server, 'close');
-  // Chromium notes only a port of its own choice here, and the client looks it up.
-  const profile = join(configDir, 'browser');
-  await mkdir(profile, { mode: 0o700, recursive: true });
-  await writeFile(join(profile, 'DevToolsActivePort'), `${port}\n`);
-  return port;
 }
