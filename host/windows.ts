@@ -166,9 +166,10 @@ export class Windows extends EventEmitter<WindowsEvents> {
 
   private watch(window: DesktopWindow) {
     const stop = watchResponses({
-      // Nobody waits for a hidden one.
+      // Nobody waits for a hidden one, unless the program is to end.
       ask: async withinMs =>
-        !window.state.isVisible || (await this.link.isResponding(window.id, withinMs)),
+        (!window.state.isVisible && !this.shared.isQuitting) ||
+        (await this.link.isResponding(window.id, withinMs)),
       changed: isResponding => window.emit(isResponding ? 'responsive' : 'unresponsive'),
       timeToAnswer: this.options.timeToAnswer,
     });
