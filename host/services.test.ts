@@ -232,7 +232,7 @@ describe('pages', () => {
     expect(await readFile(opened, 'utf8')).toBe(`0022 1 ${link}\n0022 1 ${test.configDirPath}\n`);
 
     await expect(ask('shell:open-external', 'file:///etc/passwd')).rejects.toThrow('not opened');
-    await expect(ask('shell:open-path', join(home, 'Documents'))).rejects.toThrow('EACCES');
+    expect(await ask('shell:open-path', join(home, 'Documents'))).toContain('EACCES');
     expect(await ask('shell:open-path', join(test.configDirPath, 'gone'))).toContain('ENOENT');
     await writeFile(join(home, 'xdg-open'), '#!/bin/sh\nexit 4\n');
     await expect(ask('shell:open-external', link)).rejects.toThrow('xdg-open ended with 4');

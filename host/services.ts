@@ -4,16 +4,7 @@ import { DatabaseReaders } from './database/database-readers';
 import { Engines } from './child-processes/engines';
 import { answerEngineRequests } from './child-processes/engine-requests';
 import { Clipboard } from './clipboard';
-import type {
-  HostClipboard,
-  HostDatabase,
-  HostDialogs,
-  HostEngines,
-  HostFiles,
-  HostSecrets,
-  HostShell,
-  HostWindow,
-} from './contract';
+import type { DesktopHost, HostWindow } from './contract';
 import type { DesktopWindow } from './desktop-window';
 import { DialogWindows } from './dialogs/dialog-windows';
 import { Dialogs } from './dialogs/dialogs';
@@ -46,14 +37,10 @@ export interface ServiceSurroundings {
   translate?(text: string): string;
 }
 
-export interface HostServices {
-  readonly dialogs: HostDialogs;
-  readonly shell: HostShell;
-  readonly secrets: HostSecrets;
-  readonly clipboard: HostClipboard;
-  readonly files: HostFiles;
-  readonly database: HostDatabase;
-  readonly engines: HostEngines;
+export interface HostServices extends Pick<
+  DesktopHost,
+  'dialogs' | 'shell' | 'secrets' | 'clipboard' | 'files' | 'database' | 'engines'
+> {
   /** A page load begins: what the window's former page has started ends. */
   pageStarts(window: HostWindow): void;
   /** Called when no window is left. */
@@ -95,9 +82,13 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     readers.query(window.id, isBackground ? 'background' : 'foreground', { sql, values }),
   );
   pages.answer('shell:open-external', (_window, url) => shell.openExternal(url));
-  pages.answer('shell:open-path', async (_window, path) =>
-    shell.openPath(places.check(path, 'read')),
-  );
+  pages.answer('shell:open-path', async (_window, path) => {
+    try {
+      return await shell.openPath(places.check(path, 'read'));
+    } catch (error) {
+      return (error as Error).message; // why not, as for a file that cannot be opened
+    }
+  });
   pages.hear('shell:show-item-in-folder', (_window, path) =>
     shell.showItemInFolder(places.check(path, 'read')),
   );
