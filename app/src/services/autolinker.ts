@@ -1,3 +1,6 @@
+import { DOMUtils } from '../dom-utils';
+import { RegExpUtils } from '../regexp-utils';
+
 export interface AutolinkOptions {
   /** In moments when nothing else is to do. */
   readonly async: boolean;
@@ -5,5 +8,101 @@ export interface AutolinkOptions {
   readonly telAggressiveMatch: boolean;
 }
 
-/** Makes links of the addresses in a text. Nobody does that yet. */
-export function Autolink(_root: Element, _options: AutolinkOptions): void {}
+interface Matcher {
+  readonly prefix: string;
+  readonly pattern: RegExp;
+  readonly exclusion?: RegExp;
+}
+
+const SHORTEST_TEXT = 4;
+/** Searching a very long text would hold up the window. */
+const LONGEST_TEXT = 5000;
+/** By then it begins even when the window is busy. */
+const LATEST_START_MS = 500;
+
+/**
+ * Makes links of the addresses and telephone numbers in a text. Links tell where they lead when the
+ * pointer rests on them, whatever they say.
+ */
+export function Autolink(root: Element, { async, telAggressiveMatch }: AutolinkOptions): void {
+  const matchers = matchersFor(telAggressiveMatch);
+  const texts = textNodesIn(root);
+  if (async) {
+    linkWhenIdle(texts, matchers);
+  } else {
+    for (const text of texts) linkText(text, matchers);
+  }
+  for (const link of root.querySelectorAll('[href]')) {
+    link.setAttribute('title', link.getAttribute('href')!);
+  }
+}
+
+function matchersFor(aggressive: boolean): readonly Matcher[] {
+  return [
+    {
+      prefix: 'mailto:',
+      pattern: RegExpUtils.emailRegex(),
+      // The address of a page, with a person's address somewhere behind its host.
+      exclusion: /\..*[/|?].*@/,
+    },
+    { prefix: 'tel:', pattern: RegExpUtils.phoneRegex({ aggressive }) },
+    { prefix: '', pattern: RegExpUtils.quenbyCommandRegex() },
+    { prefix: '', pattern: RegExpUtils.urlRegex() },
+  ];
+}
+
+function textNodesIn(root: Element): Text[] {
+  const walker = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  return texts;
+}
+
+function linkWhenIdle(texts: readonly Text[], matchers: readonly Matcher[]): void {
+  const linkFrom = (start: number) => (deadline: IdleDeadline) => {
+    let next = start;
+    do linkText(texts[next++]!, matchers);
+    while (next < texts.length && deadline.timeRemaining() > 0);
+    if (next < texts.length) requestIdleCallback(linkFrom(next), { timeout: LATEST_START_MS });
+  };
+  if (texts.length > 0) requestIdleCallback(linkFrom(0), { timeout: LATEST_START_MS });
+}
+
+/** The rest of the text, on both sides of the link, can hold further ones. */
+function linkText(node: Text, matchers: readonly Matcher[]): void {
+  if (node.parentElement?.closest('a, script, style')) return;
+  const { length } = node.data.trim();
+  if (length < SHORTEST_TEXT || length > LONGEST_TEXT) return;
+  const address = longestAddress(node.data, matchers);
+  if (!address) return;
+
+  const { prefix, text, index } = address;
+  const range = node.ownerDocument.createRange();
+  range.setStart(node, index);
+  range.setEnd(node, index + text.length);
+  const link = DOMUtils.wrap(range, 'a');
+  link.setAttribute('href', prefix + text);
+  link.setAttribute('title', prefix + text);
+  linkText(node, matchers);
+  linkText(link.nextSibling as Text, matchers);
+}
+
+interface Address {
+  readonly prefix: string;
+  readonly text: string;
+  readonly index: number;
+}
+
+/** Looks at the first match of each matcher. When they are equally long, the earlier one is taken. */
+function longestAddress(text: string, matchers: readonly Matcher[]): Address | null {
+  let longest: Address | null = null;
+  for (const { prefix, pattern, exclusion } of matchers) {
+    pattern.lastIndex = 0;
+    const match = pattern.exec(text);
+    if (!match || exclusion?.test(match[0])) continue;
+    if (match[0].length > (longest?.text.length ?? 0)) {
+      longest = { prefix, text: match[0], index: match.index };
+    }
+  }
+  return longest;
+}
