@@ -1,6 +1,7 @@
-import { readFileSync, readdirSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { StyledFolder } from './boot-styles';
+import { namesIn } from './folder-names';
 
 /** The packages that come with the program, as far as their styles are concerned. */
 export function shippedPackages(resourcePath: string): StyledFolder[] {
@@ -10,13 +11,4 @@ export function shippedPackages(resourcePath: string): StyledFolder[] {
     const manifestText = readFileSync(join(directory, 'package.json'), 'utf8');
     return { directory, manifestText, styles: namesIn(join(directory, 'styles')) };
   });
-}
-
-/** Many packages have no styles. */
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder).sort();
-  } catch {
-    return [];
-  }
 }

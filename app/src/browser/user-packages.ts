@@ -1,7 +1,8 @@
-import { readFileSync, readdirSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import type { UserPackage } from '../platform/app-boot';
+import { namesIn } from './folder-names';
 import { packageScript } from './package-script';
 
 const SCRIPTS = '/package-scripts/';
@@ -60,15 +61,6 @@ export class UserPackages {
     return ['packages', ...(devMode ? ['dev/packages'] : [])]
       .map(place => join(configDirPath, place))
       .flatMap(parent => namesIn(parent).map(name => join(parent, name)));
-  }
-}
-
-/** Nothing for a folder that cannot be read, most often because there is none. */
-function namesIn(folder: string): string[] {
-  try {
-    return readdirSync(folder).sort();
-  } catch {
-    return [];
   }
 }
 

@@ -7,8 +7,7 @@ import type { StyleRequest, StyleResults } from './style-requests';
 
 /**
  * What the pages of the desktop build ask of the main process beside the host's own services, by
- * channel. `app/src/browser/page-requests.ts` answers
- * most of them.
+ * channel. `ClientPages` in `app/src/browser` takes the answers.
  */
 export type ApplicationRequests = {
   'credentials:read': () => Credentials;
