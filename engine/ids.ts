@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 
 /**
  * Ids that come out the same on every computer that reads the same mail: rules, snoozes and
@@ -40,9 +40,6 @@ export class ObjectIds {
   }
 
   private idOf(className: string, key: string): string {
-    return createHash('sha256')
-      .update(`${className}\n${this.address}\n${key}`)
-      .digest('hex')
-      .slice(0, 32);
+    return hash('sha256', `${className}\n${this.address}\n${key}`).slice(0, 32);
   }
 }

@@ -17,6 +17,22 @@ export interface ContactJSON {
   readonly __cls: 'Contact';
 }
 
+/** A person in the address book, beside the plain form in which lists of recipients name people. */
+export interface ContactRowJSON extends ModelJSON {
+  readonly name: string;
+  readonly email: string;
+  /** Hidden from all lists. */
+  readonly h: boolean;
+  /** Where it comes from: "mail" when it was found there. */
+  readonly s: string;
+  /** Ids of its groups. */
+  readonly gis: readonly string[];
+  /** How often the user has written to it. */
+  readonly refs: number;
+  readonly info: object | null;
+  readonly __cls: 'Contact';
+}
+
 export interface FileJSON {
   readonly id: string;
   readonly aid: string;

@@ -6,6 +6,10 @@ import { build } from 'esbuild';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
+/** For libraries of the older kind, which expect it. */
+const REQUIRE =
+  "import { createRequire } from 'node:module'; const require = createRequire(import.meta.url);";
+
 export async function buildEngine(folder) {
   await mkdir(join(folder, 'engine'), { recursive: true });
   await Promise.all([
@@ -22,7 +26,10 @@ export async function buildEngine(folder) {
       platform: 'node',
       target: 'node20',
       format: 'esm',
-      packages: 'external',
+      // The libraries are built in: to find their hundreds of files would take a third of the start.
+      // This one has a compiled part beside it.
+      external: ['better-sqlite3'],
+      banner: { js: REQUIRE },
       logLevel: 'warning',
     }),
     writeFile(join(folder, 'engine', 'package.json'), '{ "type": "module" }\n'),

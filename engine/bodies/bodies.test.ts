@@ -6,7 +6,8 @@ import type { MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
 const bed = new EngineBed();
-const large = Buffer.alloc(1_500_000, 'large file ');
+// More than is fetched at once.
+const large = Buffer.alloc(4_500_000, 'large file ');
 
 // Old enough not to be fetched ahead.
 const message = `From: ben@example.org
@@ -56,4 +57,6 @@ it('brings pictures with the text that shows them, and large files after it', as
   );
   const content = () => readFile(path).catch(() => Buffer.alloc(0));
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
+  const sizes = () => bed.stored<MessageJSON>('Message')[0]!.files.map(({ size }) => size);
+  await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length]);
 });

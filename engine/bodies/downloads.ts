@@ -1,13 +1,14 @@
+import { stat } from 'node:fs/promises';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { FilePart } from '../message';
 import type { FileJSON } from '../model-json';
-import { isCached, saveCachedFile } from './cached-files';
+import { cachedFilePath, isCached } from './cached-files';
+import { fetchFile } from './fetch-file';
 
 interface OwedFile {
   readonly fileId: string;
   readonly messageId: string;
-  readonly part: string;
 }
 
 /** Notes the files of a message whose text is being stored. */
@@ -16,14 +17,12 @@ export function oweDownloads(
   messageId: string,
   files: readonly FilePart[],
 ): void {
-  for (const { part, json } of files) {
+  for (const { json } of files) {
     change.database.run(
-      `INSERT OR REPLACE INTO EngineDownload (fileId, accountId, messageId, part)
-        VALUES (?, ?, ?, ?)`,
+      'INSERT OR REPLACE INTO EngineDownload (fileId, accountId, messageId) VALUES (?, ?, ?)',
       json.id,
       change.account.id,
       messageId,
-      part,
     );
   }
 }
@@ -65,7 +64,7 @@ export class Downloads {
   private next(failed: ReadonlySet<string>): OwedFile | undefined {
     return this.engine.store.database
       .all<OwedFile>(
-        `SELECT fileId, messageId, part FROM EngineDownload
+        `SELECT fileId, messageId FROM EngineDownload
           LEFT JOIN Message ON Message.id = messageId
           WHERE EngineDownload.accountId = ? ORDER BY date DESC LIMIT ?`,
         this.engine.account.id,
@@ -74,19 +73,26 @@ export class Downloads {
       .find(({ fileId }) => !failed.has(fileId));
   }
 
-  private async fetch({ fileId, messageId, part }: OwedFile): Promise<void> {
-    const { configDir, downloader, folders, places, store } = this.engine;
-    const file: FileJSON | undefined = store.message(messageId)?.files.find(f => f.id === fileId);
-    const [place] = places.of(messageId);
-    const folder = place && folders.get(place.folderId);
+  private async fetch({ fileId, messageId }: OwedFile): Promise<void> {
+    const { configDir, store } = this.engine;
+    const file = store.message(messageId)?.files.find(({ id }) => id === fileId);
     // A message that is gone has no files to show.
-    if (!file || !folder || (await isCached(configDir, file))) return;
-    await downloader.use('background', session =>
-      session.inFolder(folder.path, async open => {
-        const content = await open.download(place.uid, part);
-        if (content) await saveCachedFile(configDir, file, content);
-      }),
-    );
+    if (!file || (await isCached(configDir, file))) return;
+    if (await fetchFile(this.engine, file, 'background')) await this.noteSize(file);
+  }
+
+  /** Until now it was estimated from what is sent. */
+  private async noteSize(file: FileJSON): Promise<void> {
+    const { configDir, store } = this.engine;
+    const { size } = await stat(cachedFilePath(configDir, file));
+    if (size === file.size) return;
+    store.change('soon', change => {
+      const message = change.message(file.messageId);
+      const files = message?.files.map(other =>
+        other.id === file.id ? { ...other, size } : other,
+      );
+      if (message && files) change.saveMessage({ ...message, files });
+    });
   }
 
   private settle({ fileId }: OwedFile): void {

@@ -2,11 +2,15 @@ import type { Engine } from '../engine';
 import { groupByFolder } from '../mail/places';
 import { oneAhead } from '../one-ahead';
 import { oneAtATime } from '../one-at-a-time';
+import type { SearchRows } from '../search/search-rows';
 import type { Downloads } from './downloads';
 import { fetchBodies } from './fetch-bodies';
 import { TextStore } from './store-texts';
+import { TextProgress } from './text-progress';
 import { unsearchedTexts } from './unsearched-texts';
 
+/** By then the search should at least know people and subjects, however slow the line is. */
+const LONG_WAIT = 60_000;
 /** What the first screen of the inbox opens. */
 const FIRST_THREADS = 30;
 
@@ -23,6 +27,7 @@ export class FetchAhead {
   constructor(
     private readonly engine: Engine,
     private readonly downloads: Downloads,
+    private readonly searchRows: SearchRows,
   ) {}
 
   /** Texts of messages that were announced as new. */
@@ -69,16 +74,25 @@ export class FetchAhead {
     const { engine } = this;
     const inHand = new Set<string>();
     const texts = new TextStore(engine);
+    const progress = new TextProgress(engine);
+    const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
-      for await (const piece of oneAhead(unsearchedTexts(engine, inHand))) {
+      await progress.start();
+      for await (const threads of oneAhead(unsearchedTexts(engine, inHand))) {
         await engine.store.whenRead();
         if (this.ended) return;
-        await texts.store(piece);
-        for (const threadId of piece.finished) inHand.delete(threadId);
+        await texts.store(threads);
+        for (const { threadId, isLast } of threads) if (isLast) inHand.delete(threadId);
+        const places = threads.flatMap(thread => thread.texts.map(({ place }) => place));
+        for (const [folderId, read] of groupByFolder(places)) {
+          progress.noteRead(folderId, read.length);
+        }
         this.downloads.start();
       }
     } catch (error) {
       if (!this.ended) engine.log.write('Texts could not be fetched for the search', error);
+    } finally {
+      clearTimeout(timer);
     }
   });
 

@@ -6,7 +6,7 @@ import type { MessageJSON } from '../model-json';
 import { writeSearchRow } from '../search/write-search-row';
 import { oweDownloads } from './downloads';
 import type { ReadText } from './read-texts';
-import { isKept, type TextPiece } from './unsearched-texts';
+import { isKept, type ThreadTexts } from './unsearched-texts';
 
 type Step = (change: MailChange) => void;
 
@@ -17,23 +17,23 @@ export class TextStore {
 
   constructor(private readonly engine: Engine) {}
 
-  async store({ texts, finished }: TextPiece): Promise<void> {
-    const { store } = this.engine;
-    for (const { place, text } of texts) this.texts.set(place.messageId, text.searchText);
-    const steps = [
-      ...texts.map(
+  async store(threads: readonly ThreadTexts[]): Promise<void> {
+    const steps = threads.flatMap(({ threadId, texts, isLast }) => {
+      for (const { place, text } of texts) this.texts.set(place.messageId, text.searchText);
+      const saving = texts.map(
         (text): Step =>
           change =>
             saveText(change, text),
-      ),
-      ...finished.map(
-        (threadId): Step =>
-          change =>
-            this.index(change, threadId),
-      ),
-    ];
+      );
+      if (!isLast) return saving;
+      const last = saving.pop();
+      return saving.concat(change => {
+        last?.(change);
+        this.index(change, threadId);
+      });
+    });
     await inSmallSteps(steps, next => {
-      store.change('soon', change => {
+      this.engine.store.change('soon', change => {
         for (let step = next(); step; step = next()) step(change);
       });
     });

@@ -14,10 +14,12 @@ const LOOKED_UP_AT_ONCE = 100;
 const KEPT_WITH_FILES = 90 * 86_400;
 const LARGEST_FILE = 10_000_000;
 
-/** Texts, and the conversations of which nothing more comes. */
-export interface TextPiece {
+/** What has come of a conversation. */
+export interface ThreadTexts {
+  readonly threadId: string;
   readonly texts: readonly ReadText[];
-  readonly finished: readonly string[];
+  /** Nothing more comes of it. */
+  readonly isLast: boolean;
 }
 
 /** A message whose text the search does not know. */
@@ -36,7 +38,7 @@ const NEWEST: Unsearched = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
 export async function* unsearchedTexts(
   engine: Engine,
   inHand: Set<string>,
-): AsyncGenerator<TextPiece> {
+): AsyncGenerator<readonly ThreadTexts[]> {
   const { store, account } = engine;
   for (let last: Unsearched | undefined = NEWEST; last;) {
     const waiting: Unsearched[] = store.database.all<Unsearched>(
@@ -49,7 +51,7 @@ export async function* unsearchedTexts(
     );
     const threads = new Map<string, readonly Place[]>();
     for (const [index, { messageId }] of waiting.entries()) {
-      const threadId = store.message(messageId)?.threadId;
+      const threadId = threadOf(engine, messageId);
       if (threadId !== undefined && !inHand.has(threadId)) {
         inHand.add(threadId);
         threads.set(threadId, placesToRead(engine, threadId));
@@ -61,41 +63,53 @@ export async function* unsearchedTexts(
   }
 }
 
+function threadOf({ store }: Engine, messageId: string): string | undefined {
+  const row = store.database.get<{ threadId: string }>(
+    'SELECT threadId FROM Message WHERE id = ?',
+    messageId,
+  );
+  return row?.threadId;
+}
+
 /** Where the texts of a conversation lie that are not stored here. */
 function placesToRead({ places, store }: Engine, threadId: string): Place[] {
-  return store
-    .messagesOfThread(threadId)
-    .filter(({ id }) => store.body(id) === undefined)
-    .flatMap(({ id }) => places.of(id).slice(0, 1));
+  const unread = store.database.all<{ id: string }>(
+    `SELECT id FROM Message WHERE threadId = ?
+      AND NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)`,
+    threadId,
+  );
+  return unread.flatMap(({ id }) => places.of(id).slice(0, 1));
 }
 
 async function* textsOf(
   engine: Engine,
   threads: ReadonlyMap<string, readonly Place[]>,
-): AsyncGenerator<TextPiece> {
-  const threadOf = new Map<string, string>();
+): AsyncGenerator<readonly ThreadTexts[]> {
+  const threadIds = new Map<string, string>();
   const left = new Map<string, number>();
   for (const [threadId, places] of threads) {
     left.set(threadId, places.length);
-    for (const { messageId } of places) threadOf.set(messageId, threadId);
+    for (const { messageId } of places) threadIds.set(messageId, threadId);
   }
-  /** Takes out the conversations that are complete. */
-  const takeFinished = () => {
-    const finished = [...left].flatMap(([threadId, count]) => (count === 0 ? threadId : []));
-    for (const threadId of finished) left.delete(threadId);
-    return finished;
-  };
-
-  yield { texts: [], finished: takeFinished() };
+  const known = [...left].filter(([, count]) => count === 0);
+  yield known.map(([threadId]) => ({ threadId, texts: [], isLast: true }));
   for (const there of groupByFolder([...threads.values()].flat()).values()) {
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
       const places = there.slice(start, start + MESSAGES_PER_PIECE);
-      const texts = await fetchTexts(engine, places);
+      const texts = new Map<string, ReadText[]>();
       for (const { messageId } of places) {
-        const threadId = threadOf.get(messageId)!;
+        const threadId = threadIds.get(messageId)!;
+        texts.set(threadId, []);
         left.set(threadId, left.get(threadId)! - 1);
       }
-      yield { texts, finished: takeFinished() };
+      for (const text of await fetchTexts(engine, places)) {
+        texts.get(threadIds.get(text.place.messageId)!)!.push(text);
+      }
+      yield [...texts].map(([threadId, come]) => ({
+        threadId,
+        texts: come,
+        isLast: left.get(threadId) === 0,
+      }));
     }
   }
 }

@@ -181,6 +181,18 @@ export class OpenFolder {
     }
   }
 
+  /** Some bytes of a part, as it was sent; undefined when the message is gone. */
+  async slice(
+    uid: number,
+    part: string,
+    start: number,
+    maxLength: number,
+  ): Promise<Buffer | undefined> {
+    const query = { bodyParts: [{ key: part, start, maxLength }] };
+    const message = await this.client.fetchOne(String(uid), query, { uid: true });
+    return message ? message.bodyParts?.values().next().value : undefined;
+  }
+
   /** One part, or with no part the whole message, as a stream; null when the message is gone. */
   async download(uid: number, part?: string): Promise<Readable | null> {
     const download = await this.client.download(String(uid), part, {

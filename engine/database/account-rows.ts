@@ -2,6 +2,7 @@ import { buildUnpersistStatements } from '../../app/src/flux/models/database-row
 import type { MessageJSON, ModelJSON } from '../model-json';
 import type { MailDatabase } from './mail-database';
 import { privateRowsOfAccount } from './private-tables';
+import { inSmallSteps } from './small-steps';
 import { classOfTable, type TableName } from './tables';
 
 const ROWS_PER_STEP = 200;
@@ -29,6 +30,7 @@ export async function removeAccountRows(
   accountId: string,
   beforeRemoving: (messages: readonly MessageJSON[]) => void,
 ): Promise<void> {
+  await removeSearchRows(database, accountId);
   for (const table of tablesWithAccounts) {
     for (;;) {
       const rows = database
@@ -47,6 +49,25 @@ export async function removeAccountRows(
     for (const [table, ofAccount] of Object.entries(privateRowsOfAccount)) {
       database.run(`DELETE FROM ${table} WHERE ${ofAccount}`, accountId);
     }
+  });
+}
+
+async function removeSearchRows(database: MailDatabase, accountId: string): Promise<void> {
+  database.run(
+    'DELETE FROM ContactSearch WHERE content_id IN (SELECT id FROM Contact WHERE accountId = ?)',
+    accountId,
+  );
+  const rows = database.all<{ threadId: string; rowNumber: number }>(
+    'SELECT threadId, rowNumber FROM EngineSearchRow WHERE accountId = ?',
+    accountId,
+  );
+  await inSmallSteps(rows, next => {
+    database.write(() => {
+      for (let row = next(); row; row = next()) {
+        database.run('DELETE FROM ThreadSearch WHERE rowid = ?', row.rowNumber);
+        database.run('DELETE FROM EngineSearchRow WHERE threadId = ?', row.threadId);
+      }
+    });
   });
 }
 

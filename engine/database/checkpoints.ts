@@ -11,22 +11,32 @@ const LONGEST_LOG = 30_000;
  * thread of its own.
  */
 export class Checkpoints {
-  private readonly thread: Worker;
+  /** Most engines write little, and need none. */
+  private thread: Worker | undefined;
   private writes = 0;
 
-  constructor(database: MailDatabase) {
-    // Built beside the program; see `scripts/build-engine.mjs`.
-    const program = new URL('./database/checkpoint-thread.js', import.meta.url);
-    this.thread = new Worker(program, { workerData: database.sqlite.name });
-    this.thread.unref();
-    this.thread.on('error', () => undefined);
+  constructor(private readonly database: MailDatabase) {
     database.sqlite.pragma(`wal_autocheckpoint = ${LONGEST_LOG}`);
     database.onWrite = () => {
-      if (++this.writes % WRITES_PER_CHECKPOINT === 0) this.thread.postMessage('');
+      if (++this.writes % WRITES_PER_CHECKPOINT === 0) this.start();
     };
   }
 
   async end(): Promise<void> {
-    await this.thread.terminate();
+    await this.thread?.terminate();
+  }
+
+  private start(): void {
+    this.thread ??= this.newThread();
+    this.thread.postMessage('');
+  }
+
+  private newThread(): Worker {
+    // Built beside the program; see `scripts/build-engine.mjs`.
+    const program = new URL('./database/checkpoint-thread.js', import.meta.url);
+    const thread = new Worker(program, { workerData: this.database.sqlite.name });
+    thread.unref();
+    thread.on('error', () => undefined);
+    return thread;
   }
 }

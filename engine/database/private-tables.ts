@@ -65,8 +65,7 @@ export const privateTables: readonly string[] = [
   `CREATE TABLE IF NOT EXISTS EngineDownload (
     fileId TEXT PRIMARY KEY,
     accountId TEXT NOT NULL,
-    messageId TEXT NOT NULL,
-    part TEXT NOT NULL
+    messageId TEXT NOT NULL
   ) WITHOUT ROWID`,
   'CREATE INDEX IF NOT EXISTS EngineReferenceThread ON EngineReference (threadId)',
   /** Where the search row of each thread lies: it can be found quickly by nothing else. */

@@ -70,18 +70,29 @@ export class Places {
   /** The message lies there. Its row follows. */
   put(change: MailChange, place: Place): void {
     const other = this.at(place.folderId, place.uid);
-    this.database.run(
-      `INSERT OR REPLACE INTO EnginePlace (folderId, uid, messageId, unread, starred)
-        VALUES (?, ?, ?, ?, ?)`,
-      place.folderId,
-      place.uid,
-      place.messageId,
-      Number(place.unread),
-      Number(place.starred),
-    );
+    this.write(place);
     this.database.run('UPDATE EngineMessage SET lostAt = NULL WHERE id = ?', place.messageId);
     if (other && other.messageId !== place.messageId) this.dropDouble(change, other.messageId);
     this.show(change, place.messageId);
+  }
+
+  /** The same for a message whose row was made from what the server says. */
+  putNew(change: MailChange, place: Place): void {
+    this.write(place);
+    // Of tasks that had to wait while the database was read anew.
+    if (Object.keys(this.wishes.of(place.messageId)).length > 0) this.show(change, place.messageId);
+  }
+
+  private write({ folderId, uid, messageId, unread, starred }: Place): void {
+    this.database.run(
+      `INSERT OR REPLACE INTO EnginePlace (folderId, uid, messageId, unread, starred)
+        VALUES (?, ?, ?, ?, ?)`,
+      folderId,
+      uid,
+      messageId,
+      Number(unread),
+      Number(starred),
+    );
   }
 
   /** Read from the server while a task was moving the message there, and taken for another one. */

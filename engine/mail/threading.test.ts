@@ -26,6 +26,7 @@ it('finds the same conversations whether mail arrives or is read backwards later
     letter('Other', { headers: [references('never-arrived')] }),
     letter('Without references'),
     letter('Re: Without references'),
+    letter('Fwd: Without references'),
     letter('Weekly report'),
     letter('Weekly report'),
     letter('Re: Report', { headers: ['From: carol@example.org', 'To: dora@example.org'] }),
@@ -41,6 +42,7 @@ it('finds the same conversations whether mail arrives or is read backwards later
   expect([...whenArriving.values()]).toEqual([
     ['Trip', 'AW: Trip', 'Re: Trip', 'Other'],
     ['Without references', 'Re: Without references'],
+    ['Fwd: Without references'],
     ['Weekly report'],
     ['Weekly report'],
     ['Re: Report'],

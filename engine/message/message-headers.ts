@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import type { ContactJSON } from '../model-json';
 import { contactsIn } from './address-list';
 import { decodeWords } from './encoded-words';
@@ -93,7 +93,7 @@ export function messageKey(
 
 function digestOf(fields: HeaderFields): string {
   const text = ['date', 'from', 'subject'].map(name => fields.bytes(name)).join('\n');
-  return createHash('sha256').update(text, 'latin1').digest('hex').slice(0, 32);
+  return hash('sha256', Buffer.from(text, 'latin1')).slice(0, 32);
 }
 
 function madeMessageId(digest: string, size: number): string {

@@ -15,6 +15,36 @@ export function decodeTransfer(bytes: Buffer, encoding: string): Buffer {
   return bytes;
 }
 
+/** The same for what is too large to be held in memory. */
+export async function* decodePieces(
+  pieces: AsyncIterable<Buffer>,
+  encoding: string,
+): AsyncGenerator<Buffer> {
+  const split = SPLITTERS[encoding.trim().toLowerCase()];
+  if (!split) return yield* pieces;
+  let rest: Buffer = Buffer.alloc(0);
+  for await (const piece of pieces) {
+    const [whole, left] = split(Buffer.concat([rest, piece]));
+    rest = left;
+    yield decodeTransfer(whole, encoding);
+  }
+  yield decodeTransfer(rest, encoding);
+}
+
+/** What can be decoded by itself, and what has to wait for the next piece. */
+const SPLITTERS: Readonly<Partial<Record<string, (bytes: Buffer) => [Buffer, Buffer]>>> = {
+  // Four characters are three bytes, wherever the lines end.
+  base64(bytes) {
+    const text = Buffer.from(bytes.toString('latin1').replace(/\s+/g, ''), 'latin1');
+    const end = text.length - (text.length % 4);
+    return [text.subarray(0, end), text.subarray(end)];
+  },
+  'quoted-printable'(bytes) {
+    const end = bytes.lastIndexOf(NEWLINE) + 1;
+    return [bytes.subarray(0, end), bytes.subarray(end)];
+  },
+};
+
 export function decodeBase64(text: string): Buffer {
   const padding = text.indexOf('=');
   const isWhole = padding === -1 || !/[^=\s]/.test(text.slice(padding));

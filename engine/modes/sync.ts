@@ -96,8 +96,8 @@ class SyncRun {
     this.tasks = new TaskRunner(this.engine);
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);
-    this.ahead = new FetchAhead(this.engine, this.downloads);
     this.searchRows = new SearchRows(this.engine);
+    this.ahead = new FetchAhead(this.engine, this.downloads, this.searchRows);
     this.reader = new MailboxReader(this.engine, {
       onNews: async () => {
         await this.ahead.fetchNew();

@@ -1,7 +1,7 @@
 import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
-import { refreshSearchRow } from './write-search-row';
+import { refreshSearchRow, writeSearchRow } from './write-search-row';
 
 /** Several changes of a thread often follow each other, and each would index all of its text anew. */
 const BEFORE_REFRESH = 1000;
@@ -20,6 +20,27 @@ export class SearchRows {
       this.timer = undefined;
       void this.refresh();
     }, BEFORE_REFRESH);
+  }
+
+  /**
+   * Lets conversations be found by people and subjects whose texts take long to come. The newest first.
+   */
+  async coverAll(): Promise<void> {
+    const { store, account } = this.engine;
+    const threads = store.database.all<{ id: string }>(
+      `SELECT id FROM Thread WHERE accountId = ?
+          AND NOT EXISTS (SELECT 1 FROM EngineSearchRow WHERE threadId = Thread.id)
+        ORDER BY lastMessageReceivedTimestamp DESC`,
+      account.id,
+    );
+    await inSmallSteps(threads, next => {
+      store.change('soon', change => {
+        for (let thread = next(); thread && !this.ended; thread = next()) {
+          const messages = change.messagesOfThread(thread.id);
+          writeSearchRow(change, thread.id, messages, ({ snippet }) => snippet);
+        }
+      });
+    });
   }
 
   end(): void {

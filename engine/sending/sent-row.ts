@@ -1,3 +1,4 @@
+import { countRecipients } from '../contacts/count-recipients';
 import { keepWrittenRow, threadOfWritten, writtenFolder, writtenRow } from '../drafts/draft-row';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
@@ -17,6 +18,8 @@ export function showSent(change: MailChange, engine: Engine, sent: SentMessage):
   keepWrittenRow(change, id);
   change.database.run("UPDATE EngineMessage SET digest = '' WHERE id = ?", id);
   const files = row.files.map(file => ({ ...file, messageId: id }));
-  change.saveMessage({ ...row, files, date, draft: false, folder });
+  const message = { ...row, files, date, draft: false, folder };
+  change.saveMessage(message);
   change.storeBody(id, draft.body);
+  countRecipients(change, engine, message);
 }

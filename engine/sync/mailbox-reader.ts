@@ -114,6 +114,8 @@ export class MailboxReader {
         const isDone = await this.attempt(`look at ${path}`, () => this.lookAt(folder, status));
         isWhole = isWhole && (isDone || this.closed.has(folder.id));
       }
+      // Folders that are new, or numbered anew.
+      if (!this.isAllRead) void this.readRest();
       void this.attempt('tidy up', () => this.tidyUp(start, isWhole));
     });
   });

@@ -58,15 +58,13 @@ export function takeInAll(
 ): void {
   const { engine, folder } = reading;
   const taken: MessageSummary[] = [];
-  const take = (change: MailChange, summary: MessageSummary) => {
-    const read: ReadFolder = { folder: engine.folders.reference(folder.id), firstNewUid };
-    if (isCurrent(reading, state)) takeIn(change, engine, read, summary);
-  };
+  const read: ReadFolder = { folder: engine.folders.reference(folder.id), firstNewUid };
   try {
     engine.store.change(tell, change => {
+      const isWanted = isCurrent(reading, state);
       for (let summary = next(); summary; summary = next()) {
         taken.push(summary);
-        take(change, summary);
+        if (isWanted) takeIn(change, engine, read, summary);
       }
       andThen(change);
     });
@@ -76,7 +74,7 @@ export function takeInAll(
     for (let summary = next(); summary; summary = next()) taken.push(summary);
     for (const summary of taken) {
       try {
-        engine.store.change(tell, change => take(change, summary));
+        engine.store.change(tell, change => takeIn(change, engine, read, summary));
       } catch (cause) {
         if (isOfDatabase(cause)) throw cause;
         passOver(engine, folder, summary.uid, cause);

@@ -1,4 +1,5 @@
 import type { MessageSummary } from '../connection/open-folder';
+import { countRecipients } from '../contacts/count-recipients';
 import { recogniseCopy } from '../drafts/recognise-copy';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
@@ -99,7 +100,9 @@ export function takeIn(
     !engine.sentMail.isSent(message.hMsgId);
   const isAnnounced = isNew && markOnce(change, id, mark.announced);
   change.saveMessage(message, isAnnounced ? { headersSyncComplete: true } : {});
-  engine.places.put(change, { ...place, messageId: id });
+  engine.places.putNew(change, { ...place, messageId: id });
+  const isSent = !message.draft && isSentBy(engine.account.ownAddresses, message);
+  if (isSent && same.length === 0) countRecipients(change, engine, message);
 }
 
 /** Another program has saved the draft. Its text is asked for, as if somebody had opened it. */

@@ -1,0 +1,57 @@
+import type { Engine } from '../engine';
+import { readableFolders } from '../sync/read-mailbox';
+
+const COUNTED_AT_ONCE = 2000;
+
+/** Shows for each folder how much of its text is known. */
+export class TextProgress {
+  /** By folder: how many messages lie there, and of how many the text is still to be read. */
+  private readonly wanted = new Map<string, number>();
+  private readonly left = new Map<string, number>();
+
+  constructor(private readonly engine: Engine) {}
+
+  async start(): Promise<void> {
+    const { folders, places, store, account } = this.engine;
+    this.left.clear();
+    let [date, messageId] = [Number.MAX_SAFE_INTEGER, ''];
+    for (;;) {
+      const rows = store.database.all<{ date: number; messageId: string; folderId: string | null }>(
+        `SELECT date, waiting.messageId, folderId FROM
+            (SELECT date, messageId FROM EngineUnsearched
+              WHERE accountId = ? AND (date, messageId) < (?, ?)
+              ORDER BY date DESC, messageId DESC LIMIT ${COUNTED_AT_ONCE}) AS waiting
+          LEFT JOIN EnginePlace ON EnginePlace.messageId = waiting.messageId`,
+        account.id,
+        date,
+        messageId,
+      );
+      const last = rows.at(-1);
+      if (!last) break;
+      ({ date, messageId } = last);
+      for (const { folderId } of rows) if (folderId) this.add(folderId, 1);
+      await new Promise(resolve => setImmediate(resolve));
+    }
+    for (const { id } of readableFolders(folders)) {
+      this.wanted.set(id, places.count(id));
+      this.show(id);
+    }
+  }
+
+  /** Texts of messages in that folder are known now. */
+  noteRead(folderId: string, count: number): void {
+    this.add(folderId, -count);
+    this.show(folderId);
+  }
+
+  private add(folderId: string, count: number): void {
+    this.left.set(folderId, (this.left.get(folderId) ?? 0) + count);
+  }
+
+  private show(folderId: string): void {
+    const bodiesWanted = this.wanted.get(folderId) ?? 0;
+    const left = Math.max(this.left.get(folderId) ?? 0, 0);
+    const bodiesPresent = Math.max(bodiesWanted - left, 0);
+    this.engine.folders.showProgress(folderId, { bodiesWanted, bodiesPresent });
+  }
+}

@@ -1,0 +1,59 @@
+import type { MailChange } from '../mail/mail-change';
+import { mark, markOnce } from '../mail/marks';
+import type { LocalMail } from '../local-mail';
+import type { ContactJSON, ContactRowJSON, MessageJSON } from '../model-json';
+
+/**
+ * Counts the people whom the user has written to: they are offered when an address is typed, the most
+ * frequent first. Each message counts once.
+ */
+export function countRecipients(change: MailChange, mail: LocalMail, message: MessageJSON): void {
+  if (!markOnce(change, message.id, mark.counted)) return;
+  const recipients = new Map<string, ContactJSON>();
+  for (const person of [...message.to, ...message.cc, ...message.bcc]) {
+    const address = person.email.toLowerCase();
+    const isKnown = recipients.has(address) && !hasName(person);
+    if (address && !isKnown) recipients.set(address, person);
+  }
+  for (const own of mail.account.ownAddresses) recipients.delete(own);
+  for (const person of recipients.values()) countPerson(change, mail, person);
+}
+
+function countPerson(
+  change: MailChange,
+  { account, ids }: LocalMail,
+  { name, email }: ContactJSON,
+): void {
+  const id = ids.contact(email);
+  const known = change.object<ContactRowJSON>('Contact', id);
+  const contact: ContactRowJSON = known ?? {
+    id,
+    aid: account.id,
+    name,
+    email,
+    h: false,
+    s: 'mail',
+    gis: [],
+    refs: 0,
+    info: null,
+    __cls: 'Contact',
+  };
+  // A name replaces an address, never the other way.
+  const isNamed = known && !hasName(known) && hasName({ name, email });
+  const row = { ...contact, refs: contact.refs + 1, ...(isNamed && { name }) };
+  change.save('Contact', row);
+  if (!known || isNamed) writeSearchRow(change, row);
+}
+
+function hasName({ name, email }: Pick<ContactJSON, 'name' | 'email'>): boolean {
+  return name !== '' && name.toLowerCase() !== email.toLowerCase();
+}
+
+function writeSearchRow(change: MailChange, { id, name, email }: ContactRowJSON): void {
+  change.database.run('DELETE FROM ContactSearch WHERE content_id = ?', id);
+  change.database.run(
+    'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
+    id,
+    [name, email].filter(text => text !== '').join(' '),
+  );
+}
