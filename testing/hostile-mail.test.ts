@@ -88,7 +88,7 @@ beforeAll(async () => {
     env: { PATH: `${folder}${delimiter}${process.env.PATH}` },
   });
   page = running.page;
-});
+}, 120_000);
 afterAll(async () => {
   await running?.stop();
   stranger.close();

@@ -53,7 +53,7 @@ beforeAll(async () => {
     },
   });
   page = running.page;
-});
+}, 120_000);
 afterAll(() => running?.stop());
 
 async function open(subject: string): Promise<FrameLocator> {

@@ -7,14 +7,14 @@ import { attachmentPath } from '../../services/attachment-address';
 
 /** Asks where to, and shows the file there. Nothing happens when the picture cannot be had. */
 export function saveImage(address: string): Promise<void> {
-  const name = attachmentPath(address) ?? address;
-  const defaultPath = name.split('/').pop()!;
-  return AppEnv.showSaveDialog({ defaultPath }, async path => {
-    if (!path) return;
-    const picture = await loaded(address);
+  const path = attachmentPath(address) ?? address;
+  // A picture within the text itself has no name.
+  const defaultPath = address.startsWith('data:') ? 'image' : path.split('/').pop()!;
+  return AppEnv.showSaveDialog({ defaultPath }, async target => {
+    const picture = target && (await loaded(address));
     if (!picture) return;
-    await askHost('files:write', path, new Uint8Array(await picture.arrayBuffer()));
-    shellBridge.showItemInFolder(path);
+    await askHost('files:write', target, new Uint8Array(await picture.arrayBuffer()));
+    shellBridge.showItemInFolder(target);
   });
 }
 
