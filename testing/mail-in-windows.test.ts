@@ -83,7 +83,7 @@ it('archives what is open, goes on with unread mail beside it, and takes it back
   await row('Minutes').click();
   await opened('Minutes');
   await page.getByRole('toolbar').getByRole('button', { name: 'Archive' }).click();
-  expect(await subjects()).not.toContain('Minutes');
+  await expect.poll(subjects, patiently).not.toContain('Minutes');
   await opened('Plans');
   await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
 
@@ -101,6 +101,28 @@ it('stars and deletes under the pointer, without opening anything', async () => 
   await row('Plans').getByRole('button', { name: 'Trash' }).click();
   await expect.poll(() => onServer('Trash'), patiently).toHaveProperty('Plans');
   expect(await page.locator('.list-item.focused .subject').textContent()).toBe('Offer');
+});
+
+it('archives what is swiped out of the list', async () => {
+  await row('Minutes').hover();
+  await page.mouse.wheel(200, 0);
+  await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
+  await expect.poll(subjects, patiently).not.toContain('Minutes');
+});
+
+it('shows the messages of a conversation below it, the newest first', async () => {
+  const first = { headers: ['Message-ID: <budget@example.org>'], text: 'What can we spend?' };
+  running.server.deliver(email, letter('Budget', first));
+  const answer = { headers: ['In-Reply-To: <budget@example.org>'], text: 'Not a penny' };
+  running.server.deliver(email, letter('Re: Budget', answer));
+  await row('Budget').getByTitle('Show all messages').click();
+  const messages = page.locator('.thread-list .sub-row');
+  await expect
+    .poll(() => messages.allTextContents(), patiently)
+    .toEqual([
+      expect.stringContaining('Not a penny'),
+      expect.stringContaining('What can we spend?'),
+    ]);
 });
 
 it('acts on selected conversations of both accounts at once', async () => {
