@@ -1,3 +1,4 @@
+import type { Descendant } from 'slate';
 import { InlineStyleTransformer } from '../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
@@ -19,12 +20,22 @@ export function withClipboard(editor: LiveEditor): LiveEditor {
     data.setData('text/plain', text);
   };
   editor.insertFragmentData = data => {
-    const fragment = data.getData(FRAGMENT_TYPE);
-    if (!fragment) return false;
-    editor.insertFragment(JSON.parse(fragment));
-    return true;
+    const children = fragmentIn(data);
+    if (children) editor.insertFragment(children);
+    return children !== null;
   };
   return editor;
+}
+
+/** Any web page can offer one. What cannot be written as HTML would keep the draft from being saved. */
+function fragmentIn(data: DataTransfer): Descendant[] | null {
+  try {
+    const children: Descendant[] = JSON.parse(data.getData(FRAGMENT_TYPE));
+    convertToHTML({ children });
+    return children;
+  } catch {
+    return null;
+  }
 }
 
 /** Whether the selection lies in a table or a signature, where the web engine copies the text. */

@@ -99,6 +99,16 @@ describe('typing', () => {
     ],
     // Whoever deletes everything starts a plain text.
     ['a<blockquote><div>b</div></blockquote>', '<core:select-all><Backspace>c', 'c'],
+    [
+      'ab<blockquote><div>c</div><div>d</div></blockquote>e',
+      '<ArrowUp><Shift+Control+Home><Shift+ArrowRight><Backspace>x<Control+z><Control+z>',
+      'ab|> c|> d|e',
+    ],
+    [
+      'ab<blockquote><div>c</div><div>d</div></blockquote>',
+      '<ArrowUp><End><Shift+ArrowUp><Shift+Home><Delete>x',
+      'x|> d',
+    ],
     // Emoji are deleted whole, tables only when they are selected.
     ['a👩‍👧', '<Backspace>b', 'ab'],
     ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace>', 'a|t'],

@@ -1,4 +1,5 @@
 import { useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
+import { Node } from 'slate';
 import {
   useFocused,
   useSelected,
@@ -6,7 +7,8 @@ import {
   type RenderElementProps,
   type RenderLeafProps,
 } from 'slate-react';
-import { isVoid, type LiveEditor } from './document-model';
+import { isRTL } from '../../intl';
+import { isLeafBlock, isVoid, type EditorElement, type LiveEditor } from './document-model';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
 
 /** Draws nodes and formats as the first plug-in does that knows them. */
@@ -32,7 +34,7 @@ class Drawing {
     isVoid(node) ? (
       <VoidNode {...{ node, attributes, children }} draw={this.node} />
     ) : (
-      this.node({ node, attributes, children })
+      this.node({ node, attributes: withDirection(node, attributes), children })
     );
 
   readonly leaf = ({ leaf, attributes, children }: RenderLeafProps) => {
@@ -60,6 +62,15 @@ class Drawing {
         : props.children;
     return draw(0);
   }
+}
+
+type Attributes = RenderElementProps['attributes'];
+
+/** The editor marks text from right to left. Where the interface runs so too, the other is special. */
+function withDirection(node: EditorElement, attributes: Attributes): Attributes {
+  const isForeign =
+    isRTL && !attributes.dir && isLeafBlock(node) && /\p{L}/u.test(Node.string(node));
+  return isForeign ? ({ ...attributes, dir: 'ltr' } as unknown as Attributes) : attributes;
 }
 
 /** Only these show whether they are selected: each of them is told of every change. */

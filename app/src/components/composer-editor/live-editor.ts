@@ -1,4 +1,13 @@
-import { createEditor, Element, Node, Range, type Descendant, type NodeEntry } from 'slate';
+import {
+  createEditor,
+  Element,
+  Node,
+  Path,
+  Point,
+  Range,
+  type Descendant,
+  type NodeEntry,
+} from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
 import {
@@ -41,6 +50,8 @@ export function createLiveEditor(
   editor.getChunkSize = node => (isBlock(node) && isList(node) ? null : CHUNK_SIZE);
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
+  undoWithoutChecks(editor);
+  deleteWholeBlocks(editor);
   new ChangeReports(editor, shown, changed);
   return editor;
 }
@@ -68,6 +79,45 @@ function breakLinesWithinBlocks(editor: LiveEditor) {
   editor.insertSoftBreak = () => {
     if (focusBlock(editor)?.type === DEFAULT_BLOCK) insertSoftBreak();
     else editor.insertText('\n');
+  };
+}
+
+/** What was in order before is in order again. To look through all of it takes long in a long text. */
+function undoWithoutChecks(editor: LiveEditor) {
+  const { undo, redo, getDirtyPaths } = editor;
+  const unchecked = (change: () => void) => () => {
+    editor.getDirtyPaths = () => [];
+    try {
+      change();
+    } finally {
+      editor.getDirtyPaths = getDirtyPaths;
+    }
+  };
+  Object.assign(editor, { undo: unchecked(undo), redo: unchecked(redo) });
+}
+
+/** Whoever selects a line by three clicks also gets the start of the next one, which is not meant. */
+function selectedEdges(editor: LiveEditor): [Point, Point] {
+  const selection = editor.selection!;
+  const isToTheEnd = Point.equals(Range.end(selection), editor.end([]));
+  return Range.edges(isToTheEnd ? selection : editor.unhangRange(selection));
+}
+
+/** A quote that is selected to its end goes in one piece, and not line by line. */
+function deleteWholeBlocks(editor: LiveEditor) {
+  const { deleteFragment } = editor;
+  editor.deleteFragment = options => {
+    const [start, end] = selectedEdges(editor);
+    const whole = Path.ancestors(end.path).find(
+      path => path.length > 0 && !Path.isAncestor(path, start.path) && editor.isEnd(end, path),
+    );
+    const before = whole && editor.before(whole);
+    if (!before) return deleteFragment(options);
+    editor.withoutNormalizing(() => {
+      editor.select({ anchor: start, focus: before });
+      editor.removeNodes({ at: whole });
+      if (Range.isExpanded(editor.selection!)) deleteFragment(options);
+    });
   };
 }
 
