@@ -1,4 +1,5 @@
-import { ComponentRegistry, WorkspaceStore } from 'quenby-exports';
+import { ComponentRegistry, Platform, WorkspaceStore } from 'quenby-exports';
+import { MessageListHeaderBar } from './message-list-header-bar';
 import * as OpenThreadFromWeb from './open-thread-from-web';
 import { ToolbarRole } from './injects-toolbar-buttons';
 import { SelectedItemsStack } from './selected-items-stack';
@@ -13,12 +14,14 @@ import { MessageListToolbar, ThreadListToolbar } from './thread-toolbars';
 const components = () => {
   const list = WorkspaceStore.Location.ThreadList!;
   const message = WorkspaceStore.Location.MessageList!;
+  const headerPlace = { location: message, modes: ['split', 'list', 'splitVertical'] };
   // Those of one place are shown in this order.
   return [
     [ThreadListEmptyFolderBar, { location: list }],
     [ThreadListHeaderBar, { location: list, modes: ['split', 'list', 'splitVertical'] }],
     [ThreadList, { location: list, role: 'ThreadList', modes: ['split', 'list'] }],
     [ThreadListVertical, { location: list, modes: ['splitVertical'] }],
+    ...(Platform.isBrowser() ? [[MessageListHeaderBar, headerPlace] as const] : []),
     [SelectedItemsStack, { location: message, modes: ['split'] }],
     [ThreadListToolbar, { location: list.Toolbar, modes: ['list'] }],
     [MessageListToolbar, { location: message.Toolbar }],
