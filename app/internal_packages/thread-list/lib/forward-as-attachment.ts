@@ -25,7 +25,7 @@ export async function forwardAsAttachment(thread: Thread): Promise<void> {
   const { accountId, subject } = message;
   const account = AccountStore.accountForId(accountId);
   const draft = await DraftFactory.createDraft({
-    subject: `Fwd: ${subject}`,
+    subject: `Fwd: ${subject ?? ''}`,
     accountId,
     ...(account && { from: [account.defaultMe()] }),
   });
