@@ -16,8 +16,20 @@ export async function writeLicenses(staticFolder) {
   );
   const works = (await Promise.all(shipped.map(licensedWork))).filter(Boolean);
   works.push({ name: 'Emoji pictures', license: 'CC-BY-4.0', text: EMOJI_LICENSE });
+  works.push(...(await providerTables()));
   works.sort((a, b) => a.name.localeCompare(b.name));
   await writeFile(join(staticFolder, 'all_licenses.html'), page(works));
+}
+
+/** In which account setup looks up servers. */
+async function providerTables() {
+  const folder = join(root, 'app', 'internal_packages', 'onboarding', 'data');
+  const text = await readFile(join(folder, 'mailcore-provider-settings.LICENSE.txt'), 'utf8');
+  const facts = 'Hosts, ports and user names from files under https://mozilla.org/MPL/2.0/';
+  return [
+    { name: 'Mail providers of MailCore 2', license: 'BSD-3-Clause', text },
+    { name: "Mail providers of Mozilla's ISP database", license: 'MPL-2.0', text: facts },
+  ];
 }
 
 /** Null for a package that this system does without. */

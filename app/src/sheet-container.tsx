@@ -46,9 +46,11 @@ function BrokenWorkspace() {
 
 /** The toolbars, and below them the sheets that lie on top of each other. */
 function Workspace() {
-  const { stack, mode } = useStores([WorkspaceStore], () => ({
+  const { stack, mode, hasToolbar } = useStores([WorkspaceStore], () => ({
     stack: WorkspaceStore.sheetStack(),
     mode: WorkspaceStore.layoutMode(),
+    // The spare window has one, and may become a window that has none.
+    hasToolbar: AppEnv.getLoadSettings().toolbar,
   }));
   const layers = useLeavingItems(stack.map(layerOf), TRANSITION_MS);
   const topSheet = stack.at(-1);
@@ -62,7 +64,7 @@ function Workspace() {
   });
   return (
     <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'hidden' }}>
-      {AppEnv.getLoadSettings().toolbar && (
+      {hasToolbar && (
         <div
           className="sheet-toolbar"
           role="banner"

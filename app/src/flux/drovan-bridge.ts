@@ -84,7 +84,7 @@ export class DrovanBridge {
     void AppEnv.showErrorDialog({
       title: localized('Quenby is unable to sync %@', address),
       message: localized(
-        'In order to perform actions on this mailbox, you need to resolve the sync issue. Visit Preferences > Accounts for more information.',
+        'In order to perform actions on this mailbox, you need to resolve the sync issue. Add the account again, that keeps its mail.',
       ),
     });
   }

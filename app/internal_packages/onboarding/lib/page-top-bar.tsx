@@ -12,6 +12,7 @@ export function PageTopBar({ pageDepth, allowMoveBack }: PageTopBarProps) {
   const close = () => (AccountStore.accounts().length === 0 ? AppEnv.quit() : AppEnv.close());
   return (
     <div className="page-top-bar">
+      <span className="window-title">{AppEnv.getLoadSettings().title}</span>
       {pageDepth === 1 && (
         <BarButton icon="onboarding-close.png" name={localized('Close')} onClick={close} />
       )}

@@ -10,6 +10,7 @@ export function PortField(props: FormProps & { readonly protocol: Protocol }) {
   const [typed, setTyped] = useState<string | null>(null);
   const field = `settings.${protocol}_port`;
   const port = account.settings[`${protocol}_port`];
+  const isNumber = !Number.isNaN(Number(port));
   const ports = standardPorts(protocol);
   const isStandard = typed === null && ports.includes(port as number);
 
@@ -42,7 +43,7 @@ export function PortField(props: FormProps & { readonly protocol: Protocol }) {
         {!isStandard && (
           <input
             aria-label={localized('Custom Port')}
-            value={typed ?? String(port ?? '')}
+            value={typed ?? (isNumber ? String(port) : '')}
             disabled={submitting}
             autoFocus={typed !== null}
             onFocus={({ target }) => target.select()}
@@ -51,6 +52,7 @@ export function PortField(props: FormProps & { readonly protocol: Protocol }) {
               onFieldChange({ [field]: Number(target.value) });
             }}
             onBlur={() => {
+              if (!isNumber) return;
               setTyped(null);
               choose(Number(port));
             }}
