@@ -123,6 +123,7 @@ export function visibleLines(html: string): string[] {
 export const close = () => root!.unmount();
 
 export const read = convertFromHTML;
+export const write = convertToHTML;
 export const plainText = () => convertToPlainText(shown.editor!.value);
 export const writtenHTML = () => convertToHTML(shown.editor!.value);
 

@@ -17,7 +17,7 @@ import {
   type HtmlRule,
   type NodeProps,
 } from './editor-plugin';
-import { focusBlock, type EditorValue } from './editor-value';
+import { focusBlock } from './editor-value';
 import { EditListPlugin, type ListType } from './list-editing';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
 import { isRightToLeft } from './text-direction';

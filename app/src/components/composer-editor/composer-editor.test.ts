@@ -330,4 +330,15 @@ describe('the owner', () => {
     });
     expect(last).toMatchObject({ selection: null, isFocused: false, leavesTextAlone: true });
   });
+
+  it('still gets what was typed right before the end', async () => {
+    await open('abc');
+    const last = await page.evaluate(() => {
+      tested.shown.editor!.insertText('d');
+      tested.close();
+      const change = tested.shown.changes.at(-1)!;
+      return { text: tested.write(change.value), leavesTextAlone: tested.leavesTextAlone(change) };
+    });
+    expect(last).toEqual({ text: '<div>abcd</div>', leavesTextAlone: false });
+  });
 });

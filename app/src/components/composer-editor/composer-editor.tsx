@@ -1,10 +1,6 @@
 import {
   useImperativeHandle,
-  useLayoutEffect,
   useMemo,
-  useReducer,
-  useRef,
-  useState,
   type ClipboardEvent,
   type DragEvent,
   type FocusEvent,
@@ -16,20 +12,20 @@ import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import type { CommandHandlers } from '../../registries/command-registry';
 import { KeyCommandsRegion } from '../key-commands-region';
-import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML, withClipboard } from './clipboard';
+import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
 import { DraftContext } from './draft-context';
-import { isTakenByPlugin } from './editor-plugin';
+import { isTakenByPlugin, type ComposerEditorPlugin } from './editor-plugin';
 import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
-import { createLiveEditor } from './live-editor';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
 import { syncSelection } from './sync-selection';
-import { isSpellingChecked, TypingPause } from './typing-pause';
+import { isSpellingChecked } from './typing-pause';
+import { useLiveEditor } from './use-live-editor';
 
 export { handleFilePasted } from './pasted-files';
 
@@ -61,55 +57,12 @@ export interface ComposerEditorHandle {
 /** Edits the text of a draft or a template, with all its formats. */
 export function ComposerEditor(props: ComposerEditorProps) {
   const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
-  const latest = useRef(props);
-  const isMounted = useRef(false);
-  const [isReady, setReady] = useState(false);
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const [editor] = useState((): LiveEditor => {
-    const changed = (change: EditorChange) => {
-      if (!isMounted.current) return;
-      for (const { onChange } of plugins) onChange?.(editor, () => {});
-      redraw();
-      latest.current.onChange(change);
-    };
-    return withClipboard(createLiveEditor(value, changed));
-  });
-  editor.propsForPlugins = propsForPlugins ?? {};
-  const [typing] = useState(() => new TypingPause(editor));
+  const { editor, isMounted, isReady, typing } = useLiveEditor(props);
   const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
 
-  useLayoutEffect(() => {
-    latest.current = props;
-  });
-  useLayoutEffect(() => {
-    if (!editor.hasGiven(value)) editor.replaceDocument(value);
-  }, [editor, value]);
-
-  useLayoutEffect(() => {
-    isMounted.current = true;
-    setReady(true);
-    latest.current.onUpdatedEditor?.(editor);
-    return () => {
-      isMounted.current = false;
-      typing.end();
-      latest.current.onUpdatedEditor?.(null);
-      const { selection } = editor;
-      if (!selection) return;
-      // Only the caret goes. Counted as a change of the text, it would be saved once more, over what
-      // another window may have written since.
-      const properties = {
-        type: 'set_selection',
-        properties: selection,
-        newProperties: null,
-      } as const;
-      const left = { ...editor.value, selection: null, isFocused: false, activeMarks: [] };
-      latest.current.onChange({ operations: [properties], value: left });
-    };
-  }, [editor, typing]);
-
-  useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor]);
-  const commands = useMemo(() => commandTable(editor, isMounted), [editor]);
+  useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor, isMounted]);
+  const commands = useMemo(() => commandTable(editor, isMounted), [editor, isMounted]);
 
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
@@ -219,29 +172,33 @@ function focusPoint(editor: LiveEditor, point: Point) {
   editor.select(point);
 }
 
-/** The window's commands for undoing reach no further than the web engine, which knows nothing here. */
+/** The window's own commands for undoing reach the web engine only, which has nothing to undo here. */
+const undoing: NonNullable<ComposerEditorPlugin['appCommands']> = {
+  'core:undo': (event, editor) => {
+    event.stopPropagation();
+    editor.undo();
+  },
+  'core:redo': (event, editor) => {
+    event.stopPropagation();
+    editor.redo();
+  },
+};
+
 function commandTable(editor: LiveEditor, isMounted: Flag): CommandHandlers {
-  const undoing: CommandHandlers = {
-    'core:undo': event => {
-      event.stopPropagation();
-      editor.undo();
-    },
-    'core:redo': event => {
-      event.stopPropagation();
-      editor.redo();
-    },
-  };
-  const ofPlugins = plugins.flatMap(({ appCommands = {} }) =>
-    Object.entries(appCommands).map(([command, handle]) => [
+  const handlers = [undoing, ...plugins.map(({ appCommands = {} }) => appCommands)];
+  const commands = handlers.flatMap(Object.entries<(typeof undoing)[string]>);
+  return Object.fromEntries(
+    commands.map(([command, handle]) => [
       command,
       (event: Event) => {
-        if (!isMounted.current) return;
+        // The address of a link is a text of its own.
+        const isElsewhere = event.target instanceof HTMLInputElement;
+        if (!isMounted.current || isElsewhere) return;
         syncSelection(editor);
         handle(event, editor);
       },
     ]),
   );
-  return { ...undoing, ...Object.fromEntries(ofPlugins) };
 }
 
 function useDecorate(decorations: readonly TextDecoration[]) {
