@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Actions } from './flux/actions';
 import type { Account } from './flux/models/account';
 import { Category } from './flux/models/category';
@@ -148,7 +149,7 @@ export class MailboxPerspective {
   }
 
   /** What an empty list says. */
-  emptyMessage(): string {
+  emptyMessage(): ReactNode {
     return localized('No Messages');
   }
 

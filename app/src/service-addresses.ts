@@ -45,3 +45,6 @@ export const TRACKING_HOSTS = {
   staging: `link-staging.${WEB_DOMAIN}`,
   production: `link.${WEB_DOMAIN}`,
 } as const;
+
+/** Knows a picture for many e-mail addresses. It is asked by a digest, never by the address itself. */
+export const AVATAR_SERVICE = 'https://www.gravatar.com';

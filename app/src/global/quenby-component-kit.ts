@@ -46,6 +46,7 @@ export { LabelColorizer } from '../components/label-colorizer';
 export { MailLabelSet } from '../components/mail-label-set';
 export { MailImportantIcon } from '../components/mail-important-icon';
 export { AccountColorBar, AccountColorRail } from '../components/account-color-bar';
+export { ContactProfilePhoto } from '../components/contact-profile-photo';
 export { AttachmentItem } from '../components/attachment-item';
 export { ImageAttachmentItem } from '../components/image-attachment-item';
 export { pressable } from '../components/pressable';
@@ -66,6 +67,7 @@ export { KeyCommandsRegion } from '../components/key-commands-region';
 export { BindGlobalCommands } from '../components/bind-global-commands';
 export { TabGroupContext, TabGroupRegion } from '../components/tab-group-region';
 export { RovingTabIndexToolbar } from '../components/roving-tab-index-toolbar';
+export { HasTutorialTip } from '../components/decorators/has-tutorial-tip';
 export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
 
 export { useStores } from '../components/use-stores';

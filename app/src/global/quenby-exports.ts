@@ -35,6 +35,7 @@ export { Attributes } from '../flux/attributes/attributes';
 // Searching
 export { SearchQueryParser } from '../services/search/search-query-parser';
 export * as SearchQueryAST from '../services/search/search-query-ast';
+export { SEARCH_DOCUMENTATION } from '../service-addresses';
 
 // Models [registered by name]
 export { File } from '../flux/models/file';
@@ -150,6 +151,7 @@ export { MessageUtils } from '../flux/models/message-utils';
 export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
 export { MailboxPerspective } from '../mailbox-perspective';
+export { configuredThreadSortOrder } from '../perspectives/live-threads';
 export { NativeNotifications } from '../native-notifications';
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';

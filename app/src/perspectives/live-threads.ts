@@ -10,7 +10,7 @@ import type { LiveThreads, MailboxPerspective } from '../mailbox-perspective';
 const { attributes } = Thread;
 
 /** What the person has chosen for all folders; nothing until then. */
-function configuredThreadSortOrder(): SortOrder | undefined {
+export function configuredThreadSortOrder(): SortOrder | undefined {
   const { lastMessageReceivedTimestamp, subject } = attributes;
   const orders: Readonly<Record<string, SortOrder>> = {
     '0': lastMessageReceivedTimestamp.ascending(),

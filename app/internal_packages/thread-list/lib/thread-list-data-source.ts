@@ -25,7 +25,7 @@ interface RowRange {
  * More conversations than a list shows and keeps around that. Larger windows are only read to get past
  * closed groups, and nobody needs the messages of what comes after.
  */
-const MOST_CONVERSATIONS = 1000;
+const MOST_CONVERSATIONS = 400;
 
 /** The rows of the thread list: conversations with their messages, in date groups. */
 export class ThreadListDataSource extends ObservableListDataSource<ThreadListItem> {

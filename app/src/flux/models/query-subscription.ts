@@ -3,6 +3,7 @@ import type { Model } from './model';
 import { MutableQueryResultSet } from './mutable-query-result-set';
 import type { ModelQuery } from './query';
 import { QueryRange } from './query-range';
+import type { QueryResultSet } from './query-result-set';
 
 /** What changed in the database, as the database store tells it. */
 export interface ChangeRecord {
@@ -167,7 +168,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     let result: unknown;
     if (this._options.emitResultSet) {
       set.setQuery(query);
-      result = set.immutableClone();
+      result = this.resultSetOf(set);
     } else {
       result = query.formatResult(set.models());
     }
@@ -178,6 +179,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     this._updateInFlight = false;
     for (const callback of [...this._callbacks]) this.call(callback, this._lastResult);
     if (wasInFlight && !this._updateInFlight) this._processChangeRecords();
+  }
+
+  /** What callbacks get that want result sets. */
+  protected resultSetOf(set: MutableQueryResultSet<M>): QueryResultSet<M> {
+    return set.immutableClone();
   }
 
   private async _fetchRange(

@@ -88,6 +88,7 @@ it('compares dates in whole seconds', () => {
 
 it.each([
   ['meet park', ['park']],
+  ['meet me in the park', ['park']],
   ['research & development', ['rnd']],
   ['from:"Ann Lee"', ['park']],
   ['ann', ['park', 'plan']],
@@ -98,11 +99,13 @@ it.each([
   ['in:trash OR plan', ['plan', 'star']],
   ['before:1980/01/01', ['star']],
   ['&', []],
+  ['"', []],
+  ['from:', []],
   ['& NOT plan', ['park', 'rnd', 'star']],
   [`x') OR 1=1 --`, []],
   [Array(400).fill('park').join(' '), ['park']],
   [Array(400).fill('park').join(' OR '), ['park']],
 ])('%j finds %j', async (query, ids) => {
-  const threads = database.findAll(Thread).structuredSearch(SearchQueryParser.parse(query));
+  const threads = database.findAll(Thread).structuredSearch(SearchQueryParser.parseLoosely(query));
   expect((await threads).map(({ id }) => id).sort()).toEqual(ids);
 });

@@ -4,6 +4,7 @@ import {
   SearchQueryExpressionVisitor,
   type CompositeQueryExpression,
   type DateQueryExpression,
+  type QueryExpression,
   type StarredStatusQueryExpression,
   type TermQueryExpression,
   type TextQueryExpression,
@@ -38,7 +39,7 @@ class Written extends SearchQueryExpressionVisitor<string> {
   }
 }
 
-const treeOf = (query: string) => new Written().visitAndGetResult(SearchQueryParser.parse(query));
+const written = (tree: QueryExpression) => new Written().visitAndGetResult(tree);
 
 it.each([
   ['a b OR c', 'And(a, Or(b, c))'],
@@ -73,7 +74,7 @@ it.each([
   ['since:2 days', 'And(after[2], days)'],
   ['subject:"term" NOT (in:trash OR in:spam)', 'Not(Subject[term], Or(In[trash], In[spam]))'],
 ])('reads %j', (query, tree) => {
-  expect(treeOf(query)).toBe(tree);
+  expect(written(SearchQueryParser.parse(query))).toBe(tree);
 });
 
 it.each([
@@ -89,6 +90,18 @@ it.each([
   ['()', "Expected ')'"],
 ])('fails on %j', (query, message) => {
   expect(() => SearchQueryParser.parse(query)).toThrow(message);
+});
+
+it.each([
+  ['flight to Paris', 'And(flight, And(to, Paris))'],
+  ['is there lunch is:unread', 'And(is, And(there, And(lunch, Unread)))'],
+  ['from:', 'From[]'],
+  ['a "b c', 'And(a, b c)'],
+  ['(a OR b', 'Or(a, b)'],
+  ['a (', 'And(a, -)'],
+])('makes the best of %j', (query, tree) => {
+  expect(() => SearchQueryParser.parse(query)).toThrow();
+  expect(written(SearchQueryParser.parseLoosely(query))).toBe(tree);
 });
 
 it.each([

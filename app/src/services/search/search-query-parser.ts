@@ -46,19 +46,30 @@ const FLAGS: Readonly<Record<string, Readonly<Record<string, () => QueryExpressi
 
 /**
  * Reads what people type into the search field, such as `from:ann (lunch OR dinner) since:"last week"`.
- * OR binds tighter than AND and NOT, and words side by side are joined by AND. A text that makes no
- * sense fails.
+ * OR binds tighter than AND and NOT, and words side by side are joined by AND.
  */
 export const SearchQueryParser = {
+  /** Fails on a text that is no proper query. That can be plain words: "in" wants a colon. */
   parse(query: string): QueryExpression {
-    return new QueryReader(query).readAll();
+    return new QueryReader(query, { isLoose: false }).readAll();
+  },
+
+  /** Makes the best of such a text: "meet me in the park" are five words. */
+  parseLoosely(query: string): QueryExpression {
+    return new QueryReader(query, { isLoose: true }).readAll();
   },
 };
 
 class QueryReader {
+  private readonly isLoose: boolean;
   private position = 0;
 
-  constructor(private readonly text: string) {}
+  constructor(
+    private readonly text: string,
+    { isLoose }: { readonly isLoose: boolean },
+  ) {
+    this.isLoose = isLoose;
+  }
 
   /** A closing bracket that nobody opened ends an expression, and is a word of the next one. */
   readAll(): QueryExpression {
@@ -92,11 +103,13 @@ class QueryReader {
       this.expect(')');
       return group;
     }
+    if (this.isLoose && this.peek() !== ':') return anywhere(token);
     if (Object.hasOwn(TERMS, keyword)) {
       this.expect(':');
       return TERMS[keyword]!(this.readText());
     }
-    return (Object.hasOwn(FLAGS, keyword) && this.readFlag(FLAGS[keyword]!)) || anywhere(token);
+    const flag = Object.hasOwn(FLAGS, keyword) ? this.readFlag(FLAGS[keyword]!) : undefined;
+    return flag ?? anywhere(token);
   }
 
   /** Nothing for a value that means nothing: then all of it are plain words. */
@@ -111,13 +124,13 @@ class QueryReader {
 
   private readText(): TextQueryExpression {
     const token = this.next();
-    if (!token) throw new Error('Expected text but none available');
-    return new TextQueryExpression(token);
+    if (!token && !this.isLoose) throw new Error('Expected text but none available');
+    return new TextQueryExpression(token ?? new SearchQueryToken(''));
   }
 
   private expect(wanted: string): void {
     const found = this.next();
-    if (found?.s === wanted) return;
+    if (found?.s === wanted || (!found && this.isLoose)) return;
     throw new Error(`Expected '${wanted}', got ${found ? `'${found.s}'` : 'the end of the query'}`);
   }
 
@@ -150,9 +163,9 @@ class QueryReader {
   private nextQuoted(): SearchQueryToken {
     const start = this.position + 1;
     const end = this.text.indexOf('"', start);
-    if (end === -1) throw new Error('Expected string but ran out of input');
-    this.position = end + 1;
-    return new SearchQueryToken(this.text.slice(start, end));
+    if (end === -1 && !this.isLoose) throw new Error('Expected string but ran out of input');
+    this.position = end === -1 ? this.text.length : end + 1;
+    return new SearchQueryToken(this.text.slice(start, end === -1 ? undefined : end));
   }
 
   private take(pattern: RegExp): string {

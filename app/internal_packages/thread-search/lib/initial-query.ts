@@ -1,0 +1,17 @@
+import { imapUtf7, type MailboxPerspective } from 'quenby-exports';
+import { wrapInQuotes } from './search-bar-util';
+
+/** What a search begins with, so that it stays within the mailbox that the window shows. */
+export function initialQueryOf(perspective: MailboxPerspective): string {
+  if (perspective.starred) return 'is:starred ';
+  if (perspective.unread) return 'is:unread in:inbox ';
+  if (perspective.isInbox()) return '';
+  const places = new Set(
+    perspective
+      .categories()
+      // The search knows folders by the names that people see, not by those of the server.
+      .map(({ role, path }) => role || wrapInQuotes(imapUtf7.decode(path))),
+  );
+  if (places.size > 1) return `(in:${[...places].join(' OR in:')}) `;
+  return places.size === 1 ? `in:${[...places][0]} ` : '';
+}

@@ -1,0 +1,97 @@
+import {
+  AccountStore,
+  Actions,
+  CategoryStore,
+  ChangeFolderTask,
+  ChangeLabelsTask,
+  Folder,
+  Label,
+  MailboxPerspective,
+  TaskFactory,
+  localized,
+  type Task,
+  type Thread,
+} from 'quenby-exports';
+import { RetinaImg } from 'quenby-component-kit';
+import type { ReactNode } from 'react';
+import { SearchQuerySubscription } from './search-query-subscription';
+
+/** The results of a search, shown in the place of a mailbox. */
+export class SearchMailboxPerspective extends MailboxPerspective {
+  override readonly name: string;
+  /** Where the search began; never a search itself. */
+  readonly sourcePerspective: MailboxPerspective;
+  readonly searchQuery: string;
+
+  constructor(source: MailboxPerspective, searchQuery: string) {
+    super(source.accountIds);
+    if (typeof searchQuery !== 'string') {
+      throw new Error('SearchMailboxPerspective: Expected a `string` search query');
+    }
+    this.searchQuery = searchQuery;
+    this.sourcePerspective =
+      source instanceof SearchMailboxPerspective ? source.sourcePerspective : source;
+    this.name = `Searching ${this.sourcePerspective.name ?? ''}`.trim();
+  }
+
+  override isEqual(other: MailboxPerspective | null | undefined): boolean {
+    return (
+      super.isEqual(other) && (other as SearchMailboxPerspective).searchQuery === this.searchQuery
+    );
+  }
+
+  /** Whoever asks for mail in the trash or in spam gets it. Otherwise it is left out. */
+  isSearchingTrash(): boolean {
+    return /in: ?['"]?(trash|spam)/i.test(this.searchQuery);
+  }
+
+  override threads(): SearchQuerySubscription {
+    return new SearchQuerySubscription(this.searchQuery.trim(), {
+      accountIds: this.accountIds,
+      includesTrashAndSpam: this.isSearchingTrash(),
+    });
+  }
+
+  override emptyMessage(): ReactNode {
+    const searchTrash = () =>
+      Actions.searchQuerySubmitted(`${this.searchQuery} (in:trash OR in:spam)`);
+    return (
+      <div className="no-search-results">
+        <RetinaImg name="ic-emptystate-search.png" mode={RetinaImg.Mode.ContentIsMask} />
+        {localized('No search results')}
+        {!this.isSearchingTrash() && (
+          <button className="btn" onClick={searchTrash}>
+            {localized('Search messages in trash and spam')}
+          </button>
+        )}
+      </div>
+    );
+  }
+
+  override canReceiveThreadsFromAccountIds(): boolean {
+    return false;
+  }
+
+  override tasksForRemovingItems(
+    threads: readonly Thread[],
+    source = 'Remove from search',
+  ): Task[] {
+    return TaskFactory.tasksForThreadsByAccountId<Task>(threads, (own, accountId) => {
+      const destination = AccountStore.accountForId(accountId)?.preferredRemovalDestination();
+      if (!destination) return null;
+      const mail = { threads: own, source };
+      const inbox = CategoryStore.getInboxCategory(accountId);
+      // With labels, all mail lies in one folder anyway: it is archived when it leaves the inbox.
+      const staysInPlace =
+        destination instanceof Label || (destination.role === 'all' && inbox instanceof Label);
+      if (staysInPlace) {
+        return inbox && new ChangeLabelsTask({ ...mail, labelsToAdd: [], labelsToRemove: [inbox] });
+      }
+      if (destination instanceof Folder)
+        return new ChangeFolderTask({ ...mail, folder: destination });
+      throw new Error(
+        `Unexpected type returned from preferredRemovalDestination(): ${destination.constructor.name}`,
+      );
+    });
+  }
+}

@@ -1,0 +1,77 @@
+import {
+  AccountStore,
+  Actions,
+  FocusedPerspectiveStore,
+  type MailboxPerspective,
+} from 'quenby-exports';
+import { QuenbyStore } from 'quenby-store';
+import { SearchMailboxPerspective } from './search-mailbox-perspective';
+
+/**
+ * What the person searches for. A search takes the place of the mailbox that the window shows; the one
+ * before it comes back when the search is cleared.
+ */
+class SearchStoreClass extends QuenbyStore {
+  private text = queryOf(FocusedPerspectiveStore.current());
+  private searching = false;
+  /** Kept while one search follows the other. */
+  private perspectiveBeforeSearch: MailboxPerspective | null = null;
+
+  constructor() {
+    super();
+    this.listenTo(FocusedPerspectiveStore, this.followPerspective);
+    this.listenTo(Actions.searchQuerySubmitted, this.submit);
+    this.listenTo(Actions.searchQueryChanged, this.change);
+    this.listenTo(Actions.searchCompleted, this.complete);
+  }
+
+  query(): string {
+    return this.text;
+  }
+
+  queryPopulated(): boolean {
+    return this.text.trim() !== '';
+  }
+
+  /** Until the first results are there. */
+  isSearching(): boolean {
+    return this.searching;
+  }
+
+  private submit(query: string): void {
+    this.change(query);
+    const current = FocusedPerspectiveStore.current();
+    if (this.queryPopulated()) {
+      this.searching = true;
+      this.perspectiveBeforeSearch ??= current;
+      Actions.focusMailboxPerspective(new SearchMailboxPerspective(current, query.trim()));
+    } else if (current instanceof SearchMailboxPerspective) {
+      const former = this.perspectiveBeforeSearch;
+      this.perspectiveBeforeSearch = null;
+      if (former) Actions.focusMailboxPerspective(former);
+      else Actions.focusDefaultMailboxPerspectiveForAccounts(AccountStore.accounts());
+    }
+  }
+
+  private change(query: string): void {
+    this.text = query;
+    this.trigger();
+  }
+
+  private complete(): void {
+    this.searching = false;
+    this.trigger();
+  }
+
+  private followPerspective(): void {
+    const current = FocusedPerspectiveStore.current();
+    if (!(current instanceof SearchMailboxPerspective)) this.searching = false;
+    this.change(queryOf(current));
+  }
+}
+
+function queryOf(perspective: MailboxPerspective): string {
+  return perspective instanceof SearchMailboxPerspective ? perspective.searchQuery : '';
+}
+
+export const SearchStore = new SearchStoreClass();

@@ -1,0 +1,44 @@
+import { localized } from 'quenby-exports';
+import type { MouseEvent } from 'react';
+import { LearnMoreURL, TokenSuggestionsForEmpty, type Suggestion } from './search-bar-util';
+
+export interface SuggestionListProps {
+  readonly id: string;
+  readonly suggestions: readonly Suggestion[];
+  readonly selectedIndex: number;
+  readonly onChoose: (suggestion: Suggestion) => void;
+}
+
+/** What may complete a search. Nothing in it takes the focus from the search field. */
+export function SuggestionList(props: SuggestionListProps) {
+  const { id, suggestions, selectedIndex, onChoose } = props;
+  return (
+    <div className="search-suggestions" onMouseDown={event => event.preventDefault()}>
+      <div id={id} role="listbox" aria-label={localized('Suggestions')}>
+        {suggestions.map((suggestion, index) => (
+          <div
+            key={index}
+            id={`${id}-${index}`}
+            role="option"
+            aria-selected={index === selectedIndex}
+            className={index === selectedIndex ? 'suggestion selected' : 'suggestion'}
+            onMouseDown={() => onChoose(suggestion)}
+          >
+            {suggestion.token && <span className="suggestion-token">{suggestion.token}: </span>}
+            {suggestion.description}
+          </div>
+        ))}
+      </div>
+      {suggestions === TokenSuggestionsForEmpty && (
+        <div className="search-tip">
+          {localized('Pro tip: Combine search terms with AND and OR to create complex queries.')}{' '}
+          <a onMouseDown={openDocumentation}>{localized('Learn more')} &gt;</a>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function openDocumentation({ metaKey }: MouseEvent) {
+  AppEnv.windowEventHandler.openLink({ href: LearnMoreURL, metaKey });
+}
