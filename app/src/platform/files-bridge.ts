@@ -1,12 +1,16 @@
 import { hostOfWindow, isBrowser } from './current-platform';
 import { askHost } from './host-requests';
 import { withoutBrowserForm } from './missing-operations';
+import { readTextFile } from './text-files';
 
 /** Files of the person's computer, as far as they are open to us. */
 export interface FilesBridge {
   exists(path: string): Promise<boolean>;
+  readText(path: string): Promise<string>;
   /** Takes the place of what is there. */
   write(path: string, content: string | Uint8Array): Promise<void>;
+  /** As `write`, for what must not get lost: a crash leaves the old content or the new. */
+  replace(path: string, content: string | Uint8Array): Promise<void>;
   /** With the missing folders above it. */
   makeFolder(path: string): Promise<void>;
   /** For files that need not outlive this run. Only the person can read them. */
@@ -20,7 +24,13 @@ export interface FilesBridge {
 
 const hostFiles: FilesBridge = {
   exists: path => askHost('files:exists', path),
+  readText: readTextFile,
   write: (path, content) => askHost('files:write', path, content),
+  async replace(path, content) {
+    const fresh = `${path}.new`;
+    await askHost('files:write', fresh, content);
+    await askHost('files:rename', fresh, path);
+  },
   makeFolder: path => askHost('files:make-folder', path),
   temporaryFolder: () => hostOfWindow()!.boot.paths.temp,
   async pathOf(file, name) {

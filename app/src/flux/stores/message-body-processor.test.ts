@@ -29,13 +29,12 @@ afterAll(async () => {
   await removePagePrograms();
 });
 
-const BLOCKED = '<!--quenby:remote-content-blocked-->';
 const message = (id: string, body?: string, more = {}) => new Message({ id, body, ...more });
 
-it('cleans HTML, blocks what is remote in it, and leaves plain text alone', async () => {
+it('cleans HTML and leaves plain text alone', async () => {
   const html = '<p>a<script>b()</script></p>';
   expect(await MessageBodyProcessor.retrieve(message('html', html))).toEqual({
-    body: `${BLOCKED}<p>a</p>`,
+    body: '<p>a</p>',
     clipped: false,
   });
   const plain = message('plain', html, { plaintext: true });
@@ -67,7 +66,7 @@ it('lets one extension after the other change the body, except those that fail',
   });
   for (const text of 'abc') MessageView.register(append(text));
   const shown = message('m', '-');
-  expect((await MessageBodyProcessor.retrieve(shown)).body).toBe(`${BLOCKED}-ac`);
+  expect((await MessageBodyProcessor.retrieve(shown)).body).toBe('-ac');
   expect(shown.body).toBe('-');
   expect(page.reported).toEqual([new Error('of an extension')]);
 });
@@ -84,8 +83,7 @@ it('remembers the last 51 messages', async () => {
 
 it('tells subscribers when there is something else to show', async () => {
   const told: string[] = [];
-  const tell = (name: string) => (result: ProcessedBody) =>
-    told.push(`${name} ${result.body.slice(BLOCKED.length)}`);
+  const tell = (name: string) => (result: ProcessedBody) => told.push(`${name} ${result.body}`);
   const subscribed = message('m', 'one');
   const ends = [
     MessageBodyProcessor.subscribe(subscribed, true, tell('a')),

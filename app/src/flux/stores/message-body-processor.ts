@@ -1,6 +1,5 @@
 import type {} from '../../global/app-env';
 import * as ExtensionRegistry from '../../registries/extension-registry';
-import { REMOTE_CONTENT_BLOCKED_MARKER } from '../../services/remote-content-policy';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import type { Message } from '../models/message';
 import type { DatabaseChangeRecord } from './database-change-record';
@@ -121,9 +120,7 @@ class MessageBodyProcessorClass {
     const clipped = message.body.length > maxLength;
     const text = clipped ? message.body.slice(0, maxLength) : message.body;
     if (message.plaintext) return { body: text, clipped };
-    const body = withExtensions(message, await SanitizeTransformer.run(text));
-    // Nobody can allow remote content yet, so all of it is blocked.
-    return { body: REMOTE_CONTENT_BLOCKED_MARKER + body, clipped };
+    return { body: withExtensions(message, await SanitizeTransformer.run(text)), clipped };
   }
 }
 

@@ -1,0 +1,7 @@
+import { announcement, type Message } from 'quenby-exports';
+
+/** Loads the pictures of a message for as long as the window is open. */
+export const temporarilyEnableImages = announcement<[message: Message]>();
+
+/** Loads the pictures of everything that its sender has sent and will send. */
+export const permanentlyEnableImages = announcement<[message: Message]>();

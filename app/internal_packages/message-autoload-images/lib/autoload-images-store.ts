@@ -1,0 +1,74 @@
+import { CategoryStore, MessageBodyProcessor, type Message } from 'quenby-exports';
+import { QuenbyStore } from 'quenby-store';
+import { mailboxOf, storeSender, storedSenders } from './allowed-senders';
+import { permanentlyEnableImages, temporarilyEnableImages } from './autoload-images-actions';
+import { hasRemoteContent, linkTagRegexp, remoteAddressRegexp } from './remote-content';
+
+const LOADS_FOR_ALL = 'core.reading.autoloadImages';
+
+/**
+ * Whose pictures may load. Whoever sends one learns when and where it is looked at, so nothing loads
+ * until the person says so.
+ */
+class AutoloadImagesStoreClass extends QuenbyStore {
+  private readonly senders = new Set<string>();
+  /** By id. */
+  private readonly messages = new Set<string>();
+
+  constructor() {
+    super();
+    this.listenTo(temporarilyEnableImages, this.allowMessage);
+    this.listenTo(permanentlyEnableImages, this.allowSender);
+    AppEnv.config.onDidChange(LOADS_FOR_ALL, () => this.showAnew());
+    void this.load();
+  }
+
+  shouldBlockImagesIn(message: Message): boolean {
+    const { id, accountId, folder, body, plaintext } = message;
+    const spam = CategoryStore.getSpamCategory(accountId);
+    const isInSpam = spam !== null && folder?.id === spam.id;
+    if (AppEnv.config.get(LOADS_FOR_ALL) && !isInSpam) return false;
+    if (this.senders.has(mailboxOf(message.fromContact().email) ?? '')) return false;
+    if (this.messages.has(id)) return false;
+    return !plaintext && hasRemoteContent(body ?? '');
+  }
+
+  getImagesRegexp(): RegExp {
+    return remoteAddressRegexp();
+  }
+
+  getLinkTagRegexp(): RegExp {
+    return linkTagRegexp();
+  }
+
+  private allowMessage({ id }: Message): void {
+    this.messages.add(id);
+    this.showAnew();
+  }
+
+  private allowSender(message: Message): void {
+    const mailbox = mailboxOf(message.fromContact().email);
+    if (!mailbox) {
+      this.allowMessage(message);
+      return;
+    }
+    this.senders.add(mailbox);
+    this.showAnew();
+    void storeSender(mailbox);
+  }
+
+  private async load(): Promise<void> {
+    const stored = await storedSenders();
+    if (stored.length === 0) return;
+    for (const mailbox of stored) this.senders.add(mailbox);
+    this.showAnew();
+  }
+
+  /** Messages that are open already, and the bars above them. */
+  private showAnew(): void {
+    MessageBodyProcessor.resetCache();
+    this.trigger();
+  }
+}
+
+export const AutoloadImagesStore = new AutoloadImagesStoreClass();
