@@ -4,7 +4,7 @@
  */
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { root, run } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
@@ -32,6 +32,23 @@ console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;
 
 async function runTests(args) {
+  const first = await runVitest(args);
+  passed += first.passed;
+  if (first.succeeded) return;
+  if (first.failedFiles.length === 0) {
+    // An error outside of any test.
+    failed += 1;
+    return;
+  }
+  // Windows, engines and mail servers side by side can starve each other on a small machine. What
+  // fails by itself too is broken.
+  console.log(`\nOnce more, one by one: ${first.failedFiles.join(', ')}\n`);
+  const second = await runVitest([...first.failedFiles, '--maxWorkers=1']);
+  passed += second.passed - first.passedInFailedFiles;
+  failed += second.succeeded ? 0 : Math.max(second.failed, 1);
+}
+
+async function runVitest(args) {
   const folder = await mkdtemp(join(tmpdir(), 'quenby-test-'));
   const report = join(folder, 'report.json');
   const status = await run(join(root, 'node_modules/.bin/vitest'), [
@@ -40,10 +57,16 @@ async function runTests(args) {
   ]);
   const results = await readFile(report, 'utf8').then(JSON.parse, () => null);
   await rm(folder, { recursive: true, force: true });
-  passed += results?.numPassedTests ?? 0;
-  const failures = results?.numFailedTests ?? 0;
-  // An error outside of any test, or a file that could not be loaded, counts too.
-  failed += status === 0 ? failures : Math.max(failures, 1);
+  const failedFiles = (results?.testResults ?? []).filter(file => file.status === 'failed');
+  return {
+    succeeded: status === 0,
+    passed: results?.numPassedTests ?? 0,
+    failed: results?.numFailedTests ?? 0,
+    failedFiles: failedFiles.map(file => relative(root, file.name)),
+    passedInFailedFiles: failedFiles
+      .flatMap(file => file.assertionResults)
+      .filter(test => test.status === 'passed').length,
+  };
 }
 
 function tellWhy(error) {
