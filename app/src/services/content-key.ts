@@ -1,8 +1,11 @@
 /** A short name for a long text: the same text always has the same one. */
 export async function contentKey(text: string): Promise<string> {
-  // Browsers only offer digests to pages that came over a safe connection.
-  const digest = globalThis.crypto?.subtle?.digest;
-  if (!digest) return plainKey(text);
+  return (await sha256(text)) ?? plainKey(text);
+}
+
+/** In hexadecimal digits. Browsers only offer it to pages that came over a safe connection. */
+export async function sha256(text: string): Promise<string | null> {
+  if (!globalThis.crypto?.subtle) return null;
   const bytes = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
   return [...new Uint8Array(bytes)].map(byte => byte.toString(16).padStart(2, '0')).join('');
 }
