@@ -178,7 +178,10 @@ const keyOf = (url: URL) => url.searchParams.get('window');
 async function attachedBrowser(profile: string): Promise<Browser | null> {
   try {
     const port = await openedDebuggingPort(profile);
-    return await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: 5000 });
+    // Without a listener the tool itself lets pages go, sometimes before the program has refused it.
+    for (const context of browser.contexts()) context.on('dialog', () => {});
+    return browser;
   } catch {
     return null;
   }
