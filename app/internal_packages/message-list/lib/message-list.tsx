@@ -175,7 +175,10 @@ export default class MessageList extends Component<object, MessageListState> {
     if (!message) return;
     ReadingPaneScroll.take();
     if (!messagesExpandedState[message.id]) Actions.toggleMessageIdExpanded(message.id);
-    requestAnimationFrame(() => this._scrollTo({ headerMessageId, position: 'Top' }));
+    // A folded message has its place only after the list has been drawn with it expanded.
+    this.setState(null, () => {
+      requestAnimationFrame(() => this._scrollTo({ headerMessageId, position: 'Top' }));
+    });
   }
 
   private followStores() {
