@@ -53,7 +53,7 @@ it('uncovers style sheets in comments, and goes on without an answer', async () 
   await questions(1);
   await vi.advanceTimersByTimeAsync(5000);
   const html = await result;
-  expect(html).toMatch(/^a<style>\s*@namespace/);
+  expect(html).toMatch(/^a<style>\s*p,/);
   expect(html.endsWith(`</style><style> p{color:red} </style>${withAddress}`)).toBe(true);
 });
 
