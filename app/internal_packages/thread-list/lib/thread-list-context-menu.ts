@@ -10,7 +10,6 @@ import {
   threadIdOfRow,
   type Contact,
 } from 'quenby-exports';
-import { canSearch } from './available-features';
 import { forwardAsAttachment } from './forward-as-attachment';
 import { newestMessageOf } from './newest-message';
 import { saveAsEml } from './save-as-eml';
@@ -78,7 +77,7 @@ export class ThreadListContextMenu {
 
   private findWithFrom(): MaybeItem {
     const email = this.onlyThread && otherParticipantOf(this.onlyThread)?.email;
-    if (!email || !canSearch()) return null;
+    if (!email) return null;
     return {
       label: `${localized('Search for')} ${email}`,
       // The query language has no way to write a quotation mark within a quoted text.
@@ -88,7 +87,7 @@ export class ThreadListContextMenu {
 
   private findWithSubject(): MaybeItem {
     const thread = this.onlyThread;
-    if (!thread || !canSearch()) return null;
+    if (!thread) return null;
     const subject = thread.subject ?? '';
     const isLong = subject.length > LONGEST_SUBJECT;
     const shown = isLong ? `${subject.slice(0, LONGEST_SUBJECT)}...` : subject;

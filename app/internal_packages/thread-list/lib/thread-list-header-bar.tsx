@@ -1,7 +1,6 @@
 import { Actions, FocusedPerspectiveStore, Platform, localized } from 'quenby-exports';
 import { InjectedComponentSet, useStores } from 'quenby-component-kit';
 import { useEffect, useRef, useState, type ComponentType, type ReactNode } from 'react';
-import { canSearch } from './available-features';
 import { FilterGlyph, OverflowGlyph, SelectAllGlyph, SortGlyph, type GlyphProps } from './glyphs';
 import { ThreadExpansion } from './thread-expansion';
 import { ThreadListStore } from './thread-list-store';
@@ -124,7 +123,7 @@ export function ThreadListHeaderBar() {
       >
         <SelectAllGlyph size={16} />
       </HeaderButton>
-      {canSearch() && menuButton('filter', localized('Filter'), FilterGlyph)}
+      {menuButton('filter', localized('Filter'), FilterGlyph)}
       {menuButton('sort', localized('Sort'), SortGlyph)}
       {menuButton('overflow', localized('More Options'), OverflowGlyph)}
       {menu && (
