@@ -22,7 +22,7 @@ export { leavesTextAlone } from '../../app/src/components/composer-editor/editor
 export { GrammarCheckPluginAPI } from '../../app/src/components/composer-editor/grammar-check-plugins';
 
 installHub({
-  AttachmentStore: { pathForFile: ({ id }: { id: string }) => `data:image/png,${id}` },
+  AttachmentStore: { pathForFile: ({ id }: { id: string }) => `/config/files/${id}` },
 } as unknown as ExportsHub);
 
 /** What tests look at and call. */
@@ -142,6 +142,7 @@ const environment = {
     },
   },
   config: { get: () => true },
+  getConfigDirPath: () => '/config',
   keymaps: { getBindingsForCommand: (command: string) => KEYS[command] ?? [] },
   themes: { getEmailTextColor: () => 'rgb(38, 36, 31)' },
   windowEventHandler: { openLink: (link: unknown) => shown.openedLinks.push(link) },

@@ -3,6 +3,7 @@ import { InlineStyleTransformer } from '../../services/inline-style-transformer'
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
 import type { LiveEditor } from './document-model';
+import { leaveVoid } from './leave-void';
 
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
@@ -51,6 +52,7 @@ export function pasteHTML(editor: LiveEditor, data: DataTransfer): boolean {
   if (!html) return false;
   const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(html)));
   editor.insertFragment(children);
+  leaveVoid(editor);
   return true;
 }
 

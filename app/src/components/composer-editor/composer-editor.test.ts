@@ -113,6 +113,8 @@ describe('typing', () => {
     ['a👩‍👧', '<Backspace>b', 'ab'],
     ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace>', 'a|t'],
     ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace><Backspace>c', 'ac'],
+    // What is typed while one is selected comes behind it.
+    ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace>c', 'a|t|c'],
     // Lines of a list
     ['<ul><li>a</li><li>b</li></ul>', '<Home><Backspace>c', 'a|cb'],
     ['<ul><li>a</li></ul>', '<Home><Backspace>c', 'ca'],
@@ -214,20 +216,20 @@ const paste = (flavours: Record<string, string>) =>
 
 describe('the clipboard', () => {
   it.each([
-    [{ 'text/plain': 'one\ntwo' }, '<div>aone</div><div>two</div>'],
-    [{ 'text/plain': 'http://example.org' }, `<div>a${link('http://example.org')}</div>`],
+    [{ 'text/plain': 'one\ntwo' }, '<div>aone</div><div>two!</div>'],
+    [{ 'text/plain': 'http://example.org' }, `<div>a${link('http://example.org')}!</div>`],
     [
       { 'text/html': '<p>b <b>c</b></p><script>alert(1)</script>', 'text/plain': 'b c' },
-      '<div>ab <strong>c</strong></div>',
+      '<div>ab <strong>c!</strong></div>',
     ],
     [
       { 'text/html': '<meta charset="utf-8"><table><tr><td>1</td><td>2</td></tr></table>' },
-      '<div>a</div><div><table><tbody><tr><td>1</td><td>2</td></tr></tbody></table></div>',
+      '<div>a</div><div><table><tbody><tr><td>1</td><td>2</td></tr></tbody></table></div><div>!</div>',
     ],
   ])('%j is pasted behind "a" as %j', async (flavours, written) => {
     await open('a');
     await paste(flavours);
-    await page.evaluate(() => new Promise(requestAnimationFrame));
+    await type('!');
     expect(await html()).toBe(written);
   });
 

@@ -57,7 +57,9 @@ describe('a picture of the draft', () => {
     await page.evaluate(() => tested.shown.handle!.insertInlineAttachment({ contentId: 'cid1' }));
     await page.keyboard.type('b');
     expect(await html()).toMatch(/^<div>a<img alt="" src="cid:cid1"\/>b<\/div><div class/);
-    expect(await page.locator('.file-preview img').getAttribute('src')).toBe('data:image/png,f');
+    expect(await page.locator('.file-preview img').getAttribute('src')).toBe(
+      'quenby://attachment/f',
+    );
   });
 
   it('is kept when the draft has no such file', async () => {

@@ -3,6 +3,7 @@ import { Node } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { hub } from '../../global/hub';
+import { attachmentAddress } from '../../services/attachment-address';
 import { ImageAttachmentItem } from '../image-attachment-item';
 import {
   emptyBlock,
@@ -38,12 +39,13 @@ function InlineImage({ editor, ...props }: NodeProps & { readonly editor: LiveEd
   const file = useContext(DraftContext)?.files.find(each => each.contentId === contentId);
   if (!file) return <span {...attributes}>{children}</span>;
   const path = () => ReactEditor.findPath(editor, node);
+  const place = hub().AttachmentStore.pathForFile(file);
   return (
     <span {...attributes}>
       {children}
       <ImageAttachmentItem
         className={`file-upload custom-block${isFocused ? ' focused' : ''}`}
-        filePath={hub().AttachmentStore.pathForFile(file) ?? undefined}
+        filePath={place ? attachmentAddress(place) : undefined}
         displayName={file.filename ?? undefined}
         imgProps={sizeOf(node)}
         onRemoveAttachment={() => editor.removeNodes({ at: path() })}

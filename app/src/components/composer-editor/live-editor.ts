@@ -26,6 +26,7 @@ import {
   type EditorValue,
   type TextDecoration,
 } from './editor-value';
+import { typeBehindVoids } from './leave-void';
 import { isList, normalizeListItem } from './list-editing';
 import { activeMarksOf } from './mark-changes';
 import { isQuoteNode } from './quoted-text';
@@ -50,6 +51,7 @@ export function createLiveEditor(
   editor.getChunkSize = node => (isBlock(node) && isList(node) ? null : CHUNK_SIZE);
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
+  typeBehindVoids(editor);
   undoWithoutChecks(editor);
   deleteWholeBlocks(editor);
   new ChangeReports(editor, shown, changed);

@@ -1,0 +1,41 @@
+import { Node, Path, Range } from 'slate';
+import {
+  DEFAULT_BLOCK,
+  emptyBlock,
+  isInline,
+  isLeafBlock,
+  type LiveEditor,
+} from './document-model';
+import { nodeIsEmpty } from './block-changes';
+
+/**
+ * Moves the caret from a table or a picture to where text can stand behind it. Returns whether it was
+ * on one.
+ */
+export function leaveVoid(editor: LiveEditor): boolean {
+  const { selection } = editor;
+  const entry = selection && Range.isCollapsed(selection) ? editor.void({ mode: 'highest' }) : null;
+  if (!entry) return false;
+  const [node, path] = entry;
+  const next = Path.next(path);
+  if (!isInline(node) && !isEmptyLine(editor, next)) editor.insertNodes(emptyBlock(), { at: next });
+  editor.select(editor.start(next));
+  return true;
+}
+
+function isEmptyLine(editor: LiveEditor, path: Path): boolean {
+  const node = Node.getIf(editor, path);
+  return isLeafBlock(node) && node.type === DEFAULT_BLOCK && nodeIsEmpty(node);
+}
+
+/** Whatever is typed while a table is selected would be lost. */
+export function typeBehindVoids(editor: LiveEditor): void {
+  const { insertText, insertBreak } = editor;
+  editor.insertText = (text, options) => {
+    if (!options?.at) leaveVoid(editor);
+    insertText(text, options);
+  };
+  editor.insertBreak = () => {
+    if (!leaveVoid(editor)) insertBreak();
+  };
+}
