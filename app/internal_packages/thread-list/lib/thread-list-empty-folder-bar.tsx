@@ -20,7 +20,9 @@ export function ThreadListEmptyFolderBar() {
   const role = folders[0]?.role;
   if (!role || count === 0) return null;
 
-  const word = role === 'trash' ? localized('Deleted').toLocaleLowerCase() : role;
+  const isTrash = role === 'trash';
+  const word = (isTrash ? localized('Deleted') : localized('Spam')).toLocaleLowerCase();
+  const name = isTrash ? localized('trash') : localized('spam');
   const empty = () =>
     Actions.queueTasks(
       folders.map(folder => new ExpungeAllInFolderTask({ accountId: folder.accountId, folder })),
@@ -36,7 +38,7 @@ export function ThreadListEmptyFolderBar() {
         <RetinaImg name="inline-loading-spinner.gif" style={{ width: 16, height: 16 }} />
       ) : (
         <button className="btn btn-small" onClick={empty}>
-          {localized('Empty %@ now', role)}
+          {localized('Empty %@ now', name)}
         </button>
       )}
     </div>

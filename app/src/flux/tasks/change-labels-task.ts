@@ -79,8 +79,8 @@ export class ChangeLabelsTask extends ChangeMailTask {
   /** "Archived %@" says "Archived 3 threads", or just "Archived". */
   private counted(text: string): string {
     const count = this.threadIds.length;
-    return count > 1
-      ? text.replace('%@', () => `${count} ${localized('threads')}`)
-      : text.replace('%@ ', '').replace(' %@', '');
+    if (count > 1) return text.replace('%@', () => `${count} ${localized('threads')}`);
+    const alone = text.replace('%@ ', '').replace(' %@', '');
+    return alone.charAt(0).toLocaleUpperCase() + alone.slice(1);
   }
 }
