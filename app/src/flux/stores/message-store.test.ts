@@ -111,6 +111,20 @@ it('follows the conversation while it is open', async () => {
   ]);
   mail.unpersist(draft);
   expect(shown()).toEqual(['m1']);
+
+  // The database was read before the draft was there, and answers afterwards.
+  const { DatabaseStore } = await import('./database-store');
+  const read = DatabaseStore._query.bind(DatabaseStore);
+  vi.spyOn(DatabaseStore, '_query').mockImplementationOnce(async (...query) => {
+    const rows = await read(...query);
+    mail.persist(draft);
+    return rows;
+  });
+  const answer = message('answer');
+  mail.persist(answer);
+  await eventually(() => expect(shown()).toEqual(['m1', 'draft', 'answer']));
+  mail.unpersist(draft, answer);
+
   mail.persist(message('m2'), message('m3'));
   await eventually(() => expect(shown()).toEqual(['m1', 'm2', 'm3']));
   mail.persist(new Thread({ id: 't', subject: 'renamed', accountId: 'a' }));

@@ -29,6 +29,8 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private messages: readonly Message[] = [];
   private expanded: ReadonlyMap<string, Expansion> = new Map();
   private isLoading = false;
+  /** How often drafts have come or gone without a look into the database. */
+  private appliedDrafts = 0;
   private showsHidden = false;
   private readonly requestedBodies = new Set<string>();
   private lastMarkedAsRead: string | undefined;
@@ -122,9 +124,15 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const id = this.threadId();
     if (!id) return;
     const { threadId, body } = Message.attributes;
+    const { appliedDrafts } = this;
     const messages = await DatabaseStore.findAll(Message, [threadId.equal(id)]).include(body);
     // The person has gone on to another conversation meanwhile.
     if (this.threadId() !== id) return;
+    if (this.appliedDrafts !== appliedDrafts) {
+      // This may be older than the draft, which would vanish while somebody writes it.
+      void this.load();
+      return;
+    }
     this.replaceMessages(messages);
     this.fetchMissingBodies();
     this.fetchFilesOfExpanded(this.messages);
@@ -207,6 +215,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private applyDraft(type: DatabaseChangeRecord['type'], draft: Message): boolean {
     const isHeld = this.messages.some(({ id }) => id === draft.id);
     if (!draft.draft || type !== (isHeld ? 'unpersist' : 'persist')) return false;
+    this.appliedDrafts += 1;
     if (isHeld) {
       this.messages = this.messages.filter(({ id }) => id !== draft.id);
       this.expandByDefault();
