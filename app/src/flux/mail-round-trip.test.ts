@@ -1,4 +1,6 @@
-import { dirname } from 'node:path';
+import { readFile, readdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { inspect } from 'node:util';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { engineAccount, engineProgram, removeEngineProgram } from '../../../testing/engine';
 import { letter } from '../../../testing/engine-bed';
@@ -9,6 +11,8 @@ import { DatabaseObjectRegistry } from '../registries/database-object-registry';
 import { Thread } from './models/thread';
 import { ChangeFolderTask } from './tasks/change-folder-task';
 import { ChangeStarredTask } from './tasks/change-starred-task';
+
+const TOKEN = 'token-of-the-hosted-service';
 
 let server: MailServer;
 let page: PageInProcess;
@@ -23,8 +27,16 @@ beforeAll(async () => {
   const { settings, ...account } = engineAccount(server);
   const { imap_password, smtp_password, todo_sync, ...others } = settings;
   page = await PageInProcess.open({
-    settings: { accounts: [{ ...account, settings: others }], accountsVersion: 1 },
-    secrets: { 'ann@example.org-imap': imap_password, 'ann@example.org-smtp': smtp_password },
+    settings: {
+      accounts: [{ ...account, settings: others }],
+      accountsVersion: 1,
+      identity: { id: 'ann' },
+    },
+    secrets: {
+      'ann@example.org-imap': imap_password,
+      'ann@example.org-smtp': smtp_password,
+      'Quenby Account': TOKEN,
+    },
     engineFolder: dirname(await engineProgram()),
   });
   for (const task of [ChangeStarredTask, ChangeFolderTask]) {
@@ -102,6 +114,20 @@ it('gives up on a login that the server refuses', async () => {
   await vi.waitFor(() => expect(state()).toBe('invalid'), { timeout: 60_000, interval: 200 });
   expect(bridge.clients().size).toBe(0);
 }, 70_000);
+
+it('has written no password and no token down by then', async () => {
+  const { imap_password } = engineAccount(server).settings;
+  const names = await readdir(page.folder, { recursive: true });
+  expect(names).toEqual(expect.arrayContaining(['config.json', 'larchfield.db']));
+  const texts = await Promise.all(
+    names.map(name => readFile(join(page.folder, name)).catch(() => '')),
+  );
+  const logged = inspect([vi.mocked(console.log).mock.calls, page.reported], { depth: 9 });
+  expect(logged).toContain('Sending to drovan');
+  for (const text of [...texts, logged]) {
+    for (const secret of [imap_password, TOKEN]) expect(text.includes(secret)).toBe(false);
+  }
+});
 
 /** The subjects in a folder, perhaps only of the messages with a flag. */
 async function onServer(folder: string, flag?: string): Promise<string[]> {
