@@ -57,7 +57,7 @@ export class EventRSVPTask extends Task {
       if (attendee !== self.component) component.removeProperty(attendee);
     }
     const status = icsRSVPStatus[0]!.toUpperCase() + icsRSVPStatus.slice(1).toLowerCase();
-    const subject = `${status}: ${event.summary}`;
+    const subject = `${status}: ${event.summary ?? ''}`;
     return new EventRSVPTask({
       accountId,
       to,
