@@ -96,8 +96,8 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
       this.stopListening = session.listen(() => {
         if (isWanted()) this.setState({ draft: session.draft() });
       });
-      this.setState({ session, draft: session.draft() });
-      this.props.onDraftReady!();
+      // A busy window may take its time to show it.
+      this.setState({ session, draft: session.draft() }, () => this.props.onDraftReady!());
     }
 
     /** Nobody waits for it, and the window asks again before it closes. */

@@ -14,9 +14,11 @@ const FROM_FIELD_COMPONENTS = { role: 'Composer:FromFieldComponents' };
 
 /** Chooses who sends the draft. A reply stays in the account that its conversation belongs to. */
 export function ScopedFromField(props: Omit<AccountContactFieldProps, 'accounts'>) {
-  const { threadId, accountId } = props.draft;
+  const { accountId, replyToHeaderMessageId, forwardedHeaderMessageId } = props.draft;
   const all = useStores([AccountStore], () => AccountStore.accounts());
-  const accounts = threadId ? all.filter(({ id }) => id === accountId) : all;
+  // Once saved, every draft has a conversation, if only its own.
+  const isAnswer = Boolean(replyToHeaderMessageId || forwardedHeaderMessageId);
+  const accounts = isAnswer ? all.filter(({ id }) => id === accountId) : all;
   return <AccountContactField {...props} accounts={accounts} />;
 }
 ScopedFromField.displayName = 'AccountContactField';
