@@ -15,6 +15,8 @@ export interface ClientWithMail {
   readonly email: string;
   /** The main window, as soon as it lists mail. */
   readonly page: Page;
+  /** Ends the program and starts it again. Gives the new main window. */
+  restart(): Promise<Page>;
   stop(): Promise<void>;
 }
 
@@ -50,13 +52,20 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
         addPackage(configDir, name, source),
       ),
     );
-    client = await startClient({
-      program: program.path,
-      configDir,
-      env: { DISPLAY: display.name, ...bus.env, ...options.env },
-    });
-    const page = await client.window('default');
-    return { client, server, email, page, stop };
+    const start = async () => {
+      client = await startClient({
+        program: program.path,
+        configDir,
+        env: { DISPLAY: display.name, ...bus.env, ...options.env },
+      });
+      return client.window('default');
+    };
+    const page = await start();
+    const restart = async () => {
+      await client!.stop();
+      return start();
+    };
+    return { client: client!, server, email, page, restart, stop };
   } catch (error) {
     await stop();
     throw error;

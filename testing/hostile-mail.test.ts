@@ -57,11 +57,11 @@ const attacks = (away: string) => `
 
 /** Puts the message into its frame as it came, so that the frame is tried without the cleaning. */
 const UNCLEANED = `
-const { ExtensionRegistry } = require('quenby-exports');
+const { ExtensionRegistry, RemoteContentPolicy } = require('quenby-exports');
 class Uncleaned {
   static formatMessageBody({ message }) {
     const text = /UNCLEANED:([\\w+/=]+)/.exec(message.body);
-    if (text) message.body = atob(text[1]);
+    if (text) message.body = RemoteContentPolicy.REMOTE_CONTENT_BLOCKED_MARKER + atob(text[1]);
   }
 }
 exports.activate = () => ExtensionRegistry.MessageView.register(Uncleaned);

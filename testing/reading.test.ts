@@ -68,6 +68,13 @@ it('shows the last answer with its picture and files, and what it quotes on dema
   await answer.waitFor();
   const frames = page.locator('.message-iframe-container iframe');
   expect(await frames.count()).toBe(1);
+  // Pictures have to be allowed, also those that came with the message.
+  await expect
+    .poll(() =>
+      message.locator('img').evaluateAll(images => images.map(image => image.getAttribute('src'))),
+    )
+    .toEqual(['#', '#']);
+  await page.getByRole('button', { name: 'Show Images', exact: true }).click();
   await expect
     .poll(() =>
       message.locator('img').evaluateAll(images =>

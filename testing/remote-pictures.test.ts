@@ -1,0 +1,113 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { FrameLocator, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+
+vi.setConfig({ testTimeout: 120_000, hookTimeout: 120_000 });
+
+const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+
+/** What the sender has learned of the reader. */
+let requests: string[] = [];
+const sender = createServer((request, response) => {
+  requests.push(request.url!);
+  response.setHeader('Content-Type', 'image/gif').end(PIXEL);
+});
+
+/** Every way in which mail asks for a picture, some of them in disguise. */
+const offer = (away: string) => `
+  <html><head><link rel="stylesheet" href="${away}/link.css">
+  <style>@import "${away}/import.css"; @font-face { font-family: a; src: url(${away}/font) }
+  p { font-family: a; background: white url(${away}/style) }</style></head>
+  <body background="${away}/body"><p>Everything must go</p>
+  <img src="${away}/img" width="40" height="40"><img srcset=", ${away}/srcset 1x" alt="">
+  <img src="&#1;${away}/control" alt=""><img src="%20${away}/blank" alt="">
+  <table background="${away}/table"><tr><td style="background-image: url('${away}/cell')">sale</td></tr></table>
+  <div style="background:u\\72l(${away}/escaped)">escaped</div>
+  <div style="background: image-set('${away}/set' 1x)">set</div></body></html>`;
+
+let running: ClientWithMail;
+let page: Page;
+
+beforeAll(async () => {
+  await new Promise<void>(resolve => sender.listen(0, '127.0.0.1', resolve));
+  const away = `http://127.0.0.1:${(sender.address() as AddressInfo).port}`;
+  running = await startClientWithMail({
+    fill(server, email) {
+      const deliver = (subject: string, from: string, text: string) =>
+        server.deliver(
+          email,
+          letter(subject, {
+            headers: [`From: ${from}`, 'Content-Type: text/html; charset=utf-8'],
+            text,
+          }),
+        );
+      deliver('First offer', 'Shop <shop@example.org>', offer(away));
+      deliver('Second offer', 'Shop <Shop+news@example.org>', offer(away));
+      // Each of them alone must be noticed, too.
+      deliver('Disguised one', 'a@example.org', `<p>x</p><img src="&#2;${away}/only-control">`);
+      deliver('Disguised two', 'a@example.org', `<p>x</p><img src="%20${away}/only-blank">`);
+      deliver(
+        'Disguised three',
+        'a@example.org',
+        `<p style="background:u\\72l(${away}/only-escaped)">x</p>`,
+      );
+      deliver('Disguised four', 'a@example.org', `<p>x</p><img srcset=",${away}/only-comma 1x">`);
+    },
+  });
+  page = running.page;
+});
+afterAll(async () => {
+  await running?.stop();
+  sender.close();
+});
+
+async function open(subject: string, text = 'Everything must go'): Promise<FrameLocator> {
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await page.getByText(subject).first().click({ timeout: 60_000 });
+  const message = page.frameLocator('.message-iframe-container iframe');
+  await message.getByText(text).first().waitFor();
+  await page.waitForTimeout(500);
+  return message;
+}
+
+const showImages = () => page.getByRole('button', { name: 'Show Images', exact: true });
+
+it('tells no sender that a message is read, answered or forwarded', async () => {
+  for (const number of ['one', 'two', 'three', 'four']) await open(`Disguised ${number}`, 'x');
+  await open('First offer');
+  await showImages().waitFor();
+  for (const command of ['core:reply', 'core:forward']) {
+    await page.evaluate(name => AppEnv.commands.dispatch(name), command);
+    const composer = page.locator('.composer-outer-wrap').last();
+    await composer.locator('[data-slate-editor]').waitFor();
+    const control = composer.locator('.quoted-text-control');
+    if (await control.isVisible()) await control.dispatchEvent('mousedown');
+    await composer.getByText('Everything must go').waitFor();
+    await page.waitForTimeout(1000);
+  }
+  expect(requests).toEqual([]);
+});
+
+it('loads the pictures of one message when they are wanted', async () => {
+  await open('First offer');
+  await showImages().first().click();
+  await expect.poll(() => requests).toEqual(expect.arrayContaining(['/img', '/table', '/cell']));
+  expect(await showImages().count()).toBe(0);
+  requests = [];
+  await open('Second offer');
+  expect(requests).toEqual([]);
+});
+
+it('remembers a trusted sender', async () => {
+  await page.getByRole('button', { name: /^Always show images from Shop/ }).click();
+  await expect.poll(() => requests).toContain('/img');
+  page = await running.restart();
+  requests = [];
+  await open('Second offer');
+  await expect.poll(() => requests).toContain('/img');
+  expect(await showImages().count()).toBe(0);
+});
