@@ -75,9 +75,11 @@ export class SyncEngines {
     this.notBefore.delete(account.id);
 
     const keys = await KeyManager._getKeyHash();
+    // First of all: a launch that is about to give up looks at them too.
+    this.crashes.forget(await recordForSync(account, keys));
     const running = this.clients.get(account.id);
     if (running) running.kill();
-    else await this.launch(account, keys, { force: true });
+    else await this.launch(account, keys);
     return true;
   }
 
@@ -138,7 +140,7 @@ export class SyncEngines {
     this.pauses.set(accountId, timer);
   }
 
-  private async launch(account: Account, keys: Credentials, { force = false } = {}): Promise<void> {
+  private async launch(account: Account, keys: Credentials): Promise<void> {
     const client = createProcess();
     // Before anything is awaited: nobody else must start one for this account.
     this.clients.set(account.id, client);
@@ -148,9 +150,7 @@ export class SyncEngines {
     }
     this.unsent.delete(account.id);
 
-    const { settings, ...others } = await recordOf(account, keys);
-    const record = { ...others, settings: { ...settings, todo_sync: true } };
-    if (force) this.crashes.forget(record);
+    const record = await recordForSync(account, keys);
     if (client.wasKilled || this.crashes.hasTooManyCrashes(record)) {
       this.release(account.id, client);
       if (client.wasKilled) this.ensure();
@@ -212,6 +212,11 @@ function createProcess(): DrovanProcess {
   const verbose = verboseUntil > Date.now();
   if (verbose) console.log(`Verbose drovan logging is enabled until ${new Date(verboseUntil)}`);
   return new DrovanProcess({ verbose });
+}
+
+async function recordForSync(account: Account, keys: Credentials): Promise<EngineRecord> {
+  const { settings, ...others } = await recordOf(account, keys);
+  return { ...others, settings: { ...settings, todo_sync: true } };
 }
 
 async function recordOf(account: Account, keys?: Credentials): Promise<EngineRecord> {
