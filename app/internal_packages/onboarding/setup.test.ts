@@ -1,9 +1,15 @@
-import { mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
+import { chmod, mkdtemp, readFile, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { buildClient, startClient, type BuiltClient, type Client } from '../../../testing/client';
+import {
+  buildClient,
+  press,
+  startClient,
+  type BuiltClient,
+  type Client,
+} from '../../../testing/client';
 import { startDisplay, type TestDisplay } from '../../../testing/display';
 import { letter } from '../../../testing/engine-bed';
 import { startMailServer, type MailServer } from '../../../testing/mail-server';
@@ -19,6 +25,8 @@ let program: BuiltClient;
 let display: TestDisplay;
 let server: MailServer;
 let bus: SessionBus;
+/** Holds the program that opens files for the person, who reads them in "opened". */
+let desktop: string;
 let configDir: string;
 let client: Client;
 
@@ -29,18 +37,22 @@ beforeAll(async () => {
     startMailServer({ accounts: [{ email, password }] }),
   ]);
   server.deliver(email, letter('Lunch'));
+  desktop = await mkdtemp(join(tmpdir(), 'quenby-desktop-'));
+  await writeFile(join(desktop, 'xdg-open'), `#!/bin/sh\ncp "$1" '${desktop}/opened'\n`);
+  await chmod(join(desktop, 'xdg-open'), 0o700);
   await start();
 });
 afterAll(async () => {
   await stop();
   await Promise.all([program.remove(), display.stop(), server.stop()]);
+  await rm(desktop, { recursive: true });
 });
 
 /** A program that nobody has used yet. */
 async function start({ keyring = true } = {}) {
   bus = await startSessionBus({ keyring });
   configDir = await mkdtemp(join(tmpdir(), 'quenby-'));
-  const env = { DISPLAY: display.name, ...bus.env };
+  const env = { DISPLAY: display.name, PATH: `${desktop}:${process.env.PATH}`, ...bus.env };
   client = await startClient({ program: program.path, configDir, env });
 }
 
@@ -131,6 +143,11 @@ it('leads a newcomer with keys and clicks from the address to the inbox', async 
   expect(await isInvalid(page, 'Incoming Mail', 'Password:')).toBe('true');
   expect(await isInvalid(page, 'Outgoing Mail', 'Password:')).toBe('false');
 
+  await page.getByRole('button', { name: 'View Log' }).click();
+  const log = () => readFile(join(desktop, 'opened'), 'utf8').catch(() => '');
+  await expect.poll(log, patiently).toContain('use an app password');
+  expect(await log()).not.toContain(misspelt);
+
   await field(page, 'Incoming Mail', 'Password:').fill(password);
   await field(page, 'Outgoing Mail', 'Password:').fill(password);
   const accepted = page.getByRole('button', { name: 'Looks Good!' });
@@ -189,4 +206,6 @@ it('says before anything is typed that passwords have no place, and stays open',
   await expect.poll(() => button.isEnabled()).toBe(true);
   expect(await notice.isVisible()).toBe(true);
   expect(client.process.exitCode).toBeNull();
+  await press(page, 'Close');
+  expect(await client.ended).toBe(0);
 });
