@@ -2,6 +2,8 @@ import { RegExpUtils } from '../../regexp-utils';
 import { Contact } from '../models/contact';
 
 const SEPARATORS = [',', ';', '\n', '\r'];
+/** A name in quotes, which may hold separators, right before an address. */
+const QUOTED_NAME = /(?:^|[,;\n\r])\s*"([^"\n\r]*)"\s*$/;
 
 /**
  * Every address in the text, with the name before it where the address is in brackets:
@@ -18,7 +20,9 @@ export function contactsInText(text: string): Contact[] {
     const isBracketed = isClosed && (before === '(' || before === '<');
     const separators = SEPARATORS.map(separator => text.lastIndexOf(separator, index) + 1);
     const start = Math.max(endOfPrevious, ...separators);
-    const name = isBracketed ? withoutQuotes(text.slice(start, index - 1).trim()) : '';
+    const quoted = QUOTED_NAME.exec(text.slice(endOfPrevious, Math.max(endOfPrevious, index - 1)));
+    const bareName = () => withoutQuotes(text.slice(start, index - 1).trim());
+    const name = isBracketed ? (quoted?.[1] ?? bareName()) : '';
     endOfPrevious = isClosed ? end + 1 : end;
     return new Contact({ email, name: name || email });
   });
