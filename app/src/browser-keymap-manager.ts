@@ -3,9 +3,8 @@ import browserKeymap from '../keymaps/base-browser.json';
 import appleMailTemplate from '../keymaps/templates/Apple Mail.json';
 import gmailTemplate from '../keymaps/templates/Gmail.json';
 import outlookTemplate from '../keymaps/templates/Outlook.json';
-import { announcement } from './flux/announcement';
-import { ALT_KEY_STATE_CHANGE, AltKey } from './keymaps/alt-key';
-import { KeyBindings, type KeystrokesByCommand } from './keymaps/key-bindings';
+import { CommandKeys } from './keymaps/command-keys';
+import type { KeystrokesByCommand } from './keymaps/key-bindings';
 import { bindingsOf } from './keymaps/keymap-file';
 import { mergedBindings } from './keymaps/merged-bindings';
 import { builtInPackages } from './packages/built-in-packages';
@@ -32,12 +31,7 @@ const KEYS_OF_BROWSER = [
 ];
 
 /** Binds keystrokes to commands in the browser build, where all keymaps are part of the program. */
-export class BrowserKeymapManager {
-  readonly EVENT_ALT_KEY_STATE_CHANGE = ALT_KEY_STATE_CHANGE;
-  private bindings: KeystrokesByCommand = {};
-  private readonly keys = new KeyBindings();
-  private readonly altKey = new AltKey();
-  private readonly didReload = announcement<[]>();
+export class BrowserKeymapManager extends CommandKeys {
   private templateObservation: Disposable | null = null;
 
   loadKeymaps(): void {
@@ -53,10 +47,6 @@ export class BrowserKeymapManager {
     }
   }
 
-  ensureKeystrokesRegistered(keystroke: string): void {
-    this.keys.bind(keystroke);
-  }
-
   keymapCacheInvalidated(): void {
     const files = [
       baseKeymap,
@@ -65,25 +55,11 @@ export class BrowserKeymapManager {
       packageKeymap('composer', 'composer.json'),
       TEMPLATES[chosenTemplate()],
     ];
-    this.bindings = withoutBrowserKeys(mergedBindings(files.map(bindingsOf)));
-    this.keys.use(this.bindings);
-    this.didReload();
+    this.use(withoutBrowserKeys(mergedBindings(files.map(bindingsOf))));
   }
 
   getTemplateNames(): string[] {
     return Object.keys(TEMPLATES);
-  }
-
-  getBindingsForAllCommands(): KeystrokesByCommand {
-    return this.bindings;
-  }
-
-  getBindingsForCommand(command: string): readonly string[] {
-    return this.bindings[command] ?? [];
-  }
-
-  onDidReloadKeymap(callback: () => void): Disposable {
-    return new Disposable(this.didReload.listen(callback));
   }
 
   /** There are no files to add. */
@@ -101,14 +77,6 @@ export class BrowserKeymapManager {
 
   resumeAllKeymaps(): void {
     this.keys.isSuspended = false;
-  }
-
-  getIsAltKeyDown(): boolean {
-    return this.altKey.isDown;
-  }
-
-  onUpsertModifierState(isDown: boolean): void {
-    this.altKey.note(isDown);
   }
 }
 

@@ -1,6 +1,4 @@
-import { announcement } from './flux/announcement';
-import { ALT_KEY_STATE_CHANGE, AltKey } from './keymaps/alt-key';
-import { KeyBindings, type KeystrokesByCommand } from './keymaps/key-bindings';
+import { CommandKeys } from './keymaps/command-keys';
 import { KeymapFile } from './keymaps/keymap-file';
 import { mergedBindings } from './keymaps/merged-bindings';
 import { appBoot } from './platform/app-boot';
@@ -24,18 +22,14 @@ interface KeymapManagerOptions {
  * Binds keystrokes to commands: those that come with the program and its packages, the template that
  * the person has chosen, and in place of all these what the person has written down.
  */
-export class KeymapManager {
-  readonly EVENT_ALT_KEY_STATE_CHANGE = ALT_KEY_STATE_CHANGE;
+export class KeymapManager extends CommandKeys {
   private files: readonly KeymapFile[] = [];
   private readonly userFile: KeymapFile;
-  private bindings: Record<string, readonly string[]> = {};
-  private readonly keys = new KeyBindings();
-  private readonly altKey = new AltKey();
-  private readonly didReload = announcement<[]>();
   private template: Disposable | null = null;
   private templateObservation: Disposable | null = null;
 
   constructor(private readonly options: KeymapManagerOptions) {
+    super();
     this.userFile = new KeymapFile(this.getUserKeymapPath());
     this.altKey.follow();
   }
@@ -65,27 +59,9 @@ export class KeymapManager {
     });
   }
 
-  ensureKeystrokesRegistered(keystroke: string): void {
-    this.keys.bind(keystroke);
-  }
-
   keymapCacheInvalidated(): void {
     const shipped = mergedBindings(this.files.map(file => file.bindings));
-    this.bindings = { ...shipped, ...this.userFile.bindings };
-    this.keys.use(this.bindings);
-    this.didReload();
-  }
-
-  getBindingsForAllCommands(): KeystrokesByCommand {
-    return this.bindings;
-  }
-
-  getBindingsForCommand(command: string): readonly string[] {
-    return this.bindings[command] ?? [];
-  }
-
-  onDidReloadKeymap(callback: () => void): Disposable {
-    return new Disposable(this.didReload.listen(callback));
+    this.use({ ...shipped, ...this.userFile.bindings });
   }
 
   /** What the person can choose between in `core.keymapTemplate`. */
@@ -107,14 +83,6 @@ export class KeymapManager {
   resumeAllKeymaps(): void {
     AppEnv.menu.update();
     this.keys.isSuspended = false;
-  }
-
-  getIsAltKeyDown(): boolean {
-    return this.altKey.isDown;
-  }
-
-  onUpsertModifierState(isDown: boolean): void {
-    this.altKey.note(isDown);
   }
 
   private loadTemplate() {
