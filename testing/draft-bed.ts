@@ -28,6 +28,7 @@ const load = async () => ({
   ...(await import('../app/src/flux/stores/draft-factory')),
   ...(await import('../app/src/flux/stores/draft-store')),
   ...(await import('../app/src/flux/stores/database-store')),
+  ...(await import('../app/src/flux/stores/send-actions-store')),
   ...(await import('../app/src/flux/stores/workspace-store')),
   ...(await import('../app/src/flux/tasks/destroy-draft-task')),
   ...(await import('../app/src/flux/tasks/send-draft-task')),

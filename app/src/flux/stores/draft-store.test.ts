@@ -134,6 +134,36 @@ it('sends at once without such a moment, and only pictures that are in the text'
   expect(draft.files).toMatchObject([{ id: 'used' }, { id: 'undefined' }]);
 });
 
+it('sends in the ways that packages add, where they are sound', async () => {
+  const { SendActionsStore, ExtensionRegistry } = modules;
+  const performSendAction = vi.fn(async () => {});
+  const isAvailableForDraft = ({ draft }: { draft: { threadId?: string } }) => !!draft.threadId;
+  const extension = {
+    name: 'ways',
+    sendActions: () => [
+      { title: 'Send and Archive', performSendAction, isAvailableForDraft },
+      { title: 'Send nowhere' },
+    ],
+  };
+  ExtensionRegistry.Composer.register(extension as never);
+  await eventually(() => expect(SendActionsStore.getSendActions()).toHaveLength(2));
+  expect(bed.page.reported.map(String)).toEqual([
+    expect.stringMatching(/^Error: ways.sendActions must return .* "performSendAction" function/),
+  ]);
+  AppEnv.config.set('core.sending.defaultSendType', 'send-and-archive');
+  const keysFor = (draft: object) =>
+    SendActionsStore.orderedSendActionsForDraft(draft as never).map(({ configKey }) => configKey);
+  expect(keysFor({ threadId: 't' })).toEqual(['send-and-archive', 'send']);
+  expect(keysFor({})).toEqual(['send']);
+
+  const { headerMessageId } = await written();
+  Actions.sendDraft(headerMessageId, { actionKey: 'send-and-archive', delay: 0 });
+  await eventually(() => expect(performSendAction).toHaveBeenCalledOnce());
+  expect(bed.tasksOf('SendDraftTask')).toEqual([]);
+  ExtensionRegistry.Composer.unregister(extension as never);
+  await eventually(() => expect(SendActionsStore.getSendActions()).toHaveLength(1));
+});
+
 it('gives the draft back when it cannot be sent', async () => {
   const { session, headerMessageId } = await written();
   const { from } = session.draft()!;

@@ -1,0 +1,62 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { handleMetadataExpiration } from './metadata-expiration';
+
+const { sent, queued, state } = vi.hoisted(() => ({
+  sent: [] as unknown[],
+  queued: [] as any[],
+  state: { isBrowser: false, isDeleted: false },
+}));
+
+vi.mock('quenby-exports', () => ({
+  Actions: {
+    queueTask: (task: object) => queued.push(task),
+    sendDraft: (...options: unknown[]) => sent.push(options),
+  },
+  DraftStore: { sessionForClientId: async () => ({ draft: () => (state.isDeleted ? null : {}) }) },
+  Platform: { isBrowser: () => state.isBrowser },
+  SendActionsStore: {
+    DefaultSendAction: { configKey: 'send' },
+    sendActionForKey: (configKey: string) =>
+      configKey === 'send-and-archive' ? { configKey } : undefined,
+  },
+  SyncbackMetadataTask: { forSaving: (task: object) => task },
+}));
+
+beforeEach(() => {
+  sent.length = queued.length = 0;
+  Object.assign(state, { isBrowser: false, isDeleted: false });
+});
+
+const past = new Date(Date.now() - 1000);
+const future = new Date(Date.now() + 60_000);
+
+async function pass(schedule: object | null, { draft = true, type = 'metadata-expiration' } = {}) {
+  const message = { draft, headerMessageId: 'd', metadataForPluginId: () => schedule };
+  handleMetadataExpiration({ type, objectClass: 'Message', objects: [message] } as never);
+  await new Promise(resolve => setTimeout(resolve));
+}
+
+it.each([
+  ['that is due', { expiration: past }, 'send'],
+  ['with its own way', { expiration: past, actionKey: 'send-and-archive' }, 'send-and-archive'],
+  ['whose way is gone', { expiration: past, actionKey: 'by-pigeon' }, 'send'],
+  ['that was taken back', { expiration: null, isUndoSend: true }, null],
+  ['that is not due yet', { expiration: future }, null],
+  ['that a server sends', { expiration: past, serverScheduled: true }, null],
+  ['without a schedule', null, null],
+])('deals with a draft %s', async (_, schedule, actionKey) => {
+  await pass(schedule);
+  expect(sent).toEqual(actionKey ? [['d', { actionKey, delay: 0 }]] : []);
+});
+
+it('sends nothing that is gone or has left, nor from a page that may be closed', async () => {
+  state.isDeleted = true;
+  await pass({ expiration: past });
+  state.isDeleted = false;
+  await pass({ expiration: past }, { type: 'persist' });
+  await pass({ expiration: past }, { draft: false });
+  expect(queued).toMatchObject([{ pluginId: 'send-later', value: { expiration: null } }]);
+  state.isBrowser = true;
+  await pass({ expiration: past });
+  expect(sent).toEqual([]);
+});
