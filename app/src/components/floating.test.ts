@@ -1,3 +1,5 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
@@ -12,6 +14,7 @@ const app = fileURLToPath(new URL('../..', import.meta.url));
 const WIDTH = 1000;
 const HEIGHT = 800;
 
+let cacheFolder: string;
 let opened: PageModule;
 let page: PageModule['page'];
 
@@ -21,7 +24,8 @@ beforeAll(async () => {
   await page.setViewportSize({ width: WIDTH, height: HEIGHT });
   const path = join(app, 'static/style/components/floating.less');
   const importPaths = coreImportPaths(app);
-  const compiler = new StyleCompiler({ resourcePath: app, configDirPath: app });
+  cacheFolder = await mkdtemp(join(tmpdir(), 'quenby-styles-'));
+  const compiler = new StyleCompiler({ resourcePath: app, configDirPath: cacheFolder });
   const { [path]: sheet } = compiler.compile({ paths: [path], importPaths, isRTL: false });
   if (!sheet || !('css' in sheet)) throw new Error(JSON.stringify(sheet));
   await page.addStyleTag({ content: `${sheet.css} body { margin: 0; height: 100vh }` });
@@ -31,7 +35,10 @@ beforeAll(async () => {
     document.body.append(button);
   });
 });
-afterAll(() => opened?.close());
+afterAll(async () => {
+  await opened?.close();
+  if (cacheFolder) await rm(cacheFolder, { recursive: true });
+});
 beforeEach(async () => {
   await page.evaluate(() => {
     tested.Actions.closePopover();
