@@ -1,0 +1,109 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
+
+let running: ClientWithMail;
+let page: Page;
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill(server, email) {
+      const deliver = (subject: string, from: string, text: string, folder?: string) =>
+        server.deliver(email, letter(subject, { headers: [`From: ${from}`], text }), folder);
+      deliver('Saturday', 'Ann Lee <ann@example.org>', 'Meet me in the park.');
+      deliver('Budget', 'Ben Fox <ben@example.org>', 'Research & development costs more.');
+      deliver('Picnic', 'Ann Lee <ann@example.org>', 'Bring a blanket.');
+      // Only people to whom the person has written are suggested.
+      const headers = [`From: Nora Lind <${email}>`, 'To: Ben Fox <ben@example.org>'];
+      server.deliver(email, letter('Thanks', { headers }), 'Sent');
+      deliver('Sale', 'Shop <shop@example.org>', 'A blanket for half the price.', 'Trash');
+    },
+  });
+  page = running.page;
+  await everythingIsListed();
+});
+beforeEach(async () => {
+  await field().click();
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await everythingIsListed();
+});
+afterAll(() => running?.stop());
+
+const everythingIsListed = () =>
+  vi.waitFor(async () => expect(await rows()).toEqual(['Budget', 'Picnic', 'Saturday']), {
+    timeout: 60_000,
+  });
+
+const field = () => page.getByRole('searchbox');
+const options = () =>
+  page.getByRole('listbox', { name: 'Suggestions' }).getByRole('option').allTextContents();
+
+/** The subjects in the list, by name. */
+async function rows(): Promise<string[]> {
+  const texts = await page.locator('.thread-list .list-item').allInnerTexts();
+  const subjects = ['Budget', 'Picnic', 'Sale', 'Saturday'];
+  return subjects.filter(subject => texts.some(text => text.includes(subject)));
+}
+
+async function searchFor(query: string): Promise<void> {
+  await field().click();
+  await page.keyboard.type(query);
+  await page.keyboard.press('Enter');
+}
+
+it.each([
+  ['blanket', ['Picnic']],
+  ['meet me in the park', ['Saturday']],
+  ['research & development', ['Budget']],
+  ['from:ann NOT park', ['Picnic']],
+  ['blanket in:trash', ['Sale']],
+])('finds %j', async (query, subjects) => {
+  await searchFor(query);
+  await expect.poll(rows).toEqual(subjects);
+  expect(await field().evaluate(element => element === document.activeElement)).toBe(false);
+});
+
+it('completes a search with the keys', async () => {
+  await field().click();
+  await expect.poll(options).toHaveLength(8);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => field().textContent()).toMatch(/^from:\s$/);
+  await page.keyboard.type('ben');
+  await expect.poll(options).toEqual(['from: ben@example.org', 'from: "Ben Fox"']);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expect.poll(rows).toEqual(['Budget']);
+});
+
+it('offers what lies in the trash when there is nothing else', async () => {
+  await searchFor('price');
+  await page.getByText('No search results').waitFor();
+  await page.getByRole('button', { name: 'Search messages in trash and spam' }).click();
+  await expect.poll(rows).toEqual(['Sale']);
+});
+
+it('is a field like any other', async () => {
+  await page.evaluate(() => AppEnv.commands.dispatch('core:focus-search'));
+  await page.keyboard.type('in the  park');
+  for (const key of ['Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
+  await page.keyboard.type('X');
+  expect(await field().textContent()).toMatch(/^inX\sthe\s\spark$/);
+  const shown = page.locator('.layer-tokens');
+  expect(await shown.innerText()).toBe('inX the  park');
+  expect((await shown.boundingBox())!.width).toBe((await field().boundingBox())!.width);
+  await page.keyboard.press('Control+a');
+  await page.evaluate(() => {
+    const data = new DataTransfer();
+    data.setData('text/plain', ' from:ann\n  <b>picnic</b> ');
+    const paste = { clipboardData: data, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', paste));
+  });
+  expect(await shown.innerText()).toBe('from:ann <b>picnic</b>');
+  expect(await page.locator('.layer-token').allTextContents()).toEqual(['from']);
+});
