@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises';
-import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import { Folder } from '../models/folder';
@@ -87,6 +87,20 @@ it('tells of changes as models, and of their kind alone in JSON', () => {
   expect(record.objects).toEqual([new Folder({ id: 'f', accountId: 'x', path: 'INBOX' })]);
   expect(record.objectsRawJSON).toEqual([json]);
   expect(JSON.stringify(record)).toBe('{"type":"persist","objectClass":"Folder"}');
+});
+
+it('keeps the database when only its reader has failed', async () => {
+  const host = window.quenbyHost!;
+  const { invoke } = host;
+  const error = new Error('The process that reads the database ended unexpectedly');
+  vi.spyOn(host, 'invoke').mockImplementation((channel, ...args) =>
+    channel === 'database:open' ? Promise.reject(error) : invoke(channel, ...args),
+  );
+  vi.resetModules();
+  const { DatabaseStore: another } = await import('./database-store');
+  expect(await another._query('SELECT 1 AS one')).toEqual([{ one: 1 }]);
+  expect([page.sent, page.reported]).toEqual([[], [error]]);
+  vi.restoreAllMocks();
 });
 
 describe('a damaged database', () => {

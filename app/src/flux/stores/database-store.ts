@@ -15,6 +15,9 @@ import { logBackgroundQuery, logLocalQuery } from './database/query-log';
 /** Rows for a text that begins with "SELECT"; else what the statement did. */
 type RawResult = readonly Row[] | StatementRun;
 
+/** Says nothing against the file: a reader that was killed, or an engine that needs it for long. */
+const PASSING_FAULT = /ended unexpectedly|database is locked/i;
+
 const browserReplica = { workerUrl: '', name: 'mailbox' };
 
 /** For the browser build: to be called right after this module has loaded, before the store opens. */
@@ -134,7 +137,9 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
       // Searches of the main window would otherwise start cold each time.
       await askHost('database:open', { keepsBackgroundReader: AppEnv.isMainWindow() });
     } catch (error) {
-      this.handleUnrecoverableDatabaseError(error as Error);
+      // Later queries try again. A new database would lack what has not been sent yet.
+      if (PASSING_FAULT.test((error as Error).message)) AppEnv.reportError(error);
+      else this.handleUnrecoverableDatabaseError(error as Error);
     }
   }
 
