@@ -6,7 +6,7 @@ import { Thread } from '../../../src/flux/models/thread';
 import { hasLeft, replacementFor } from './focus-repair';
 import type { ThreadListItem } from './thread-list-item';
 
-vi.mock('quenby-exports', () => ({ messageRowId: () => '' }));
+vi.mock('quenby-exports', () => ({}));
 
 /** Letters are conversations, capital ones are unread; a digit is a message of the one before it. */
 function rows(text: string, offset = 0): QueryResultSet<ThreadListItem> {

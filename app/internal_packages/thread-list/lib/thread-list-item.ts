@@ -1,4 +1,6 @@
-import { messageRowId, type Message, type Thread } from 'quenby-exports';
+import type { Message, Thread } from 'quenby-exports';
+
+export { messageRowId as subRowId } from 'quenby-exports';
 
 /** A conversation as the list shows it, with those of its messages that the person may see. */
 export interface ConversationRow extends Thread {
@@ -27,5 +29,3 @@ export type ThreadListItem = ConversationRow | MessageRow;
 export function isMessageRow(item: ThreadListItem): item is MessageRow {
   return Boolean(item.__subRowOf);
 }
-
-export const subRowId = messageRowId;

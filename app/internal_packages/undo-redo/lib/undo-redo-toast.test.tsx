@@ -1,0 +1,115 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { removeRendered, render } from '../../../../testing/render';
+import { UndoRedoToast } from './undo-redo-toast';
+
+type Block = { description: string; tasks: object[] };
+
+const { store, find, queueTask, SyncbackMetadataTask } = vi.hoisted(() => {
+  class Metadata {
+    static forSaving = (saving: object) => saving;
+    constructor(
+      readonly modelId: string,
+      readonly value: { expiration: number; isUndoSend: boolean },
+    ) {}
+  }
+  const listeners = new Set<() => void>();
+  let recent: Block | null = null;
+  return {
+    store: {
+      listen: (callback: () => void) => {
+        listeners.add(callback);
+        return () => listeners.delete(callback);
+      },
+      getMostRecent: () => recent,
+      show: (block: Block | null) => {
+        recent = block;
+        for (const listener of listeners) listener();
+      },
+    },
+    find: vi.fn(async () => ({ id: 'draft' })),
+    queueTask: vi.fn(),
+    SyncbackMetadataTask: Metadata,
+  };
+});
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/intl')),
+  Actions: { queueTask },
+  DatabaseStore: { find },
+  Message: class {},
+  SyncbackMetadataTask,
+  UndoRedoStore: store,
+}));
+vi.mock('quenby-component-kit', async () => ({
+  ...(await import('../../../src/components/use-leaving-items')),
+  RetinaImg: Object.assign(() => null, { Mode: {} }),
+}));
+
+let text: () => string;
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000_000_000 });
+  vi.stubGlobal('AppEnv', { config: { get: () => 5000 }, commands: { dispatch: vi.fn() } });
+  const { container } = render(<UndoRedoToast />);
+  text = () => container.querySelector('.content:not(.leaving)')?.textContent ?? '';
+});
+afterEach(() => {
+  removeRendered();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const show = (block: Block | null) => act(() => store.show(block));
+const pass = (time: number) => act(() => vi.advanceTimersByTimeAsync(time));
+const block = (description: string): Block => ({ description, tasks: [{}, {}] });
+const content = () => document.querySelector('.content')!;
+
+it('names the latest change for three seconds', async () => {
+  show(block('Archived'));
+  await pass(2000);
+  show(block('Starred'));
+  await pass(2900);
+  expect(text()).toBe('StarredUndo');
+  await pass(200);
+  expect(text()).toBe('');
+});
+
+it('goes at once when the change is undone', () => {
+  show(block('Archived'));
+  show(null);
+  expect(text()).toBe('');
+});
+
+it('stays while the pointer is on it', async () => {
+  show(block('Archived'));
+  // React makes its own events of entering and leaving.
+  const point = (type: string) =>
+    act(() => void content().dispatchEvent(new MouseEvent(type, { bubbles: true })));
+  point('mouseover');
+  await pass(10_000);
+  expect(text()).toContain('Archived');
+  point('mouseout');
+  await pass(2900);
+  expect(text()).toContain('Archived');
+  await pass(200);
+  expect(text()).toBe('');
+});
+
+it('counts down to the moment of sending, and sends at once when asked to', async () => {
+  const value = { expiration: 1_000_000_006, isUndoSend: true };
+  show({ description: '', tasks: [new SyncbackMetadataTask('draft', value)] });
+  expect(text()).toBe('5Sending soon...Send now insteadUndo');
+  await pass(2000);
+  expect(text()).toMatch(/^4/);
+
+  const sendNow = [...content().querySelectorAll('button')][0]!;
+  act(() => sendNow.click());
+  await pass(0);
+  expect(queueTask).toHaveBeenCalledWith({
+    model: { id: 'draft' },
+    pluginId: 'send-later',
+    value: { expiration: 1_000_000_002, isUndoSend: true },
+  });
+  await pass(500);
+  expect(text()).toBe('');
+});
