@@ -45,7 +45,6 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   };
 
   override componentDidMount() {
-    this.hasGone = false;
     this.focusField();
   }
 
@@ -104,7 +103,10 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   }
 
   private readonly change = (changes: FieldChanges) => {
-    this.setState(({ account }) => this.judged(withChanges(account, changes)));
+    this.setState(({ account }) => ({
+      ...this.judged(withChanges(account, changes)),
+      errorLog: '',
+    }));
   };
 
   private readonly goBack = () => {
@@ -167,7 +169,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   /** The next thing to fill in, unless the person is in a field already. */
   private focusField() {
     const fields = [...this.element.current!.querySelectorAll('input')];
-    if (fields.some(field => field === document.activeElement)) return;
+    if (fields.includes(document.activeElement as HTMLInputElement)) return;
     (fields.find(field => !field.value) ?? fields[0])?.focus();
   }
 }
