@@ -1,0 +1,71 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { Contact } from '../../../src/flux/models/contact';
+import { Folder } from '../../../src/flux/models/folder';
+import { Message } from '../../../src/flux/models/message';
+import { Thread } from '../../../src/flux/models/thread';
+import { messageRowId } from '../../../src/utils/message-row-ids';
+import { ThreadListContextMenu } from './thread-list-context-menu';
+
+const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
+  stored: [] as Thread[],
+  actions: { searchQuerySubmitted: vi.fn(), queueTasks: vi.fn() },
+  perspective: { canArchiveThreads: () => true, canMoveThreadsTo: () => true },
+  tasksForArchiving: vi.fn(({ threads }) => threads),
+}));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/intl')),
+  ...(await import('../../../src/utils/message-row-ids')),
+  Actions: actions,
+  DatabaseStore: {
+    modelify: async (_class: object, ids: string[]) => stored.filter(({ id }) => ids.includes(id)),
+    findBy: () => ({ order: async () => newest }),
+  },
+  FocusedPerspectiveStore: { current: () => perspective },
+  Message,
+  TaskFactory: { tasksForArchiving },
+  Thread,
+}));
+
+const ann = new Contact({ email: 'ann@example.org' });
+const newest = Object.assign(new Message(), { canReplyAll: () => false });
+const thread = (id: string, fields: object = {}) =>
+  new Thread({ id, unread: false, starred: false, folders: [], participants: [ann], ...fields });
+
+const menuFor = (...threadIds: string[]) =>
+  new ThreadListContextMenu({ threadIds }).menuItemTemplate();
+const labels = async (...threadIds: string[]) =>
+  (await menuFor(...threadIds)).map(item => item.label ?? '-').join(', ');
+
+beforeEach(() => {
+  ann.isMe = () => false;
+  stored.length = 0;
+  perspective.canArchiveThreads = () => true;
+});
+
+it('offers for one conversation what can be done with it alone', async () => {
+  stored.push(thread('a', { subject: 'x'.repeat(36) }));
+  expect(await labels('a')).toBe(
+    `Search for ann@example.org, Search for ${'x'.repeat(35)}..., -, ` +
+      'Reply, Forward, Forward as Attachment, -, Archive, Mark as Unread, Star, -, ' +
+      'Trash, Mark as Spam, -, Copy mailbox permalink, -, Save as .eml...',
+  );
+  const [, subject] = await menuFor('a');
+  subject!.click!();
+  expect(actions.searchQuerySubmitted).toHaveBeenCalledWith(`subject:"${'x'.repeat(36)}"`);
+});
+
+it('offers for several what fits all of them', async () => {
+  const spam = [new Folder({ role: 'spam' })];
+  stored.push(thread('a', { starred: true, folders: spam }), thread('b', { unread: true }));
+  perspective.canArchiveThreads = () => false;
+  expect(await labels('a', 'b')).toBe(
+    'Mark as Read, Remove Stars, -, Trash, Mark as Spam, -, Save 2 threads as .eml...',
+  );
+});
+
+it('takes the messages of an open conversation for the conversation itself', async () => {
+  stored.push(thread('a'));
+  const menu = await menuFor('a', messageRowId('a', '1'), messageRowId('a', '2'));
+  menu.find(({ label }) => label === 'Archive')!.click!();
+  expect(actions.queueTasks).toHaveBeenCalledWith([stored[0]]);
+});
