@@ -27,7 +27,7 @@ const FILES = {
     main: 'main.js',
     syncInit: true,
     engines: { quenby: '*' },
-    windowTypes: { default: true, composer: true },
+    windowTypes: { default: true, notes: true },
   }),
   'columns/main.js': `
     const hub = require('quenby-exports');
@@ -152,22 +152,22 @@ it('leads back from a sheet that lies on top, which alone can be used', async ()
 });
 
 it('changes the theme of all windows, also to one that replaces a single colour', async () => {
-  await main.evaluate(() => AppEnv.newWindow({ windowType: 'composer', windowKey: 'composer-1' }));
-  const composer = await client.window('composer-1');
+  await main.evaluate(() => AppEnv.newWindow({ windowType: 'notes', windowKey: 'notes' }));
+  const notes = await client.window('notes');
   const look = (page: Page) =>
     page.evaluate(() => [
       [...document.body.classList].filter(name => name.startsWith('theme-')).join(' '),
       getComputedStyle(document.querySelector('.sheet')!).backgroundColor,
       document.querySelectorAll('managed-styles style[priority="1"]').length,
     ]);
-  await expect.poll(() => look(composer)).toEqual(['theme-ui-light', 'rgb(255, 255, 255)', 0]);
+  await expect.poll(() => look(notes)).toEqual(['theme-ui-light', 'rgb(255, 255, 255)', 0]);
 
-  await composer.evaluate(() => AppEnv.themes.setActiveTheme('rose'));
-  for (const page of [main, composer]) {
+  await notes.evaluate(() => AppEnv.themes.setActiveTheme('rose'));
+  for (const page of [main, notes]) {
     await expect
       .poll(() => look(page))
       .toEqual(['theme-ui-light theme-rose', 'rgb(255, 240, 243)', 1]);
   }
   await main.evaluate(() => AppEnv.themes.setActiveTheme('nobody-has-this-one'));
-  await expect.poll(() => look(composer)).toEqual(['theme-ui-light', 'rgb(255, 255, 255)', 0]);
+  await expect.poll(() => look(notes)).toEqual(['theme-ui-light', 'rgb(255, 255, 255)', 0]);
 });
