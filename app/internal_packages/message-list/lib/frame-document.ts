@@ -17,7 +17,7 @@ const NO_LOOKUPS = '<meta http-equiv="x-dns-prefetch-control" content="off">';
 
 /** Pictures that may not load leave their place empty, instead of a sign that something is broken. */
 const STYLE_OF_BLOCKED = `
-img[src^="http" i]:not([alt]), img[src^="http" i][alt=""] {
+img:is([src="#"], [src^="http" i]):is(:not([alt]), [alt=""]) {
   content: url("data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
 }`;
 

@@ -1,3 +1,4 @@
+import type { Thread } from 'quenby-exports';
 import {
   TokenAndTermRegexp,
   TokenSuggestions,
@@ -77,7 +78,8 @@ async function forFreeText(query: string, accountIds: readonly string[]): Promis
   ]);
   const suggestions: Suggestion[] = [
     ...contacts.map(contact => ({ term: wrapInQuotes(contact), description: contact })),
-    ...threads.map(thread => ({
+    // Of several with the same subject, the newest.
+    ...threads.filter(isFirstOfSubject).map(thread => ({
       term: wrapInQuotes(thread.subject),
       description: thread.subject,
       thread,
@@ -91,6 +93,9 @@ async function forFreeText(query: string, accountIds: readonly string[]): Promis
     .sort((one, other) => placeOf(one) - placeOf(other))
     .slice(0, MOST_FREE_TEXT_SUGGESTIONS);
 }
+
+const isFirstOfSubject = ({ subject }: Thread, index: number, threads: readonly Thread[]) =>
+  threads.findIndex(other => other.subject === subject) === index;
 
 /** The query after a suggestion has been chosen. It ends with a blank, to be typed on behind it. */
 export function queryWithSuggestion(

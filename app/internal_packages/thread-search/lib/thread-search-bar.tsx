@@ -157,6 +157,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
   private readonly clear = (event: KeyboardEvent | MouseEvent) => {
     event.preventDefault();
     event.stopPropagation();
+    this.select(-1);
     if (SearchStore.query() === '') this.field.current!.blur();
     else Actions.searchQuerySubmitted('');
   };
