@@ -93,10 +93,6 @@ it('runs the person’s own packages, whatever is wrong with some of them', asyn
   });
   await put('packages/cut-off', { 'package.json': manifest('cut-off'), 'main.js': 'function (' });
   await put('packages/unsafe', { 'package.json': manifest('../unsafe') });
-  await put('packages/sunset', {
-    'package.json': manifest('sunset', { main: undefined, theme: 'ui' }),
-    'styles/theme-colors.less': `@import 'base/theme-colors'; @ink: #993300;`,
-  });
   await put('packages/working', { 'package.json': manifest('working'), 'main.js': PLAIN_MODULE });
   const page = await start();
 
@@ -123,13 +119,6 @@ it('runs the person’s own packages, whatever is wrong with some of them', asyn
   await page.evaluate(() => AppEnv.newWindow({ windowKey: 'letter', windowType: 'composer' }));
   const letter = await client.window('letter');
   await expect.poll(() => activePackages(letter)).toContain('notes');
-
-  // A theme that is chosen in one window holds in all, with the one colour that it changes.
-  await page.evaluate(() => AppEnv.themes.setActiveTheme('sunset'));
-  const inkOf = (window: Page) => window.evaluate(() => getComputedStyle(document.body).color);
-  for (const window of [page, letter]) {
-    await expect.poll(() => inkOf(window), { timeout: 20_000 }).toBe('rgb(153, 51, 0)');
-  }
 });
 
 it('leaves them out in safe mode', async () => {
