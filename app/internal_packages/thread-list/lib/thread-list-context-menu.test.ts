@@ -9,7 +9,7 @@ import { ThreadListContextMenu } from './thread-list-context-menu';
 const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
   stored: [] as Thread[],
   actions: { searchQuerySubmitted: vi.fn(), queueTasks: vi.fn() },
-  perspective: { canArchiveThreads: () => true, canMoveThreadsTo: () => true },
+  perspective: { canArchiveThreads: (): boolean => true, canMoveThreadsTo: () => true },
   tasksForArchiving: vi.fn(({ threads }) => threads),
 }));
 vi.mock('quenby-exports', async () => ({

@@ -14,7 +14,8 @@ import { forwardAsAttachment } from './forward-as-attachment';
 import { newestMessageOf } from './newest-message';
 import { saveAsEml } from './save-as-eml';
 
-type MenuItem = Parameters<typeof Platform.menuBridge.popupTemplate>[0][number];
+type TemplateItem = Parameters<typeof Platform.menuBridge.popupTemplate>[0][number];
+type MenuItem = Exclude<TemplateItem, false | null | undefined>;
 /** Null for what is not offered. */
 type MaybeItem = MenuItem | null;
 
