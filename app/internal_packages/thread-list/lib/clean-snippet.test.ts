@@ -3,6 +3,7 @@ import { cleanSnippet } from './clean-snippet';
 
 it.each([
   ['See you at nine.\n\nOn Tue, 4 Jun 2024, Ann Lee wrote:\n> When?', 'See you at nine.'],
+  ['See you on Monday.\nOn Dec 29 2026, Ann Lee wrote:\nWhen?', 'See you on Monday.'],
   ['> When?\n> Where?\n\nAt nine,  at home.', 'At nine, at home.'],
   ['> When?\n> Where?', '> When? > Where?'],
   [

@@ -27,7 +27,8 @@ const DATE = String.raw`(?:\d{1,2}[./-]\d{1,2}[./-]\d{2,4}|\d{4}-\d{2}-\d{2})`;
 const HEADER = '(?:From|Sent|To|Cc|Bcc|Date|Reply-To|Subject)';
 
 const MARKERS = [
-  /\bOn\s[\s\S]{0,200}?\bwrote:/i,
+  // "See you on Monday" is no attribution, though one may follow.
+  /\bOn\s[\s\S]{0,200}?\bwrote:/,
   new RegExp(String.raw`${DATE}[\s\S]{0,150}?[\s>,](?:${VERBS.join('|')})[^\r\n:]{0,80}:`, 'iu'),
   /-{2,}\s*(?:Original Message|Forwarded message|Reply message)\s*-{2,}/i,
   new RegExp(String.raw`(?:^|\n)(?:${HEADER}\s*:.*\r?\n){2,}`, 'i'),
