@@ -101,6 +101,13 @@ it('files conversations that are dropped on a folder, and the counts follow', as
   await expect.poll(subjects, patiently).toEqual(['Lunch']);
 });
 
+it('goes back to the inbox when another program deletes the open folder', async () => {
+  await onServer(async connection => void (await connection.mailboxDelete('Projects')));
+  await page.keyboard.press('F5');
+  await expect.poll(() => entry('Projects').count(), patiently).toBe(0);
+  await expect.poll(subjects, patiently).toEqual(['Minutes', 'Plans']);
+});
+
 it('makes, renames and deletes folders on the server', async () => {
   await sidebar().getByText('Folders', { exact: true }).hover();
   await page.getByRole('button', { name: 'Add item to Folders' }).click();
