@@ -22,7 +22,7 @@ import {
 import { ActionBarPlugins } from './action-bar-plugins';
 import { AttachmentsArea } from './attachments-area';
 import { ComposerHeader } from './composer-header';
-import type { DraftProps, ForcedWarnings } from './draft-props';
+import type { Draft, DraftProps, ForcedWarnings } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
 import { QuotedTextControl } from './quoted-text-control';
@@ -39,8 +39,21 @@ interface ComposerViewState {
   readonly quotedTextHidden: boolean;
 }
 
-/** A draft that is younger has just been begun in this window. */
+/** A draft that is younger has just been begun. */
 const NEW_FOR_MS = 3000;
+/** So long it may take until it is seen, above a long quote or on a busy machine. */
+const LONGEST_START_MS = 60_000;
+
+/** The drafts that this window has shown. */
+const seen = new Set<string>();
+
+/** Then the person waits to type, and the window would take the keys for shortcuts. */
+function isJustBegun({ headerMessageId, date, pristine }: Draft): boolean {
+  const age = Date.now() - Number(date);
+  const isFirstTime = !seen.has(headerMessageId);
+  seen.add(headerMessageId);
+  return age < NEW_FOR_MS || (isFirstTime && pristine && age < LONGEST_START_MS);
+}
 
 /** Writes a draft: its recipients, its text, its attachments, and the way to send it. */
 export class ComposerView extends Component<ComposerViewProps, ComposerViewState> {
@@ -58,9 +71,9 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   override componentDidMount() {
     this.isMounted = true;
-    const { files, date } = this.props.draft;
-    for (const file of files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
-    if (Date.now() - Number(date) >= NEW_FOR_MS) return;
+    const { draft } = this.props;
+    for (const file of draft.files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
+    if (!isJustBegun(draft)) return;
     requestAnimationFrame(() => {
       if (!this.isMounted) return;
       alignWithBottom(this.region.current!);
