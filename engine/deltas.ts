@@ -51,22 +51,29 @@ export class DeltaPrinter {
 
   now(deltas: readonly Delta[]): void {
     for (const delta of deltas) {
-      // An older state that still waits must not follow this one.
-      for (const { id } of delta.modelJSONs) this.waiting.delete(`${delta.modelClass} ${id}`);
-      this.print(delta);
+      this.print({ ...delta, modelJSONs: delta.modelJSONs.map(item => this.replace(delta, item)) });
     }
   }
 
   soon(deltas: readonly Delta[]): void {
     for (const delta of deltas) {
       for (const object of delta.modelJSONs) {
-        const key = `${delta.modelClass} ${object.id}`;
-        const earlier = this.waiting.get(key)?.object;
-        this.waiting.delete(key);
-        this.waiting.set(key, { delta, object: withNewsOf(earlier, object) });
+        const latest = this.replace(delta, object);
+        this.waiting.set(`${delta.modelClass} ${object.id}`, { delta, object: latest });
       }
     }
     this.timer ??= setTimeout(() => this.flush(), SOON);
+  }
+
+  /**
+   * An older state that still waits must not follow this one. What it announces is said with this
+   * one, unless the object is gone.
+   */
+  private replace({ type, modelClass }: Delta, object: DeltaObject): DeltaObject {
+    const key = `${modelClass} ${object.id}`;
+    const earlier = this.waiting.get(key)?.object;
+    this.waiting.delete(key);
+    return type === 'persist' ? withNewsOf(earlier, object) : object;
   }
 
   whenRead(): Promise<void> {

@@ -1,0 +1,23 @@
+import { PassThrough } from 'node:stream';
+import { expect, it } from 'vitest';
+import { DeltaPrinter, type Delta } from './deltas';
+import { ClientOutput } from './line-protocol';
+
+const delta = (type: Delta['type'], fields: object): Delta => ({
+  type,
+  modelClass: 'Message',
+  modelJSONs: [{ id: 'a', ...fields, __cls: 'Message' }],
+});
+
+it.each<[string, Delta['type'], object]>([
+  ['is read at once', 'persist', { fullSyncComplete: true, body: 'Hello', unread: false }],
+  ['is removed at once', 'unpersist', { unread: false }],
+])('says what is new about a message once when it %s', (_name, type, expected) => {
+  const stream = new PassThrough();
+  const printer = new DeltaPrinter(new ClientOutput(stream));
+  printer.soon([delta('persist', { fullSyncComplete: true, body: 'Hello', unread: true })]);
+  printer.now([delta(type, { unread: false })]);
+  printer.flush();
+  const lines = String(stream.read()).trimEnd().split('\n');
+  expect(lines.map(line => JSON.parse(line) as Delta)).toEqual([delta(type, expected)]);
+});
