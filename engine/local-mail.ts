@@ -33,7 +33,7 @@ export function localMail(
 ): LocalMail {
   const metadata = new StoredMetadata(state);
   const store = new MailStore(database, account, metadata, printer);
-  const folders = new Folders(store);
+  const folders = new Folders(store, state);
   const wishes = new Wishes();
   return {
     account,

@@ -1,6 +1,8 @@
 import type { MailChange } from '../mail/mail-change';
 import type { MailStore } from '../mail/mail-store';
 import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
+import type { StateFile } from '../state-file';
+import { noteSeen } from '../sync/first-sight';
 
 /** How far a folder has been read; kept in the database beside its row. */
 export interface FolderState {
@@ -34,7 +36,10 @@ export class Folders {
   private readonly newIds = new Map<string, string>();
   private progressTimer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly store: MailStore) {
+  constructor(
+    private readonly store: MailStore,
+    private readonly stateFile: StateFile,
+  ) {
     const rows = store.database.all<{ data: string }>(
       'SELECT data FROM Folder WHERE accountId = ?',
       store.account.id,
@@ -130,6 +135,7 @@ export class Folders {
       state.highestModseq,
       state.flagsCheckedAt,
     );
+    this.noteSeen(id);
   }
 
   /** Nothing lies there: there is nothing to read, and mail can be moved there at once. */
@@ -152,6 +158,13 @@ export class Folders {
     for (const [column, value] of Object.entries(state)) {
       change.database.run(`UPDATE EngineFolder SET ${column} = ? WHERE id = ?`, value, id);
     }
+    if (state.uidNext !== undefined) this.noteSeen(id);
+  }
+
+  /** Before the commit: an announcement may get lost in a crash, but none is made twice. */
+  private noteSeen(id: string): void {
+    const [folder, state] = [this.byId.get(id), this.state(id)];
+    if (folder && state) noteSeen(this.stateFile, { path: folder.path, ...state });
   }
 
   /**

@@ -2,7 +2,6 @@ import type { ImapSession } from '../connection/imap-session';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { FolderReference } from '../model-json';
-import { firstNewUid } from '../sync/first-sight';
 
 /** Makes a folder on the server, unless it is there. */
 export async function makeFolder(session: ImapSession, path: string): Promise<void> {
@@ -18,13 +17,12 @@ export async function makeFolder(session: ImapSession, path: string): Promise<vo
 /** Spares a new folder the wait until the reading of the whole mailbox comes there. */
 export async function noteIfEmpty(
   session: ImapSession,
-  { folders, state, store }: Engine,
+  { folders, store }: Engine,
   { id, path }: Pick<FolderReference, 'id' | 'path'>,
 ): Promise<void> {
   const status = await session.status(path);
   if (status.messages !== 0 || folders.state(id)?.uidValidity) return;
   const numbering = { uidValidity: Number(status.uidValidity), uidNext: status.uidNext ?? 1 };
-  firstNewUid(state, { path, ...numbering });
   const highestModseq = String(status.highestModseq ?? '');
   store.change('now', change => folders.beginEmpty(change, id, { ...numbering, highestModseq }));
 }

@@ -8,6 +8,7 @@ import type { FolderJSON, MessageJSON, PrintedMessageKeys, ThreadJSON } from '..
 const bed = new EngineBed();
 const ann = 'ann@example.org';
 type PrintedMessage = MessageJSON & PrintedMessageKeys;
+const isAnnounced = (message: PrintedMessage) => message.headersSyncComplete === true;
 
 it('shows folders, conversations and, when asked, texts', async () => {
   bed.server.deliver(ann, letter('Lunch', { headers: ['Message-ID: <lunch@example.org>'] }));
@@ -54,14 +55,26 @@ it('comes back with the same rows after the database was deleted, and announces 
   bed.server.deliver(ann, letter('Stays'));
   const first = await bed.start();
   await first.waitForObject('Thread');
+  bed.server.deliver(ann, letter('Arrives'));
+  await first.waitForObject<PrintedMessage>('Message', isAnnounced);
   const before = bed.stored<ThreadJSON>('Thread');
   expect(await first.kill()).toMatchObject({ signal: 'SIGTERM', standardError: '' });
   await bed.deleteDatabase();
 
   const second = await bed.start();
-  const message = await second.waitForObject<PrintedMessage>('Message');
-  expect(message.headersSyncComplete).toBeUndefined();
-  expect(bed.stored<ThreadJSON>('Thread').map(({ id }) => id)).toEqual(before.map(({ id }) => id));
+  const idsOf = (threads: readonly ThreadJSON[]) => threads.map(({ id }) => id).sort();
+  await expect
+    .poll(() => idsOf(bed.stored<ThreadJSON>('Thread')), { timeout: 9000 })
+    .toEqual(idsOf(before));
+  // Told after everything that has been read before it.
+  bed.server.deliver(ann, letter('Arrives later'));
+  await second.waitForObject<PrintedMessage>('Message', isAnnounced);
+  const messages = second.lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs as PrintedMessage[]);
+  expect(new Set(messages.filter(isAnnounced).map(({ subject }) => subject))).toEqual(
+    new Set(['Arrives later']),
+  );
 });
 
 it('ends with its client', async () => {

@@ -1,9 +1,9 @@
 import type { StateFile } from '../state-file';
 
 /**
- * From which UID on the mail of each folder counts as new. Noted when this account first saw the
- * folder, outside the database: after a rebuild months of mail would otherwise be announced again,
- * and forwarded by the person's mail rules.
+ * From which UID on the mail of each folder counts as new: what lay there when the database began to
+ * hold the folder does not, nor what it has taken in since. Noted outside the database: otherwise
+ * months of mail would be announced again after a rebuild, and forwarded by the person's mail rules.
  */
 export const firstSightTables = [
   `CREATE TABLE IF NOT EXISTS FirstSight (
@@ -23,14 +23,19 @@ export interface FolderNumbering {
 export function firstNewUid(state: StateFile, folder: FolderNumbering): number {
   const known = state.get<FolderNumbering>('SELECT * FROM FirstSight WHERE path = ?', folder.path);
   // The server has numbered its messages anew: all that lies there now is old.
-  if (known && known.uidValidity === folder.uidValidity) return known.uidNext;
+  return known?.uidValidity === folder.uidValidity ? known.uidNext : folder.uidNext;
+}
+
+/** All that lies in the folder below `uidNext` is old from now on, whatever becomes of the database. */
+export function noteSeen(state: StateFile, { path, uidValidity, uidNext }: FolderNumbering): void {
   state.run(
-    'INSERT OR REPLACE INTO FirstSight (path, uidValidity, uidNext) VALUES (?, ?, ?)',
-    folder.path,
-    folder.uidValidity,
-    folder.uidNext,
+    `INSERT INTO FirstSight (path, uidValidity, uidNext) VALUES (?, ?, ?)
+      ON CONFLICT DO UPDATE SET uidValidity = excluded.uidValidity, uidNext = excluded.uidNext
+      WHERE excluded.uidValidity != uidValidity OR excluded.uidNext > uidNext`,
+    path,
+    uidValidity,
+    uidNext,
   );
-  return folder.uidNext;
 }
 
 /** What has arrived in the folder since is new all the same. */
