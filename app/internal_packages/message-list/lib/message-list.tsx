@@ -60,7 +60,6 @@ export default class MessageList extends Component<object, MessageListState> {
   override state: MessageListState = { ...stateFromStores(), ...FOLDED };
   private readonly MINIFY_THRESHOLD = 3;
   private readonly scrollRegion = createRef<ScrollRegion>();
-  private readonly region = createRef<HTMLDivElement>();
   private readonly list = createRef<HTMLDivElement>();
   private readonly entriesByMessage = new Map<string, HTMLElement>();
   private stops: readonly (() => void)[] = [];
@@ -93,11 +92,7 @@ export default class MessageList extends Component<object, MessageListState> {
       SearchableComponentStore.searchTerm !== null && 'height-fix',
     ];
     return (
-      <KeyCommandsRegion
-        ref={this.region}
-        className="message-list-region"
-        globalHandlers={this.commands()}
-      >
+      <KeyCommandsRegion className="message-list-region" globalHandlers={this.commands()}>
         <FindInThread />
         <section
           id="message-list"
@@ -194,7 +189,6 @@ export default class MessageList extends Component<object, MessageListState> {
       ...threadCommands({
         thread: this.state.currentThread!,
         lastMessage: this._lastMessage(),
-        html: () => this.region.current!.innerHTML,
       }),
       'core:messages-page-up': () => this.scrollByPage(-1),
       'core:messages-page-down': () => this.scrollByPage(1),

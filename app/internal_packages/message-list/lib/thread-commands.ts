@@ -20,12 +20,10 @@ export interface OpenConversation {
   readonly thread: Thread;
   /** The last one that is no draft. */
   readonly lastMessage: Message | undefined;
-  /** The conversation as it is drawn, for printing. */
-  html(): string;
 }
 
 /** Answers and passes on the open conversation, from keys and menus. */
-export function threadCommands({ thread, lastMessage, html }: OpenConversation) {
+export function threadCommands({ thread, lastMessage }: OpenConversation) {
   const reply = (type: ReplyType) => () =>
     Actions.composeReply({ thread, message: lastMessage, type, behavior: 'prefer-existing' });
   return {
@@ -34,7 +32,6 @@ export function threadCommands({ thread, lastMessage, html }: OpenConversation) 
     'core:forward': () => Actions.composeForward({ thread, message: lastMessage }),
     'core:forward-as-attachment': () => lastMessage && forwardAsAttachment(lastMessage),
     'core:save-as-eml': () => lastMessage && saveSource(lastMessage),
-    'core:print-thread': () => Actions.printThread(thread, html()),
   };
 }
 
@@ -63,16 +60,4 @@ async function forwardAsAttachment({ id, accountId, subject }: Message): Promise
   await TaskQueue.waitForPerformLocal(save);
   const onCreated = () => Actions.composePopoutDraft(headerMessageId);
   Actions.addAttachment({ filePath, headerMessageId, onCreated });
-}
-
-/** Into a window of its own. */
-export function popOut(thread: Thread): void {
-  Actions.popoutThread(thread);
-  Actions.popSheet();
-}
-
-/** Back into the main window. */
-export function popIn(thread: Thread): void {
-  Actions.focusThreadMainWindow(thread);
-  AppEnv.close();
 }
