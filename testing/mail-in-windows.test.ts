@@ -137,3 +137,13 @@ it('acts on selected conversations of both accounts at once', async () => {
     .poll(() => onServer('INBOX', trialAccounts[1]), patiently)
     .toMatchObject({ Report: '\\Seen' });
 });
+
+it('opens a new message with a conversation attached as it came', async () => {
+  await row('Offer').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Forward as Attachment' }).click();
+  const composer = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  await composer.getByText('Forwarded Message.eml').waitFor();
+  expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Fwd: Offer');
+});

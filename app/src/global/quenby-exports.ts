@@ -164,6 +164,7 @@ export { Autolink } from '../services/autolinker';
 export * as RemoteContentPolicy from '../services/remote-content-policy';
 export { TrackingHosts } from '../tracking-hosts';
 export * as EmlUtils from '../services/eml-utils';
+export { forwardAsAttachment } from '../services/forward-as-attachment';
 export * as MboxUtils from '../services/mbox-utils';
 export * as PoppedOutDrafts from '../services/popped-out-drafts';
 export { attachmentAddress } from '../services/attachment-address';

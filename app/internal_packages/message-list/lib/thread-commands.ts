@@ -1,19 +1,6 @@
-import {
-  AccountStore,
-  Actions,
-  DraftFactory,
-  GetMessageRFC2822Task,
-  Platform,
-  SyncbackDraftTask,
-  TaskQueue,
-  localized,
-  type Message,
-  type Thread,
-} from 'quenby-exports';
+import { Actions, forwardAsAttachment, type Message, type Thread } from 'quenby-exports';
 import type { ReplyType } from './message-list-reply-area';
 import { saveSource } from './message-source';
-
-const { appBridge, filesBridge } = Platform;
 
 /** What the conversation view has open. */
 export interface OpenConversation {
@@ -33,31 +20,4 @@ export function threadCommands({ thread, lastMessage }: OpenConversation) {
     'core:forward-as-attachment': () => lastMessage && forwardAsAttachment(lastMessage),
     'core:save-as-eml': () => lastMessage && saveSource(lastMessage),
   };
-}
-
-/** A new message with this one in it, exactly as it was sent. */
-async function forwardAsAttachment({ id, accountId, subject }: Message): Promise<void> {
-  const folder = `${appBridge.getPath('temp')}/quenby-fwd-${id}`;
-  const filePath = `${folder}/Forwarded Message.eml`;
-  await filesBridge.makeFolder(folder);
-  const download = new GetMessageRFC2822Task({ messageId: id, accountId, filepath: filePath });
-  Actions.queueTask(download);
-  await TaskQueue.waitForPerformRemote(download);
-  if (!(await filesBridge.exists(filePath))) {
-    await AppEnv.showErrorDialog(
-      localized('Could not download the original message. Please try again.'),
-    );
-    return;
-  }
-  const draft = await DraftFactory.createDraft({
-    subject: `Fwd: ${subject}`,
-    from: [AccountStore.accountForId(accountId)!.defaultMe()],
-    accountId,
-  });
-  const { headerMessageId } = draft;
-  const save = new SyncbackDraftTask({ draft });
-  Actions.queueTask(save);
-  await TaskQueue.waitForPerformLocal(save);
-  const onCreated = () => Actions.composePopoutDraft(headerMessageId);
-  Actions.addAttachment({ filePath, headerMessageId, onCreated });
 }

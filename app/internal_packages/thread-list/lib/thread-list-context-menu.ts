@@ -6,11 +6,11 @@ import {
   Platform,
   TaskFactory,
   Thread,
+  forwardAsAttachment,
   localized,
   threadIdOfRow,
   type Contact,
 } from 'quenby-exports';
-import { forwardAsAttachment } from './forward-as-attachment';
 import { newestMessageOf } from './newest-message';
 import { saveAsEml } from './save-as-eml';
 
@@ -125,9 +125,13 @@ export class ThreadListContextMenu {
   private forwardAsAttachmentItem(): MaybeItem {
     const thread = this.onlyThread;
     if (!thread) return null;
+    const forward = async () => {
+      const newest = await newestMessageOf(thread);
+      if (newest) await forwardAsAttachment(newest);
+    };
     return {
       label: localized('Forward as Attachment'),
-      click: () => void forwardAsAttachment(thread).catch(error => AppEnv.reportError(error)),
+      click: () => void forward().catch(error => AppEnv.reportError(error)),
     };
   }
 

@@ -1,21 +1,16 @@
-import {
-  AccountStore,
-  Actions,
-  DraftFactory,
-  GetMessageRFC2822Task,
-  Platform,
-  SyncbackDraftTask,
-  TaskQueue,
-  localized,
-  type Message,
-  type Thread,
-} from 'quenby-exports';
-import { newestMessageOf } from './newest-message';
+import type {} from '../global/app-env';
+import { Actions } from '../flux/actions';
+import type { Message } from '../flux/models/message';
+import { AccountStore } from '../flux/stores/account-store';
+import { DraftFactory } from '../flux/stores/draft-factory';
+import { TaskQueue } from '../flux/stores/task-queue';
+import { GetMessageRFC2822Task } from '../flux/tasks/get-message-rfc2822-task';
+import { SyncbackDraftTask } from '../flux/tasks/syncback-draft-task';
+import { localized } from '../intl';
+import { filesBridge } from '../platform/files-bridge';
 
-/** Opens a new message that has the conversation's newest one attached, exactly as it came. */
-export async function forwardAsAttachment(thread: Thread): Promise<void> {
-  const message = await newestMessageOf(thread);
-  if (!message) return;
+/** Opens a new message that has this one attached, exactly as it came. */
+export async function forwardAsAttachment(message: Message): Promise<void> {
   const filePath = await download(message);
   if (!filePath) {
     const problem = localized('Could not download the original message. Please try again.');
@@ -25,7 +20,7 @@ export async function forwardAsAttachment(thread: Thread): Promise<void> {
   const { accountId, subject } = message;
   const account = AccountStore.accountForId(accountId);
   const draft = await DraftFactory.createDraft({
-    subject: `Fwd: ${subject ?? ''}`,
+    subject: `Fwd: ${subject}`,
     accountId,
     ...(account && { from: [account.defaultMe()] }),
   });
@@ -40,7 +35,6 @@ export async function forwardAsAttachment(thread: Thread): Promise<void> {
 
 /** Where the file lies; null when the server did not give the message. */
 async function download({ id: messageId, accountId }: Message): Promise<string | null> {
-  const { filesBridge } = Platform;
   const folder = `${filesBridge.temporaryFolder()}/quenby-fwd-${messageId}`;
   await filesBridge.makeFolder(folder);
   const filepath = `${folder}/Forwarded Message.eml`;
