@@ -51,6 +51,22 @@ it('announces what arrives, and nothing that was there before', async () => {
   expect(subjectsWith('headersSyncComplete')).toEqual(news);
 });
 
+it('announces in one line what has arrived while it was away', async () => {
+  const first = await bed.start();
+  await first.waitForObject<FolderJSON>('Folder', ({ localStatus }) => !localStatus.busy);
+  await expect
+    .poll(() => bed.stored<FolderJSON>('Folder').every(({ localStatus }) => !localStatus.busy))
+    .toBe(true);
+  await first.kill();
+  for (let i = 0; i < 50; i++) bed.server.deliver(ann, letter(`New ${i}`));
+  const second = await bed.start();
+  const line = await second.waitFor(
+    ({ modelClass, modelJSONs }) =>
+      modelClass === 'Message' && (modelJSONs as PrintedMessage[]).some(isAnnounced),
+  );
+  expect(line.modelJSONs).toHaveLength(50);
+});
+
 it('comes back with the same rows after the database was deleted, and announces nothing', async () => {
   bed.server.deliver(ann, letter('Stays'));
   const first = await bed.start();

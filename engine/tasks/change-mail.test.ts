@@ -39,6 +39,33 @@ describe.each([
     expect(await bed.onServer('Archive')).toEqual([{ subject: 'To be archived', flags: [] }]);
     expect(bed.stored<MessageJSON>('Message')).toHaveLength(1);
   });
+
+  it('leaves alone what another program has marked as deleted', async () => {
+    bed.server.deliver(ann, letter('Moved'));
+    bed.server.deliver(ann, letter('Marked elsewhere'), 'INBOX', { flags: ['\\Deleted'] });
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'archive');
+    await engine.perform('ChangeFolderTask', { threadIds: [id], folder });
+    const left = (await bed.onServer('INBOX')).map(({ subject }) => subject);
+    expect(left).toContain('Marked elsewhere');
+    expect(bed.stored('Message')).toMatchObject([{ folder: { role: 'archive' } }]);
+  });
+});
+
+describe('in a full mailbox without MOVE', () => {
+  const bed = new EngineBed({ imap: { quota: '1K', without: ['MOVE'] } });
+
+  it('puts a message back that the server does not move', async () => {
+    bed.server.deliver(ann, letter('Large', { text: 'a'.repeat(2000) }));
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'archive');
+    const task = await engine.perform('ChangeFolderTask', { threadIds: [id], folder });
+    expect(task.error).toBeTruthy();
+    expect(bed.stored('Thread')).toMatchObject([{ folders: [{ role: 'inbox' }] }]);
+    expect(await bed.onServer('INBOX')).toHaveLength(1);
+  });
 });
 
 describe('changes of mail', () => {
@@ -73,6 +100,18 @@ describe('changes of mail', () => {
     expect(await bed.onServer('Archive')).toMatchObject([{ subject: 'Wanderer' }]);
     expect(await bed.onServer('Later')).toMatchObject([{ subject: 'Other' }]);
     expect(messageNamed('Wanderer')).toMatchObject({ id, folder: { role: 'archive' } });
+  });
+
+  it('has nothing left to do for a message that another program has deleted', async () => {
+    bed.server.deliver(ann, letter('Gone'));
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      await program.messageDelete('1');
+    });
+    const task = await engine.perform('ChangeStarredTask', { threadIds: [id], starred: true });
+    expect(task.error).toBeUndefined();
   });
 
   it('undoes exactly what was done', async () => {

@@ -1,0 +1,25 @@
+import { expect, it } from 'vitest';
+import { LoginJudge } from './login-judge';
+
+const refusal = (serverResponseCode: string, responseText: string) =>
+  Object.assign(new Error('Command failed'), {
+    authenticationFailed: true,
+    serverResponseCode,
+    responseText,
+  });
+
+it.each([
+  ['AUTHENTICATIONFAILED', 'Authentication failed.', ['again', 'refused']],
+  ['UNAVAILABLE', 'Temporary authentication failure.', ['other', 'other']],
+  ['', 'Too many simultaneous connections.', ['other', 'other']],
+])('judges a login that fails twice with %j "%s"', (code, text, verdicts) => {
+  let now = 0;
+  const judge = new LoginJudge(() => now);
+  const verdict = () => {
+    const result = judge.failed(refusal(code, text));
+    return typeof result === 'number' ? 'again' : result;
+  };
+  const first = verdict();
+  now = 10_000;
+  expect([first, verdict()]).toEqual(verdicts);
+});
