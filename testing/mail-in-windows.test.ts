@@ -103,6 +103,24 @@ it('stars and deletes under the pointer, without opening anything', async () => 
   expect(await page.locator('.list-item.focused .subject').textContent()).toBe('Offer');
 });
 
+it('opens, stars and archives by keys, and takes all of it back', async () => {
+  const reports = () => onServer('INBOX', trialAccounts[1]);
+  await row('Offer').click();
+  await page.keyboard.press('ArrowDown');
+  await opened('Report');
+  await page.keyboard.press('s');
+  await expect
+    .poll(reports, patiently)
+    .toMatchObject({ Report: expect.stringContaining('Flagged') });
+  await page.keyboard.press('e');
+  await expect.poll(reports, patiently).not.toHaveProperty('Report');
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await expect
+    .poll(reports, patiently)
+    .toMatchObject({ Report: expect.not.stringContaining('Flagged') });
+});
+
 it('archives what is swiped out of the list', async () => {
   await row('Minutes').hover();
   await page.mouse.wheel(200, 0);
