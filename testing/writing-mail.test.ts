@@ -59,11 +59,16 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
-/** Opens a message and begins to answer it. */
-async function answer(subject: string): Promise<Page> {
+async function open(subject: string): Promise<void> {
   const back = main.getByTitle('Return to Inbox');
   if (await back.isVisible()) await back.click();
   await main.getByText(subject, { exact: true }).first().click();
+  await main.getByText('Write a reply…').waitFor(patiently);
+}
+
+/** Opens a message and begins to answer it. */
+async function answer(subject: string): Promise<Page> {
+  await open(subject);
   await main.getByText('Write a reply…').click();
   await main.locator('[data-slate-editor]:focus').waitFor(patiently);
   return main;
@@ -91,7 +96,10 @@ const sentSubjects = async () =>
   );
 
 it('keeps an answer on the server while it is written, and sends it once', async () => {
-  const page = await answer('Lunch');
+  await open('Lunch');
+  const page = main;
+  await page.keyboard.press('r');
+  // The composer is not there yet, and each of these letters is also a shortcut.
   await page.keyboard.type('Gladly, at noon.');
   await expect
     .poll(draftsOnServer, { timeout: 60_000 })

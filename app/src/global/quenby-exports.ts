@@ -169,6 +169,7 @@ export * as MboxUtils from '../services/mbox-utils';
 export * as PoppedOutDrafts from '../services/popped-out-drafts';
 export { attachmentAddress } from '../services/attachment-address';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
+export * as TypedAhead from '../services/typed-ahead';
 
 export { readICSAttachment, readICSAttachmentCached } from '../services/ics-attachment';
 

@@ -10,7 +10,7 @@ import {
   ScrollRegion,
   TabGroupRegion,
 } from 'quenby-component-kit';
-import { Actions, AttachmentStore, Utils, localized, type File } from 'quenby-exports';
+import { Actions, AttachmentStore, TypedAhead, Utils, localized, type File } from 'quenby-exports';
 import {
   Component,
   createRef,
@@ -22,7 +22,7 @@ import {
 import { ActionBarPlugins } from './action-bar-plugins';
 import { AttachmentsArea } from './attachments-area';
 import { ComposerHeader } from './composer-header';
-import type { Draft, DraftProps, ForcedWarnings } from './draft-props';
+import type { DraftProps, ForcedWarnings, Session } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
 import { QuotedTextControl } from './quoted-text-control';
@@ -41,19 +41,6 @@ interface ComposerViewState {
 
 /** A draft that is younger has just been begun. */
 const NEW_FOR_MS = 3000;
-/** So long it may take until it is seen, above a long quote or on a busy machine. */
-const LONGEST_START_MS = 60_000;
-
-/** The drafts that this window has shown. */
-const seen = new Set<string>();
-
-/** Then the person waits to type, and the window would take the keys for shortcuts. */
-function isJustBegun({ headerMessageId, date, pristine }: Draft): boolean {
-  const age = Date.now() - Number(date);
-  const isFirstTime = !seen.has(headerMessageId);
-  seen.add(headerMessageId);
-  return age < NEW_FOR_MS || (isFirstTime && pristine && age < LONGEST_START_MS);
-}
 
 /** Writes a draft: its recipients, its text, its attachments, and the way to send it. */
 export class ComposerView extends Component<ComposerViewProps, ComposerViewState> {
@@ -66,19 +53,20 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private readonly editor = createRef<ComponentRef<typeof ComposerEditor>>();
   private readonly editorWrap = createRef<HTMLDivElement>();
   private readonly sendButton = createRef<SendActionButton>();
+  private liveEditor: Parameters<Session['setMountedEditor']>[0] = null;
   private isMounted = false;
+  private stopListening: (() => void) | undefined;
   private pressedElement: EventTarget | null = null;
 
   override componentDidMount() {
     this.isMounted = true;
     const { draft } = this.props;
     for (const file of draft.files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
-    if (!isJustBegun(draft)) return;
-    requestAnimationFrame(() => {
-      if (!this.isMounted) return;
-      alignWithBottom(this.region.current!);
-      this.focus();
+    this.stopListening = TypedAhead.onGiven(headerMessageId => {
+      if (headerMessageId === this.props.draft.headerMessageId) this.takeOver();
     });
+    const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
+    if (isNew || TypedAhead.isFor(draft.headerMessageId)) this.takeOver();
   }
 
   override componentDidUpdate() {
@@ -91,6 +79,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   override componentWillUnmount() {
     this.isMounted = false;
+    this.stopListening?.();
   }
 
   focus(): void {
@@ -203,7 +192,10 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
         {...common}
         className={this.state.quotedTextHidden ? 'hiding-quoted-text' : ''}
         value={draft.bodyEditorState}
-        onUpdatedEditor={editor => session.setMountedEditor(editor)}
+        onUpdatedEditor={editor => {
+          this.liveEditor = editor;
+          session.setMountedEditor(editor);
+        }}
         onChange={change =>
           session.changes.add(
             { bodyEditorState: change.value },
@@ -255,6 +247,34 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
         </RovingTabIndexToolbar>
       </footer>
     );
+  }
+
+  /** The person has asked for this draft, and may be typing already. */
+  private takeOver() {
+    requestAnimationFrame(() => {
+      if (!this.isMounted) return;
+      const region = this.region.current!;
+      const insert = () => this.insert(TypedAhead.take(this.props.draft.headerMessageId));
+      alignWithBottom(region);
+      this.focus();
+      // The header draws its field first.
+      if (region.contains(document.activeElement)) insert();
+      else region.addEventListener('focusin', () => queueMicrotask(insert), { once: true });
+    });
+  }
+
+  /** Where the caret is. */
+  private insert(text: string) {
+    if (!text) return;
+    const isInText = this.editorWrap.current!.contains(document.activeElement);
+    if (!this.liveEditor || !isInText) {
+      document.execCommand('insertText', false, text);
+      return;
+    }
+    for (const [index, line] of text.split('\n').entries()) {
+      if (index > 0) this.liveEditor.insertBreak();
+      this.liveEditor.insertText(line);
+    }
   }
 
   private showQuotedText() {

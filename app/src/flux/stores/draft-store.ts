@@ -4,6 +4,7 @@ import { isBrowser } from '../../platform/current-platform';
 import { ipcBridge } from '../../platform/ipc';
 import { SoundRegistry } from '../../registries/sound-registry';
 import { removeDraftFromReplica, writeDraftToReplica } from '../../services/browser-drafts';
+import * as TypedAhead from '../../services/typed-ahead';
 import { Actions } from '../actions';
 import type { Contact } from '../models/contact';
 import { Message } from '../models/message';
@@ -76,8 +77,12 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   constructor() {
     super();
     this.listenTo(DatabaseStore, this.draftsChanged);
-    this.listenTo(Actions.composeReply, this.composeReply);
-    this.listenTo(Actions.composeForward, forward => this.composeForward(forward));
+    this.listenTo(Actions.composeReply, reply =>
+      this.awaitingText(reply, answer => this.composeReply(answer)),
+    );
+    this.listenTo(Actions.composeForward, forward =>
+      this.awaitingText(forward, answer => this.composeForward(answer)),
+    );
     this.listenTo(Actions.composeAndSendForward, this.composeAndSendForward);
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.composeNewBlankDraft, this.composeNewBlankDraft);
@@ -192,6 +197,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (isBrowser()) draft.id ??= `draft-${headerMessageId}`;
       this._createSession(headerMessageId, draft);
     }
+    if (!popout) TypedAhead.giveTo(headerMessageId);
     const saved = held?.draft() ?? draft;
     const task = new SyncbackDraftTask({ draft: saved });
     Actions.queueTask(task);
@@ -201,8 +207,18 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     return { headerMessageId, draft: saved };
   }
 
+  /** The person types on meanwhile. */
+  private async awaitingText<Request extends AnswerRequest>(
+    request: Request,
+    compose: (request: Request) => Promise<object | undefined>,
+  ): Promise<void> {
+    const { popout = WorkspaceStore.isCompactLayout() } = request;
+    TypedAhead.begin({ inWindow: popout });
+    if (!(await compose({ ...request, popout }))) TypedAhead.end();
+  }
+
   private async composeReply(reply: ReplyRequest) {
-    const { type, behavior, popout = WorkspaceStore.isCompactLayout() } = reply;
+    const { type, behavior, popout } = reply;
     try {
       const { thread, message } = await resolveContext(reply);
       if (!thread || !message) {
@@ -234,7 +250,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   private async composeForward({
     to,
-    popout = WorkspaceStore.isCompactLayout(),
+    popout,
     ...context
   }: AnswerRequest & { readonly to?: readonly Contact[] }) {
     try {
@@ -258,6 +274,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private async composeNewBlankDraft(): Promise<void> {
+    TypedAhead.begin({ inWindow: true });
     const draft = await DraftFactory.createDraft();
     const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
     await this.composePopoutDraft(headerMessageId, { newDraft: true });

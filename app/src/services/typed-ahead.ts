@@ -1,0 +1,75 @@
+import { localized } from '../intl';
+import { ListenerList } from '../utils/listener-list';
+
+/** Until the draft is there, which takes its time above a long quote. */
+const LONGEST_START_MS = 10_000;
+/** From then on until its composer is seen; it may be in another window. */
+const LONGEST_WAIT_MS = 4000;
+
+const listeners = new ListenerList<[headerMessageId: string]>();
+let field: HTMLTextAreaElement | null = null;
+let focusedBefore: Element | null = null;
+let expected: string | null = null;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Catches what the person types between the wish to write and the composer: else the window takes the
+ * keys for shortcuts, and archives the conversation.
+ *
+ * @param inWindow the composer gets a window of its own, which then has the keys, but not this text
+ */
+export function begin({ inWindow = false } = {}): void {
+  end();
+  focusedBefore = document.activeElement;
+  field = document.createElement('textarea');
+  field.className = 'visually-hidden';
+  field.tabIndex = -1;
+  field.ariaLabel = localized('Message');
+  field.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') end();
+  });
+  document.body.append(field);
+  field.focus({ preventScroll: true });
+  endAfter(inWindow ? LONGEST_WAIT_MS : LONGEST_START_MS);
+  if (inWindow) window.addEventListener('blur', end, { once: true });
+}
+
+/** Names the draft that the text is for. A composer that shows it already hears of that. */
+export function giveTo(headerMessageId: string): void {
+  if (!field) return;
+  expected = headerMessageId;
+  endAfter(LONGEST_WAIT_MS);
+  listeners.tell(headerMessageId);
+}
+
+export function isFor(headerMessageId: string): boolean {
+  return headerMessageId === expected;
+}
+
+/** The text, once. */
+export function take(headerMessageId: string): string {
+  if (!isFor(headerMessageId)) return '';
+  const { value } = field!;
+  end();
+  return value;
+}
+
+export function end(): void {
+  clearTimeout(timer);
+  window.removeEventListener('blur', end);
+  const hadFocus = field !== null && document.activeElement === field;
+  field?.remove();
+  if (hadFocus && focusedBefore instanceof HTMLElement)
+    focusedBefore.focus({ preventScroll: true });
+  field = focusedBefore = expected = null;
+}
+
+/** Returns what ends the listening. */
+export function onGiven(listener: (headerMessageId: string) => void): () => void {
+  return listeners.add(listener);
+}
+
+function endAfter(time: number) {
+  clearTimeout(timer);
+  timer = setTimeout(end, time);
+}
