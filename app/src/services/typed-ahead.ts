@@ -1,10 +1,9 @@
 import { localized } from '../intl';
 import { ListenerList } from '../utils/listener-list';
 
-/** Until the draft is there, which takes its time above a long quote. */
-const LONGEST_START_MS = 10_000;
-/** From then on until its composer is seen; it may be in another window. */
-const LONGEST_WAIT_MS = 4000;
+/** Until the draft is there, and again until it is seen: above a long quote that takes its time. */
+const LONGEST_WAIT_MS = 10_000;
+const LONGEST_WAIT_FOR_WINDOW_MS = 4000;
 
 const listeners = new ListenerList<[headerMessageId: string]>();
 let field: HTMLTextAreaElement | null = null;
@@ -30,7 +29,7 @@ export function begin({ inWindow = false } = {}): void {
   });
   document.body.append(field);
   field.focus({ preventScroll: true });
-  endAfter(inWindow ? LONGEST_WAIT_MS : LONGEST_START_MS);
+  endAfter(inWindow ? LONGEST_WAIT_FOR_WINDOW_MS : LONGEST_WAIT_MS);
   if (inWindow) window.addEventListener('blur', end, { once: true });
 }
 
