@@ -63,7 +63,7 @@ function Workspace() {
     inert: isLeaving || (depth === 0 && stack.length > 1),
   });
   return (
-    <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'hidden' }}>
+    <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'clip' }}>
       {hasToolbar && (
         <div
           className="sheet-toolbar"
