@@ -91,7 +91,7 @@ class LiveRows {
   /** @param range rows of the list; the live query counts conversations */
   retain(range: RowRange): void {
     this.wanted = range;
-    // A search has no query at first, and always holds all that it finds.
+    // A search first has to find out which conversations there are.
     const former = this.threads.query()?.range();
     if (this.isLoading || !former) return;
     this.threads.replaceRange({

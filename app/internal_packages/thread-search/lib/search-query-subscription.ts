@@ -6,21 +6,17 @@ import {
   SearchQueryParser,
   Thread,
   configuredThreadSortOrder,
-  type MutableQueryResultSet,
   type QueryResultSet,
 } from 'quenby-exports';
 import type { Observable, Subscription } from 'rxjs';
 
 type ThreadQuery = ReturnType<typeof DatabaseStore.findAll<Thread>>;
+type Results = MutableQuerySubscription<Thread, QueryResultSet<Thread>>;
+type ChangeRecord = Parameters<Results['applyChangeRecord']>[0];
 
 /** What packages may register to find mail elsewhere than in the local database. */
 interface SearchResultProvider {
   observeThreadIdsForQuery(query: string): Observable<readonly (string | readonly string[])[]>;
-}
-
-interface RowRange {
-  readonly start: number;
-  readonly end: number;
 }
 
 export interface SearchOptions {
@@ -28,19 +24,38 @@ export interface SearchOptions {
   readonly includesTrashAndSpam: boolean;
 }
 
+type Timer = ReturnType<typeof setTimeout> | undefined;
+
 const MOST_RESULTS = 1000;
+/** Until the list has said which rows it shows. */
+const FIRST_PAGE = { offset: 0, limit: 100 };
 
 /** Whoever pastes a whole letter finds it by its beginning. */
 const LONGEST_QUERY = 2000;
 
-/** The conversations that a search finds, as the database changes. Their list is never paged. */
+/** Mail often changes many times in a row. */
+const SOON_MS = 300;
+/** By then the sync engine has brought its index up to date, too. */
+const SETTLED_MS = 3000;
+
+/**
+ * The conversations that a search finds. The database first tells which they are: to read all of them
+ * takes several times as long, and the list only shows some. It pages through them as through any
+ * mailbox.
+ */
 export class SearchQuerySubscription extends MutableQuerySubscription<
   Thread,
   QueryResultSet<Thread>
 > {
+  private ids: readonly string[] = [];
   private isSearching = false;
-  private page = pageAround({ start: 0, end: 0 });
+  /** Counts the local searches, so that only the last one is shown. */
+  private searches = 0;
+  /** Until packages have added to the results: these are then looked at one by one. */
+  private followsDatabase = true;
   private providers: readonly Subscription[] = [];
+  private searchSoon: Timer;
+  private searchWhenSettled: Timer;
 
   constructor(
     private readonly searchQuery: string,
@@ -51,32 +66,43 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     setTimeout(() => this.performSearch());
   }
 
-  /** Reads nothing: all that was found is held. The list only gets another part of it. */
-  override readonly replaceRange = (rows: RowRange) => {
-    const page = pageAround(rows);
-    if (page.isEqual(this.page)) return;
-    this.page = page;
-    if (this._set) this._createResultAndTrigger();
-  };
-
   override onLastCallbackRemoved(): void {
+    this.followsDatabase = false;
+    clearTimeout(this.searchSoon);
+    clearTimeout(this.searchWhenSettled);
     for (const provider of this.providers) provider.unsubscribe();
     this.providers = [];
   }
 
+  /** Only the database can tell what else is found now. */
+  override applyChangeRecord(record: ChangeRecord): void {
+    super.applyChangeRecord(record);
+    if (record.objectClass !== 'Thread' || !this.followsDatabase) return;
+    this.searchSoon ??= setTimeout(() => {
+      this.searchSoon = undefined;
+      void this.performLocalSearch();
+    }, SOON_MS);
+    clearTimeout(this.searchWhenSettled);
+    this.searchWhenSettled = setTimeout(() => void this.performLocalSearch(), SETTLED_MS);
+  }
+
   performSearch(): void {
     this.isSearching = true;
-    this.performLocalSearch();
+    void this.performLocalSearch();
     this.performExtensionSearch();
   }
 
-  performLocalSearch(): void {
-    const { accountIds, includesTrashAndSpam } = this.options;
-    const query = DatabaseStore.findAll<Thread>(Thread);
-    if (accountIds.length === 1) query.where({ accountId: accountIds[0] });
-    if (!includesTrashAndSpam) query.where({ inAllMail: true });
-    query.structuredSearch(treeOf(this.searchQuery));
-    this.replaceQuery(sorted(query).background().limit(MOST_RESULTS));
+  async performLocalSearch(): Promise<void> {
+    const search = ++this.searches;
+    const query = this.localQuery();
+    let ids: readonly string[] = [];
+    try {
+      ids = await query;
+    } catch (error) {
+      const { message } = error as Error;
+      console.error(`[query-subscription] query failed: ${message}`, query.sql());
+    }
+    if (search === this.searches) this.show(ids);
   }
 
   performExtensionSearch(): void {
@@ -99,25 +125,30 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     Actions.searchCompleted();
   }
 
-  /** The list reads the messages of every conversation that it gets: of a thousand that takes long. */
-  protected override resultSetOf(set: MutableQueryResultSet<Thread>): QueryResultSet<Thread> {
-    const { offset, limit } = this.page;
-    const page = set.clone();
-    page.clipToRange(this.page);
-    page._query = set.query()!.clone().offset(offset).limit(limit).finalize();
-    return page.immutableClone();
+  private localQuery() {
+    const { accountIds, includesTrashAndSpam } = this.options;
+    const query = DatabaseStore.findAll<Thread>(Thread);
+    if (accountIds.length === 1) query.where({ accountId: accountIds[0] });
+    if (!includesTrashAndSpam) query.where({ inAllMail: true });
+    query.structuredSearch(treeOf(this.searchQuery));
+    return sorted(query).background().limit(MOST_RESULTS).idsOnly();
   }
 
   private addThreadIds(found: readonly string[]): void {
     if (found.length === 0) return;
-    const id = [...new Set([...(this._set?.ids() ?? []), ...found])];
-    this.replaceQuery(sorted(DatabaseStore.findAll<Thread>(Thread).where({ id })));
+    this.followsDatabase = false;
+    this.searches += 1;
+    this.show([...new Set([...this.ids, ...found])]);
+  }
+
+  private show(ids: readonly string[]): void {
+    this.ids = ids;
+    const { offset, limit } = this.query()?.range() ?? FIRST_PAGE;
+    const id = ids.length > 0 ? ids : 'none';
+    const query = DatabaseStore.findAll<Thread>(Thread).where({ id });
+    this.replaceQuery(sorted(query).offset(offset).limit(limit));
   }
 }
-
-/** As large as that of other lists. */
-const pageAround = ({ start, end }: RowRange) =>
-  DatabaseStore.findAll<Thread>(Thread).page(start, end).range();
 
 function treeOf(searchQuery: string) {
   const query = searchQuery.slice(0, LONGEST_QUERY);

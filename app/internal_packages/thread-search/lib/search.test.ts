@@ -217,34 +217,29 @@ it('follows new mail, and adds what packages find', async () => {
   expect(elsewhere.observed).toBe(false);
 });
 
-it('hands out a part of many results at a time', async () => {
-  const threads = Array.from({ length: 350 }, (_, i) => `many${i}`);
+it('reads many results as the list comes to them, down to the last', async () => {
+  const ids = Array.from({ length: 1100 }, (_, i) => `many${i}`);
   const database = new Database(page.databasePath);
   const index = database.prepare("INSERT INTO ThreadSearch VALUES (?, 'crowd', '', '', '', '')");
-  for (const id of threads) index.run(id);
+  for (const id of ids) index.run(id);
   database.close();
-  const date = (i: number) => new Date(2020, 1, 1, 0, 0, -i);
-  mail.persist(
-    ...threads.map(
-      (id, i) =>
-        new hub.Thread({
-          id,
-          accountId: 'ann',
-          inAllMail: true,
-          lastMessageReceivedTimestamp: date(i),
-        }),
-    ),
-  );
+  const mailOf = (id: string, i: number) => {
+    const date = new Date(2020, 1, 1, 0, 0, -i);
+    return new hub.Thread({
+      id,
+      accountId: 'ann',
+      inAllMail: true,
+      lastMessageReceivedTimestamp: date,
+    });
+  };
+  mail.persist(...ids.map(mailOf));
   search('crowd');
   const live = hub.FocusedPerspectiveStore.current().threads()!;
-  const ranges: string[] = [];
-  live.addCallback(page =>
-    ranges.push(`${page.range().offset ?? 0}-${page.range().end} ${page.idAtOffset(340)}`),
-  );
-  await eventually(() => expect(ranges).toEqual(['0-200 undefined']));
-  live.replaceRange({ start: 0, end: 20 });
-  live.replaceRange({ start: 330, end: 350 });
-  expect(ranges.slice(1)).toEqual(['200-350 many340']);
+  const pages: string[] = [];
+  live.addCallback(rows => pages.push(`${rows.idAtOffset(0)} ${rows.range().end}`));
+  await eventually(() => expect(pages).toEqual(['many0 100']));
+  live.replaceRange({ start: 990, end: 1010 });
+  await eventually(() => expect(pages.at(-1)).toBe('undefined 1000'));
 });
 
 it('removes conversations from their mailbox, whatever they were found by', () => {

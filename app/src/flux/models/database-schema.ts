@@ -67,6 +67,8 @@ export const accessStatements: readonly string[] = [
   index('ThreadCategorySent', 'ThreadCategory(value, lastMessageSentTimestamp, inAllMail, id)'),
   index('ThreadCategoryThread', 'ThreadCategory(id)'),
   index('ThreadReceived', 'Thread(lastMessageReceivedTimestamp)'),
+  // A search knows the ids of thousands, of which it takes the newest: this spares it their data.
+  index('ThreadSearched', 'Thread(id, accountId, inAllMail, lastMessageReceivedTimestamp)'),
   index('ThreadStarred', 'Thread(lastMessageReceivedTimestamp) WHERE starred != 0'),
   index('MessageThread', 'Message(threadId, date)'),
   index('MessageHeaderId', 'Message(headerMessageId)'),

@@ -3,7 +3,6 @@ import type { Model } from './model';
 import { MutableQueryResultSet } from './mutable-query-result-set';
 import type { ModelQuery } from './query';
 import { QueryRange } from './query-range';
-import type { QueryResultSet } from './query-result-set';
 
 /** What changed in the database, as the database store tells it. */
 export interface ChangeRecord {
@@ -168,7 +167,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     let result: unknown;
     if (this._options.emitResultSet) {
       set.setQuery(query);
-      result = this.resultSetOf(set);
+      result = set.immutableClone();
     } else {
       result = query.formatResult(set.models());
     }
@@ -179,11 +178,6 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     this._updateInFlight = false;
     for (const callback of [...this._callbacks]) this.call(callback, this._lastResult);
     if (wasInFlight && !this._updateInFlight) this._processChangeRecords();
-  }
-
-  /** What callbacks get that want result sets. */
-  protected resultSetOf(set: MutableQueryResultSet<M>): QueryResultSet<M> {
-    return set.immutableClone();
   }
 
   private async _fetchRange(
