@@ -29,6 +29,14 @@ export async function buildEngine(folder) {
       // The libraries are built in: to find their hundreds of files would take a third of the start.
       // This one has a compiled part beside it.
       external: ['better-sqlite3'],
+      // The mail library brings copies of its own, with large tables of characters.
+      alias: {
+        libmime: './node_modules/libmime',
+        '@zone-eu/mailsplit': './node_modules/@zone-eu/mailsplit',
+      },
+      minifyWhitespace: true,
+      // Licences are listed in a file of their own.
+      legalComments: 'none',
       banner: { js: REQUIRE },
       logLevel: 'warning',
     }),

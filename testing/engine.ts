@@ -177,6 +177,11 @@ export class TestEngine {
     return line.modelJSONs.find(fits) as T;
   }
 
+  /** For what the system knows of the process. */
+  get pid(): number {
+    return this.child.pid!;
+  }
+
   /** Leaves the engine without a client. */
   closeInput(): void {
     this.child.stdin!.end();

@@ -1,7 +1,7 @@
 import type { Engine } from '../engine';
 import { groupByFolder } from '../mail/places';
-import { oneAhead } from '../one-ahead';
 import { oneAtATime } from '../one-at-a-time';
+import { readAhead } from '../read-ahead';
 import type { SearchRows } from '../search/search-rows';
 import type { Downloads } from './downloads';
 import { fetchBodies } from './fetch-bodies';
@@ -78,7 +78,7 @@ export class FetchAhead {
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
       await progress.start();
-      for await (const threads of oneAhead(unsearchedTexts(engine, inHand))) {
+      for await (const threads of readAhead(unsearchedTexts(engine, inHand), 2)) {
         await engine.store.whenRead();
         if (this.ended) return;
         await texts.store(threads);

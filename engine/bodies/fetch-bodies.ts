@@ -3,11 +3,12 @@ import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';
-import { isCalendar, readBody } from '../message';
+import { isCalendar, readBody, type MessageBody, type MessageStructure } from '../message';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
 import { readParts, type ReadParts } from './read-parts';
+import { readTexts } from './read-texts';
 
 /** Pictures inside the text up to this size are there when it appears. */
 const LARGEST_WITH_TEXT = 1_000_000;
@@ -36,22 +37,46 @@ export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): P
         engine,
         ({ json }) => json.size <= LARGEST_WITH_TEXT && (!!json.contentId || isCalendar(json)),
       );
-      for await (const parts of all) await saveBody(fetch, parts);
+      const missing = new Map(places.map(place => [place.messageId, place]));
+      for await (const parts of all) {
+        missing.delete(parts.place.messageId);
+        await saveParts(fetch, parts);
+      }
+      if (missing.size === 0) return;
+      // The server cannot tell how they are built.
+      for await (const { place, structure, text } of readTexts(
+        open,
+        [...missing.values()],
+        engine,
+      )) {
+        saveBody(fetch, place, structure, text, new Map());
+      }
     }),
   );
 }
 
-async function saveBody(
-  { engine, isAsked }: BodyFetch,
+async function saveParts(
+  fetch: BodyFetch,
   { place, structure, files, bytes }: ReadParts,
 ): Promise<void> {
   const sizes = new Map<string, number>();
   for (const { part, encoding, json } of files) {
     const content = decodeTransfer(bytes.get(part) ?? Buffer.alloc(0), encoding);
-    await saveCachedFile(engine.configDir, json, content);
+    await saveCachedFile(fetch.engine.configDir, json, content);
     sizes.set(json.id, content.length);
   }
-  const { body, plaintext, snippet } = readBody(structure, part => bytes.get(part));
+  const text = readBody(structure, part => bytes.get(part));
+  saveBody(fetch, place, structure, text, sizes);
+}
+
+/** `sizes`: of the files that are here already, by id. */
+function saveBody(
+  { engine, isAsked }: BodyFetch,
+  place: Place,
+  structure: MessageStructure,
+  { body, plaintext, snippet }: MessageBody,
+  sizes: ReadonlyMap<string, number>,
+): void {
   engine.store.change(isAsked ? 'now' : 'soon', change => {
     const message = change.message(place.messageId);
     if (!message) return;
@@ -70,7 +95,7 @@ async function saveBody(
       ...((isAsked || isNew) && { body }),
       ...(isNew && { fullSyncComplete: true }),
     });
-    const later = structure.files.filter(file => !files.includes(file));
+    const later = structure.files.filter(({ json }) => !sizes.has(json.id));
     oweDownloads(change, message.id, later);
   });
 }

@@ -24,7 +24,7 @@ export async function* readTexts(
   open: OpenFolder,
   places: readonly Place[],
   engine: Engine,
-  saveFile: (place: Place) => SaveFile | undefined,
+  saveFile: (place: Place) => SaveFile | undefined = () => undefined,
 ): AsyncGenerator<ReadText> {
   const { ids, account, log } = engine;
   const byUid = new Map(places.map(place => [place.uid, place]));

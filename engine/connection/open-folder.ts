@@ -72,13 +72,28 @@ export class OpenFolder {
     return this.search({ header: { 'Message-ID': headerMessageId }, deleted: false });
   }
 
-  /** Newest first, so that what people look for is there before the rest. */
+  /**
+   * Newest first, so that what people look for is there before the rest. Some servers tell the
+   * structure of a broken message in a way that nobody can read: then it comes without.
+   */
   async *summaries(uids: readonly number[]): AsyncGenerator<MessageSummary> {
+    const missing = new Set(uids);
+    for await (const summary of this.summariesNow(uids, true)) {
+      missing.delete(summary.uid);
+      yield summary;
+    }
+    if (missing.size > 0) yield* this.summariesNow([...missing], false);
+  }
+
+  private async *summariesNow(
+    uids: readonly number[],
+    bodyStructure: boolean,
+  ): AsyncGenerator<MessageSummary> {
     const query = {
       flags: true,
       internalDate: true,
       size: true,
-      bodyStructure: true,
+      bodyStructure,
       headers: [...USED_HEADER_FIELDS],
     };
     for (const set of uidSets(uids).reverse()) {

@@ -3,7 +3,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 import Sqlite from 'better-sqlite3';
 
 /** Whoever wants to write waits while the rest is copied, so it is worth that only now and then. */
-const LONG_LOG = 2000;
+const LONG_LOG = 8000;
 
 const sqlite = new Sqlite(workerData as string, { timeout: 1000 });
 sqlite.pragma('synchronous = NORMAL');

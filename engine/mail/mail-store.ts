@@ -42,6 +42,11 @@ export class MailStore extends MailReader {
     return result;
   }
 
+  /** Somebody is waiting for what was told as "soon". */
+  tellWaiting(): void {
+    this.printer.flush();
+  }
+
   /** For work that nobody waits for: resolves once the client keeps up with what it is told. */
   whenRead(): Promise<void> {
     return this.printer.whenRead();

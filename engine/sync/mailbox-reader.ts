@@ -12,8 +12,8 @@ import { listOlder, OlderMail, readNews, storeOlder } from './read-folder';
 import { readableFolders, readMailbox } from './read-mailbox';
 import type { Reading } from './reading';
 
-/** What the first screens of the list show. */
-const FIRST_LOOK = 100;
+/** Enough for the first hundred conversations of the list. */
+const FIRST_LOOK = 150;
 /** For servers that do not tell, or have stopped telling. */
 const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
@@ -57,6 +57,7 @@ export class MailboxReader {
       if (!inbox || this.engine.folders.state(inbox.id)) return;
       const reading = this.reading(inbox);
       await storeOlder(reading, await listOlder(reading, new OlderMail(), FIRST_LOOK));
+      this.engine.store.tellWaiting();
       void this.attempt('fetch the first texts', () => this.events.onFirst());
     }).then(() => {
       if (this.ended) return;

@@ -79,9 +79,17 @@ export function takeIn(
     ({ digest, isDraft }) =>
       digest === headers.digest || (digest === '' && !isDraft && !isReceived),
   );
-  const waiting = same.find(({ places }) => places === 0);
-  if (waiting)
-    return linkCopy(change, engine.places, { ...place, messageId: waiting.id }, headers.digest);
+  const existing = same.find(
+    ({ id, places }) =>
+      places === 0 ||
+      // A task of ours was cut off while it was moving the message here.
+      isExpected(engine, id, folder.id) ||
+      // Gmail shows one message in several folders.
+      summary.gmailId !== undefined,
+  );
+  if (existing) {
+    return linkCopy(change, engine.places, { ...place, messageId: existing.id }, headers.digest);
+  }
 
   const id = freeId(change, engine, isReceived, headers, same.length);
   const message = messageFrom(change, engine, folder, id, headers, summary);
@@ -103,6 +111,11 @@ export function takeIn(
   engine.places.putNew(change, { ...place, messageId: id });
   const isSent = !message.draft && isSentBy(engine.account.ownAddresses, message);
   if (isSent && same.length === 0) countRecipients(change, engine, message);
+}
+
+function isExpected({ places, wishes }: Engine, messageId: string, folderId: string): boolean {
+  if (wishes.of(messageId).folderId !== folderId) return false;
+  return !places.of(messageId).some(place => place.folderId === folderId);
 }
 
 /** Another program has saved the draft. Its text is asked for, as if somebody had opened it. */
