@@ -131,6 +131,7 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
     source.setRetainedRange({ start: top, end: top + 50 });
     await eventually(() => expect(source.get(top + 23)?.id).toBe(`m${top + 20}`));
   }
-  expect(source.count()).toBe(903);
+  // The rows looked at last were there before the last page came.
+  await eventually(() => expect(source.count()).toBe(903));
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
