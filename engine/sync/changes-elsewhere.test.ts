@@ -57,6 +57,20 @@ describe('with any server', () => {
   const bed = new EngineBed();
   const stored = () => bed.stored<MessageJSON>('Message');
 
+  it('announces no old mail that another program moves into the inbox', async () => {
+    const engine = await bed.start();
+    const inbox = () => bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'inbox');
+    await expect.poll(() => inbox()?.localStatus.busy, SOON).toBe(false);
+    await bed.otherProgram(program =>
+      // From a folder that nobody has read yet: its identity is unknown.
+      program.append('INBOX', letter('Old'), [], new Date('2020-02-02')),
+    );
+    bed.server.deliver(ann, letter('New'));
+    await expect.poll(() => announced(engine), SOON).toContain('New');
+    await expect.poll(() => stored().length, SOON).toBe(2);
+    expect(announced(engine)).not.toContain('Old');
+  }, 60_000);
+
   it('keeps its messages when the server numbers them anew', async () => {
     for (let i = 0; i < 30; i++) bed.server.deliver(ann, letter(`Message ${i}`));
     const first = await bed.start();

@@ -9,7 +9,8 @@ export const firstSightTables = [
   `CREATE TABLE IF NOT EXISTS FirstSight (
     path TEXT PRIMARY KEY,
     uidValidity INTEGER NOT NULL,
-    uidNext INTEGER NOT NULL
+    uidNext INTEGER NOT NULL,
+    since INTEGER NOT NULL
   ) WITHOUT ROWID`,
 ];
 
@@ -26,10 +27,19 @@ export function firstNewUid(state: StateFile, folder: FolderNumbering): number {
   return known?.uidValidity === folder.uidValidity ? known.uidNext : folder.uidNext;
 }
 
+/**
+ * Whether the server had the message well before we knew the folder. Another program has moved it here
+ * then, which gives it a high UID without making it new. The day is for clocks that disagree.
+ */
+export function isFromBefore(state: StateFile, path: string, arrivedAt: Date): boolean {
+  const known = state.get<{ since: number }>('SELECT since FROM FirstSight WHERE path = ?', path);
+  return known !== undefined && arrivedAt.getTime() / 1000 < known.since - 24 * 60 * 60;
+}
+
 /** All that lies in the folder below `uidNext` is old from now on, whatever becomes of the database. */
 export function noteSeen(state: StateFile, { path, uidValidity, uidNext }: FolderNumbering): void {
   state.run(
-    `INSERT INTO FirstSight (path, uidValidity, uidNext) VALUES (?, ?, ?)
+    `INSERT INTO FirstSight (path, uidValidity, uidNext, since) VALUES (?, ?, ?, unixepoch())
       ON CONFLICT DO UPDATE SET uidValidity = excluded.uidValidity, uidNext = excluded.uidNext
       WHERE excluded.uidValidity != uidValidity OR excluded.uidNext > uidNext`,
     path,

@@ -15,6 +15,7 @@ import {
   type MessageHeaders,
 } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
+import { isFromBefore } from './first-sight';
 
 /** Where messages are being read. */
 export interface ReadFolder {
@@ -105,7 +106,8 @@ export function takeIn(
     same.length === 0 &&
     !message.draft &&
     !isFromUser(engine.account.ownAddresses, message) &&
-    !engine.sentMail.isSent(message.hMsgId);
+    !engine.sentMail.isSent(message.hMsgId) &&
+    !isFromBefore(engine.state, folder.path, summary.arrivedAt);
   const isAnnounced = isNew && markOnce(change, id, mark.announced);
   change.saveMessage(message, isAnnounced ? { headersSyncComplete: true } : {});
   engine.places.putNew(change, { ...place, messageId: id });
