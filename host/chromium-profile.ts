@@ -13,6 +13,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   search: { suggest_enabled: false },
+  // Never: looking up a link before it is followed tells its host that somebody reads.
+  net: { network_prediction_options: 2 },
   browser: { custom_chrome_frame: false },
 };
 

@@ -27,6 +27,7 @@ const OTHER_SIGNS: readonly RegExp[] = [
   new RegExp(`(?:${LOADING_ATTRIBUTES})\\s*=\\s*["']?(?:[\\0-\\x20,]|%20)+[^\\0-\\x20,"'>]`, 'i'),
   // With escaped letters, style sheets can spell the words above in other ways.
   /\bstyle\s*=\s*(?:"[^"]*\\|'[^']*\\)/i,
+  /<style\b(?:(?!<\/style)[^\\])*\\/i,
 ];
 
 export function hasRemoteContent(html: string): boolean {

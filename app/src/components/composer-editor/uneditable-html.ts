@@ -25,16 +25,18 @@ const LOCAL_ADDRESS = /^\s*(data|cid|quenby|blob):/i;
  * sender more than reading it did.
  */
 export function withoutRemoteContent(html: string): string {
-  if (!/src|background|url\(|poster/i.test(html)) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const element of body.querySelectorAll<HTMLElement>('*')) {
     for (const name of FetchingURLAttributes) {
       const address = element.getAttribute(name);
-      if (address && !LOCAL_ADDRESS.test(address)) element.removeAttribute(name);
+      // The addresses of a set stand side by side, and one of them is enough.
+      const isLocal = address && name !== 'srcset' && LOCAL_ADDRESS.test(address);
+      if (address && !isLocal) element.removeAttribute(name);
     }
-    const style = element.getAttribute('style');
-    // An escaped letter would hide the word.
-    if (style && /url|image|\\/i.test(style)) removeRemoteStyles(element.style);
+    const style = element.getAttribute('style') ?? '';
+    // The browser cannot say yet what a variable will load, and an escaped letter hides the word.
+    if (/var\(|--|\\/i.test(style)) element.removeAttribute('style');
+    else if (/url|image|src/i.test(style)) removeRemoteStyles(element.style);
   }
   return body.innerHTML;
 }

@@ -1,0 +1,52 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openPageModule, type PageModule } from '../../../../testing/page-module';
+import type * as Tested from './uneditable-html';
+
+declare const tested: typeof Tested;
+
+const AWAY = 'https://stranger.example/p';
+
+let opened: PageModule;
+const asked: string[] = [];
+
+beforeAll(async () => {
+  opened = await openPageModule('app/src/components/composer-editor/uneditable-html.ts');
+  await opened.page.route('**', route => {
+    asked.push(route.request().url());
+    return route.abort();
+  });
+});
+afterAll(() => opened?.close());
+
+const draw = async (html: string, isQuoted: boolean) => {
+  asked.length = 0;
+  await opened.page.evaluate(
+    ([text, quoted]) => {
+      document.body.innerHTML = quoted ? tested.withoutRemoteContent(text) : text;
+    },
+    [html, isQuoted] as const,
+  );
+  await opened.page.waitForTimeout(100);
+  return asked.length;
+};
+
+it.each([
+  `<img src="${AWAY}">`,
+  `<img srcset="cid:x 2x, ${AWAY} 1x">`,
+  `<table background="${AWAY}"><tr><td>a</table>`,
+  `<p style="background: red url(${AWAY})">a</p>`,
+  `<ul><li style="list-style-image: image-set('${AWAY}' 1x)">a</ul>`,
+  `<p style="background: var(--a,url(${AWAY}))">a</p>`,
+  `<p style="--b: u\\72l(${AWAY}); background: var(--b)">a</p>`,
+])('asks for nothing that %j would load', async html => {
+  expect(await draw(html, false)).toBeGreaterThan(0);
+  expect(await draw(html, true)).toBe(0);
+});
+
+it('keeps the look of the rest', async () => {
+  const html = `<td style="padding: 4px; background: url(${AWAY})" bgcolor="red">`;
+  await draw(`<table><tbody><tr>${html}a</td></tr></tbody></table>`, true);
+  const cell = opened.page.locator('td');
+  expect(await cell.getAttribute('style')).toMatch(/padding: 4px/);
+  expect(await cell.getAttribute('bgcolor')).toBe('red');
+});
