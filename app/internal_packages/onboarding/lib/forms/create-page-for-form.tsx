@@ -120,9 +120,15 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     const { account } = this.state;
     OnboardingActions.setAccount(account);
     this.setState({ submitting: true });
-    if (await OnboardingStore.findPasswordObstacle()) this.setState({ submitting: false });
-    else if (Form.submit) await Form.submit(account, this.connect);
-    else await this.connect(account);
+    try {
+      if (await OnboardingStore.findPasswordObstacle()) this.setState({ submitting: false });
+      else if (Form.submit) await Form.submit(account, this.connect);
+      else await this.connect(account);
+    } catch (error) {
+      // So that the person can try again.
+      this.setState({ submitting: false });
+      throw error;
+    }
   };
 
   private readonly connect = async (account: Account) => {
