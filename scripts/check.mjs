@@ -10,7 +10,15 @@ const compiler = 'typescript-native/bin/tsc';
 const checks = [
   [compiler, '-p', 'tsconfig.pages.json'],
   [compiler, '-p', 'tsconfig.node.json'],
-  ['dependency-cruiser/bin/dependency-cruise.mjs', '--config', '.dependency-cruiser.cjs', 'app', 'host', 'engine', 'testing'],
+  [
+    'dependency-cruiser/bin/dependency-cruise.mjs',
+    '--config',
+    '.dependency-cruiser.cjs',
+    'app',
+    'host',
+    'engine',
+    'testing',
+  ],
 ];
 
 /** Whether each check succeeded. */
