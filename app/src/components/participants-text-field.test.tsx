@@ -209,3 +209,37 @@ it('puts others in the place of a recipient whose text is edited', async () => {
   await act(async () => menus[0].at(-1).click());
   expect(names('to')).toEqual(['fay@x.org', 'cleo']);
 });
+
+it('loses nobody when two fields are finished before anything is drawn', async () => {
+  let draft: Participants = { to: [], cc: [], bcc: [], replyTo: [] };
+  const first = draft;
+  const fields = (['to', 'cc'] as const).map(kind => ({
+    kind,
+    ref: createRef<ParticipantsTextField>(),
+  }));
+  render(
+    fields.map(({ kind, ref }) => (
+      <ParticipantsTextField
+        key={kind}
+        ref={ref}
+        field={kind}
+        participants={first}
+        participantsNow={() => draft}
+        change={updates => (draft = { ...draft, ...updates })}
+      />
+    )),
+  );
+  const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
+  for (const element of document.querySelectorAll<HTMLInputElement>('input[role=combobox]')) {
+    await act(async () => {
+      element.focus();
+      set!.call(element, `${element.closest('.to') ? 'ann' : 'bob'}@x.org`);
+      element.dispatchEvent(new Event('input', { bubbles: true }));
+    });
+  }
+  await act(async () => {
+    await Promise.all(fields.map(({ ref }) => ref.current!.finishInput()));
+  });
+  expect(draft.to.map(({ email }) => email)).toEqual(['ann@x.org']);
+  expect(draft.cc.map(({ email }) => email)).toEqual(['bob@x.org']);
+});

@@ -26,6 +26,8 @@ export interface ParticipantsTextFieldProps {
   readonly field: RecipientKind;
   /** All recipients of the draft: whoever is added here leaves the other fields. */
   readonly participants: Participants;
+  /** The same, as they are at this moment: several fields may change before anything is drawn. */
+  readonly participantsNow?: () => Participants;
   /** Gets the whole new lists of the kinds that have changed. */
   readonly change: (updates: Partial<Participants>) => void;
   readonly label?: string;
@@ -87,6 +89,12 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
     );
   }
 
+  private participantsNow(): Participants {
+    const { participants, participantsNow = () => participants } = this.props;
+    const { to, cc, bcc, replyTo } = participantsNow();
+    return { to, cc, bcc, replyTo };
+  }
+
   private readonly add = async (
     values: readonly (Contact | ContactGroup)[] | string,
     options?: AddOptions,
@@ -97,9 +105,8 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
       ...items.filter(item => item instanceof Contact),
       ...(await membersOf(groups)),
     ];
-    // As they are by now.
-    const { participants, field, change } = this.props;
-    const updates = { ...participants };
+    const { field, change } = this.props;
+    const updates = this.participantsNow();
     for (const contact of contacts) {
       for (const kind of Object.keys(updates) as RecipientKind[]) {
         updates[kind] = updates[kind].filter(({ email }) => email !== contact.email);
@@ -111,14 +118,16 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
 
   private readonly remove = (values: readonly (Contact | string)[]) => {
     const emails = values.map(value => (typeof value === 'string' ? value : value.email));
-    const { participants, field, change } = this.props;
-    change({ [field]: participants[field].filter(({ email }) => !emails.includes(email)) });
+    const { field, change } = this.props;
+    change({
+      [field]: this.participantsNow()[field].filter(({ email }) => !emails.includes(email)),
+    });
   };
 
   private readonly edit = async (edited: Contact, text: string) => {
     const contacts = await contactsIn(text);
-    const { participants, field, change } = this.props;
-    const recipients = participants[field];
+    const { field, change } = this.props;
+    const recipients = this.participantsNow()[field];
     // Another list may have come meanwhile, with other objects for the same people.
     const index = recipients.findIndex(
       recipient => recipient === edited || keyOf(recipient) === keyOf(edited),

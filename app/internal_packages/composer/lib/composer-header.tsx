@@ -107,6 +107,7 @@ export class ComposerHeader extends Component<DraftProps, ComposerHeaderState> {
           field={kind}
           label={label()}
           participants={{ to, cc, bcc, replyTo }}
+          participantsNow={() => this.props.session.draft() ?? this.props.draft}
           change={this.changeParticipants}
           onEmptied={field === Fields.To ? undefined : () => this.hideField(field)}
         />

@@ -92,6 +92,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   readonly _isValidDraft = async (forced?: ForcedWarnings): Promise<boolean> => {
     await this.header.current?.finishRecipients();
+    // Whoever attaches a large file and sends at once wants it to go along.
+    if (!(await AttachmentStore.filesArrive(this.props.draft.headerMessageId))) return false;
     return isValidForSending(this.props.session, forced);
   };
 

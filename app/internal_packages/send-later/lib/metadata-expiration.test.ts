@@ -4,7 +4,7 @@ import { handleMetadataExpiration } from './metadata-expiration';
 const { sent, queued, state } = vi.hoisted(() => ({
   sent: [] as unknown[],
   queued: [] as any[],
-  state: { isBrowser: false, isDeleted: false },
+  state: { isBrowser: false, isDeleted: false, schedule: null as object | null },
 }));
 
 vi.mock('quenby-exports', () => ({
@@ -12,7 +12,11 @@ vi.mock('quenby-exports', () => ({
     queueTask: (task: object) => queued.push(task),
     sendDraft: (...options: unknown[]) => sent.push(options),
   },
-  DraftStore: { sessionForClientId: async () => ({ draft: () => (state.isDeleted ? null : {}) }) },
+  DraftStore: {
+    sessionForClientId: async () => ({
+      draft: () => (state.isDeleted ? null : { metadataForPluginId: () => state.schedule }),
+    }),
+  },
   Platform: { isBrowser: () => state.isBrowser },
   SendActionsStore: {
     DefaultSendAction: { configKey: 'send' },
@@ -30,7 +34,11 @@ beforeEach(() => {
 const past = new Date(Date.now() - 1000);
 const future = new Date(Date.now() + 60_000);
 
-async function pass(schedule: object | null, { draft = true, type = 'metadata-expiration' } = {}) {
+async function pass(
+  schedule: object | null,
+  { draft = true, type = 'metadata-expiration', now = schedule } = {},
+) {
+  state.schedule = now;
   const message = { draft, headerMessageId: 'd', metadataForPluginId: () => schedule };
   handleMetadataExpiration({ type, objectClass: 'Message', objects: [message] } as never);
   await new Promise(resolve => setTimeout(resolve));
@@ -54,6 +62,8 @@ it('sends nothing that is gone or has left, nor from a page that may be closed',
   await pass({ expiration: past });
   state.isDeleted = false;
   await pass({ expiration: past }, { type: 'persist' });
+  // Taken back while its session was loaded.
+  await pass({ expiration: past }, { now: { expiration: null } });
   await pass({ expiration: past }, { draft: false });
   expect(queued).toMatchObject([{ pluginId: 'send-later', value: { expiration: null } }]);
   state.isBrowser = true;

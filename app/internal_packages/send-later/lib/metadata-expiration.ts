@@ -38,8 +38,9 @@ async function sendIfDue(message: Message): Promise<void> {
   }
   const { headerMessageId } = message;
   const session = await DraftStore.sessionForClientId(headerMessageId);
-  // Deleted meanwhile.
-  if (!session.draft()) return;
+  // Deleted meanwhile, or taken back.
+  const current = session.draft()?.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
+  if (!current?.expiration || Number(current.expiration) > Date.now()) return;
   // The package that added the wanted way may be switched off by now, and the message must leave.
   const action =
     SendActionsStore.sendActionForKey(schedule.actionKey ?? '') ??

@@ -152,7 +152,8 @@ describe('a draft', () => {
     const created = vi.fn();
     attach(fileOfPerson('plan.txt', 7), { inline: true, onCreated: created });
     attach(fileOfPerson('list.txt', 7));
-    await eventually(() => expect(draft.files).toHaveLength(2));
+    expect(await AttachmentStore.filesArrive('h')).toBe(true);
+    expect(draft.files).toHaveLength(2);
     const file = draft.files.find(({ filename }) => filename === 'plan.txt')!;
     expect(created).toHaveBeenCalledWith(file);
     expect(file).toMatchObject({ size: 7, contentId: expect.stringMatching(/^mcid-/) });
@@ -191,6 +192,7 @@ describe('a draft', () => {
   ])('refuses %s', async (_what, path, message) => {
     draft = { files: [new File({ id: 'f', size: 5_000_000 })] };
     attach(path());
+    expect(await AttachmentStore.filesArrive('h')).toBe(false);
     await eventually(() => expect(page.dialogs).toEqual([expect.stringContaining(message)]));
     expect(draft.files).toHaveLength(1);
   });

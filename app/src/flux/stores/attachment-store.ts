@@ -5,7 +5,7 @@ import type { File } from '../models/file';
 import { makeCacheFolder } from './attachments/attachment-cache';
 import type { AttachmentFiles } from './attachments/attachment-files';
 import { attachFromDisk, desktopFiles } from './attachments/desktop-files';
-import { changeFiles } from './attachments/draft-files';
+import { changeFiles, filesArrive } from './attachments/draft-files';
 import { attachFromBrowser, hostedFiles } from './attachments/hosted-files';
 
 interface PickedFile {
@@ -45,6 +45,11 @@ class AttachmentStoreClass extends QuenbyStore {
   /** Where views find the file: a path, or an address in the browser build. */
   pathForFile(file: File | null | undefined): string | null {
     return file ? this.files.placeOf(file) : null;
+  }
+
+  /** Resolves with whether all files that are being added to the draft have come. */
+  filesArrive(headerMessageId: string): Promise<boolean> {
+    return filesArrive(headerMessageId);
   }
 
   /** For what is dragged from a message into a draft: anybody can claim to drag that. */

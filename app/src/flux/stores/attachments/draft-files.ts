@@ -13,16 +13,40 @@ export interface FileFacts {
   readonly contentType?: string;
 }
 
+/** Files that are being copied, by the draft that gets them. */
+const underWay = new Map<string, Set<Promise<boolean>>>();
+
+/** Resolves with whether all files that are being added now have come into the draft. */
+export async function filesArrive(headerMessageId: string): Promise<boolean> {
+  const files = await Promise.all(underWay.get(headerMessageId) ?? []);
+  return files.every(Boolean);
+}
+
 /**
  * Adds a file to a draft. Otherwise tells the person why not.
  *
  * @param store puts the content where the draft's attachments are taken from when it is sent
  */
 export async function attach<Source>(
-  { headerMessageId, source, inline, onCreated }: DraftAttachment<Source>,
+  attachment: DraftAttachment<Source>,
   factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
   store: (file: File, source: Source) => Promise<void>,
 ): Promise<void> {
+  const { headerMessageId } = attachment;
+  const files = underWay.get(headerMessageId) ?? new Set();
+  underWay.set(headerMessageId, files);
+  const arrival = bring(attachment, factsOf, store);
+  files.add(arrival);
+  await arrival;
+  files.delete(arrival);
+  if (files.size === 0) underWay.delete(headerMessageId);
+}
+
+async function bring<Source>(
+  { headerMessageId, source, inline, onCreated }: DraftAttachment<Source>,
+  factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
+  store: (file: File, source: Source) => Promise<void>,
+): Promise<boolean> {
   try {
     const facts = await factsOf(source);
     if (facts.size > MOST_BYTES) {
@@ -44,8 +68,10 @@ export async function attach<Source>(
       return [...files, file];
     });
     onCreated?.(file);
+    return true;
   } catch (error) {
     void AppEnv.showErrorDialog((error as Error).message);
+    return false;
   }
 }
 
