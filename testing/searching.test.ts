@@ -88,8 +88,10 @@ it('offers what lies in the trash when there is nothing else', async () => {
   await expect.poll(rows).toEqual(['Sale']);
 });
 
-it('is a field like any other', async () => {
-  await page.evaluate(() => AppEnv.commands.dispatch('core:focus-search'));
+it('is a field like any other, and within reach of a key', async () => {
+  await page.getByText('Picnic').first().click();
+  await page.getByText('Write a reply…').waitFor();
+  await page.keyboard.press('/');
   await page.keyboard.type('in the  park');
   for (const key of ['Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
   await page.keyboard.type('X');

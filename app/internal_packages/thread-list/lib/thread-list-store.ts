@@ -50,7 +50,10 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     const perspective = FocusedPerspectiveStore.current();
     const threads = perspective.threads();
     if (threads) {
-      this.source = new ThreadListDataSource(threads, () => totalCountOf(perspective));
+      this.source = new ThreadListDataSource(
+        threads,
+        () => threads.totalCount() ?? totalCountOf(perspective),
+      );
       this.stopListening = this.source.listen(this.repairFocus);
     } else {
       this.source = new ListTabular.DataSource.Empty();

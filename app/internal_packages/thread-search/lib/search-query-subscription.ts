@@ -27,8 +27,8 @@ export interface SearchOptions {
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
 const MOST_RESULTS = 1000;
-/** Until the list has said which rows it shows. */
-const FIRST_PAGE = { offset: 0, limit: 100 };
+/** About what fits on a screen. The list asks for more as soon as it shows these. */
+const FIRST_PAGE = { offset: 0, limit: 30 };
 
 /** Whoever pastes a whole letter finds it by its beginning. */
 const LONGEST_QUERY = 2000;
@@ -64,6 +64,10 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     super(null, { emitResultSet: true });
     // Whoever made it listens by then.
     setTimeout(() => this.performSearch());
+  }
+
+  override totalCount(): number {
+    return this.ids.length;
   }
 
   override onLastCallbackRemoved(): void {

@@ -42,9 +42,11 @@ class SearchStoreClass extends QuenbyStore {
     this.change(query);
     const current = FocusedPerspectiveStore.current();
     if (this.queryPopulated()) {
-      this.searching = true;
+      const search = new SearchMailboxPerspective(current, query.trim());
+      // Nobody searches again for what is shown already, so nobody would tell of the end.
+      this.searching ||= !search.isEqual(current);
       this.perspectiveBeforeSearch ??= current;
-      Actions.focusMailboxPerspective(new SearchMailboxPerspective(current, query.trim()));
+      Actions.focusMailboxPerspective(search);
     } else if (current instanceof SearchMailboxPerspective) {
       const former = this.perspectiveBeforeSearch;
       this.perspectiveBeforeSearch = null;

@@ -152,7 +152,8 @@ it('goes to the results, from one search to the next, and back', () => {
   const first = search(' lunch ');
   expect(first).toMatchObject({ name: 'Searching Inbox', searchQuery: 'lunch' });
   expect([SearchStore.query(), SearchStore.isSearching()]).toEqual(['lunch', true]);
-  expect(search('lunch')).toBe(first);
+  hub.Actions.searchCompleted();
+  expect([search('lunch'), SearchStore.isSearching()]).toEqual([first, false]);
   expect(search('lunch today')).toMatchObject({
     name: 'Searching Inbox',
     sourcePerspective: inbox,
@@ -237,7 +238,7 @@ it('reads many results as the list comes to them, down to the last', async () =>
   const live = hub.FocusedPerspectiveStore.current().threads()!;
   const pages: string[] = [];
   live.addCallback(rows => pages.push(`${rows.idAtOffset(0)} ${rows.range().end}`));
-  await eventually(() => expect(pages).toEqual(['many0 100']));
+  await eventually(() => expect(pages).toEqual(['many0 30']));
   live.replaceRange({ start: 990, end: 1010 });
   await eventually(() => expect(pages.at(-1)).toBe('undefined 1000'));
 });

@@ -4,6 +4,8 @@ import { LearnMoreURL, TokenSuggestionsForEmpty, type Suggestion } from './searc
 
 export interface SuggestionListProps {
   readonly id: string;
+  /** By them the search field tells screen readers which one is selected. */
+  readonly idOfOption: (index: number) => string;
   readonly suggestions: readonly Suggestion[];
   readonly selectedIndex: number;
   readonly onChoose: (suggestion: Suggestion) => void;
@@ -11,14 +13,14 @@ export interface SuggestionListProps {
 
 /** What may complete a search. Nothing in it takes the focus from the search field. */
 export function SuggestionList(props: SuggestionListProps) {
-  const { id, suggestions, selectedIndex, onChoose } = props;
+  const { id, idOfOption, suggestions, selectedIndex, onChoose } = props;
   return (
     <div className="search-suggestions" onMouseDown={event => event.preventDefault()}>
       <div id={id} role="listbox" aria-label={localized('Suggestions')}>
         {suggestions.map((suggestion, index) => (
           <div
             key={index}
-            id={`${id}-${index}`}
+            id={idOfOption(index)}
             role="option"
             aria-selected={index === selectedIndex}
             className={index === selectedIndex ? 'suggestion selected' : 'suggestion'}

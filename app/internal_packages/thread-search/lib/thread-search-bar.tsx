@@ -34,6 +34,7 @@ interface SearchBarState {
 const BEFORE_LOOKING_UP = 100;
 
 const LIST_ID = 'thread-search-suggestions';
+const idOfOption = (index: number) => `${LIST_ID}-${index}`;
 
 /** The search field above the list of conversations, with what may complete the search below it. */
 class SearchBar extends Component<SearchBarProps, SearchBarState> {
@@ -86,6 +87,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
             role="searchbox"
             aria-label={placeholder}
             aria-autocomplete="list"
+            aria-activedescendant={showsList && selectedIdx >= 0 ? idOfOption(selectedIdx) : ''}
             onKeyDown={this.pressKey}
             onFocus={this.didFocus}
             onBlur={this.didBlur}
@@ -103,6 +105,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
           {showsList && (
             <SuggestionList
               id={LIST_ID}
+              idOfOption={idOfOption}
               suggestions={suggestions}
               selectedIndex={selectedIdx}
               onChoose={this.choose}
@@ -120,7 +123,8 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
         AppEnv.commands.dispatch('multiselect-list:deselect-all');
       }
       Actions.popSheet();
-      this.field.current!.focus();
+      // Nothing below an open conversation takes the focus until the window has been drawn again.
+      queueMicrotask(() => this.field.current!.focus());
     },
   };
 

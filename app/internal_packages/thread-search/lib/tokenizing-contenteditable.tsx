@@ -10,7 +10,7 @@ import { TokenAndTermRegexp } from './search-bar-util';
 
 export interface TokenizingContenteditableProps extends Pick<
   AriaAttributes,
-  'aria-label' | 'aria-autocomplete'
+  'aria-label' | 'aria-autocomplete' | 'aria-activedescendant'
 > {
   readonly value: string;
   readonly role: string;
@@ -48,8 +48,9 @@ export class TokenizingContenteditable extends Component<TokenizingContenteditab
   private readonly tokenLayer = createRef<HTMLDivElement>();
 
   override shouldComponentUpdate({ value, ...others }: TokenizingContenteditableProps) {
-    const text = this.textLayer.current!;
-    text.ariaLabel = others['aria-label'] ?? null;
+    for (const name of ['aria-label', 'aria-activedescendant'] as const) {
+      this.textLayer.current!.setAttribute(name, others[name] ?? '');
+    }
     if (normalized(value) !== this.text()) this.rewrite(value);
     return false;
   }

@@ -14,6 +14,11 @@ export class MutableQuerySubscription<
     if (!paged.range().isEqual(this._query.range())) this.replaceQuery(paged);
   };
 
+  /** Of all pages together, where somebody has counted them. */
+  totalCount(): number | undefined {
+    return undefined;
+  }
+
   replaceQuery(query: ModelQuery<M, any>): void {
     const previous = this._query;
     if (previous?.sql() === query.sql()) return;
