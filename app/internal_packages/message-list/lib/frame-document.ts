@@ -15,10 +15,16 @@ const POLICY_WITH_REMOTE_CONTENT = "frame-src 'none'";
 /** Chromium looks up where links lead before anybody follows them, which tells the sender. */
 const NO_LOOKUPS = '<meta http-equiv="x-dns-prefetch-control" content="off">';
 
-/** Pictures that may not load leave their place empty, instead of a sign that something is broken. */
+/**
+ * Pictures that may not load leave their place empty, instead of a sign that something is broken. One
+ * that names its size keeps its proportions: the drawing has none of its own.
+ */
 const STYLE_OF_BLOCKED = `
 img:is([src="#"], [src^="http" i]):is(:not([alt]), [alt=""]) {
   content: url("data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7");
+  &[width][height] {
+    content: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg'/%3E");
+  }
 }`;
 
 const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
