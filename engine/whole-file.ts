@@ -15,7 +15,8 @@ export async function writeWholeFile(
   content: Buffer | Readable,
   changedAt?: Date,
 ): Promise<void> {
-  const unfinished = `${path}.unfinished`;
+  const unfinished = freeName(`${path}.unfinished`);
+  writing.add(unfinished);
   try {
     if (Buffer.isBuffer(content)) await writeFile(unfinished, content);
     else await pipeline(content, createWriteStream(unfinished));
@@ -26,5 +27,14 @@ export async function writeWholeFile(
     const { errno, code } = error as NodeJS.ErrnoException;
     // Not the error itself: it names the path, and with it what the mail is about.
     throw errno === undefined ? error : new CannotWrite(`A file cannot be written: ${code}`);
+  } finally {
+    writing.delete(unfinished);
   }
+}
+
+const writing = new Set<string>();
+
+/** The same file can be on its way twice: it was fetched ahead, and is needed now. */
+function freeName(name: string): string {
+  return writing.has(name) ? freeName(`${name}.`) : name;
 }

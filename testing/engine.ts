@@ -76,6 +76,8 @@ export interface EngineOptions {
   readonly configDir: string;
   readonly account?: EngineAccount;
   readonly mode?: 'sync' | 'test' | 'reset' | 'migrate';
+  /** False: the lines are thrown away. To read them all would slow down what is being measured. */
+  readonly keepsLines?: boolean;
 }
 
 export interface EngineEnd {
@@ -96,9 +98,11 @@ export class TestEngine {
   private constructor(
     private readonly child: ReturnType<typeof spawnTied>,
     private readonly accountId = '',
+    keepsLines = true,
   ) {
     let standardError = '';
-    child.stdout!.setEncoding('utf8').on('data', (text: string) => this.take(text));
+    if (keepsLines) child.stdout!.setEncoding('utf8').on('data', (text: string) => this.take(text));
+    else child.stdout!.resume();
     child.stderr!.setEncoding('utf8').on('data', (text: string) => (standardError += text));
     this.ended = once(child, 'close').then(([code, signal]) => {
       for (const check of this.waiters) check();
@@ -106,13 +110,14 @@ export class TestEngine {
     });
   }
 
-  static async start({ configDir, account, mode = 'sync' }: EngineOptions): Promise<TestEngine> {
+  static async start(options: EngineOptions): Promise<TestEngine> {
+    const { configDir, account, mode = 'sync', keepsLines } = options;
     const child = spawnTied(await engineProgram(), ['--mode', mode], {
       env: { ...process.env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER: 'http://127.0.0.1:9' },
       stdio: ['pipe', 'pipe', 'pipe'],
     });
     child.stdin!.on('error', () => undefined);
-    const engine = new TestEngine(child, account?.id);
+    const engine = new TestEngine(child, account?.id, keepsLines);
     if (!account) return engine;
     await once(child.stdout!, 'data');
     engine.send(account);

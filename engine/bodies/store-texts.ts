@@ -1,4 +1,3 @@
-import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { searchTextOf } from '../message';
@@ -32,11 +31,7 @@ export class TextStore {
         this.index(change, threadId);
       });
     });
-    await inSmallSteps(steps, next => {
-      this.engine.store.change('soon', change => {
-        for (let step = next(); step; step = next()) step(change);
-      });
-    });
+    await this.engine.store.changeSlowly(steps, (change, step) => step(change));
   }
 
   private index(change: MailChange, threadId: string): void {

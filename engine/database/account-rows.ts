@@ -67,7 +67,7 @@ async function removeSearchRows(database: MailDatabase, accountId: string): Prom
         database.run('DELETE FROM ThreadSearch WHERE rowid = ?', row.rowNumber);
         database.run('DELETE FROM EngineSearchRow WHERE threadId = ?', row.threadId);
       }
-    });
+    }, false);
   });
 }
 

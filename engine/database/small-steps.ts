@@ -1,12 +1,16 @@
+import { isBusy } from './sqlite-file';
+
 const ITEMS_PER_STEP = 20;
 const LONGEST_STEP = 10;
 const REST_AFTER_STEP = 2;
+/** When another engine is writing. Random, or two of them would go on meeting each other. */
+const LONGEST_WAIT = 12;
 
 /**
- * Writes much that nobody waits for. The engines of all accounts share one database, and SQLite
- * lets whoever asks at the right moment go first: without small steps and rests between them, a
- * click in another account waits for seconds. `write` makes one transaction and calls `next` in it
- * until that returns undefined.
+ * Writes much that nobody waits for. The engines of all accounts share one database, and a click in
+ * another account must not wait for this: so it comes in small steps with rests between them, and
+ * steps back when somebody else is writing. `write` makes one transaction and calls `next` in it until
+ * that returns undefined.
  */
 export async function inSmallSteps<Item>(
   items: readonly Item[],
@@ -14,14 +18,21 @@ export async function inSmallSteps<Item>(
 ): Promise<void> {
   let position = 0;
   while (position < items.length) {
+    const first = position;
     const end = Math.min(position + ITEMS_PER_STEP, items.length);
+    let rest = REST_AFTER_STEP;
     // Counted from the first item: until then the transaction may have waited for another engine.
     let start: number | undefined;
-    write(() => {
-      start ??= performance.now();
-      const isOver = position >= end || performance.now() - start > LONGEST_STEP;
-      return isOver ? undefined : items[position++];
-    });
-    await new Promise(resolve => setTimeout(resolve, REST_AFTER_STEP));
+    try {
+      write(() => {
+        start ??= performance.now();
+        const isOver = position >= end || performance.now() - start > LONGEST_STEP;
+        return isOver ? undefined : items[position++];
+      });
+    } catch (error) {
+      if (!isBusy(error) || position > first) throw error;
+      rest += Math.random() * LONGEST_WAIT;
+    }
+    await new Promise(resolve => setTimeout(resolve, rest));
   }
 }

@@ -3,6 +3,15 @@ import type Sqlite from 'better-sqlite3';
 /** What SQLite stores and gives back. */
 export type Value = string | number | null;
 
+const BETWEEN_TRIES = 1;
+/** Nobody wakes whoever waits for it. */
+const NOBODY = new Int32Array(new SharedArrayBuffer(4));
+
+/** Somebody else was writing, and nothing has been done. */
+export function isBusy(error: unknown): boolean {
+  return /^SQLITE_BUSY/.test(String((error as { code?: unknown }).code));
+}
+
 /** A database file whose statements are prepared once, however often they run. */
 export class SqliteFile {
   /** Called when the file turns out to be damaged: nothing more can be done with it. */
@@ -11,7 +20,12 @@ export class SqliteFile {
   onWrite: () => void = () => undefined;
   private readonly statements = new Map<string, Sqlite.Statement>();
 
-  constructor(readonly sqlite: Sqlite.Database) {}
+  /** How long a write waits for others, in milliseconds. */
+  private readonly patience: number;
+
+  constructor(readonly sqlite: Sqlite.Database) {
+    this.patience = sqlite.pragma('busy_timeout', { simple: true }) as number;
+  }
 
   get<Row>(sql: string, ...values: readonly Value[]): Row | undefined {
     return this.running(() => this.prepared(sql).get(...values) as Row | undefined);
@@ -25,10 +39,13 @@ export class SqliteFile {
     return this.running(() => this.prepared(sql).run(...values));
   }
 
-  /** All or nothing. Takes the right to write at once: one that is asked for later can fail midway. */
-  write<T>(work: () => T): T {
+  /**
+   * All or nothing. Takes the right to write at once: one that is asked for later can fail midway.
+   * `isUrgent` false: fails when somebody else is writing; see `isBusy`.
+   */
+  write<T>(work: () => T, isUrgent = true): T {
     if (this.sqlite.inTransaction) throw new Error('SqliteFile::write - already writing');
-    this.run('BEGIN IMMEDIATE');
+    this.begin(isUrgent ? this.patience : 0);
     try {
       const result = work();
       this.run('COMMIT');
@@ -38,6 +55,27 @@ export class SqliteFile {
       // SQLite has rolled back by itself after some errors, such as a full disk.
       if (this.sqlite.inTransaction) this.run('ROLLBACK');
       throw error;
+    }
+  }
+
+  /**
+   * SQLite itself would look again after longer and longer pauses, and whoever asks at the right
+   * moment goes first: somebody's click could wait for seconds while other mailboxes are being read.
+   */
+  private begin(patience: number): void {
+    const end = Date.now() + patience;
+    this.sqlite.pragma('busy_timeout = 0');
+    try {
+      for (;;) {
+        try {
+          return void this.run('BEGIN IMMEDIATE');
+        } catch (error) {
+          if (!isBusy(error) || Date.now() >= end) throw error;
+        }
+        Atomics.wait(NOBODY, 0, 0, BETWEEN_TRIES);
+      }
+    } finally {
+      this.sqlite.pragma(`busy_timeout = ${this.patience}`);
     }
   }
 

@@ -1,4 +1,3 @@
-import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
 
@@ -33,13 +32,9 @@ export class OutdatedFolders {
   /** Its messages may have moved on: they wait to be found again. */
   private async empty(id: string): Promise<void> {
     const { store, places } = this.engine;
-    await inSmallSteps(places.uidsIn(id).reverse(), next => {
-      store.change('soon', change => {
-        for (let uid = next(); uid !== undefined && !this.ended; uid = next()) {
-          const place = places.at(id, uid);
-          if (place) places.take(change, place);
-        }
-      });
+    await store.changeSlowly(places.uidsIn(id).reverse(), (change, uid) => {
+      const place = this.ended ? undefined : places.at(id, uid);
+      if (place) places.take(change, place);
     });
   }
 
@@ -49,14 +44,11 @@ export class OutdatedFolders {
       'SELECT id FROM ThreadCategory WHERE value = ? ORDER BY lastMessageReceivedTimestamp DESC',
       folderId,
     );
-    await inSmallSteps(threads, next => {
-      store.change('soon', change => {
-        for (let thread = next(); thread && !this.ended; thread = next()) {
-          for (const { id, folder } of change.messagesOfThread(thread.id)) {
-            if (folder.id === folderId) places.show(change, id);
-          }
-        }
-      });
+    await store.changeSlowly(threads, (change, thread) => {
+      if (this.ended) return;
+      for (const { id, folder } of change.messagesOfThread(thread.id)) {
+        if (folder.id === folderId) places.show(change, id);
+      }
     });
   }
 }

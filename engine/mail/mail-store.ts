@@ -1,5 +1,6 @@
 import type { Account } from '../account';
 import type { MailDatabase } from '../database/mail-database';
+import { inSmallSteps } from '../database/small-steps';
 import type { Delta, DeltaPrinter } from '../deltas';
 import type { StoredMetadata } from '../metadata/stored-metadata';
 import type { MessageJSON, ThreadJSON } from '../model-json';
@@ -23,7 +24,7 @@ export class MailStore extends MailReader {
     super(database, account, metadata);
   }
 
-  change<T>(tell: 'now' | 'soon', work: (change: MailChange) => T): T {
+  change<T>(tell: 'now' | 'soon', work: (change: MailChange) => T, isUrgent = true): T {
     const change = new MailChange(this.database, this.account, this.metadata, this.recent);
     let deltas: readonly Delta[] = [];
     let result: T;
@@ -32,7 +33,7 @@ export class MailStore extends MailReader {
         const outcome = work(change);
         deltas = change.finish();
         return outcome;
-      });
+      }, isUrgent);
     } catch (error) {
       this.recent.clear();
       throw error;
@@ -40,6 +41,19 @@ export class MailStore extends MailReader {
     this.printer[tell](deltas);
     if (change.outdatesSearch) this.onSearchOutdated();
     return result;
+  }
+
+  /** Changes much that nobody waits for, item by item and after everybody else. */
+  async changeSlowly<Item>(
+    items: readonly Item[],
+    work: (change: MailChange, item: Item) => void,
+  ): Promise<void> {
+    await inSmallSteps(items, next => {
+      const step = (change: MailChange) => {
+        for (let item = next(); item !== undefined; item = next()) work(change, item);
+      };
+      this.change('soon', step, false);
+    });
   }
 
   /** Somebody is waiting for what was told as "soon". */

@@ -1,4 +1,3 @@
-import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
 import { refreshSearchRow, writeSearchRow } from './write-search-row';
@@ -33,13 +32,9 @@ export class SearchRows {
         ORDER BY lastMessageReceivedTimestamp DESC`,
       account.id,
     );
-    await inSmallSteps(threads, next => {
-      store.change('soon', change => {
-        for (let thread = next(); thread && !this.ended; thread = next()) {
-          const messages = change.messagesOfThread(thread.id);
-          writeSearchRow(change, thread.id, messages, ({ snippet }) => snippet);
-        }
-      });
+    await store.changeSlowly(threads, (change, { id }) => {
+      if (this.ended) return;
+      writeSearchRow(change, id, change.messagesOfThread(id), ({ snippet }) => snippet);
     });
   }
 
@@ -54,12 +49,8 @@ export class SearchRows {
       'SELECT threadId FROM EngineSearchRow WHERE accountId = ? AND isOutdated',
       account.id,
     );
-    await inSmallSteps(outdated, next => {
-      store.change('soon', change => {
-        for (let row = next(); row && !this.ended; row = next()) {
-          refreshSearchRow(change, row.threadId);
-        }
-      });
+    await store.changeSlowly(outdated, (change, { threadId }) => {
+      if (!this.ended) refreshSearchRow(change, threadId);
     });
   });
 }

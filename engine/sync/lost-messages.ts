@@ -1,6 +1,5 @@
 import { rm } from 'node:fs/promises';
 import { cachedFileFolder } from '../bodies/cached-files';
-import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import type { FileJSON } from '../model-json';
 
@@ -22,16 +21,12 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     time,
   );
   const files: FileJSON[] = [];
-  await inSmallSteps(lost, next => {
-    store.change('soon', change => {
-      for (let row = next(); row; row = next()) {
-        const message = change.message(row.id);
-        // A draft with changes that only this computer has goes back to the server.
-        if (!message || drafts.get(message.hMsgId) || !isLost(engine, row.id)) continue;
-        change.removeMessage(message);
-        files.push(...message.files.filter(({ id }) => FROM_SERVER.test(id)));
-      }
-    });
+  await store.changeSlowly(lost, (change, { id }) => {
+    const message = change.message(id);
+    // A draft with changes that only this computer has goes back to the server.
+    if (!message || drafts.get(message.hMsgId) || !isLost(engine, id)) return;
+    change.removeMessage(message);
+    files.push(...message.files.filter(file => FROM_SERVER.test(file.id)));
   });
   for (const file of files) {
     await rm(cachedFileFolder(configDir, file), { recursive: true, force: true });
@@ -67,11 +62,7 @@ export async function loseUnplaced(engine: Engine): Promise<boolean> {
       last,
     );
     const unplaced = rows.filter(({ id, isUnplaced }) => isUnplaced && !wishes.of(id).folderId);
-    await inSmallSteps(unplaced, next => {
-      store.change('soon', change => {
-        for (let row = next(); row; row = next()) places.lose(change, row.id);
-      });
-    });
+    await store.changeSlowly(unplaced, (change, { id }) => places.lose(change, id));
     hasLost ||= unplaced.length > 0;
     last = rows.at(-1)?.id;
     await new Promise(resolve => setImmediate(resolve));

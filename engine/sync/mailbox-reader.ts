@@ -55,8 +55,7 @@ export class MailboxReader {
       await this.readFolders();
       const inbox = this.inbox();
       if (!inbox || this.engine.folders.state(inbox.id)) return;
-      const reading = this.reading(inbox);
-      await storeOlder(reading, await listOlder(reading, new OlderMail(), FIRST_LOOK));
+      await this.readNewest(inbox);
       this.engine.store.tellWaiting();
       void this.attempt('fetch the first texts', () => this.events.onFirst());
     }).then(() => {
@@ -97,12 +96,21 @@ export class MailboxReader {
   /** Looks at the inbox first, then at every folder where something has happened. */
   lookAround(): void {
     this.lookAtInbox();
-    void this.findMoved();
+    void this.lookAtFolders();
     void this.readRest();
   }
 
   /** Resolves when every folder has been looked at, so that moved messages are where they lie now. */
-  readonly findMoved = oneAtATime(async () => {
+  async findMoved(): Promise<void> {
+    const { folders } = this.engine;
+    // Soon after the first start nobody has looked at some of them yet.
+    for (const folder of readableFolders(folders).filter(({ id }) => !folders.state(id))) {
+      await this.attempt(`read ${folder.path}`, () => this.readNewest(folder));
+    }
+    await this.lookAtFolders();
+  }
+
+  private readonly lookAtFolders = oneAtATime(async () => {
     await this.attempt('look at all folders', async () => {
       const { engine } = this;
       const start = Date.now();
@@ -165,7 +173,7 @@ export class MailboxReader {
 
   private searchIn(wait: number): void {
     clearTimeout(this.searchTimer);
-    if (!this.ended) this.searchTimer = setTimeout(() => void this.findMoved(), wait);
+    if (!this.ended) this.searchTimer = setTimeout(() => void this.lookAtFolders(), wait);
   }
 
   /** Everything that is not known yet. */
@@ -196,6 +204,11 @@ export class MailboxReader {
     return readableFolders(folders).every(
       ({ id }) => this.closed.has(id) || folders.state(id)?.lowestUid === 1,
     );
+  }
+
+  private async readNewest(folder: FolderJSON): Promise<void> {
+    const reading = this.reading(folder);
+    await storeOlder(reading, await listOlder(reading, new OlderMail(), FIRST_LOOK));
   }
 
   private readFolders(): Promise<readonly ListedFolder[]> {

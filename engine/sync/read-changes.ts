@@ -1,6 +1,5 @@
 import type { FolderStatus } from '../connection/imap-session';
 import type { MessageFlags, MessageSummary, OpenFolder } from '../connection/open-folder';
-import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
 import type { FolderState } from '../folders/folders';
 import type { FolderJSON } from '../model-json';
@@ -118,13 +117,9 @@ async function store(
   const { places } = engine;
   const placeOf = (uid: number) =>
     isCurrent(reading, state) ? places.at(folder.id, uid) : undefined;
-  await inSmallSteps(gone, next => {
-    engine.store.change('soon', change => {
-      for (let uid = next(); uid !== undefined; uid = next()) {
-        const place = placeOf(uid);
-        if (place) places.take(change, place);
-      }
-    });
+  await engine.store.changeSlowly(gone, (change, uid) => {
+    const place = placeOf(uid);
+    if (place) places.take(change, place);
   });
   const marks = flags.map(item => ({
     uid: item.uid,
@@ -135,13 +130,9 @@ async function store(
     const place = placeOf(uid);
     return place && (place.unread !== unread || place.starred !== starred);
   });
-  await inSmallSteps(changed, next => {
-    engine.store.change('soon', change => {
-      for (let item = next(); item; item = next()) {
-        const place = placeOf(item.uid);
-        if (place) places.put(change, { ...place, ...item });
-      }
-    });
+  await engine.store.changeSlowly(changed, (change, item) => {
+    const place = placeOf(item.uid);
+    if (place) places.put(change, { ...place, ...item });
   });
 }
 

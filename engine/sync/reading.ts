@@ -59,15 +59,16 @@ export function takeInAll(
   const { engine, folder } = reading;
   const taken: MessageSummary[] = [];
   const read: ReadFolder = { folder: engine.folders.reference(folder.id), firstNewUid };
+  const takeAll = (change: MailChange) => {
+    const isWanted = isCurrent(reading, state);
+    for (let summary = next(); summary; summary = next()) {
+      taken.push(summary);
+      if (isWanted) takeIn(change, engine, read, summary);
+    }
+    andThen(change);
+  };
   try {
-    engine.store.change(tell, change => {
-      const isWanted = isCurrent(reading, state);
-      for (let summary = next(); summary; summary = next()) {
-        taken.push(summary);
-        if (isWanted) takeIn(change, engine, read, summary);
-      }
-      andThen(change);
-    });
+    engine.store.change(tell, takeAll, tell === 'now');
   } catch (error) {
     if (isOfDatabase(error)) throw error;
     // One message that cannot be read must not keep its folder from being read.

@@ -1,4 +1,3 @@
-import { inSmallSteps } from '../database/small-steps';
 import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
@@ -66,12 +65,8 @@ async function takeAll(
   { id }: FolderReference,
   { places, store }: Engine,
 ): Promise<void> {
-  await inSmallSteps(uids, next => {
-    store.change('soon', change => {
-      for (let uid = next(); uid !== undefined; uid = next()) {
-        const place = places.at(id, uid);
-        if (place) places.take(change, place);
-      }
-    });
+  await store.changeSlowly(uids, (change, uid) => {
+    const place = places.at(id, uid);
+    if (place) places.take(change, place);
   });
 }

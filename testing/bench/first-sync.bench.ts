@@ -38,7 +38,8 @@ const tools = await OtherMailTools.find(server, folder);
 const others = tools && (await timeOf(() => tools.readMailbox()));
 if (others) report('first sync: everything, mbsync and notmuch', others);
 
-const engine = await startEngine({ configDir: folder, account: engineAccount(server) });
+const options = { configDir: folder, account: engineAccount(server), keepsLines: false };
+const engine = await startEngine(options);
 const all = await timeOf(() =>
   until(folder, database => {
     const { messages, waiting } = database
