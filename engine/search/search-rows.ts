@@ -32,10 +32,13 @@ export class SearchRows {
         ORDER BY lastMessageReceivedTimestamp DESC`,
       account.id,
     );
-    await store.changeSlowly(threads, (change, { id }) => {
-      if (this.ended) return;
+    const covering = store.changeSlowly(threads, (change, { id }) => {
+      // Its texts may have come meanwhile.
+      if (this.ended || store.database.get('SELECT 1 FROM EngineSearchRow WHERE threadId = ?', id))
+        return;
       writeSearchRow(change, id, change.messagesOfThread(id), ({ snippet }) => snippet);
     });
+    await covering.catch(error => this.report(error));
   }
 
   end(): void {
@@ -49,8 +52,13 @@ export class SearchRows {
       'SELECT threadId FROM EngineSearchRow WHERE accountId = ? AND isOutdated',
       account.id,
     );
-    await store.changeSlowly(outdated, (change, { threadId }) => {
+    const refreshing = store.changeSlowly(outdated, (change, { threadId }) => {
       if (!this.ended) refreshSearchRow(change, threadId);
     });
+    await refreshing.catch(error => this.report(error));
   });
+
+  private report(error: unknown): void {
+    if (!this.ended) this.engine.log.write('The search could not be brought up to date', error);
+  }
 }

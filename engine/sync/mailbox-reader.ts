@@ -95,6 +95,7 @@ export class MailboxReader {
 
   /** Looks at the inbox first, then at every folder where something has happened. */
   lookAround(): void {
+    this.closed.clear();
     this.lookAtInbox();
     void this.lookAtFolders();
     void this.readRest();
@@ -179,7 +180,6 @@ export class MailboxReader {
   /** Everything that is not known yet. */
   private readonly readRest = oneAtATime(async () => {
     const { engine } = this;
-    this.closed.clear();
     await this.attempt('read the whole mailbox', async () => {
       const hasRead = await readMailbox(
         engine,
