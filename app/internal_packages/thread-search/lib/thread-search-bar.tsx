@@ -16,6 +16,7 @@ import { SortMenu } from './sort-menu';
 import { SuggestionList } from './suggestion-list';
 import { queryWithSuggestion, suggestionsFor } from './suggestions-for-query';
 import { TokenizingContenteditable } from './tokenizing-contenteditable';
+import { warmIndex } from './warm-index';
 
 interface SearchBarProps {
   readonly query: string;
@@ -130,6 +131,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
 
   private readonly didFocus = () => {
     this.setState({ focused: true });
+    void warmIndex();
     if (SearchStore.query() !== '') return;
     changeQuery(initialQueryOf(FocusedPerspectiveStore.current()));
     // The text has been replaced then.
