@@ -49,9 +49,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
 > {
   private ids: readonly string[] = [];
   private isSearching = false;
-  /** Counts the local searches, so that only the last one is shown. */
-  private searches = 0;
-  /** Until packages have added to the results: these are then looked at one by one. */
+  /** Until packages have added to the results, which then only change one by one. */
   private followsDatabase = true;
   private providers: readonly Subscription[] = [];
   private searchSoon: Timer;
@@ -82,9 +80,10 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   override applyChangeRecord(record: ChangeRecord): void {
     super.applyChangeRecord(record);
     if (record.objectClass !== 'Thread' || !this.followsDatabase) return;
-    this.searchSoon ??= setTimeout(() => {
+    // While mail streams in, the next search waits for the end of the last one.
+    this.searchSoon ??= setTimeout(async () => {
+      await this.performLocalSearch();
       this.searchSoon = undefined;
-      void this.performLocalSearch();
     }, SOON_MS);
     clearTimeout(this.searchWhenSettled);
     this.searchWhenSettled = setTimeout(() => void this.performLocalSearch(), SETTLED_MS);
@@ -97,7 +96,6 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   }
 
   async performLocalSearch(): Promise<void> {
-    const search = ++this.searches;
     const query = this.localQuery();
     let ids: readonly string[] = [];
     try {
@@ -106,7 +104,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
       const { message } = error as Error;
       console.error(`[query-subscription] query failed: ${message}`, query.sql());
     }
-    if (search === this.searches) this.show(ids);
+    if (this.followsDatabase) this.show(ids);
   }
 
   performExtensionSearch(): void {
@@ -141,7 +139,6 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   private addThreadIds(found: readonly string[]): void {
     if (found.length === 0) return;
     this.followsDatabase = false;
-    this.searches += 1;
     this.show([...new Set([...this.ids, ...found])]);
   }
 
