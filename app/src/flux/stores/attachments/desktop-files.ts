@@ -7,7 +7,13 @@ import { canQuickPreview, openQuickPreview } from '../../../quick-preview';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
-import { addToCache, cachePathOf, findInCache, isInCache, removeFromCache } from './attachment-cache';
+import {
+  addToCache,
+  cachePathOf,
+  findInCache,
+  isInCache,
+  removeFromCache,
+} from './attachment-cache';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
