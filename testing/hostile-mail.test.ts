@@ -99,6 +99,7 @@ async function open(subject: string): Promise<FrameLocator> {
   // Back from the conversation that was open.
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
   await page.getByText(subject).first().click({ timeout: 30_000 });
+  await page.locator('.message-subject', { hasText: subject }).waitFor();
   const message = page.frameLocator('.message-iframe-container iframe');
   await message.getByText('The end of the message').waitFor();
   return message;
