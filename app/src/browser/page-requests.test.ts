@@ -132,13 +132,14 @@ it('lets a page control its window, and knows at once what has been asked for', 
 });
 
 it('does what is chosen in the menu that a page shows', async () => {
-  await one.evaluate(`void appBridge.popupApplicationMenu()`);
-  await vi.waitFor(() =>
-    one.evaluate(`{
+  // The window may still be growing to the full screen, which closes its menu.
+  await vi.waitFor(async () => {
+    await one.evaluate(`appBridge.popupApplicationMenu()`);
+    await one.evaluate(`{
       const rows = document.querySelector('quenby-context-menu').shadowRoot.querySelectorAll('.row');
       const help = [...rows].find(row => row.textContent === 'Help');
       help.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
-    }`),
-  );
+    }`);
+  });
   await vi.waitFor(() => expect(chosen).toHaveBeenCalledOnce());
 });
