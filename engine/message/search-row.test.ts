@@ -30,12 +30,12 @@ it('holds what a person may search a conversation for', () => {
     cc: [person('Cem', 'cem@example.org')],
     text: searchTextOf('<p>With <b>pleasure</b></p>', false),
   };
-  const categories = [folder('inbox', 'INBOX'), folder('', 'Entw&APw-rfe/Work')];
+  const categories = [folder('inbox', 'INBOX'), folder('', 'INBOX.Entw&APw-rfe.Work')];
   expect(searchRow(categories, [lunch, answer, lunch])).toEqual({
     subject: 'Re: Lunch\nLunch',
     to_: 'ann@example.org Cem cem@example.org',
     from_: 'Bob bob@example.org',
-    categories: 'inbox Entwürfe/Work',
+    categories: 'inbox Entwürfe.Work',
     body: 'With pleasure\nNoon?',
   });
   const long = { ...answer, text: 'x'.repeat(59_998) };

@@ -1,4 +1,4 @@
-import { imapUtf7 } from '../../app/src/utils/imap-utf7';
+import { folderName } from '../../app/src/utils/folder-name';
 import type { ContactJSON, FolderReference, MessageJSON } from '../model-json';
 import { LONGEST_SEARCH_TEXT } from './body';
 import { visibleText } from './visible-text';
@@ -32,8 +32,8 @@ export function searchRow(
     subject: distinct(newestFirst.map(({ subject }) => subject)).join('\n'),
     to_: peopleText(newestFirst.flatMap(({ to, cc, bcc }) => [...to, ...cc, ...bcc])),
     from_: peopleText(newestFirst.flatMap(({ from }) => from)),
-    // People type the name that they see, not the one that the server uses.
-    categories: categories.map(({ role, path }) => role || imapUtf7.decode(path)).join(' '),
+    // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
+    categories: categories.map(({ role, path }) => role || folderName(path)).join(' '),
     body: [...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT),
   };
 }

@@ -1,4 +1,4 @@
-import { imapUtf7, type MailboxPerspective } from 'quenby-exports';
+import type { MailboxPerspective } from 'quenby-exports';
 import { wrapInQuotes } from './search-bar-util';
 
 /** What a search begins with, so that it stays within the mailbox that the window shows. */
@@ -10,7 +10,7 @@ export function initialQueryOf(perspective: MailboxPerspective): string {
     perspective
       .categories()
       // The search knows folders by the names that people see, not by those of the server.
-      .map(({ role, path }) => role || wrapInQuotes(imapUtf7.decode(path))),
+      .map(({ role, displayName }) => role || wrapInQuotes(displayName)),
   );
   if (places.size > 1) return `(in:${[...places].join(' OR in:')}) `;
   return places.size === 1 ? `in:${[...places][0]} ` : '';

@@ -1,6 +1,6 @@
 import type {} from '../../global/app-env';
 import { localized } from '../../intl';
-import { imapUtf7 } from '../../utils/imap-utf7';
+import { folderName } from '../../utils/folder-name';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Model } from './model';
@@ -33,10 +33,6 @@ const STANDARD_ROLES = [
   'trash',
 ] as const;
 
-/** Folders that a server keeps below these names are shown without them. */
-const CONTAINERS = ['INBOX', '[Gmail]', '[Pellamy]', 'Pellamy', 'Quenby'];
-/** What servers put between the names of nested folders. */
-const DELIMITERS = ['/', '.', '\\'];
 /** Turns the sum of a name's characters into a hue that differs well between similar names. */
 const HUE_STEP = 396 / 512;
 
@@ -96,15 +92,7 @@ export class Category extends Model {
   }
 
   get displayName(): string {
-    const path = imapUtf7.decode(this.path ?? '');
-    if (path === 'INBOX') return 'Inbox';
-    const container = CONTAINERS.find(
-      name =>
-        path.startsWith(name) &&
-        path.length > name.length + 1 &&
-        DELIMITERS.includes(path.charAt(name.length)),
-    );
-    return container ? path.slice(container.length + 1) : path;
+    return folderName(this.path ?? '');
   }
 
   displayType(): string {
