@@ -1,6 +1,16 @@
 import { DatabaseStore, Message, QuerySubscription, type QueryResultSet } from 'quenby-exports';
 import { fromNamedQuerySubscription } from 'quenby-observables';
-import { catchError, combineLatest, from, map, of, switchMap, type Observable } from 'rxjs';
+import {
+  catchError,
+  combineLatest,
+  finalize,
+  from,
+  map,
+  merge,
+  of,
+  switchMap,
+  type Observable,
+} from 'rxjs';
 import type { MessagesByThread } from './project-expanded';
 
 type ChangeRecord = Parameters<QuerySubscription<Message>['applyChangeRecord']>[0];
@@ -35,11 +45,12 @@ export class ConversationMessages {
     // The answer can be older than a change that comes before it.
     const changes: ChangeRecord[] = [];
     const stopListening = DatabaseStore.listen(record => changes.push(record));
+    // Nobody else listens to the known ones until then, and they would miss what changes.
+    const known = merge(...this.live.values()).subscribe();
     const messages = DatabaseStore.findAll<Message>(Message, { threadId: threadIds });
     return from(messages).pipe(
       catchError(() => of([])), // each conversation will ask for itself
       map(found => {
-        stopListening();
         const byThread = new Map<string, Message[]>();
         for (const message of found) {
           const { threadId } = message;
@@ -49,6 +60,10 @@ export class ConversationMessages {
           id => [id, liveMessages(id, byThread.get(id), changes)] as const,
         );
         return new Map([...this.live, ...live]);
+      }),
+      finalize(() => {
+        stopListening();
+        known.unsubscribe();
       }),
     );
   }

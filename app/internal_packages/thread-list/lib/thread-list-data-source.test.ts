@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
@@ -134,4 +135,32 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   // The rows looked at last were there before the last page came.
   await eventually(() => expect(source.count()).toBe(903));
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
+});
+
+it('follows the conversations that it knows while it reads the messages of new ones', async () => {
+  store(['lunch', '2012-05-04']);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()).toEqual(['May 2012: lunch']));
+
+  const { DatabaseStore } = hub;
+  const run = DatabaseStore.run.bind(DatabaseStore);
+  let answer = () => {};
+  const isAnswered = new Promise<void>(resolve => (answer = resolve));
+  const reading = vi.spyOn(DatabaseStore, 'run').mockImplementation(async (query, options) => {
+    const result = await run(query, options);
+    if (query.objectClass() === 'Message') await isAnswered;
+    return result;
+  });
+  store(['rent', '2012-05-05']);
+  await eventually(() => {
+    expect(reading.mock.calls.at(-1)![0].objectClass()).toBe('Message');
+  });
+  await setTimeout(20); // queries that nobody listens to end a moment later
+  const [message] = stored as InstanceType<typeof hub.Message>[];
+  mail.persist(Object.assign(message!.clone(), { snippet: 'At noon?' }));
+  await setTimeout(20);
+  answer();
+  await eventually(() => expect(rows()).toEqual(['May 2012: rent', 'lunch']));
+  expect(source.getById('lunch')!.__messages[0]!.snippet).toBe('At noon?');
+  reading.mockRestore();
 });
