@@ -67,14 +67,14 @@ it('goes on recording after a task was refused', () => {
   expect(mostRecent()).toBe('Starred');
 });
 
-it('never sends a message again that was recalled in another window', async () => {
+it('never sends a message again that was recalled, here or in another window', async () => {
   const { Message } = await import('../models/message');
   const { SyncbackMetadataTask } = await import('../tasks/syncback-metadata-task');
   const task = SyncbackMetadataTask.forSaving({
     model: new Message({ id: 'draft', accountId: 'a', headerMessageId: 'h' }),
     pluginId: 'send-later',
-    value: { expiration: new Date(2000) },
-    undoValue: { expiration: null },
+    value: { expiration: new Date(2000), isUndoSend: true },
+    undoValue: { expiration: null, isUndoSend: true },
   });
   // Both were made in the other window, and got here as JSON.
   Actions.queueUndoOnlyTask(new SyncbackMetadataTask(task.toJSON()));
@@ -83,5 +83,6 @@ it('never sends a message again that was recalled in another window', async () =
   queued.length = 0;
   UndoRedoStore.undo();
   UndoRedoStore.undo();
+  UndoRedoStore.redo();
   expect(queued).toMatchObject([{ value: { expiration: null }, isUndo: true }]);
 });

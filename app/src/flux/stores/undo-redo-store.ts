@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { Actions } from '../actions';
+import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
 
 /** Tasks that were queued together, and that are undone and redone together. */
@@ -33,7 +34,8 @@ class UndoRedoStoreClass extends QuenbyStore {
     if (!block) return;
     block.undo();
     this.mostRecent = null;
-    this.redoStack.push(block);
+    // Done again, it would leave at once: its moment has passed.
+    if (!block.tasks.some(sendsMessage)) this.redoStack.push(block);
     this.trigger();
   }
 
@@ -88,6 +90,11 @@ class UndoRedoStoreClass extends QuenbyStore {
 }
 
 export const UndoRedoStore = new UndoRedoStoreClass();
+
+/** After the few seconds in which the person can take it back. */
+function sendsMessage(task: Task): boolean {
+  return task instanceof SyncbackMetadataTask && Boolean(task.value?.['isUndoSend']);
+}
 
 function undoOf(task: Task): Task {
   const undo = task.createUndoTask();
