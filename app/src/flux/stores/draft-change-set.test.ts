@@ -70,12 +70,12 @@ it('saves one after the other, and never leaves anybody with an old text', async
   expect(changes.isUnsaved('subject')).toBe(false);
 });
 
-it('tries again what could not be saved', async () => {
+it('tries again by itself what could not be saved', async () => {
   changes.add({ subject: 'a' });
   await vi.advanceTimersByTimeAsync(10_000);
   saves[0]!.fail();
   await vi.advanceTimersByTimeAsync(0);
   expect([changes.isDirty(), reportError.mock.calls.length]).toEqual([true, 1]);
-  void changes.commit();
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(saves).toHaveLength(2);
 });

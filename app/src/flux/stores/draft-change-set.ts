@@ -89,14 +89,23 @@ export class DraftChangeSet extends Emitter {
     try {
       await this.running;
     } catch (error) {
-      // Unsaved again, until the next change or the end of the window tries once more.
       this.dirty = new Set([...this.saving, ...this.dirty]);
       this.firstUnsavedAt = Date.now();
+      // Whoever has stopped writing makes no further change that would lead to another try.
+      this.debounceCommit();
       throw error;
     } finally {
       this.saving = new Set();
       this.running = null;
     }
+  }
+
+  /**
+   * For the end of the window, which does not wait long for a save that is under way. What has come
+   * since then is handed over beside it.
+   */
+  async commitBeforeEnd(): Promise<void> {
+    await Promise.all([this.running, this.isDirty() && this.callbacks.onCommit()]);
   }
 
   clearDelayedCommit(): void {

@@ -107,6 +107,31 @@ it('moves the whole draft to the account of another sender', async () => {
   await expect(open.ensureCorrectAccount()).rejects.toThrow('from a configured account');
 });
 
+it('leaves one draft when its sender is changed to and fro, or cannot be saved at first', async () => {
+  const [home, work] = ['ann@example.org', 'ann@work.example'].map(email => person('Ann', email));
+  const open = session({ id: 'old' });
+  const sendAs = (sender: Contact) => {
+    open.changes.add({ from: [sender] });
+    return open.ensureCorrectAccount();
+  };
+  const deleted = () =>
+    bed.tasksOf<any>('DestroyDraftTask').map(({ accountId, messageIds: [id] }) => [accountId, id]);
+  await Promise.all([sendAs(work!), sendAs(home!)]);
+  expect(deleted()).toEqual([['work', `work ${open.headerMessageId}`]]);
+
+  bed.tasks.length = 0;
+  bed.isEngineAwake = false;
+  vi.useFakeTimers();
+  const moving = expect(sendAs(work!)).rejects.toThrow('has not saved the draft');
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  await moving;
+  expect(deleted()).toEqual([]);
+  bed.isEngineAwake = true;
+  await open.changes.commit();
+  expect(deleted()).toEqual([['home', `home ${open.headerMessageId}`]]);
+});
+
 it.each([
   ['Hi Bob,', ['Bob Smith'], null],
   ['Dear Alice,', ['Bob Smith', 'Carol'], 'Alice'],

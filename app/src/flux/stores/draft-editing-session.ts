@@ -55,9 +55,14 @@ export class DraftEditingSession extends QuenbyStore {
   /** Whom an answer to everybody would go to. */
   private everyone: Addresses | null = null;
   private everyoneLookup: Promise<void> = Promise.resolve();
-  /** The draft has moved on from there: what is still said of its old copy no longer counts. */
-  private readonly formerAccountIds = new Set<string>();
+  /**
+   * The accounts that the draft has moved on from, with the id of the copy that is still there. What is
+   * said of such a copy no longer counts, and it goes as soon as the draft is safe where it is now.
+   */
+  private readonly formerCopies = new Map<string, string | undefined>();
   private readonly loading: Promise<EditedDraft | null>;
+  /** It has no sync engine. Each task would have the main window say so again. */
+  private unservedAccountId: string | undefined;
 
   static unsendableFromAddressMessage(): string {
     return unsendableFromMessage();
@@ -142,23 +147,16 @@ export class DraftEditingSession extends QuenbyStore {
     }
     if (account.id === draft.accountId) return this;
 
-    const { id: formerId, accountId: formerAccountId } = draft;
     const moved = fastCloneDraft(draft);
     for (const name of MEMBERS_OF_ACCOUNT) delete moved[name as keyof Message];
     Object.assign(moved, { version: 0, accountId: account.id });
     // At once: a save that begins meanwhile must not put the draft back into the former account.
-    this.formerAccountIds.delete(account.id);
-    this.formerAccountIds.add(formerAccountId);
+    this.formerCopies.delete(account.id);
+    this.formerCopies.set(draft.accountId, draft.id);
     this.shown = moved;
     this.trigger();
     this.changes.note(['accountId']);
     await this.changes.commit();
-    if (formerId) {
-      Actions.queueTask(
-        new DestroyDraftTask({ accountId: formerAccountId, messageIds: [formerId] }),
-      );
-      if (isBrowser()) await removeDraftFromReplica(formerId).catch(() => {});
-    }
     return this;
   }
 
@@ -182,10 +180,30 @@ export class DraftEditingSession extends QuenbyStore {
   async changeSetCommit(): Promise<void> {
     const draft = this.shown;
     if (this.isDestroyed || !draft) return;
+    this.tellOnceWhenUnserved(draft.accountId);
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
     if (isBrowser()) await saveInReplica(draft);
     await performedLocally(task);
+    // It may have moved on during the save.
+    if (draft.accountId === this.shown!.accountId) this.removeFormerCopies();
+  }
+
+  removeFormerCopies(): void {
+    for (const [accountId, id] of this.formerCopies) {
+      if (!id || !AccountStore.accountForId(accountId)) continue;
+      this.formerCopies.set(accountId, undefined);
+      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+      if (isBrowser()) removeDraftFromReplica(id).catch(() => {});
+    }
+  }
+
+  private tellOnceWhenUnserved(accountId: string): void {
+    const isServed = AccountStore.accountForId(accountId)?.hasSyncStateError() === false;
+    if (!isServed && accountId === this.unservedAccountId) {
+      throw new Error('DraftEditingSession::save - the account still has no sync engine');
+    }
+    this.unservedAccountId = isServed ? undefined : accountId;
   }
 
   private async load(): Promise<EditedDraft | null> {
@@ -231,7 +249,11 @@ export class DraftEditingSession extends QuenbyStore {
     const saved = (objects as readonly Message[]).findLast(
       ({ headerMessageId }) => headerMessageId === this.headerMessageId,
     );
-    if (!saved || this.formerAccountIds.has(saved.accountId)) return;
+    if (!saved) return;
+    if (this.formerCopies.has(saved.accountId)) {
+      this.formerCopies.set(saved.accountId, saved.id);
+      return;
+    }
 
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {

@@ -225,3 +225,19 @@ it('keeps the window open until what was written is saved', async () => {
   expect(saved()).toContainEqual(expect.objectContaining({ subject: 'In the last moment' }));
   expect(mayUnload!(done)).toBe(true);
 });
+
+it('hands over the last words also while the draft is moving to another account', async () => {
+  const { session } = await written();
+  const [mayUnload] = bed.page.beforeUnload.slice(-1);
+  bed.isEngineAwake = false;
+  const sender = new modules.Contact({ email: 'ann@work.example' });
+  session.changes.add({ from: [sender] });
+  void session.ensureCorrectAccount();
+  session.changes.add({ subject: 'Typed since' });
+  expect(mayUnload!(() => {})).toBe(false);
+  expect(saved()).toMatchObject([
+    { accountId: 'work', subject: 'Lunch?' },
+    { accountId: 'work', subject: 'Typed since' },
+  ]);
+  bed.isEngineAwake = true;
+});

@@ -101,6 +101,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     ipcBridge.on('mailfiles', (_event, paths: readonly string[]) => this.composeWithFiles(paths));
     AppEnv.onBeforeUnload(done => this.mayUnload(done));
   }
+    // Whoever goes on in another window finds there what they have written here, or sends it from there.
+    window.addEventListener('browser-window-blur', () => this.saveAll());
 
   /** The session of a draft that is not there has no draft. */
   async sessionForClientId(headerMessageId: string): Promise<DraftEditingSession> {
@@ -130,6 +132,12 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private mark(headerMessageId: string, isSending: boolean | undefined): void {
+  private saveAll(): void {
+    for (const { changes } of this.sessions.values()) {
+      changes.commit().catch(error => AppEnv.reportError(error));
+    }
+  }
+
     if (isSending === undefined) this.sending.delete(headerMessageId);
     else this.sending.set(headerMessageId, isSending);
   }
@@ -339,9 +347,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     });
   }
 
-  private async destroyDraft({ accountId, headerMessageId, id }: DraftReference): Promise<void> {
+  private async destroyDraft(draft: DraftReference): Promise<void> {
+    const { accountId, headerMessageId, id: knownId } = draft;
     const session = this.sessions.get(headerMessageId);
-    if (session) this._doneWithSession(session);
+    if (session) {
+      session.removeFormerCopies();
+      this._doneWithSession(session);
+    }
     for (const task of TaskQueue.queue()) {
       const isOfDraft = task instanceof SyncbackDraftTask || task instanceof SendDraftTask;
       if (isOfDraft && task.headerMessageId === headerMessageId) Actions.cancelTask(task);
@@ -349,6 +361,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
     else console.warn('Tried to delete a draft that had no ID assigned yet.');
     if (isBrowser() && id) {
+    const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
       await removeDraftFromReplica(id).catch(() => {});
       const gone = new Message({ id, accountId, headerMessageId, draft: true });
       tellOfChange('unpersist', gone);
@@ -379,13 +392,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const work: Promise<unknown>[] = [...this.sender.running()];
     for (const session of this.sessions.values()) {
       const draft = session.draft();
-      if (!draft?.id) continue;
+      if (!draft) continue;
+      const { changes } = session;
       if (draft.pristine && !AppEnv.isMainWindow()) {
         const { id, accountId, headerMessageId } = draft;
-        if (isOpenInOtherWindow(headerMessageId)) continue;
+        if (!id || isOpenInOtherWindow(headerMessageId)) continue;
         Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
-      } else if (session.changes.isDirty()) {
-        work.push(session.changes.commit());
+      } else if (changes.isDirty() || changes.isSaving()) {
+        work.push(changes.commitBeforeEnd());
       }
     }
     if (work.length === 0) return true;
@@ -403,6 +417,15 @@ export const DraftStore = new DraftStoreClass();
 function tellOfFailure(text: string, error: unknown): void {
   AppEnv.reportError(error);
   void AppEnv.showErrorDialog(`${text}\n\n(${(error as Error).message})`);
+/** A draft that has just moved to another account gets its id there with the save that is under way. */
+async function idAfterSave(
+  session: DraftEditingSession | undefined,
+  draft: Pick<Message, 'accountId' | 'headerMessageId'>,
+): Promise<string | undefined> {
+  await session?.changes.commit().catch(() => {});
+  return (await DatabaseStore.findBy(Message, { ...draft, draft: true }))?.id;
+}
+
 }
 
 /** Views need not wait for the hosted service to send the draft back. */
