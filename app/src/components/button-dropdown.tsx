@@ -1,4 +1,11 @@
-import { Component, createRef, type CSSProperties, type FocusEvent, type ReactNode } from 'react';
+import {
+  Component,
+  createRef,
+  type CSSProperties,
+  type FocusEvent,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { localized } from '../intl';
 import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
@@ -30,6 +37,13 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   static readonly displayName = 'ButtonDropdown';
   override state: ButtonDropdownState = { open: false };
   private readonly root = createRef<HTMLDivElement>();
+  private readonly opener = createRef<HTMLDivElement>();
+  private readonly panel = createRef<HTMLDivElement>();
+
+  override componentDidUpdate(_props: ButtonDropdownProps, { open }: ButtonDropdownState) {
+    // From now on the keys are for the choices.
+    if (this.state.open && !open) this.panel.current!.querySelector<HTMLElement>('.menu')?.focus();
+  }
 
   readonly toggleDropdown = (): void => {
     if (this.state.open) {
@@ -56,6 +70,8 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
         className={classes.filter(Boolean).join(' ')}
         style={style}
         onBlur={event => this.closeOnBlur(event)}
+        // On its way in, since a menu lets no key out.
+        onKeyDownCapture={event => this.closeOnEscape(event)}
       >
         {primaryClick ? this.renderSplitButton(primaryClick) : this.renderButton()}
       </div>
@@ -75,6 +91,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
           {primaryItem}
         </div>
         <div
+          ref={this.opener}
           className="secondary-picker"
           aria-label={localized('More options')}
           aria-haspopup="menu"
@@ -93,6 +110,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
     return (
       <>
         <div
+          ref={this.opener}
           className="only-item"
           title={primaryTitle}
           aria-haspopup="menu"
@@ -111,11 +129,27 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
     const { closeOnMenuClick, menu } = this.props;
     // The items hear of the press first.
     const close = closeOnMenuClick ? () => this.close() : undefined;
+    const closeAfterEnter = ({ key }: KeyboardEvent) => {
+      if (close && key === 'Enter') setTimeout(close);
+    };
     return (
-      <div className={className} role="menu" onMouseDown={close}>
+      <div
+        ref={this.panel}
+        className={className}
+        role="menu"
+        onMouseDown={close}
+        onKeyDownCapture={closeAfterEnter}
+      >
         {this.state.open && menu}
       </div>
     );
+  }
+
+  private closeOnEscape(event: KeyboardEvent) {
+    if (event.key !== 'Escape' || !this.state.open) return;
+    // The key would also close the sheet below.
+    event.stopPropagation();
+    this.close();
   }
 
   private closeOnBlur({ relatedTarget }: FocusEvent) {
@@ -123,6 +157,8 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   }
 
   private close() {
+    // The focus would be lost with the panel.
+    if (this.panel.current!.contains(document.activeElement)) this.opener.current!.focus();
     this.setState({ open: false });
   }
 }

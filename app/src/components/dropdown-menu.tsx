@@ -27,6 +27,7 @@ export class DropdownMenu<Item = any> extends Component<
     currentSelection: this.props.intitialSelectionItem,
   };
   private readonly root = createRef<HTMLDivElement>();
+  private readonly toggle = createRef<HTMLDivElement>();
 
   override componentDidUpdate(
     { intitialSelectionItem }: DropdownMenuProps<Item>,
@@ -35,7 +36,7 @@ export class DropdownMenu<Item = any> extends Component<
     if (intitialSelectionItem !== this.props.intitialSelectionItem) {
       this.setState({ currentSelection: this.props.intitialSelectionItem });
     }
-    if (this.state.expanded && !expanded) this.root.current!.querySelector('input')?.focus();
+    if (this.state.expanded && !expanded) this.focusList();
   }
 
   override render() {
@@ -51,6 +52,7 @@ export class DropdownMenu<Item = any> extends Component<
         onBlur={event => this.closeOnBlur(event)}
       >
         <div
+          ref={this.toggle}
           className="dropdown-menu-toggle"
           aria-haspopup="listbox"
           aria-expanded={expanded}
@@ -72,6 +74,12 @@ export class DropdownMenu<Item = any> extends Component<
     );
   }
 
+  /** From now on the keys are for the choices, or for the field that searches them. */
+  private focusList() {
+    const root = this.root.current!;
+    (root.querySelector('input') ?? root.querySelector<HTMLElement>('.menu')!).focus();
+  }
+
   private choose(item: Item) {
     this.setState({ currentSelection: item });
     this.props.onSelect?.(item);
@@ -84,6 +92,8 @@ export class DropdownMenu<Item = any> extends Component<
   }
 
   private close() {
+    // The focus would be lost with the list.
+    if (this.root.current!.contains(document.activeElement)) this.toggle.current!.focus();
     this.setState({ expanded: false });
   }
 }

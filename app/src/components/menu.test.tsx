@@ -185,6 +185,37 @@ it('opens the panel of a button where there is room', () => {
   expect(primaryClick).toHaveBeenCalledOnce();
 });
 
+it.each([
+  [
+    '.dropdown-menu-toggle',
+    <DropdownMenu
+      items={['a', 'b']}
+      itemKey={item => item}
+      itemContent={itemContent}
+      onSelect={choose}
+    />,
+  ],
+  [
+    '.secondary-picker',
+    <ButtonDropdown primaryClick={() => {}} closeOnMenuClick menu={menuOf('a b')} />,
+  ],
+  ['.only-item', <ButtonDropdown closeOnMenuClick menu={menuOf('a b')} />],
+])('takes the keys into the list of %s, and gives them back', async (opener, dropdown) => {
+  const outside = vi.fn();
+  const { container } = render(<div onKeyDown={outside}>{dropdown}</div>);
+  const button = container.querySelector(opener)!;
+  press('Enter', button);
+  press('ArrowDown', document.activeElement!);
+  press('Enter', document.activeElement!);
+  await act(() => new Promise(resolve => setTimeout(resolve)));
+  expect([menu(), chosen, document.activeElement]).toEqual([null, ['b'], button]);
+
+  press('Enter', button);
+  press('Escape', document.activeElement!);
+  expect([menu(), document.activeElement]).toEqual([null, button]);
+  expect(outside).not.toHaveBeenCalled(); // the sheet below would close
+});
+
 it('stays open while items are ticked', () => {
   const { container } = render(
     <MultiselectDropdown
