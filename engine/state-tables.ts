@@ -5,6 +5,7 @@ import { metadataTables } from './metadata/stored-metadata';
 import { deliveryTables } from './sending/deliveries';
 import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
+import { namesakeTables } from './sync/namesakes';
 import { storedTaskTables } from './tasks/stored-tasks';
 
 /** All that is kept in an account's state file; each part of the engine describes its own. */
@@ -12,6 +13,7 @@ export const stateTables: readonly string[] = [
   ...storedTaskTables,
   ...chosenRoleTables,
   ...firstSightTables,
+  ...namesakeTables,
   ...metadataTables,
   ...draftTables,
   ...deliveryTables,

@@ -4,14 +4,16 @@ import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
 
+const ann = 'ann@example.org';
+
 it('keeps messages apart that share a Message-ID or have none, with the same ids each time', async () => {
   const headers = ['Message-ID: <same@example.org>'];
   const copy = letter('First', { headers });
   const nameless = letter('Nameless').replace(/^Message-ID.*\r\n/m, '');
   for (const message of [copy, letter('Second', { headers }), nameless]) {
-    bed.server.deliver('ann@example.org', message);
+    bed.server.deliver(ann, message);
   }
-  bed.server.deliver('ann@example.org', copy, 'Projects');
+  bed.server.deliver(ann, copy, 'Projects');
   const read = async () => {
     const engine = await bed.start();
     await expect.poll(() => bed.stored('Message').length, { timeout: 9000 }).toBe(4);
@@ -28,4 +30,26 @@ it('keeps messages apart that share a Message-ID or have none, with the same ids
   ]);
   await bed.deleteDatabase();
   expect(await read()).toEqual(before);
+}, 40_000);
+
+it('leaves messages that share a Message-ID their ids when the database is read anew', async () => {
+  const headers = ['Message-ID: <same@example.org>'];
+  const ids = () =>
+    bed
+      .stored<MessageJSON>('Message')
+      .map(({ subject, id }) => `${subject} ${id}`)
+      .sort();
+  const hasRead = (count: number) => expect.poll(() => ids().length, { timeout: 9000 }).toBe(count);
+  bed.server.deliver(ann, letter('First', { headers }));
+  const engine = await bed.start();
+  await hasRead(1);
+  // The other way round than a mailbox is read that is there already.
+  bed.server.deliver(ann, letter('Second', { headers }));
+  await hasRead(2);
+  const before = ids();
+  await engine.kill();
+  await bed.deleteDatabase();
+  await bed.start();
+  await hasRead(2);
+  expect(ids()).toEqual(before);
 }, 40_000);

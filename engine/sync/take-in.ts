@@ -16,6 +16,7 @@ import {
 } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
 import { isFromBefore } from './first-sight';
+import { isNamedFirst } from './namesakes';
 
 /** Where messages are being read. */
 export interface ReadFolder {
@@ -105,6 +106,8 @@ export function takeIn(
     summary.uid >= firstNewUid &&
     same.length === 0 &&
     !message.draft &&
+    // Also when it was sent from an address that this account does not know of.
+    folder.role !== 'sent' &&
     !isFromUser(engine.account.ownAddresses, message) &&
     !engine.sentMail.isSent(message.hMsgId) &&
     !isFromBefore(engine.state, folder.path, summary.arrivedAt);
@@ -166,14 +169,15 @@ function messagesNamed(change: MailChange, headerMessageId: string): KnownMessag
 
 function freeId(
   change: MailChange,
-  { ids }: Engine,
+  { ids, places, state }: Engine,
   isReceivedCopy: boolean,
   { hMsgId, digest }: MessageHeaders,
   sameMessages: number,
 ): string {
   const isTaken = (id: string) => change.message(id) !== undefined;
   const plain = ids.message(messageKey(hMsgId, { isReceivedCopy }));
-  if (!isTaken(plain)) return plain;
+  const holder = isTaken(plain) ? places.digestOf(plain) : undefined;
+  if (isNamedFirst(state, plain, digest, holder)) return plain;
   const apart = { isReceivedCopy, ...(sameMessages === 0 && { digest }) };
   if (sameMessages === 0) {
     const id = ids.message(messageKey(hMsgId, apart));
