@@ -2,7 +2,7 @@ import type { MailChange } from '../mail/mail-change';
 import type { MailStore } from '../mail/mail-store';
 import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
 import type { StateFile } from '../state-file';
-import { noteSeen } from '../sync/first-sight';
+import { noteFirstSight, noteSeen } from '../sync/first-sight';
 
 /** How far a folder has been read; kept in the database beside its row. */
 export interface FolderState {
@@ -135,7 +135,8 @@ export class Folders {
       state.highestModseq,
       state.flagsCheckedAt,
     );
-    this.noteSeen(id);
+    const folder = this.byId.get(id);
+    if (folder) noteFirstSight(this.stateFile, { path: folder.path, ...state });
   }
 
   /** Nothing lies there: there is nothing to read, and mail can be moved there at once. */

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -69,6 +71,30 @@ describe('with any server', () => {
     await expect.poll(() => announced(engine), SOON).toContain('New');
     await expect.poll(() => stored().length, SOON).toBe(2);
     expect(announced(engine)).not.toContain('Old');
+  }, 60_000);
+
+  it('announces no old mail that is moved while a deleted database is made anew', async () => {
+    const first = await bed.start();
+    await first.waitForObject<FolderJSON>('Folder', isRead);
+    await first.kill();
+    await bed.deleteDatabase();
+    // The account has been here for a month.
+    const state = new Sqlite(join(bed.configDir, 'drovan-annexampleorg.state'));
+    state.exec('UPDATE FirstSight SET since = since - 30 * 86400');
+    state.close();
+    const second = await bed.start();
+    await second.waitForObject<FolderJSON>('Folder', isRead);
+    const hoursAgo = new Date(Date.now() - 5 * 3_600_000);
+    await bed.otherProgram(program =>
+      // From a folder that has not been read again: its identity is unknown.
+      program.append('INBOX', letter('Old'), [], hoursAgo),
+    );
+    bed.server.deliver(ann, letter('From another address of Ann'), 'Sent');
+    bed.server.deliver(ann, letter('New'));
+    second.send({ type: 'wake-workers' });
+    await expect.poll(() => announced(second), SOON).toContain('New');
+    await expect.poll(() => stored().length, SOON).toBe(3);
+    expect(new Set(announced(second))).toEqual(new Set(['New']));
   }, 60_000);
 
   it('keeps its messages when the server numbers them anew', async () => {

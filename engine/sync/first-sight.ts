@@ -28,12 +28,19 @@ export function firstNewUid(state: StateFile, folder: FolderNumbering): number {
 }
 
 /**
- * Whether the server had the message well before we knew the folder. Another program has moved it here
- * then, which gives it a high UID without making it new. The day is for clocks that disagree.
+ * Whether the server had the message well before the database began to hold the folder. Another
+ * program has moved it here then, which gives it a high UID without making it new. The hour is for
+ * clocks that disagree.
  */
 export function isFromBefore(state: StateFile, path: string, arrivedAt: Date): boolean {
   const known = state.get<{ since: number }>('SELECT since FROM FirstSight WHERE path = ?', path);
-  return known !== undefined && arrivedAt.getTime() / 1000 < known.since - 24 * 60 * 60;
+  return known !== undefined && arrivedAt.getTime() / 1000 < known.since - 60 * 60;
+}
+
+/** The database begins to hold the folder. */
+export function noteFirstSight(state: StateFile, folder: FolderNumbering): void {
+  state.run('DELETE FROM FirstSight WHERE path = ?', folder.path);
+  noteSeen(state, folder);
 }
 
 /** All that lies in the folder below `uidNext` is old from now on, whatever becomes of the database. */
