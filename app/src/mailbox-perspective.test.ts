@@ -191,6 +191,16 @@ it.each([
   expect(perspective(to).canReceiveThreadsFromAccountIds(accountIds)).toBe(isTaken);
 });
 
+it('may miss mail as long as a folder has not been read', async () => {
+  const kinds = ['ben-inbox', 'starred ben', 'nothing'];
+  const mayMissMail = () => kinds.map(kind => perspective(kind).hasSyncingCategories());
+  expect(mayMissMail()).toEqual([true, true, true]);
+  const localStatus = { busy: false, uidnext: 1, syncedMinUID: 1 };
+  const folders = Object.values(categories).filter(one => one.constructor.name === 'Folder');
+  mail.persist(...folders.map(one => Object.assign(one.clone(), { localStatus })));
+  await eventually(() => expect(mayMissMail()).toEqual([false, false, false]));
+});
+
 it('offers to archive and to trash where that changes something', () => {
   const own = [thread('t', 'ben-Work')];
   const offers = (kind: string) => [

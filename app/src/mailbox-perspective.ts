@@ -162,8 +162,9 @@ export class MailboxPerspective {
     return WorkspaceStore.Sheet.Threads;
   }
 
+  /** Whether mail that belongs here may still be missing. */
   hasSyncingCategories(): boolean {
-    return false;
+    return this.accountIds.some(id => FolderSyncProgressStore.isSyncingAccount(id));
   }
 
   /** Null when its categories have different roles or none. */
@@ -237,6 +238,10 @@ export class MailboxPerspective {
 class EmptyMailboxPerspective extends MailboxPerspective {
   override threads(): LiveThreads {
     return noThreads();
+  }
+
+  override hasSyncingCategories(): boolean {
+    return AccountStore.accountIds().some(id => !FolderSyncProgressStore.isCategoryListSynced(id));
   }
 
   override canReceiveThreadsFromAccountIds(): boolean {
