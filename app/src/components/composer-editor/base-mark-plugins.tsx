@@ -110,7 +110,8 @@ const configs = Object.values(MARK_CONFIG);
 
 const readMarks: HtmlRule['deserialize'] = (element, next, plugins) => {
   const ownType = configs.find(({ tagNames }) => tagNames.includes(element.localName))?.type;
-  if (ownType) return { mark: { type: ownType }, content: next(element.childNodes) };
+  if (ownType && !isWithoutEffect(element))
+    return { mark: { type: ownType }, content: next(element.childNodes) };
 
   const marks = marksOfStyle(element);
   if (marks.length === 0) return undefined;
@@ -124,6 +125,12 @@ const readMarks: HtmlRule['deserialize'] = (element, next, plugins) => {
   const block = offer(next).find(node => !('mark' in node));
   return nested(marks, block ? [block] : next(element.childNodes));
 };
+
+/** Some word processors wrap all that is copied in a `b` which is not bold; we wrap code in `code`. */
+function isWithoutEffect({ style, localName, children: [first] }: HTMLElement): boolean {
+  if (localName === 'code') return first?.localName === 'pre';
+  return ['normal', '400'].includes(style.fontWeight) && ['b', 'strong'].includes(localName);
+}
 
 /** The first of them lies around all others. */
 function nested(marks: readonly EditorMark[], content: readonly ReadNode[]): ReadMark {

@@ -1,9 +1,17 @@
-import type { Descendant } from 'slate';
+import { Node, type Descendant } from 'slate';
 import { InlineStyleTransformer } from '../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
-import type { LiveEditor } from './document-model';
-import { leaveVoid } from './leave-void';
+import {
+  emptyBlock,
+  isLeafBlock,
+  isVoid,
+  type EditorElement,
+  type LiveEditor,
+} from './document-model';
+import { focusBlock } from './editor-value';
+import { isList } from './list-editing';
+import { isQuoteNode } from './quoted-text';
 
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
@@ -11,7 +19,7 @@ export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
 /** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
 export function withClipboard(editor: LiveEditor): LiveEditor {
   editor.setFragmentData = data => {
-    const children = editor.getFragment();
+    const children = selectedBlocks(editor);
     if (children.length === 0) return;
     data.setData(FRAGMENT_TYPE, JSON.stringify(children));
     // A lone picture has no text, and means nothing elsewhere.
@@ -28,6 +36,21 @@ export function withClipboard(editor: LiveEditor): LiveEditor {
   return editor;
 }
 
+/** Without what lies around all of it: whoever copies a word of a quote or a list wants the word. */
+function selectedBlocks(editor: LiveEditor): Descendant[] {
+  let blocks = editor.getFragment();
+  while (blocks.length === 1 && !isLeafBlock(blocks[0])) {
+    const [{ children }] = blocks as [EditorElement];
+    const [item] = children as EditorElement[];
+    if (isList(blocks[0]) && (children.length > 1 || item!.children.length > 1)) return blocks;
+    blocks = children;
+  }
+  const [line, ...others] = blocks;
+  if (!isLeafBlock(line) || isVoid(line) || others.length > 0) return blocks;
+  const isWhole = Node.string(line) === Node.string(focusBlock(editor)!);
+  return isWhole && !isQuoteNode(line) ? blocks : [{ ...emptyBlock(), children: line.children }];
+}
+
 /** Any web page can offer one. What cannot be written as HTML would keep the draft from being saved. */
 function fragmentIn(data: DataTransfer): Descendant[] | null {
   try {
@@ -42,7 +65,9 @@ function fragmentIn(data: DataTransfer): Descendant[] | null {
 /** Whether the selection lies in a table or a signature, where the web engine copies the text. */
 export function isSelectionUneditable(): boolean {
   const selection = document.getSelection();
-  return [selection?.anchorNode, selection?.focusNode].every(node =>
+  // Without any of its text the table is selected as a whole.
+  if (!selection || selection.isCollapsed) return false;
+  return [selection.anchorNode, selection.focusNode].every(node =>
     node?.parentElement?.closest('.uneditable'),
   );
 }
@@ -52,7 +77,6 @@ export function pasteHTML(editor: LiveEditor, data: DataTransfer): boolean {
   if (!html) return false;
   const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(html)));
   editor.insertFragment(children);
-  leaveVoid(editor);
   return true;
 }
 

@@ -226,6 +226,16 @@ describe('the clipboard', () => {
       { 'text/html': '<meta charset="utf-8"><table><tr><td>1</td><td>2</td></tr></table>' },
       '<div>a</div><div><table><tbody><tr><td>1</td><td>2</td></tr></tbody></table></div><div>!</div>',
     ],
+    [
+      { 'text/html': '<p>b</p><ul><li>c</li><li>d</li></ul>' },
+      '<div>ab</div><br/><ul><li>c</li><li>d!</li></ul>',
+    ],
+    // As word processors write it: what looks bold, or far apart, is not.
+    [
+      { 'text/html': '<b style="font-weight:normal"><p style="margin:0cm">b</p><p>c</p></b>' },
+      '<div>ab</div><div>c!</div>',
+    ],
+    [{ 'text/plain': 'b\r\n' }, '<div>ab</div><div>!</div>'],
   ])('%j is pasted behind "a" as %j', async (flavours, written) => {
     await open('a');
     await paste(flavours);
@@ -233,11 +243,25 @@ describe('the clipboard', () => {
     expect(await html()).toBe(written);
   });
 
-  it('gives other programs plain HTML, and our editors everything', async () => {
-    const text = `<div>a <b>b</b>${EMOJI}</div>`;
+  it.each([
+    [
+      '<ul><li>b</li><li>c</li></ul>',
+      '<ArrowLeft>',
+      '<ul><li>b</li><li>x</li><li>y</li><li>c</li></ul>',
+    ],
+    ['<ul><li>b</li><li></li></ul>', '', '<ul><li>b</li><li>x</li><li>y</li></ul>'],
+    ['bc', '<ArrowLeft>', '<div>b</div><ul><li>x</li><li>y</li></ul><div>c</div>'],
+  ])('takes the items of a list into %j after %j', async (text, steps, written) => {
     await open(text);
-    await type('<core:select-all>');
-    const copied = await page.evaluate(() => {
+    await type(steps);
+    await paste({ 'text/html': '<ul><li>x</li><li>y</li></ul>' });
+    expect(await html()).toBe(written);
+    await type('<Control+z>');
+    expect(await html()).toBe(await page.evaluate(each => tested.convert(each), text));
+  });
+
+  const copy = () =>
+    page.evaluate(() => {
       const clipboardData = new DataTransfer();
       const event = { clipboardData, bubbles: true, cancelable: true };
       document.activeElement!.dispatchEvent(new ClipboardEvent('copy', event));
@@ -245,6 +269,19 @@ describe('the clipboard', () => {
         clipboardData.types.map(format => [format, clipboardData.getData(format)]),
       );
     });
+
+  it('copies words of a quote without the quote', async () => {
+    await open('a<blockquote><div>some words</div><div>b</div></blockquote>');
+    await type('<ArrowUp><Home><Control+Shift+ArrowRight>');
+    await page.waitForFunction(() => tested.shown.editor!.selection!.focus.offset > 0);
+    expect(await copy()).toMatchObject({ 'text/plain': 'some', 'text/html': '<div>some</div>' });
+  });
+
+  it('gives other programs plain HTML, and our editors everything', async () => {
+    const text = `<div>a <b>b</b>${EMOJI}</div>`;
+    await open(text);
+    await type('<core:select-all>');
+    const copied = await copy();
     expect(copied).toMatchObject({
       'text/plain': 'a b',
       'text/html': `<div>a <strong>b</strong>${EMOJI}</div>`,
@@ -255,17 +292,20 @@ describe('the clipboard', () => {
     expect(await html()).toBe(`<div>ca <strong>b</strong>${EMOJI}d</div>`);
   });
 
-  it('hands a pasted picture to the owner, and not the page that it came from', async () => {
+  it.each([
+    ['a pasted picture', '<img src="http://x.org/a.png">', ['Pasted File.png'], '<div>a</div>'],
+    ['no picture of pasted cells', '<p>b</p>', [], '<div>ab</div>'],
+  ])('hands %s to the owner', async (_what, copied, files, written) => {
     await open('a');
-    await page.evaluate(() => {
+    await page.evaluate(each => {
       const clipboardData = new DataTransfer();
-      clipboardData.setData('text/html', '<img src="http://x.org/a.png">');
+      clipboardData.setData('text/html', each);
       clipboardData.items.add(new File(['x'], 'a.png', { type: 'image/png' }));
       const event = { clipboardData, bubbles: true, cancelable: true };
       document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
-    });
-    expect(await page.evaluate(() => tested.shown.files)).toEqual(['Pasted File.png']);
-    expect(await html()).toBe('<div>a</div>');
+    }, copied);
+    expect(await page.evaluate(() => tested.shown.files)).toEqual(files);
+    expect(await html()).toBe(written);
   });
 });
 

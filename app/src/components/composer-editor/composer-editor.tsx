@@ -16,7 +16,7 @@ import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
-import { DraftContext } from './draft-context';
+import { DraftContext, QuotedPicturesContext } from './draft-context';
 import { isTakenByPlugin, type ComposerEditorPlugin } from './editor-plugin';
 import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
@@ -117,29 +117,31 @@ export function ComposerEditor(props: ComposerEditorProps) {
             Floating ? <Floating key={index} editor={editor} value={editor.value} /> : null,
           )}
         <DraftContext value={propsForPlugins?.draft}>
-          <Slate editor={editor} initialValue={value.children}>
-            <Editable
-              as={EditableElement}
-              readOnly={readOnly}
-              spellCheck={isSpellingChecked()}
-              decorate={decorate}
-              renderElement={renderElement}
-              renderLeaf={renderLeaf}
-              renderChunk={renderChunk}
-              onKeyDown={onKeyDown}
-              onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
-              onCompositionStart={event => {
-                isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
-              }}
-              onCompositionEnd={event => {
-                isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
-              }}
-              onCopy={isSelectionUneditable}
-              onPaste={onPaste}
-              onBlur={ofOwner(props.onBlur)}
-              onDrop={ofOwner(props.onDrop)}
-            />
-          </Slate>
+          <QuotedPicturesContext value={propsForPlugins?.showsQuotedPictures ?? false}>
+            <Slate editor={editor} initialValue={value.children}>
+              <Editable
+                as={EditableElement}
+                readOnly={readOnly}
+                spellCheck={isSpellingChecked()}
+                decorate={decorate}
+                renderElement={renderElement}
+                renderLeaf={renderLeaf}
+                renderChunk={renderChunk}
+                onKeyDown={onKeyDown}
+                onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
+                onCompositionStart={event => {
+                  isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
+                }}
+                onCompositionEnd={event => {
+                  isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
+                }}
+                onCopy={isSelectionUneditable}
+                onPaste={onPaste}
+                onBlur={ofOwner(props.onBlur)}
+                onDrop={ofOwner(props.onDrop)}
+              />
+            </Slate>
+          </QuotedPicturesContext>
         </DraftContext>
       </div>
     </KeyCommandsRegion>

@@ -19,6 +19,7 @@ it.each([
   // Paragraphs stand apart, unless they say otherwise.
   ['<p>a</p><p>b</p>', '<div>a</div><br/><div>b</div>'],
   ['<p style="margin:0">a</p><p>b</p>', '<div>a</div><div>b</div>'],
+  ['<p style="margin:0cm 0cm .0001pt">a</p><p>b</p>', '<div>a</div><div>b</div>'],
   ['<p>x</p><p></p><p></p><p>y</p>', '<div>x</div><br/><br/><div>y</div>'],
   // A line break ends a line, and only the next one makes an empty one.
   ['a<br>b', '<div>a</div><div>b</div>'],
@@ -101,9 +102,7 @@ it('keeps code in one block with its lines and indents', () => {
   expect(code.children).toMatchObject([{ type: 'code' }, { type: 'code' }]);
   const saved = convertToHTML(code);
   expect(saved).toContain('if (a)<br/>\u00a0 b();<br/>c</pre>');
-  // Inline code then lies within the block, and stays there.
-  const again = rewritten(saved);
-  expect(rewritten(again)).toBe(again);
+  expect(rewritten(saved)).toBe(saved);
 });
 
 it('keeps spaces that browsers would not show', () => {

@@ -32,6 +32,8 @@ export interface PropsForPlugins {
   readonly draft?: Message;
   readonly session?: unknown;
   readonly inTemplateEditor?: boolean;
+  /** The message that is quoted may show its own pictures from the web. */
+  readonly showsQuotedPictures?: boolean;
 }
 
 /** The editor of a mounted text, for plug-ins and owners to change it. */

@@ -15,7 +15,7 @@ const ITEM = 'list_item';
 
 export const isList = (node: unknown) =>
   isBlock(node) && ['ol_list', 'ul_list'].includes(node.type);
-const isItem = (node: unknown) => isBlock(node) && node.type === ITEM;
+export const isItem = (node: unknown) => isBlock(node) && node.type === ITEM;
 
 /** Bulleted and numbered lists, whose items hold blocks. */
 class ListEditing implements ComposerEditorPlugin {

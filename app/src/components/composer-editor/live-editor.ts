@@ -26,6 +26,7 @@ import {
   type EditorValue,
   type TextDecoration,
 } from './editor-value';
+import { insertWholeBlocks } from './insert-blocks';
 import { typeBehindVoids } from './leave-void';
 import { isList, normalizeListItem } from './list-editing';
 import { activeMarksOf } from './mark-changes';
@@ -52,6 +53,7 @@ export function createLiveEditor(
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
   typeBehindVoids(editor);
+  insertWholeBlocks(editor);
   undoWithoutChecks(editor);
   deleteWholeBlocks(editor);
   new ChangeReports(editor, shown, changed);

@@ -18,6 +18,7 @@ export function handleFilePasted(
   onFileReceived: FileReceivers['onFileReceived'],
   onBlobReceived?: FileReceivers['onBlobReceived'],
 ): boolean {
+  if (holdsWords(event.clipboardData.getData('text/html'))) return false;
   const item = [...event.clipboardData.items].find(({ kind }) => kind === 'file');
   const file = item?.getAsFile();
   if (!file) return false;
@@ -29,3 +30,7 @@ export function handleFilePasted(
   onBlobReceived?.(file, name);
   return Boolean(onBlobReceived);
 }
+
+/** Spreadsheets also offer a picture of the cells that were copied. */
+const holdsWords = (html: string) =>
+  Boolean(new DOMParser().parseFromString(html, 'text/html').body.textContent.trim());

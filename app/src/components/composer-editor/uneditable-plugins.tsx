@@ -1,9 +1,11 @@
+import { useContext } from 'react';
 import { Path } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { localized } from '../../intl';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { RetinaImg } from '../retina-img';
 import type { LiveEditor } from './document-model';
+import { QuotedPicturesContext } from './draft-context';
 import {
   stringData,
   writtenAsDrawn,
@@ -29,6 +31,7 @@ function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: Li
   const { node, attributes, children, isFocused } = props;
   const path = ReactEditor.findPath(editor, node);
   const isQuoted = Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
+  const mayLoad = useContext(QuotedPicturesContext) || !isQuoted;
   const html = sanitizeUneditableHtml(stringData(node.data, 'html'));
   return (
     <div {...attributes} className={`uneditable custom-block${isFocused ? ' focused' : ''}`}>
@@ -50,7 +53,7 @@ function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: Li
       <div
         className="uneditable-content"
         contentEditable={false}
-        dangerouslySetInnerHTML={{ __html: isQuoted ? withoutRemoteContent(html) : html }}
+        dangerouslySetInnerHTML={{ __html: mayLoad ? html : withoutRemoteContent(html) }}
       />
       <div style={{ position: 'absolute', height: 0, overflow: 'hidden' }}>{children}</div>
     </div>

@@ -56,7 +56,8 @@ function keepDistanceAfter(paragraph: HTMLElement) {
   if (isEmptyParagraph(next) && isEmptyParagraph(next!.nextSibling)) next!.remove();
 
   const { marginTop, marginBottom, margin } = paragraph.style;
-  if ([marginTop, marginBottom, margin].some(each => ['0', '0px', '0em'].includes(each))) return;
+  // Word processors write them in centimetres, inches or points.
+  if ([marginTop, marginBottom, margin].some(each => /^0(\.0+)?[a-z]*$/.test(each))) return;
   const following = paragraph.nextSibling;
   if (following && !isEmpty(following)) {
     paragraph.after(paragraph.ownerDocument.createElement('br'));

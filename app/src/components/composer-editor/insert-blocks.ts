@@ -1,0 +1,109 @@
+import { Node, Path, Range, type Descendant } from 'slate';
+import { CODE_TYPE, nodeIsEmpty } from './block-changes';
+import {
+  DEFAULT_BLOCK,
+  isBlock,
+  isLeafBlock,
+  isVoid,
+  type EditorElement,
+  type LiveEditor,
+} from './document-model';
+import { blocksAtFocus } from './editor-value';
+import { leaveVoid } from './leave-void';
+import { isItem, isList } from './list-editing';
+import { BLOCKQUOTE_TYPE, isQuoteNode } from './quoted-text';
+
+/**
+ * Takes in copied blocks as they are: a list stays a list. Only plain lines at either end go on with
+ * the text around the caret.
+ */
+export function insertWholeBlocks(editor: LiveEditor): void {
+  editor.insertFragment = fragment => {
+    const blocks = withoutContainers(fragment as Descendant[]);
+    if (blocks.length === 0 || !editor.selection) return;
+    editor.withoutNormalizing(() => {
+      if (Range.isExpanded(editor.selection!)) editor.deleteFragment();
+      leaveVoid(editor);
+      insertBlocks(editor, blocks);
+    });
+  };
+}
+
+const isPlain = (node: unknown) => isBlock(node) && node.type === DEFAULT_BLOCK;
+
+/** Blocks around others that nobody sees, and items that have lost their list. */
+const isContainer = (node: Descendant) =>
+  (isPlain(node) || isItem(node)) && !isLeafBlock(node) && !isQuoteNode(node);
+
+function withoutContainers(nodes: readonly Descendant[]): EditorElement[] {
+  return nodes.flatMap(node =>
+    isContainer(node)
+      ? withoutContainers((node as EditorElement).children)
+      : [node as EditorElement],
+  );
+}
+
+/** The blocks in it that hold text, or are tables or pictures. */
+function linesOf(block: EditorElement): EditorElement[] {
+  const blocks = block.children.filter(isBlock);
+  return blocks.length > 0 ? blocks.flatMap(linesOf) : [block];
+}
+
+function insertBlocks(editor: LiveEditor, blocks: readonly EditorElement[]) {
+  const around = blocksAtFocus(editor);
+  const target = around.at(-1)!;
+  const lines = blocks.flatMap(linesOf);
+  if (target.type === CODE_TYPE) {
+    return editor.insertText(lines.map(line => Node.string(line)).join('\n'));
+  }
+  const [line] = lines;
+  const isPartOfLine = lines.length === 1 && !isVoid(line!) && !isLongCode(line!);
+  if (isPartOfLine && (isPlain(blocks[0]) || !nodeIsEmpty(target))) {
+    return editor.insertNodes(line!.children, { select: true });
+  }
+  const item = around.at(-2);
+  const isItemText = isItem(item) && item!.children[0] === target;
+  if (isItemText && blocks.length === 1 && isList(blocks[0])) {
+    return insertAtCaret(editor, blocks[0]!.children as EditorElement[], isItem);
+  }
+  const isQuoted = target.type === BLOCKQUOTE_TYPE;
+  const asTarget = (block: EditorElement) =>
+    isQuoted && isPlain(block) ? { ...block, type: BLOCKQUOTE_TYPE } : block;
+  insertAtCaret(editor, blocks.map(asTarget), isLeafBlock);
+}
+
+const isLongCode = (block: EditorElement) =>
+  block.type === CODE_TYPE && Node.string(block).includes('\n');
+
+/** Parts the line or the list item at the caret, which then stands behind what came between. */
+function insertAtCaret(
+  editor: LiveEditor,
+  blocks: readonly EditorElement[],
+  match: (node: unknown) => boolean,
+) {
+  editor.splitNodes({ match, always: true });
+  const at = editor.above({ match })![1];
+  const before = Path.previous(at);
+  const last = [...Path.parent(at), at.at(-1)! + blocks.length - 1];
+  const after = Path.next(last);
+  editor.insertNodes([...blocks], { at });
+
+  const lastLine = linesOf(blocks.at(-1)!).at(-1)!;
+  // Also behind a table, where nobody could write.
+  const isLineEnded = nodeIsEmpty(lastLine);
+  const caret = editor.pointRef(isLineEnded ? editor.start(after) : editor.end(last));
+  if (!isLineEnded) join(editor, after, last);
+  else if (isPlain(lastLine)) editor.removeNodes({ at: last });
+  join(editor, before, at);
+  editor.select(caret.unref()!);
+}
+
+/** Closes the gap to what was there. When that is empty, it has made room. */
+function join(editor: LiveEditor, present: Path, inserted: Path) {
+  const [block, other] = [present, inserted].map(path => Node.get(editor, path) as EditorElement);
+  const lines = linesOf(block!);
+  if (lines.length === 1 && nodeIsEmpty(lines[0]!)) return editor.removeNodes({ at: present });
+  if (isLeafBlock(block) && (isPlain(other) || other!.type === block.type)) {
+    editor.mergeNodes({ at: Path.isBefore(present, inserted) ? inserted : present });
+  }
+}
