@@ -41,11 +41,13 @@ function isAnswered(engine: TestEngine, { hMsgId, isSent, subject }: Written): b
     });
 }
 
+/** Where a message has to lie in the end when nobody, one or both of its recipients were reached. */
+const ENDS = ['drafts', 'drafts,sent', 'sent'];
+
 describe.each([
-  ['keeps copies of what it sends', { sentCopiesIn: 'Sent' }, ['drafts', 'sent']],
-  // Then nobody can know whether the recipient at the moment of the crash was reached.
-  ['keeps none', {}, ['drafts', 'sent', 'drafts,sent']],
-])('when the server %s', (_name, options, ends) => {
+  ['keeps copies of what it sends', { sentCopiesIn: 'Sent' }],
+  ['keeps none', {}],
+])('when the server %s', (_name, options) => {
   const bed = new EngineBed(options);
   const patience = { timeout: 20_000 + ROUNDS * 3000, interval: 500 };
 
@@ -71,6 +73,12 @@ describe.each([
       );
       expect(reached).toHaveLength(new Set(reached).size);
 
+      const endsOf = (subject: string) => {
+        const count = reached.filter(text => text.endsWith(` ${subject}`)).length;
+        // Without copies nobody can know whether the recipient at the moment of a crash was reached.
+        return ENDS.slice('sentCopiesIn' in options ? count : 0, count + 1);
+      };
+
       const misplaced = async () => {
         // Marked as deleted, a message is gone, also when nobody was left to sweep it out.
         const lying = async (folder: string) =>
@@ -85,7 +93,7 @@ describe.each([
             ...sent.filter(isIt).map(() => 'sent'),
           ];
           const [end, endThere] = [here.sort().join(), there.join()];
-          if (ends.includes(end) && end === endThere) return [];
+          if (endsOf(subject).includes(end) && end === endThere) return [];
           return [`${subject}: here ${end}, on the server ${endThere}`];
         });
       };

@@ -39,6 +39,8 @@ export class Dispatch {
     private readonly engine: Engine,
     private readonly outgoing: Outgoing,
     private readonly callOff: AbortSignal,
+    /** Called when this has to wait and other messages need not. */
+    private readonly giveWay: () => void,
   ) {
     this.notes = new Deliveries(engine.state, outgoing.taskId);
     this.letters = deliveriesOf(outgoing.draft, outgoing.perRecipientBodies);
@@ -81,7 +83,10 @@ export class Dispatch {
     if (failure === 'unreachable' && !(await this.isOnline())) return;
     const wait = this.tries.waitAfter(failure);
     if (wait === undefined) this.refuseWaiting(errorKeyOf(error, 'smtp'));
-    else await this.unlessCalledOff(pause(wait));
+    else {
+      this.giveWay();
+      await this.unlessCalledOff(pause(wait));
+    }
   }
 
   private async deliver(compose: Compose): Promise<void> {
@@ -144,6 +149,7 @@ export class Dispatch {
     const isOpen = ({ outcome }: Delivery) => outcome === 'begun';
     const open = this.notes.all().filter(isOpen);
     if (open.length === 0) return;
+    this.giveWay();
     const isThere = await this.isCopyThere(open[0].date);
     const end = isThere
       ? ({ outcome: 'reached', answer: '' } as const)

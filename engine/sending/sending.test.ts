@@ -73,6 +73,17 @@ describe('sending', () => {
     expect(stored(bed).map(message => message.draft)).toEqual([false, false]);
   }, 30_000);
 
+  it('sends other mail while a message has to wait for its next try', async () => {
+    const engine = await ready(bed);
+    bed.server.smtp.refuse({ at: 'recipient', address: 'cem@example.org', code: 451 });
+    const waiting = await saveAndSend(engine, clientDraft(annId, { to: [person('Cem')] }));
+    const other = await saveAndSend(engine, clientDraft(annId));
+    expect((await engine.endOf(other)).error).toBeUndefined();
+    expect(recipients(bed)).toEqual([['ben@example.org']]);
+    const task = bed.stored<TaskJSON>('Task').find(({ id }) => id === waiting);
+    expect(task).toMatchObject({ status: 'remote' });
+  }, 30_000);
+
   it('fetches the files of a forwarded message before it leaves', async () => {
     const headers = ['Date: Mon, 03 Feb 2020 10:00:00 +0000', 'Content-Type: application/pdf'];
     bed.server.deliver('ann@example.org', letter('Menu', { headers, text: 'the menu' }));

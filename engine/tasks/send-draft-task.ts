@@ -18,6 +18,7 @@ interface SendDraftTask extends TaskJSON {
 export const sendDraftTask: TaskWork<SendDraftTask, null> = {
   lane: 'drafts',
   hasToFinish: true,
+  about: ({ draft }) => draft.hMsgId,
 
   shown: ({ perRecipientBodies: _, ...task }) => ({
     ...task,
@@ -30,11 +31,11 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
     sentMail.underWay.add(draft.hMsgId);
   },
 
-  async changeServer(task, _notes, engine, _isRepeat, callOff) {
+  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
     const outgoing = outgoingOf(task);
     // By an earlier run, or by another task for the same draft.
     if (engine.sentMail.isSent(outgoing.draft.hMsgId)) return;
-    const outcomes = await new Dispatch(engine, outgoing, callOff).toEnd();
+    const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
     recordSent(engine, outgoing, outcomes);
     throwIfRefused(outcomes);
   },

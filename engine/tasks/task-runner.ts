@@ -20,6 +20,8 @@ const LONGEST_END = 55_000;
 export class TaskRunner {
   private readonly stored: StoredTasks;
   private readonly lanes = new Map<Lane, Promise<void>>();
+  /** By what the tasks are about; see `TaskWork.about`. */
+  private readonly subjects = new Map<string, Promise<void>>();
   /** Ids of tasks that can still be cancelled. */
   private readonly cancellable = new Map<string, StoredTask>();
   private readonly timer: NodeJS.Timeout;
@@ -109,36 +111,45 @@ export class TaskRunner {
     }
     if (!work.changeServer) return this.stored.finish(task);
     if (!hasBegun) this.cancellable.set(task.id, stored);
-    const before = Promise.all(
-      [work.lane, ...(work.after ?? [])].map(lane => this.lanes.get(lane)),
-    );
-    this.lanes.set(
-      work.lane,
-      before
-        .then(() => this.changeServer(stored))
-        // The tasks behind it must still get their turn.
-        .catch(error => this.engine.log.write(`${task.__cls} cannot be finished`, error)),
-    );
+    const lanes = [work.lane, ...(work.after ?? [])];
+    const subject = work.about?.(task) ?? task.id;
+    const before = Promise.all([
+      ...lanes.map(lane => this.lanes.get(lane)),
+      this.subjects.get(subject),
+    ]);
+    const turn = new Promise<void>(giveWay => {
+      const end = before
+        .then(() => this.changeServer(stored, giveWay))
+        .catch(error => this.engine.log.write(`${task.__cls} cannot be finished`, error))
+        .then(() => {
+          if (this.subjects.get(subject) === end) this.subjects.delete(subject);
+          // The tasks behind it must get their turn in any case.
+          giveWay();
+        });
+      this.subjects.set(subject, end);
+    });
+    this.lanes.set(work.lane, turn);
   }
 
-  private async changeServer(stored: StoredTask): Promise<void> {
+  private async changeServer(stored: StoredTask, giveWay: () => void): Promise<void> {
     const { task, hasBegun } = stored;
     if (this.ended || (!hasBegun && !this.cancellable.delete(task.id))) return;
     this.stored.begin(task.id);
-    const work = this.changeServerNow(stored);
+    const work = this.changeServerNow(stored, giveWay);
     if (workFor(task).hasToFinish) this.finishing.add(work);
     await work;
     this.finishing.delete(work);
   }
 
-  private async changeServerNow(stored: StoredTask): Promise<void> {
+  private async changeServerNow(stored: StoredTask, giveWay: () => void): Promise<void> {
     const { task, notes, hasBegun } = stored;
     const work = workFor(task);
     const callOff = new AbortController();
     this.callOffs.set(task.id, callOff);
     try {
       const { signal } = callOff;
-      const result = await work.changeServer?.(task, notes, this.engine, hasBegun, signal);
+      const { engine } = this;
+      const result = await work.changeServer?.(task, notes, engine, hasBegun, signal, giveWay);
       this.finish(stored, { status: 'complete', ...result }, true);
     } catch (error) {
       if (error instanceof CalledOff) {

@@ -24,6 +24,12 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
   /** Other lanes whose tasks up to now have to be over first. */
   readonly after?: readonly Lane[];
 
+  /**
+   * What the task is about. Tasks about the same thing always wait for each other, also when one has
+   * given way to those behind it.
+   */
+  about?(task: Task): string;
+
   /** The server's half must not be cut off by the end of the client: a delivery, once begun. */
   readonly hasToFinish?: boolean;
 
@@ -54,7 +60,8 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
   /**
    * Brings the server to the same state. `isRepeat`: an earlier try was cut off, and may have done
    * part of it or all. Returns what the client is to find on the finished task. Work that can wait
-   * long stops when `callOff` is aborted, by throwing its reason.
+   * long stops when `callOff` is aborted, by throwing its reason, and calls `giveWay` to let the tasks
+   * behind it go on.
    */
   changeServer?(
     task: Task,
@@ -62,6 +69,7 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
     engine: Engine,
     isRepeat: boolean,
     callOff: AbortSignal,
+    giveWay: () => void,
   ): Promise<Partial<TaskJSON> | void>;
 
   /**
