@@ -8,6 +8,7 @@ it.each([
   ['   ', 'zoe@example.com', ''],
   [undefined, undefined, '?'],
   ['ß x', '', 'SSX'],
+  ['🌻 Sunny 🦊', '', '🌻🦊'],
 ])('draws the initials of %j <%s>', (name, email, initials) => {
   expect(avatarFor(name, email).initials).toBe(initials);
 });

@@ -14,9 +14,11 @@ export function avatarFor(
 ): AvatarDescription {
   const source = (nameOrEmail || email || '?').trim();
   const words = source.split(/\s+/);
-  const initials = words.length > 1 ? words[0]!.charAt(0) + words.at(-1)!.charAt(0) : source[0];
+  // Taken out of the text like this, an emoji stays whole.
+  const [first = ''] = source;
+  const [last = ''] = words.length > 1 ? words.at(-1)! : '';
   return {
-    initials: (initials ?? '').toUpperCase(),
+    initials: (first + last).toUpperCase(),
     hue: AVATAR_HUES[Math.abs(hashOf((email || source).toLowerCase())) % AVATAR_HUES.length]!,
   };
 }
