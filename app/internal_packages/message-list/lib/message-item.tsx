@@ -73,7 +73,9 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
         <div className="message-item-white-wrap">
           <div className="message-item-area">
             <div className="collapsed-from">{message.from[0]?.displayName({ compact })}</div>
-            <div className="collapsed-snippet">{message.snippet}</div>
+            <div className="collapsed-snippet" dir="auto">
+              {message.snippet}
+            </div>
             {message.draft && (
               <div className="Collapsed-draft">
                 <RetinaImg

@@ -13,7 +13,7 @@ export function SubjectBar({ thread, messages }: SubjectBarProps) {
     <header className="message-subject-wrap">
       <MailImportantIcon thread={thread} />
       <div className="message-subject-and-labels">
-        <span className="message-subject" onContextMenu={offerCopy}>
+        <span className="message-subject" dir="auto" onContextMenu={offerCopy}>
           {thread.subject || localized('(No Subject)')}
         </span>
         <MailLabelSet thread={thread} messages={messages} removable includeCurrentCategories />
