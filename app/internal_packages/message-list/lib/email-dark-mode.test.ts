@@ -46,6 +46,19 @@ it.each([
   expect(await strategyFor(html)).toBe(strategy);
 });
 
+it.each(['qz-invert', 'qz-native-dark', 'qz-plain-dark'])(
+  'leaves links with %s the colours of their message',
+  async name => {
+    const colors = await opened.page.evaluate(name => {
+      document.body.className = name;
+      document.body.innerHTML = `<style>a { color: #111; } ${tested.DARK_RULES}</style>
+        <style>.button a { color: #fff; }</style><a href="#">a</a><p class="button"><a href="#">b</a></p>`;
+      return [...document.querySelectorAll('a')].map(link => getComputedStyle(link).color);
+    }, name);
+    expect(colors).toEqual([expect.not.stringMatching('17, 17, 17'), 'rgb(255, 255, 255)']);
+  },
+);
+
 it('takes the colour of the whole page for granted', async () => {
   expect(await strategyFor(table('white'), { style: 'background: #111' })).toBe('native-dark');
   expect(await strategyFor(table('white'), { isPlainText: true })).toBe('plain');

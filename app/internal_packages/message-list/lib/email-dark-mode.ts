@@ -6,6 +6,23 @@ import { luminance, parseColor } from './painted-colors';
  */
 export type DarkStrategy = 'plain' | 'native-dark' | 'invert';
 
+export const LINKS_ON_WHITE = 'a, a:hover, a:visited { color: #2b4acb; }';
+
+/**
+ * What the strategies do. White turned round is black; blended with the surface below, the message has
+ * no edges in the window. A colour that the message gives its links holds, also when only its style
+ * sheet does: the words on its buttons would vanish otherwise.
+ */
+export const DARK_RULES = `
+html:has(> body.qz-invert) { background: var(--surface) !important; }
+body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; mix-blend-mode: screen; }
+:where(.qz-invert) { ${LINKS_ON_WHITE} }
+body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
+body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
+:where(.qz-native-dark, .qz-plain-dark) { a, a:hover, a:visited { color: #8ab4f8; } }
+body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e !important; }
+`;
+
 /** Enough to judge by; newsletters have thousands of elements. */
 const MAX_NODES = 250;
 const MAX_DEPTH = 10;

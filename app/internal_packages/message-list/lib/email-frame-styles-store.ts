@@ -1,4 +1,5 @@
 import { QuenbyStore } from 'quenby-store';
+import { DARK_RULES, LINKS_ON_WHITE } from './email-dark-mode';
 
 declare global {
   interface Window {
@@ -11,20 +12,6 @@ const RENDER_MODE = 'core.reading.emailRenderMode';
 
 /** Rules of the client's own page stand below this class, and mean nothing there. */
 const SCOPE = '.ignore-in-parent-frame';
-
-/**
- * For the ways in which a message becomes dark. White turned round is black; blended with the surface
- * below, the message has no edges in the window.
- */
-const DARK_RULES = `
-html:has(> body.qz-invert) { background: var(--surface) !important; }
-body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; mix-blend-mode: screen; }
-body.qz-invert a { color: #2b4acb; }
-body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
-body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
-body.qz-native-dark a, body.qz-plain-dark a { color: #8ab4f8; }
-body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e; }
-`;
 
 /**
  * The style sheet of message frames, which no sheet of the window reaches. Tells its listeners when
@@ -89,7 +76,8 @@ class EmailFrameStylesStore extends QuenbyStore {
 
   private rulesOfMode(): string {
     const mode = AppEnv.config.get(RENDER_MODE);
-    if (mode === 'light') return 'html { background: #fff !important; } body { color: #222; }';
+    if (mode === 'light')
+      return `html { background: #fff !important; } body { color: #222; } ${LINKS_ON_WHITE}`;
     if (mode === 'dark' && !this.isAppDark())
       return 'html { --surface: #1b1c1f; background: #1b1c1f !important; }';
     return '';
