@@ -130,7 +130,9 @@ describe('an account that is added', () => {
   it('signs in again when it is known', async () => {
     Actions.updateAccount('ann', { label: 'Work', color: 'red', syncState: 'invalid' });
     const settings = { imap_host: 'new' };
-    await AccountStore.addAccount(new Account({ ...ann, id: 'x', name: 'Annie', settings }));
+    const emailAddress = ann.emailAddress.toUpperCase();
+    const again = new Account({ ...ann, id: 'x', emailAddress, name: 'Annie', settings });
+    await AccountStore.addAccount(again);
     expect(stored()).toHaveLength(2);
     expect(stored()[0]).toMatchObject({
       ...{ id: 'ann', name: 'Annie', label: 'Work', color: 'red', syncState: 'ok', settings },

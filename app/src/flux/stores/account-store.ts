@@ -119,7 +119,10 @@ class MailAccounts extends QuenbyStore {
     const added = await KeyManager.extractAndStoreAccountSecrets(account);
     this.load();
     const { id, name, authedAt, emailAddress, settings } = added;
-    const known = this._accounts.find(one => one.id === id || one.emailAddress === emailAddress);
+    const address = emailAddress.toLowerCase();
+    const known = this._accounts.find(
+      one => one.id === id || one.emailAddress.toLowerCase() === address,
+    );
     if (known) {
       const syncState = Account.SYNC_STATE_OK;
       Object.assign(known, { syncState, name, authedAt, emailAddress, settings });
@@ -252,7 +255,8 @@ function recordOf(account: Account): ModelJSON {
 }
 
 function jsonWithoutSecrets(account: unknown): string | undefined {
-  const isSecret = (key: string) => ['imap_password', 'smtp_password', 'refresh_token'].includes(key);
+  const isSecret = (key: string) =>
+    ['imap_password', 'smtp_password', 'refresh_token'].includes(key);
   return JSON.stringify(account, (key, value) => (isSecret(key) ? undefined : value));
 }
 
