@@ -5,6 +5,9 @@ import { isOtherProvider, type SetupProvider } from '../setup-providers';
 import { FormField } from './form-field';
 import type { FormProps, Verdict } from './setup-form';
 
+/** Comes along when an address is pasted: a name, a "mailto:", the end of a sentence. */
+const MORE_THAN_ADDRESS = /[\s<>,;:"]|\.$/;
+
 /** Asks for no more than everybody knows: the servers are looked up. */
 export function AccountBasicSettingsForm(props: FormProps) {
   return (
@@ -35,7 +38,7 @@ AccountBasicSettingsForm.validateAccount = (account: Account): Verdict => {
   if (!emailAddress || !settings.imap_password || !name) {
     return { errorMessage: null, errorFieldNames: [], populated: false };
   }
-  if (!RegExpUtils.emailRegex().test(emailAddress)) {
+  if (!RegExpUtils.emailRegex().test(emailAddress) || MORE_THAN_ADDRESS.test(emailAddress)) {
     const errorMessage = localized('Please provide a valid email address.');
     return { errorMessage, errorFieldNames: ['email'], populated: true };
   }
