@@ -9,6 +9,9 @@ const SECURITIES: Readonly<Record<string, string>> = {
   SSL: 'SSL / TLS',
 };
 
+/** Somebody is waiting, and most domains have no such file. */
+const LONGEST_WAIT = 10_000;
+
 /**
  * Asks the domain itself how its mail is reached, by the protocol that Mozilla has made for this.
  * Null when it does not say.
@@ -35,7 +38,9 @@ export async function TryThunderbirdAutoconfig(account: Account): Promise<Accoun
 /** The root of the file at the address, if there is one. */
 export async function getThunderbirdAutoconfig(url: string): Promise<Element | null> {
   try {
-    const response = await Platform.fetchFromAnywhere(url);
+    const response = await Platform.fetchFromAnywhere(url, {
+      signal: AbortSignal.timeout(LONGEST_WAIT),
+    });
     if (!response.ok) return null;
     const file = new DOMParser().parseFromString(await response.text(), 'application/xml');
     return file.querySelector('parsererror') ? null : file.documentElement;
