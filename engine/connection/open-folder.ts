@@ -66,6 +66,18 @@ export class OpenFolder {
     return found.filter(other => other >= uid);
   }
 
+  /** Which of the messages had reached the server by that time, going by its clock. */
+  async arrivedBefore(time: Date, uids: readonly number[]): Promise<number[]> {
+    const found: number[] = [];
+    for (const set of uidSets(uids)) {
+      for await (const message of this.client.fetch(set, { internalDate: true }, { uid: true })) {
+        const { internalDate, uid } = message;
+        if (internalDate && new Date(internalDate) < time) found.push(uid);
+      }
+    }
+    return found;
+  }
+
   /** Finds messages by their Message-ID, given without angle brackets. */
   async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];

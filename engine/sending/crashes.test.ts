@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';

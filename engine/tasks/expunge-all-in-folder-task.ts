@@ -16,7 +16,12 @@ interface Notes {
   readonly seen: Pick<FolderState, 'uidValidity' | 'uidNext'> | null;
   /** Shown there, though the server had still to be told. */
   readonly coming: readonly string[];
+  /** When that was, in Unix milliseconds. */
+  readonly time: number;
 }
+
+/** The server's clock may be behind: rather leave something there than delete what nobody has seen. */
+const CLOCKS_DISAGREE = 10 * 60_000;
 
 const MOST_AT_ONCE = 500;
 
@@ -27,14 +32,15 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
 
   prepare({ folder }, engine) {
     const { id } = findNamedFolder(engine, folder);
-    return { seen: engine.folders.state(id) ?? null, coming: engine.wishes.into(id) };
+    const seen = engine.folders.state(id) ?? null;
+    return { seen, coming: engine.wishes.into(id), time: Date.now() };
   },
 
   changeLocally() {
     // The folder empties as the server does it.
   },
 
-  async changeServer(task, { seen, coming }, engine) {
+  async changeServer(task, { seen, coming, time }, engine) {
     await knowFolders(engine);
     const folder = findNamedFolder(engine, task.folder);
     const inFolder = <T>(work: (open: OpenFolder) => Promise<T>) =>
@@ -48,8 +54,13 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
       .flatMap(id => engine.places.of(id))
       .filter(({ folderId }) => folderId === folder.id);
     const arrivedUids = new Set(arrived.map(({ uid }) => uid));
-    const isMeant = (uid: number) => !seen || uid < seen.uidNext || arrivedUids.has(uid);
-    const doomed = (await inFolder(open => open.uids())).filter(isMeant);
+    const doomed = await inFolder(async open => {
+      const uids = await open.uids();
+      const old = seen
+        ? uids.filter(uid => uid < seen.uidNext)
+        : await open.arrivedBefore(new Date(time - CLOCKS_DISAGREE), uids);
+      return [...new Set([...old, ...uids.filter(uid => arrivedUids.has(uid))])];
+    });
     for (let start = 0; start < doomed.length; start += MOST_AT_ONCE) {
       const uids = doomed.slice(start, start + MOST_AT_ONCE);
       await inFolder(open => open.remove(uids));

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { describe, expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON, MessageJSON, ThreadJSON } from '../model-json';
@@ -132,5 +134,28 @@ describe('in a mailbox', () => {
     expect((await engine.endOf(id)).error).toBeUndefined();
     expect(await bed.onServer('Trash')).toMatchObject([{ subject: 'Arrives meanwhile' }]);
     await expect.poll(subjects, patience).toEqual(['Arrives meanwhile']);
+  });
+
+  it('empties a folder that it has never read of what lay there at that moment', async () => {
+    await bed.otherProgram(program =>
+      program.append('Trash', letter('Old'), [], new Date(Date.now() - 3_600_000)),
+    );
+    const first = await bed.start();
+    await first.waitForObject('Folder');
+    await first.kill('SIGKILL');
+    // As if it had been killed before it came there.
+    const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
+    database.exec('DELETE FROM EngineFolder');
+    database.close();
+    const { network } = bed.server.imap;
+    network.offline = true;
+    const engine = await bed.start();
+    const id = engine.queue('ExpungeAllInFolderTask', { folder: { path: 'Trash' } });
+    await engine.waitForObject('Task');
+    bed.server.deliver(ann, letter('Arrives meanwhile'), 'Trash');
+    network.offline = false;
+    engine.send({ type: 'wake-workers' });
+    expect((await engine.endOf(id)).error).toBeUndefined();
+    expect(await bed.onServer('Trash')).toMatchObject([{ subject: 'Arrives meanwhile' }]);
   });
 });
