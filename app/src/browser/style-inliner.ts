@@ -35,7 +35,8 @@ export class StyleInliner {
     return new Promise(resolve => {
       const settle = (result: string) => {
         clearTimeout(timer);
-        worker.removeAllListeners();
+        // By name: the worker has listeners of its own, without which it gives no further answer.
+        worker.removeAllListeners('message').removeAllListeners('error');
         resolve(result);
       };
       const giveUp = () => {

@@ -179,11 +179,16 @@ it('moves the rules of style sheets into a message, at once or beside other work
   const inlined = '<p style="color: red;">x</p>';
   const answers = await main.evaluate(async text => {
     const host = window.quenbyHost!;
-    const later = new Promise(resolve => host.on('inline-styles-result', resolve));
-    host.send('inline-style-parse', { html: text, key: 'k' });
-    return [host.sendSync('inline-style-parse', { html: text, key: '' }), await later];
+    const later = () => {
+      const answer = new Promise(resolve => host.on('inline-styles-result', resolve));
+      host.send('inline-style-parse', { html: text, key: 'k' });
+      return answer;
+    };
+    const now = host.sendSync('inline-style-parse', { html: text, key: '' });
+    return [now, await later(), await later()];
   }, html);
-  expect(answers).toEqual([inlined, { html: inlined, key: 'k' }]);
+  const answer = { html: inlined, key: 'k' };
+  expect(answers).toEqual([inlined, answer, answer]);
 });
 
 it('asks about a crashed window, and loads the main window again without asking', async () => {
