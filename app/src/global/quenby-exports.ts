@@ -111,6 +111,7 @@ export { DraftFactory } from '../flux/stores/draft-factory';
 export { DraftEditingSession } from '../flux/stores/draft-editing-session';
 export { OutboxStore } from '../flux/stores/outbox-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
+export { QuotedPicturesStore } from '../flux/stores/quoted-pictures-store';
 
 // Stores that are not there yet
 export {

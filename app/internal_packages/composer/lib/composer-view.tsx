@@ -10,7 +10,15 @@ import {
   ScrollRegion,
   TabGroupRegion,
 } from 'quenby-component-kit';
-import { Actions, AttachmentStore, TypedAhead, Utils, localized, type File } from 'quenby-exports';
+import {
+  Actions,
+  AttachmentStore,
+  QuotedPicturesStore,
+  TypedAhead,
+  Utils,
+  localized,
+  type File,
+} from 'quenby-exports';
 import {
   Component,
   createRef,
@@ -37,6 +45,7 @@ interface ComposerViewState {
   readonly isDropping: boolean;
   readonly quotedTextPresent: boolean;
   readonly quotedTextHidden: boolean;
+  readonly showsQuotedPictures: boolean;
 }
 
 /** A draft that is younger has just been begun. */
@@ -46,7 +55,11 @@ const NEW_FOR_MS = 3000;
 export class ComposerView extends Component<ComposerViewProps, ComposerViewState> {
   static readonly displayName = 'ComposerView';
 
-  override state: ComposerViewState = { isDropping: false, ...quotesOf(this.props.draft) };
+  override state: ComposerViewState = {
+    isDropping: false,
+    showsQuotedPictures: false,
+    ...quotesOf(this.props.draft),
+  };
   private readonly region = createRef<HTMLDivElement>();
   private readonly dropZone = createRef<DropZone>();
   private readonly header = createRef<ComposerHeader>();
@@ -56,6 +69,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private liveEditor: Parameters<Session['setMountedEditor']>[0] = null;
   private isMounted = false;
   private stopListening: (() => void) | undefined;
+  private stopFollowing: (() => void) | undefined;
   private pressedElement: EventTarget | null = null;
 
   override componentDidMount() {
@@ -65,6 +79,9 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.stopListening = TypedAhead.onGiven(headerMessageId => {
       if (headerMessageId === this.props.draft.headerMessageId) this.takeOver();
     });
+    this.stopFollowing = QuotedPicturesStore.follow(draft, showsQuotedPictures =>
+      this.setState({ showsQuotedPictures }),
+    );
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     if (isNew || TypedAhead.isFor(draft.headerMessageId)) this.takeOver();
   }
@@ -80,6 +97,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   override componentWillUnmount() {
     this.isMounted = false;
     this.stopListening?.();
+    this.stopFollowing?.();
   }
 
   focus(): void {
@@ -174,7 +192,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     const { draft, session } = this.props;
     const common = {
       ref: this.editor,
-      propsForPlugins: { draft, session },
+      propsForPlugins: { draft, session, showsQuotedPictures: this.state.showsQuotedPictures },
       onFileReceived: (filePath: string) => this.attachPath(filePath),
       onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
       onDrop: (event: DragEvent) =>

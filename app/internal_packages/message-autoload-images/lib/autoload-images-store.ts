@@ -24,13 +24,17 @@ class AutoloadImagesStoreClass extends QuenbyStore {
   }
 
   shouldBlockImagesIn(message: Message): boolean {
-    const { id, accountId, folder, body, plaintext } = message;
+    const { body, plaintext } = message;
+    return !plaintext && !this.mayLoadPicturesOf(message) && hasRemoteContent(body ?? '');
+  }
+
+  mayLoadPicturesOf(message: Message): boolean {
+    const { id, accountId, folder } = message;
     const spam = CategoryStore.getSpamCategory(accountId);
     const isInSpam = spam !== null && folder?.id === spam.id;
-    if (AppEnv.config.get(LOADS_FOR_ALL) && !isInSpam) return false;
-    if (this.senders.has(mailboxOf(message.fromContact().email) ?? '')) return false;
-    if (this.messages.has(id)) return false;
-    return !plaintext && hasRemoteContent(body ?? '');
+    if (AppEnv.config.get(LOADS_FOR_ALL) && !isInSpam) return true;
+    if (this.senders.has(mailboxOf(message.fromContact().email) ?? '')) return true;
+    return this.messages.has(id);
   }
 
   getImagesRegexp(): RegExp {

@@ -23,6 +23,7 @@ import { fillInQuoteLater } from './drafts/fill-in-quote';
 import { prepareNewDraft } from './drafts/prepare-new-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
+import { QuotedPicturesStore } from './quoted-pictures-store';
 import { TaskQueue } from './task-queue';
 import { WorkspaceStore } from './workspace-store';
 
@@ -100,9 +101,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     ipcBridge.on('mailto', (_event, link: string) => void this.composeForLink(link));
     ipcBridge.on('mailfiles', (_event, paths: readonly string[]) => this.composeWithFiles(paths));
     AppEnv.onBeforeUnload(done => this.mayUnload(done));
-  }
     // Whoever goes on in another window finds there what they have written here, or sends it from there.
     window.addEventListener('browser-window-blur', () => this.saveAll());
+  }
 
   /** The session of a draft that is not there has no draft. */
   async sessionForClientId(headerMessageId: string): Promise<DraftEditingSession> {
@@ -131,13 +132,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (this.sessions.get(headerMessageId) === session) this.sessions.delete(headerMessageId);
   }
 
-  private mark(headerMessageId: string, isSending: boolean | undefined): void {
   private saveAll(): void {
     for (const { changes } of this.sessions.values()) {
       changes.commit().catch(error => AppEnv.reportError(error));
     }
   }
 
+  private mark(headerMessageId: string, isSending: boolean | undefined): void {
     if (isSending === undefined) this.sending.delete(headerMessageId);
     else this.sending.set(headerMessageId, isSending);
   }
@@ -333,7 +334,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       throw new Error('DraftStore::onPopoutDraftId - You must provide a headerMessageId');
     }
     const session = await this.sessionForClientId(headerMessageId);
-    if (!session.draft()) return;
+    const draft = session.draft();
+    if (!draft) return;
+    const showsQuotedPictures = await QuotedPicturesStore.mayLoadIn(draft);
     // The new window gets the text all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = session.draft()!.toJSON();
@@ -342,7 +345,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       hidden: true,
       windowType: 'composer',
       windowKey: composerWindowKey(headerMessageId),
-      windowProps: { ...options, headerMessageId, draftJSON },
+      windowProps: { ...options, headerMessageId, draftJSON, showsQuotedPictures },
       title: options.newDraft ? localized('New Message') : localized('Message'),
     });
   }
@@ -358,10 +361,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       const isOfDraft = task instanceof SyncbackDraftTask || task instanceof SendDraftTask;
       if (isOfDraft && task.headerMessageId === headerMessageId) Actions.cancelTask(task);
     }
+    const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
     if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
     else console.warn('Tried to delete a draft that had no ID assigned yet.');
     if (isBrowser() && id) {
-    const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
       await removeDraftFromReplica(id).catch(() => {});
       const gone = new Message({ id, accountId, headerMessageId, draft: true });
       tellOfChange('unpersist', gone);
@@ -414,9 +417,6 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
 export const DraftStore = new DraftStoreClass();
 
-function tellOfFailure(text: string, error: unknown): void {
-  AppEnv.reportError(error);
-  void AppEnv.showErrorDialog(`${text}\n\n(${(error as Error).message})`);
 /** A draft that has just moved to another account gets its id there with the save that is under way. */
 async function idAfterSave(
   session: DraftEditingSession | undefined,
@@ -426,6 +426,9 @@ async function idAfterSave(
   return (await DatabaseStore.findBy(Message, { ...draft, draft: true }))?.id;
 }
 
+function tellOfFailure(text: string, error: unknown): void {
+  AppEnv.reportError(error);
+  void AppEnv.showErrorDialog(`${text}\n\n(${(error as Error).message})`);
 }
 
 /** Views need not wait for the hosted service to send the draft back. */
