@@ -49,6 +49,7 @@ beforeAll(async () => {
           ],
         }),
       );
+      deliver(letter('paper', 'On paper', { html: '<p style="background: white">Ink</p>' }));
       deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
     },
   });
@@ -129,4 +130,15 @@ it('takes plain text as it is written', async () => {
   const message = await open('Plain words');
   const text = message.locator('#inbox-plain-wrapper');
   await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\nas it is');
+});
+
+it('darkens white mail in a light window when asked to, so that one can still read it', async () => {
+  const message = await open('On paper');
+  await message.getByText('Ink').waitFor();
+  await page.evaluate(() => AppEnv.config.set('core.reading.emailRenderMode', 'dark'));
+  await message.locator('body.qz-invert').waitFor();
+  const root = message.locator('html');
+  expect(await root.evaluate(html => getComputedStyle(html).backgroundColor)).toBe(
+    'rgb(27, 28, 31)',
+  );
 });

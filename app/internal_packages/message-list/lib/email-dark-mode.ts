@@ -14,7 +14,7 @@ export const LINKS_ON_WHITE = 'a, a:hover, a:visited { color: #2b4acb; }';
  * sheet does: the words on its buttons would vanish otherwise.
  */
 export const DARK_RULES = `
-html:has(> body.qz-invert) { background: var(--surface) !important; }
+html:has(> body:is(.qz-invert, .qz-native-dark, .qz-plain-dark)) { background: var(--surface) !important; }
 body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; mix-blend-mode: screen; }
 :where(.qz-invert) { ${LINKS_ON_WHITE} }
 body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }

@@ -78,8 +78,8 @@ class EmailFrameStylesStore extends QuenbyStore {
     const mode = AppEnv.config.get(RENDER_MODE);
     if (mode === 'light')
       return `html { background: #fff !important; } body { color: #222; } ${LINKS_ON_WHITE}`;
-    if (mode === 'dark' && !this.isAppDark())
-      return 'html { --surface: #1b1c1f; background: #1b1c1f !important; }';
+    // Painted only once it is known how the message becomes dark, which is judged by what is painted.
+    if (mode === 'dark' && !this.isAppDark()) return 'html { --surface: #1b1c1f; }';
     return '';
   }
 }

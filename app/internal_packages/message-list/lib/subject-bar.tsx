@@ -13,8 +13,8 @@ export function SubjectBar({ thread, messages }: SubjectBarProps) {
     <header className="message-subject-wrap">
       <MailImportantIcon thread={thread} />
       <div className="message-subject-and-labels">
-        <span className="message-subject" dir="auto" onContextMenu={offerCopy}>
-          {thread.subject || localized('(No Subject)')}
+        <span className="message-subject" onContextMenu={offerCopy}>
+          <bdi>{thread.subject || localized('(No Subject)')}</bdi>
         </span>
         <MailLabelSet thread={thread} messages={messages} removable includeCurrentCategories />
       </div>
