@@ -55,6 +55,7 @@ const link = (address: string, text = address) =>
 describe('typing', () => {
   it.each([
     ['Hello<Enter>Ann', '<div>Hello</div><div>Ann</div>'],
+    ['- a b<ArrowLeft><Control+Enter>', '<ul><li>a b</li></ul>'],
     ['a <contenteditable:bold>b<contenteditable:bold> c', '<div>a <strong>b</strong>\u00a0c</div>'],
     // Markdown
     ['x **b**y', '<div>x <strong>b</strong>\u00a0y</div>'],

@@ -67,6 +67,11 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
     syncSelection(editor);
+    // A command, such as the one that sends the draft: the text must not break where the caret is.
+    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
+      event.preventDefault();
+      return true;
+    }
     if (isTakenByPlugin(plugins, 'onKeyDown', event, editor)) return true;
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return false;
     // The web engine only knows line breaks here, see `EditableElement`.
