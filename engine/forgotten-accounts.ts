@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { forgetDamaged } from './damaged-state';
 
 const STATE_FILE = /^drovan-(.+)\.state$/;
 const KEPT_FOR = 30 * 86_400_000;
@@ -17,6 +18,7 @@ export function forgetOldStates(configDir: string): void {
     const path = join(configDir, name);
     if (!id || accountIds.has(id) || Date.now() - statSync(path).mtimeMs < KEPT_FOR) continue;
     for (const ending of ['', '-wal', '-journal']) rmSync(path + ending, { force: true });
+    forgetDamaged(path);
   }
 }
 

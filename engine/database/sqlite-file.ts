@@ -12,6 +12,11 @@ export function isBusy(error: unknown): boolean {
   return /^SQLITE_BUSY/.test(String((error as { code?: unknown }).code));
 }
 
+/** The file cannot be relied on any more: the same error comes back each time it is opened. */
+export function isDamage(error: unknown): boolean {
+  return /^SQLITE_(CORRUPT|NOTADB)/.test(String((error as { code?: unknown }).code));
+}
+
 /** A database file whose statements are prepared once, however often they run. */
 export class SqliteFile {
   /** Called when the file turns out to be damaged: nothing more can be done with it. */
@@ -87,9 +92,7 @@ export class SqliteFile {
     try {
       return statement();
     } catch (error) {
-      if (/^SQLITE_(CORRUPT|NOTADB)/.test(String((error as { code?: string }).code))) {
-        this.onDamage(error as Error);
-      }
+      if (isDamage(error)) this.onDamage(error as Error);
       throw error;
     }
   }

@@ -11,6 +11,7 @@ import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
 import { StoredTasks } from '../tasks/stored-tasks';
 import { workFor } from '../tasks/task-table';
+import { completeState } from './complete-state';
 import type { Mode } from './run';
 
 /**
@@ -29,6 +30,7 @@ export const reset: Mode = async ({ configDir }) => {
       database,
       new DeltaPrinter(new ClientOutput(process.stdout)),
     );
+    completeState(mail);
     const tasks = new StoredTasks(state);
     for (const { task, notes } of tasks.unfinished()) {
       // What was only received is for the next engine, like all that comes after this.

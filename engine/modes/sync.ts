@@ -21,6 +21,7 @@ import { SentCopies } from '../sending/sent-copies';
 import { stateFilePath, type StateFile } from '../state-file';
 import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
+import { completeState } from './complete-state';
 import { openState } from './open-state';
 import { ServiceError, type Mode, type RunOptions } from './run';
 import { stopRequest } from './stop-request';
@@ -121,6 +122,8 @@ class SyncRun {
       this.engine.store.database.onDamage = this.fail;
       this.engine.state.onDamage = this.fail;
       process.stdout.on('error', end);
+      if (this.engine.state.isRemains) this.log.write('The state file was damaged');
+      completeState(this.engine);
       Deliveries.forgetOld(this.engine.state);
       this.draftUploads.restore();
       this.sentCopies.restore();

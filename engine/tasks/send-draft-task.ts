@@ -9,7 +9,7 @@ import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
 import type { TaskWork } from './task-work';
 
-interface SendDraftTask extends TaskJSON {
+export interface SendDraftTask extends TaskJSON {
   readonly draft: { readonly hMsgId: string; readonly body?: string };
   readonly perRecipientBodies?: Readonly<Record<string, string>>;
 }
@@ -64,7 +64,8 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
   },
 };
 
-function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftTask): Outgoing {
+/** Also for the task as its row shows it, which has no text. */
+export function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftTask): Outgoing {
   return {
     taskId,
     draft: { ...readClientDraft(draft), body: draft.body ?? '' },
