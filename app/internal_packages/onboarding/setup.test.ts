@@ -142,6 +142,8 @@ it('leads a newcomer with keys and clicks from the address to the inbox', async 
   expect(await page.getByRole('alert').innerText()).toContain('username and password. (IMAP)');
   expect(await isInvalid(page, 'Incoming Mail', 'Password:')).toBe('true');
   expect(await isInvalid(page, 'Outgoing Mail', 'Password:')).toBe('false');
+  const chosen = () => getSelection()!.toString().length;
+  await expect.poll(() => page.evaluate(chosen)).toBe(misspelt.length);
 
   await page.getByRole('button', { name: 'View Log' }).click();
   const log = () => readFile(join(desktop, 'opened'), 'utf8').catch(() => '');

@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { WINDOW_MS, forgetSignInAttempts, signInAttemptAllowed } from './sign-in-throttle';
+import {
+  WINDOW_MS,
+  forgetLastSignInAttempt,
+  forgetSignInAttempts,
+  signInAttemptAllowed,
+} from './sign-in-throttle';
 
 it('lets nobody try more than three passwords in ten minutes', () => {
   const start = 1_000_000;
@@ -14,4 +19,11 @@ it('lets nobody try more than three passwords in ten minutes', () => {
   expect(signInAttemptAllowed('ann@example.org', start + WINDOW_MS)).toBe(false);
   forgetSignInAttempts('ANN@example.org');
   expect(signInAttemptAllowed('ann@example.org', start + WINDOW_MS)).toBe(true);
+});
+
+it('lets everybody look for the right server as long as they need', () => {
+  for (let tries = 0; tries < 5; tries++) {
+    expect(signInAttemptAllowed('eve@example.org')).toBe(true);
+    forgetLastSignInAttempt('Eve@example.org');
+  }
 });

@@ -13,6 +13,12 @@ export function signInAttemptAllowed(address: string | undefined, now = Date.now
   return isAllowed;
 }
 
+/** For one that did not get as far as a password, which no provider counts. */
+export function forgetLastSignInAttempt(address: string | undefined): void {
+  const key = keyOf(address);
+  attempts.set(key, attempts.get(key)?.slice(0, -1) ?? []);
+}
+
 export function forgetSignInAttempts(address: string | undefined): void {
   attempts.delete(keyOf(address));
 }

@@ -17,6 +17,7 @@ export function AccountIMAPSettingsForm(props: FormProps) {
           {...props}
           field="settings.container_folder"
           title={localized('Custom Container Folder')}
+          optional
         />
       </fieldset>
       <fieldset>
@@ -28,16 +29,24 @@ export function AccountIMAPSettingsForm(props: FormProps) {
 }
 
 function ServerFields({ protocol, ...props }: FormProps & { readonly protocol: Protocol }) {
+  // Some servers inside a company take mail from anyone there.
+  const optional = protocol === 'smtp';
   return (
     <>
       <FormField {...props} field={`settings.${protocol}_host`} title={localized('Server')} />
       <ConnectionFields {...props} protocol={protocol} />
-      <FormField {...props} field={`settings.${protocol}_username`} title={localized('Username')} />
+      <FormField
+        {...props}
+        field={`settings.${protocol}_username`}
+        title={localized('Username')}
+        optional={optional}
+      />
       <FormField
         {...props}
         field={`settings.${protocol}_password`}
         title={localized('Password')}
         type="password"
+        optional={optional}
       />
     </>
   );

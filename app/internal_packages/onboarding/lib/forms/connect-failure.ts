@@ -20,7 +20,14 @@ export interface ShownFailure {
   readonly errorLog: string;
 }
 
-const SIGN_IN_FAILURE = /auth|login|password|credential/i;
+/** The message itself is in the person's language. */
+const englishWordsOf = (error: Error) =>
+  error instanceof DrovanError ? error.englishMessage : error.message;
+
+/** Whether a server did not accept the name or the password. */
+export function isSignInFailure(error: Error): boolean {
+  return /auth|login|password|credential/i.test(englishWordsOf(error));
+}
 
 /** "show-servers" when the servers that were looked up may be wrong, and the person should see them. */
 export function outcomeOfFailure(
@@ -29,17 +36,15 @@ export function outcomeOfFailure(
 ): 'show-servers' | ShownFailure {
   const { isBasicPage, isReconnecting, isOtherProvider, provider, setupProvider } = attempt;
   const log = error instanceof DrovanError ? error.rawLog : '';
-  // The message itself is in the person's language.
-  const words = error instanceof DrovanError ? error.englishMessage : error.message;
-  const isSignInFailure = SIGN_IN_FAILURE.test(words);
+  const isRefusal = isSignInFailure(error);
   const mayHaveWrongServers = isReconnecting || isOtherProvider;
   if (isBasicPage && provider === 'imap' && mayHaveWrongServers) {
-    if (!isOtherProvider || !isSignInFailure) return 'show-servers';
+    if (!isOtherProvider || !isRefusal) return 'show-servers';
   }
-  const saysMore = isBasicPage && !isReconnecting && isSignInFailure;
+  const saysMore = isBasicPage && !isReconnecting && isRefusal;
   return {
     errorMessage: saysMore ? adviceFor(isOtherProvider) : error.message,
-    errorFieldNames: fieldsToBlame(words),
+    errorFieldNames: fieldsToBlame(englishWordsOf(error)),
     errorLog: [setupProvider.note, ...(saysMore ? [error.message] : []), log].join('\n\n'),
   };
 }

@@ -6,9 +6,13 @@ import { OnboardingActions } from '../onboarding-actions';
 import { OnboardingStore } from '../onboarding-store';
 import { finalizeAndValidateAccount } from '../server-settings/finalize-account';
 import { isOtherProvider, providerConfigFor } from '../setup-providers';
-import { forgetSignInAttempts, signInAttemptAllowed } from '../sign-in-throttle';
+import {
+  forgetLastSignInAttempt,
+  forgetSignInAttempts,
+  signInAttemptAllowed,
+} from '../sign-in-throttle';
 import { withChanges } from './account-fields';
-import { outcomeOfFailure, type ShownFailure } from './connect-failure';
+import { isSignInFailure, outcomeOfFailure, type ShownFailure } from './connect-failure';
 import { FormErrorMessage } from './form-error-message';
 import type { FieldChanges, SetupForm, Verdict } from './setup-form';
 
@@ -119,7 +123,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     const { Form } = this.props;
     const { account } = this.state;
     OnboardingActions.setAccount(account);
-    this.setState({ submitting: true });
+    this.setState({ submitting: true, errorMessage: null, errorLog: '' });
     try {
       if (await OnboardingStore.findPasswordObstacle()) this.setState({ submitting: false });
       else if (Form.submit) await Form.submit(account, this.connect);
@@ -146,6 +150,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     try {
       await finalizeAndValidateAccount(account);
     } catch (error) {
+      if (!isSignInFailure(error as Error)) forgetLastSignInAttempt(emailAddress);
       if (!this.hasGone) this.tell(error as Error, account);
       return;
     }
@@ -172,10 +177,17 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     this.setState({ ...failure, submitting: false });
   }
 
-  /** The next thing to fill in, unless the person is in a field already. */
+  /** What is wrong or still to be filled in, unless the person is in a field already. */
   private focusField() {
     const fields = [...this.element.current!.querySelectorAll('input')];
     if (fields.includes(document.activeElement as HTMLInputElement)) return;
-    (fields.find(field => !field.value) ?? fields[0])?.focus();
+    const field =
+      // Of a name and its password, the password is the more likely one.
+      fields.findLast(one => one.ariaInvalid === 'true') ??
+      fields.find(one => !one.value && one.ariaRequired === 'true') ??
+      fields[0];
+    field?.focus();
+    // So that whoever types replaces it.
+    field?.select();
   }
 }

@@ -5,6 +5,7 @@ interface FormFieldProps extends FormProps {
   readonly field: string;
   readonly title: string;
   readonly type?: string;
+  readonly optional?: boolean;
 }
 
 export function FormField(props: FormFieldProps) {
@@ -12,6 +13,7 @@ export function FormField(props: FormFieldProps) {
     field,
     title,
     type = 'text',
+    optional = false,
     account,
     errorFieldNames,
     submitting,
@@ -28,6 +30,7 @@ export function FormField(props: FormFieldProps) {
         dir={field === 'name' ? 'auto' : 'ltr'}
         value={value}
         disabled={submitting}
+        aria-required={!optional}
         aria-invalid={isToBlame}
         spellCheck={false}
         onChange={event => onFieldChange({ [field]: event.target.value })}
