@@ -137,6 +137,17 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
 
+it('stays as long as it is while a conversation is moved away', async () => {
+  store(...manyOfMarch(600));
+  source.cleanup();
+  source = new ThreadListDataSource(threads, () => 600);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(source.count()).toBe(600));
+  threads.optimisticallyRemoveItemsById(['m3']);
+  await eventually(() => expect(source.get(3)?.id).toBe('m4'));
+  expect(source.count()).toBe(600);
+});
+
 it('follows the conversations that it knows while it reads the messages of new ones', async () => {
   store(['lunch', '2012-05-04']);
   source.setRetainedRange({ start: 0, end: 50 });

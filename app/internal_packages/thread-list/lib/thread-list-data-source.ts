@@ -61,6 +61,8 @@ class LiveRows {
   readonly resultSets: Observable<QueryResultSet<ThreadListItem>>;
   /** Whether there may be more conversations behind the loaded ones. */
   mayGoOn = false;
+  /** Up to where conversations were last asked for. */
+  private formerEnd: number | undefined;
   private readonly messages = new ConversationMessages();
   private places = new RowPlaces(0, 0, []);
   private wanted: RowRange = { start: 0, end: 0 };
@@ -131,7 +133,10 @@ class LiveRows {
       offset === 0 ? 0 : rowOffset,
       rows.map(({ length }) => length),
     );
-    this.mayGoOn = range.end === threads.query()?.range().end;
+    // What the person moves away is missing for a moment, until others have taken its place.
+    const end = threads.query()?.range().end;
+    this.mayGoOn = range.end === end || (this.mayGoOn && end === this.formerEnd);
+    this.formerEnd = end;
     const items = rows.flat();
     followFocus(items);
     return new QueryResultSet<ThreadListItem>({

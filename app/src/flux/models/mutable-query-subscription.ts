@@ -27,7 +27,7 @@ export class MutableQuerySubscription<
 
     this.cancelPendingUpdate();
     this._query = query.finalize();
-    if (!onlyRangeChanged) this._set = null;
+    if (!onlyRangeChanged) this.forget();
     void this.update();
   }
 }

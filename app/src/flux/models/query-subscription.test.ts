@@ -129,6 +129,17 @@ describe('a live query', () => {
     expect(deliveries.at(-1)).toBe('d');
   });
 
+  it('keeps a removed thread out while other accounts are quicker to move theirs', async () => {
+    live.optimisticallyRemoveItemsById(['a', 'b']);
+    live.applyChangeRecord(database.persist(threadOf('a', 1, { folders: [archive] })));
+    await answers();
+    expect(deliveries.at(-1)).toBe('c');
+    live.applyChangeRecord(database.persist(threadOf('b', 2, { folders: [archive] })));
+    await answers();
+    expect(deliveries.at(-1)).toBe('c');
+    expect(deliveries).not.toContain('b c');
+  });
+
   it('brings a thread back when the task that removed it has failed', async () => {
     live.optimisticallyRemoveItemsById(['a']);
     expect(deliveries.at(-1)).toBe('b c');

@@ -23,6 +23,9 @@ export interface QuerySubscriptionOptions<M extends Model = Model> {
 
 type Callback<Result> = (result: Result) => void;
 
+/** Nothing may stay out of sight for longer because of a task that is never performed. */
+const LONGEST_REMOVAL_MS = 10_000;
+
 /**
  * A live query: it reads its result once, and from then on folds every change of the database into
  * it, in memory where that is enough to tell the outcome.
@@ -39,8 +42,8 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   private _queuedChangeRecords: ChangeRecord[] = [];
   /** Answers to reads that were begun under an older version come too late. */
   private _queryVersion = 1;
-  /** What a task took out of the list before the database changed. */
-  private readonly _removedOptimistically = new Set<string>();
+  /** What a task took out of the list before the database changed, and when. */
+  private readonly _removedOptimistically = new Map<string, number>();
 
   constructor(query: ModelQuery<M, any> | null = null, options: QuerySubscriptionOptions<M> = {}) {
     this._query = query;
@@ -117,7 +120,9 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   optimisticallyRemoveItemsById(ids: readonly string[]): void {
     const removed = ids.filter(id => this.remove(id));
     if (removed.length === 0) return;
-    for (const id of removed) this._removedOptimistically.add(id);
+    for (const id of removed) this._removedOptimistically.set(id, Date.now());
+    // The rows below them do not lie where the database has them.
+    this._mustRefetchEntireRange = true;
     this._createResultAndTrigger();
   }
 
@@ -129,7 +134,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   /** Forgets what it holds, for a window that has missed changes. */
   readAgain(): void {
     this.cancelPendingUpdate();
-    this._set = null;
+    this.forget();
     void this.update();
   }
 
@@ -152,6 +157,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       const fetchEntireModels = !this._set?.modelCacheCount();
       await this._fetchRange(desired, { version, fetchEntireModels });
     }
+  }
+
+  protected forget(): void {
+    this._set = null;
+    this._removedOptimistically.clear();
   }
 
   /** Makes the result and hands it out. Subclasses may add to it, calling this first. */
@@ -199,11 +209,12 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       if (fetchEntireModels) this._set.addModelsInRange(rows as readonly M[], range);
       else this._set.addIdsInRange(rows as readonly string[], range);
       this._set.clipToRange(query.range());
+      this.removeThoseOnTheirWay();
 
       const missing = await this._fetchMissingModels(query, this._set);
       if (isOutdated()) return;
       for (const model of missing) this._set.updateModel(model);
-      this._mustRefetchEntireRange = false;
+      this._mustRefetchEntireRange = this._removedOptimistically.size > 0;
     } catch (error) {
       console.error(`[query-subscription] query failed: ${(error as Error).message}`, query.sql());
       if (isOutdated()) return;
@@ -297,6 +308,14 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       const after = memberOf(current, order.attribute());
       return before === undefined || after === undefined || before < after || before > after;
     });
+  }
+
+  /** The database has them until the sync engine of their account gets to the task. */
+  private removeThoseOnTheirWay(): void {
+    for (const [id, since] of this._removedOptimistically) {
+      if (Date.now() - since < LONGEST_REMOVAL_MS) this.remove(id);
+      else this._removedOptimistically.delete(id);
+    }
   }
 
   private remove(id: string): boolean {
