@@ -42,6 +42,12 @@ it('takes back what was queued together, and does it again', () => {
   expect(queued).toHaveLength(4);
 });
 
+it('says once what was done in several accounts', () => {
+  const work = star('c', { threadIds: ['c', 'd'], accountId: 'work' });
+  Actions.queueTasks([star('a'), work, star('b', { starred: false })]);
+  expect(mostRecent()).toBe('Starred 3 threads, Unstarred');
+});
+
 it('keeps what can be redone until something new can be undone', () => {
   Actions.queueTask(star('a'));
   UndoRedoStore.undo();

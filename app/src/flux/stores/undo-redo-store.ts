@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { Actions } from '../actions';
+import { descriptionOf } from '../tasks/description-of-tasks';
 import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
 
@@ -72,7 +73,7 @@ class UndoRedoStoreClass extends QuenbyStore {
   private blockOf(tasks: readonly Task[]): UndoBlock {
     return {
       tasks,
-      description: tasks.map(task => task.description()).join(', '),
+      description: descriptionOf(tasks),
       do() {},
       undo: () => this.queue(tasks.map(undoOf)),
       redo: () => this.queue(tasks.map(task => task.createIdenticalTask())),
