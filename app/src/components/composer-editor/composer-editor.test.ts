@@ -91,6 +91,20 @@ describe('typing', () => {
   });
 
   it.each([
+    [
+      link('https://example.org/1', 'example.org'),
+      ' b',
+      link('https://example.org/1', 'example.org'),
+    ],
+    [link('example.org'), '/a b', link('example.org/a')],
+    [link('example.org'), '<Shift+Home><Control+Enter><End> b', link('example.org')],
+  ])('of %j and %j makes a link to what the person has chosen', async (text, steps, linked) => {
+    await open(text);
+    await type(steps);
+    expect(await html()).toBe(`<div>${linked}\u00a0b</div>`);
+  });
+
+  it.each([
     // Enter ends a quote, and parts it in the middle.
     ['a<blockquote><div>b</div></blockquote>', '<Enter>c', 'a|> b|c'],
     [

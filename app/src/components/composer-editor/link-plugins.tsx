@@ -1,5 +1,5 @@
 import { RegExpUtils } from '../../regexp-utils';
-import { autoReplace, type Replacement } from './auto-replace';
+import { autoReplace, isTyping, type Replacement } from './auto-replace';
 import type { LiveEditor } from './document-model';
 import {
   stringData,
@@ -79,8 +79,9 @@ const BaseLinkPlugin: ComposerEditorPlugin = {
   },
 
   /** What is typed behind a link does not belong to it. */
-  onKeyDown({ key }, editor, next) {
-    if ([' ', 'Space', 'Enter', 'Return'].includes(key) && isLinkActive(editor)) {
+  onKeyDown(event, editor, next) {
+    const endsWord = [' ', 'Enter', 'Return'].includes(event.key) && isTyping(event);
+    if (endsWord && isLinkActive(editor)) {
       removeMarks(editor, LINK_TYPE);
     }
     next();
@@ -95,17 +96,20 @@ const BaseLinkPlugin: ComposerEditorPlugin = {
   },
 };
 
-/** Makes a link of an address that has just been completed, unless it is one already. */
+/** Makes a link of an address that has just been completed. */
 const linksAddress = (pattern: RegExp, prefix: string) =>
   autoReplace({
     trigger: Object.keys(TriggerKeyValues),
     before: pattern,
     change: (editor, { run, before, key }: Replacement) => {
       const address = before![0].trimStart();
-      if (!isLinkActive(editor)) {
+      const href = prefix + address;
+      const present = run.marksOfCharacter(run.offset - 1).find(({ type }) => type === LINK_TYPE);
+      // Somebody has chosen where it leads, unless the address has only been written on.
+      const hasOwnTarget = present && !href.startsWith(stringData(present.data, 'href'));
+      if (!hasOwnTarget) {
         run.delete(run.offset - address.length, run.offset);
-        const mark = { type: LINK_TYPE, data: { href: prefix + address } };
-        insertMarkedText(editor, address, mark);
+        insertMarkedText(editor, address, { type: LINK_TYPE, data: { href } });
       }
       editor.insertText(TriggerKeyValues[key]!);
     },

@@ -1,6 +1,6 @@
 import { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
-import { autoReplace } from './auto-replace';
+import { autoReplace, isTyping } from './auto-replace';
 import type { EditorElement, LiveEditor } from './document-model';
 import {
   stringData,
@@ -100,8 +100,12 @@ const TemplatePlugin: ComposerEditorPlugin = {
     if (event.key === 'Tab' && selectOtherField(editor, event.shiftKey)) {
       return event.preventDefault();
     }
-    const isTyped = event.key.length === 1 && !event.ctrlKey && !event.metaKey;
-    if (isTyped && editor.selection && Range.isCollapsed(editor.selection)) {
+    if (
+      event.key.length === 1 &&
+      isTyping(event) &&
+      editor.selection &&
+      Range.isCollapsed(editor.selection)
+    ) {
       const [field] = editor.nodes({ match: isField });
       if (field) removeField(editor, field[1]);
     }
