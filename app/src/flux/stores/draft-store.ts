@@ -152,12 +152,20 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (change.objectClass !== 'Message') return;
     const messages = change.objects as readonly Message[];
     for (const message of messages) {
+      if (this.isSentElsewhere(message)) AppEnv.close();
       if (!this.isSendingDraft(message.headerMessageId)) continue;
       if (message.draft) this.followSchedule(message);
       // Only the main window hears how a delivery ended.
       else this.delivered(message.headerMessageId);
     }
     if (messages.some(({ draft }) => draft)) this.trigger(change);
+  }
+
+  /** Nothing that is written in this composer window would reach anybody. What has been stays in sight. */
+  private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
+    if (draft || !AppEnv.isComposerWindow()) return false;
+    const session = this.sessions.get(headerMessageId);
+    return session?.draft()?.id === id && !session.changes.isDirty();
   }
 
   /** The open conversation shows the draft for a moment longer: its composer would flash up. */
