@@ -16,7 +16,7 @@ beforeAll(async () => {
         server.deliver(email, letter(subject, { headers: [`From: ${from}`], text }), folder);
       deliver('Saturday', 'Ann Lee <ann@example.org>', 'Meet me in the park.');
       deliver('Budget', 'Ben Fox <ben@example.org>', 'Research & development costs more.');
-      deliver('Picnic', 'Ann Lee <ann@example.org>', 'Bring a blanket.');
+      deliver('Picnic', 'Ann Lee <ann@example.org>', 'Bring a blanket. 週末は東京です。');
       // Only people to whom the person has written are suggested.
       const headers = [`From: Nora Lind <${email}>`, 'To: Ben Fox <ben@example.org>'];
       server.deliver(email, letter('Thanks', { headers }), 'Sent');
@@ -61,6 +61,7 @@ it.each([
   ['meet me in the park', ['Saturday']],
   ['research & development', ['Budget']],
   ['from:ann NOT park', ['Picnic']],
+  ['東京', ['Picnic']],
   ['blanket in:trash', ['Sale']],
 ])('finds %j', async (query, subjects) => {
   await searchFor(query);

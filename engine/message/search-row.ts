@@ -1,4 +1,5 @@
 import { folderName } from '../../app/src/utils/folder-name';
+import { separateSigns } from '../../app/src/utils/separate-signs';
 import type { ContactJSON, FolderReference, MessageJSON } from '../model-json';
 import { LONGEST_SEARCH_TEXT } from './body';
 import { visibleText } from './visible-text';
@@ -28,13 +29,14 @@ export function searchRow(
   const newestFirst = [...messages].sort((a, b) => b.date - a.date);
   // A message that lies in two folders would take the room of two.
   const texts = new Map(newestFirst.map(({ hMsgId, text }) => [hMsgId, text]));
+  // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
+  const folders = categories.map(({ role, path }) => role || folderName(path));
   return {
-    subject: distinct(newestFirst.map(({ subject }) => subject)).join('\n'),
+    subject: separateSigns(distinct(newestFirst.map(({ subject }) => subject)).join('\n')),
     to_: peopleText(newestFirst.flatMap(({ to, cc, bcc }) => [...to, ...cc, ...bcc])),
     from_: peopleText(newestFirst.flatMap(({ from }) => from)),
-    // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
-    categories: categories.map(({ role, path }) => role || folderName(path)).join(' '),
-    body: [...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT),
+    categories: separateSigns(folders.join(' ')),
+    body: separateSigns([...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT)),
   };
 }
 
@@ -45,7 +47,7 @@ export function searchTextOf(body: string, plaintext: boolean): string {
 }
 
 function peopleText(people: readonly ContactJSON[]): string {
-  return distinct(people.flatMap(({ name, email }) => [name, email])).join(' ');
+  return separateSigns(distinct(people.flatMap(({ name, email }) => [name, email])).join(' '));
 }
 
 function distinct(texts: readonly string[]): string[] {

@@ -1,3 +1,4 @@
+import { separateSigns } from '../../utils/separate-signs';
 import {
   SearchQueryExpressionVisitor,
   describe,
@@ -59,7 +60,7 @@ export class MatchQueryExpressionVisitor extends SearchQueryExpressionVisitor<st
   }
 
   override visitText({ token }: TextQueryExpression): void {
-    this.result = token.s.replaceAll('"', '""');
+    this.result = separateSigns(token.s).replaceAll('"', '""');
   }
 
   override visitUnread(node: UnreadStatusQueryExpression): void {

@@ -50,6 +50,7 @@ it.each([
   ['a b c', match('(("a"*) AND (("b"*) AND ("c"*)))')],
   ["it's", match('("it\'\'s"*)')],
   ['a"b', match('("a""b"*)')],
+  ['東京', match('(" 東  京 "*)')],
   ['in:"My Folder"', match('(categories : "My Folder"*)')],
   ['from:a OR to:b', match('((from_ : "a"*) OR (to_ : "b"*))')],
   ['subject:a NOT b', match('((subject : "a"*) NOT ("b"*))')],
