@@ -1,14 +1,21 @@
-import { useEffect, useState } from 'react';
+import { useSyncExternalStore } from 'react';
 
-const currentTitle = () => AppEnv.getLoadSettings().title || '';
+/** Not every window without a frame has a title: some show at once what they are about. */
+const currentTitle = () => (AppEnv.getLoadSettings().title ? document.title : '');
+
+/** A composer is called after its subject, which changes as the person writes. */
+function onRenamed(tell: () => void): () => void {
+  const renaming = new MutationObserver(tell);
+  renaming.observe(document.head, { subtree: true, childList: true, characterData: true });
+  const subscription = AppEnv.onWindowPropsReceived(tell);
+  return () => {
+    renaming.disconnect();
+    subscription.dispose();
+  };
+}
 
 /** What a window without a frame is called, in the middle of its toolbar. */
 export function WindowTitle() {
-  const [title, setTitle] = useState(currentTitle);
-  useEffect(() => {
-    const subscription = AppEnv.onWindowPropsReceived(() => setTitle(currentTitle()));
-    return () => subscription.dispose();
-  }, []);
-  return <div className="window-title">{title}</div>;
+  return <div className="window-title">{useSyncExternalStore(onRenamed, currentTitle)}</div>;
 }
 WindowTitle.displayName = 'WindowTitle';
