@@ -1,6 +1,6 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { FrameLocator, Page } from 'playwright-core';
+import type { FrameLocator, Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
@@ -76,17 +76,23 @@ async function open(subject: string, text = 'Everything must go'): Promise<Frame
 
 const showImages = () => page.getByRole('button', { name: 'Show Images', exact: true });
 
+/** Shows what the composer that was opened last quotes. */
+async function openQuote(window: Page): Promise<Locator> {
+  const composer = window.locator('.composer-outer-wrap').last();
+  await composer.locator('[data-slate-editor]').waitFor();
+  const control = composer.locator('.quoted-text-control');
+  if (await control.isVisible()) await control.dispatchEvent('mousedown');
+  await composer.getByText('Everything must go').waitFor();
+  return composer;
+}
+
 it('tells no sender that a message is read, answered or forwarded', async () => {
   for (const number of ['one', 'two', 'three', 'four']) await open(`Disguised ${number}`, 'x');
   await open('First offer');
   await showImages().waitFor();
   for (const command of ['core:reply', 'core:forward']) {
     await page.evaluate(name => AppEnv.commands.dispatch(name), command);
-    const composer = page.locator('.composer-outer-wrap').last();
-    await composer.locator('[data-slate-editor]').waitFor();
-    const control = composer.locator('.quoted-text-control');
-    if (await control.isVisible()) await control.dispatchEvent('mousedown');
-    await composer.getByText('Everything must go').waitFor();
+    await openQuote(page);
     await page.waitForTimeout(1000);
   }
   expect(requests).toEqual([]);
@@ -95,11 +101,31 @@ it('tells no sender that a message is read, answered or forwarded', async () => 
 it('loads the pictures of one message when they are wanted', async () => {
   await open('First offer');
   await showImages().first().click();
-  await expect.poll(() => requests).toEqual(expect.arrayContaining(['/img', '/table', '/cell']));
+  const pictures = ['/img', '/table', '/cell', '/font', '/srcset', '/control', '/blank'];
+  await expect.poll(() => requests).toEqual(expect.arrayContaining(pictures));
   expect(await showImages().count()).toBe(0);
   requests = [];
   await open('Second offer');
   expect(requests).toEqual([]);
+});
+
+it('loads them in an answer as well, also in a window of its own', async () => {
+  await open('First offer');
+  await page.evaluate(() => AppEnv.commands.dispatch('core:forward'));
+  const picture = (composer: Locator) =>
+    composer.locator('.uneditable-content img[src$="/img"]').evaluate(isLoaded);
+  const isLoaded = (image: HTMLImageElement | SVGElement) =>
+    (image as HTMLImageElement).naturalWidth > 0;
+  const composer = await openQuote(page);
+  await expect.poll(() => picture(composer)).toBe(true);
+  await composer.locator('.show-popout').click();
+  const window = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  const popped = await openQuote(window);
+  await expect.poll(() => picture(popped)).toBe(true);
+  await window.close();
+  await open('Second offer');
 });
 
 it('remembers a trusted sender', async () => {
