@@ -90,6 +90,8 @@ function manyOfMarch(count: number): Conversation[] {
   ]);
 }
 
+const idOf = ({ id }: Model) => id;
+
 /** Each row by its conversation or message, after the heading that it opens. */
 function rows(): string[] {
   return Array.from({ length: source.count() }, (_, index) => {
@@ -137,7 +139,7 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
 
-it('stays as long as it is while a conversation is moved away', async () => {
+it('stays as long as it is while conversations are moved away', async () => {
   store(...manyOfMarch(600));
   source.cleanup();
   source = new ThreadListDataSource(threads, () => 600);
@@ -146,6 +148,10 @@ it('stays as long as it is while a conversation is moved away', async () => {
   threads.optimisticallyRemoveItemsById(['m3']);
   await eventually(() => expect(source.get(3)?.id).toBe('m4'));
   expect(source.count()).toBe(600);
+  threads.optimisticallyRemoveItemsById(source.itemsCurrentlyInViewMatching(() => true).map(idOf));
+  await eventually(() => expect(source.get(0)).toBeUndefined());
+  expect([source.count(), source.empty()]).toEqual([600, false]);
+  await eventually(() => expect(source.get(0)?.id).toMatch(/^m2/));
 });
 
 it('follows the conversations that it knows while it reads the messages of new ones', async () => {

@@ -52,6 +52,11 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     return Math.max(loaded, this.rows.rowOfThread(total));
   }
 
+  /** Not while others are being read in the place of all that the person has moved away. */
+  override empty(): boolean {
+    return super.empty() && !this.rows.mayGoOn;
+  }
+
   protected override mayGoOn(): boolean {
     return this.rows.mayGoOn;
   }
@@ -61,8 +66,6 @@ class LiveRows {
   readonly resultSets: Observable<QueryResultSet<ThreadListItem>>;
   /** Whether there may be more conversations behind the loaded ones. */
   mayGoOn = false;
-  /** Up to where conversations were last asked for. */
-  private formerEnd: number | undefined;
   private readonly messages = new ConversationMessages();
   private places = new RowPlaces(0, 0, []);
   private wanted: RowRange = { start: 0, end: 0 };
@@ -133,10 +136,8 @@ class LiveRows {
       offset === 0 ? 0 : rowOffset,
       rows.map(({ length }) => length),
     );
-    // What the person moves away is missing for a moment, until others have taken its place.
-    const end = threads.query()?.range().end;
-    this.mayGoOn = range.end === end || (this.mayGoOn && end === this.formerEnd);
-    this.formerEnd = end;
+    const isFull = range.end === threads.query()?.range().end;
+    this.mayGoOn = isFull || (this.mayGoOn && this.threads.hasGap());
     const items = rows.flat();
     followFocus(items);
     return new QueryResultSet<ThreadListItem>({

@@ -1,5 +1,5 @@
 import type { Attribute } from '../attributes/attribute';
-import type { Model } from './model';
+import { Model } from './model';
 import { MutableQueryResultSet } from './mutable-query-result-set';
 import type { ModelQuery } from './query';
 import { QueryRange } from './query-range';
@@ -114,16 +114,22 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
 
   /**
    * Drops rows that a task moves out, before the sync engine has done anything. The next change that
-   * names one of them reads the list again: it fills the gap, and brings the row back if the task
-   * has failed.
+   * names one of them counts again, and brings the row back if the task has failed.
    */
   optimisticallyRemoveItemsById(ids: readonly string[]): void {
     const removed = ids.filter(id => this.remove(id));
     if (removed.length === 0) return;
     for (const id of removed) this._removedOptimistically.set(id, Date.now());
-    // The rows below them do not lie where the database has them.
+    this.cancelPendingUpdate();
     this._mustRefetchEntireRange = true;
     this._createResultAndTrigger();
+    // What lies below the range moves up.
+    void this.update();
+  }
+
+  /** Whether rows are missing that are being read. */
+  hasGap(): boolean {
+    return this._mustRefetchEntireRange;
   }
 
   cancelPendingUpdate(): void {
@@ -176,7 +182,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
 
     let result: unknown;
     if (this._options.emitResultSet) {
-      set.setQuery(query);
+      set.setQuery(this.withoutThoseLeaving(query));
       result = set.immutableClone();
     } else {
       result = query.formatResult(set.models());
@@ -209,12 +215,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       if (fetchEntireModels) this._set.addModelsInRange(rows as readonly M[], range);
       else this._set.addIdsInRange(rows as readonly string[], range);
       this._set.clipToRange(query.range());
-      this.removeThoseOnTheirWay();
 
       const missing = await this._fetchMissingModels(query, this._set);
       if (isOutdated()) return;
       for (const model of missing) this._set.updateModel(model);
-      this._mustRefetchEntireRange = this._removedOptimistically.size > 0;
+      this._mustRefetchEntireRange = false;
     } catch (error) {
       console.error(`[query-subscription] query failed: ${(error as Error).message}`, query.sql());
       if (isOutdated()) return;
@@ -228,13 +233,23 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     range: QueryRange,
     fetchEntireModels: boolean,
   ): ModelQuery<M, any> {
-    let rangeQuery = query;
-    if (!range.isInfinite()) rangeQuery = query.clone().offset(range.offset).limit(range.limit);
+    let rangeQuery = this.withoutThoseLeaving(query);
+    if (!range.isInfinite())
+      rangeQuery = rangeQuery.clone().offset(range.offset).limit(range.limit);
     if (!fetchEntireModels) rangeQuery = rangeQuery.clone().idsOnly();
     if (this._options.updateOnSeparateThread && this._set?.modelCacheCount()) {
       rangeQuery.background();
     }
     return rangeQuery;
+  }
+
+  /** The database has them until the sync engine of their account gets to the task. */
+  private withoutThoseLeaving(query: ModelQuery<M, any>): ModelQuery<M, any> {
+    for (const [id, since] of this._removedOptimistically) {
+      if (Date.now() - since > LONGEST_REMOVAL_MS) this._removedOptimistically.delete(id);
+    }
+    const ids = [...this._removedOptimistically.keys()];
+    return ids.length > 0 ? query.clone().where(Model.attributes.id.notIn(ids)) : query;
   }
 
   private async _fetchMissingModels(
@@ -308,14 +323,6 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       const after = memberOf(current, order.attribute());
       return before === undefined || after === undefined || before < after || before > after;
     });
-  }
-
-  /** The database has them until the sync engine of their account gets to the task. */
-  private removeThoseOnTheirWay(): void {
-    for (const [id, since] of this._removedOptimistically) {
-      if (Date.now() - since < LONGEST_REMOVAL_MS) this.remove(id);
-      else this._removedOptimistically.delete(id);
-    }
   }
 
   private remove(id: string): boolean {
