@@ -64,7 +64,7 @@ it('does not count a text as saved that the engine never took', async () => {
   const open = session();
   open.changes.add({ subject: 'a' });
   vi.useFakeTimers();
-  const saving = expect(open.changes.commit()).rejects.toThrow('has not saved the draft');
+  const saving = expect(open.changes.commit()).rejects.toThrow('could not be saved');
   await vi.advanceTimersByTimeAsync(20_000);
   vi.useRealTimers();
   await saving;
@@ -122,7 +122,7 @@ it('leaves one draft when its sender is changed to and fro, or cannot be saved a
   bed.tasks.length = 0;
   bed.isEngineAwake = false;
   vi.useFakeTimers();
-  const moving = expect(sendAs(work!)).rejects.toThrow('has not saved the draft');
+  const moving = expect(sendAs(work!)).rejects.toThrow('could not be saved');
   await vi.advanceTimersByTimeAsync(20_000);
   vi.useRealTimers();
   await moving;

@@ -1,4 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
+import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
 import { removeDraftFromReplica, writeDraftToReplica } from '../../services/browser-drafts';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
@@ -201,7 +202,7 @@ export class DraftEditingSession extends QuenbyStore {
   private tellOnceWhenUnserved(accountId: string): void {
     const isServed = AccountStore.accountForId(accountId)?.hasSyncStateError() === false;
     if (!isServed && accountId === this.unservedAccountId) {
-      throw new Error('DraftEditingSession::save - the account still has no sync engine');
+      throw notSaved('The account still has no sync engine');
     }
     this.unservedAccountId = isServed ? undefined : accountId;
   }
@@ -287,11 +288,15 @@ function addressesOf({ to, cc }: Pick<Message, 'to' | 'cc'>): Addresses {
 async function performedLocally(task: Task): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<never>((_, reject) => {
-    const problem = 'DraftEditingSession::save - the sync engine has not saved the draft';
-    timer = setTimeout(() => reject(new Error(problem)), LONGEST_SAVE_MS);
+    timer = setTimeout(() => reject(notSaved('The sync engine is silent')), LONGEST_SAVE_MS);
   });
   await Promise.race([TaskQueue.waitForPerformLocal(task), limit]);
   clearTimeout(timer);
+}
+
+/** Whoever wants to send the draft reads the message. */
+function notSaved(cause: string): Error {
+  return new Error(localized('The draft could not be saved.'), { cause });
 }
 
 async function saveInReplica(draft: Message): Promise<void> {
