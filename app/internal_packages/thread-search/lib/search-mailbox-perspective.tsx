@@ -24,7 +24,8 @@ export class SearchMailboxPerspective extends MailboxPerspective {
   readonly searchQuery: string;
 
   constructor(source: MailboxPerspective, searchQuery: string) {
-    super(source.accountIds);
+    // Somebody may search before the folders of the first accounts are known.
+    super(source.accountIds.length > 0 ? source.accountIds : AccountStore.accountIds());
     if (typeof searchQuery !== 'string') {
       throw new Error('SearchMailboxPerspective: Expected a `string` search query');
     }

@@ -45,7 +45,8 @@ class SearchStoreClass extends QuenbyStore {
       const search = new SearchMailboxPerspective(current, query.trim());
       // Nobody searches again for what is shown already, so nobody would tell of the end.
       this.searching ||= !search.isEqual(current);
-      this.perspectiveBeforeSearch ??= current;
+      // There may be none yet to come back to: the folders of a new account take a moment.
+      if (current.accountIds.length > 0) this.perspectiveBeforeSearch ??= current;
       Actions.focusMailboxPerspective(search);
     } else if (current instanceof SearchMailboxPerspective) {
       const former = this.perspectiveBeforeSearch;

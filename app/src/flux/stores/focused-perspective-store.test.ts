@@ -100,6 +100,19 @@ it('waits for the folders of all accounts at the first start, unless the person 
   expect(shown()).toBe('ben-inbox');
 });
 
+it('keeps what the person chooses before the folders are known, and never stays with nothing', async () => {
+  await open();
+  Actions.focusMailboxPerspective(Perspectives.forStarred(['ann']));
+  mail.persist(folder('ann', 'sent'));
+  await eventually(() => expect(Categories.categories()).toHaveLength(1));
+  expect(shown()).toBe('StarredMailboxPerspective');
+
+  Actions.focusDefaultMailboxPerspectiveForAccounts(['ann']);
+  expect(shown()).toBe('EmptyMailboxPerspective');
+  mail.persist(folder('ann', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ann-inbox'));
+});
+
 it.each([
   ['a folder that is gone', { type: 'CategoryMailboxPerspective' }, 'gone'],
   ['a removed account', { type: 'StarredMailboxPerspective', accountIds: ['carl'] }],

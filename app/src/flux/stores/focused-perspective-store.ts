@@ -31,9 +31,11 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
     super();
     this.listenTo(CategoryStore, this.followCategories);
     this.listenTo(DatabaseStore, this.followRenamedFolders);
-    this.listenTo(Actions.focusMailboxPerspective, perspective =>
-      this.focusWithItsAccounts(perspective),
-    );
+    this.listenTo(Actions.focusMailboxPerspective, perspective => {
+      // A search, say, before the folders are known: the person no longer waits for what was saved.
+      this.isRestored ||= perspective !== null;
+      this.focusWithItsAccounts(perspective);
+    });
     this.listenTo(Actions.focusDefaultMailboxPerspectiveForAccounts, (accountsOrIds, options) => {
       if (!accountsOrIds) return;
       const perspective = this.defaultFor(accountsOrIds);
@@ -90,7 +92,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
   }
 
   private followCategories(): void {
-    if (!this.isRestored) this.restore();
+    if (!this.isRestored || showsNothing(this.focused)) this.restore();
     else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
     if (this.focused === this.proposed) this.completeProposal();
   }
@@ -195,8 +197,13 @@ function areKnownAccounts(accountIds: readonly string[]): boolean {
   return accountIds.every(id => AccountStore.accountForId(id));
 }
 
+function showsNothing({ accountIds }: MailboxPerspective): boolean {
+  return accountIds.length === 0;
+}
+
 function isValid(perspective: MailboxPerspective): boolean {
   return (
+    !showsNothing(perspective) &&
     areKnownAccounts(perspective.accountIds) &&
     perspective.categories().every(({ accountId, id }) => CategoryStore.byId(accountId, id))
   );
