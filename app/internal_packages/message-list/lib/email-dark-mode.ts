@@ -6,7 +6,10 @@ import { luminance, parseColor } from './painted-colors';
  */
 export type DarkStrategy = 'plain' | 'native-dark' | 'invert';
 
-export const LINKS_ON_WHITE = 'a, a:hover, a:visited { color: #2b4acb; }';
+const linksIn = (color: string) =>
+  `a:where([href]) { color: ${color}; &:hover, &:visited { color: ${color}; } }`;
+
+export const LINKS_ON_WHITE = linksIn('#2b4acb');
 
 /**
  * What the strategies do. White turned round is black; blended with the surface below, the message has
@@ -19,7 +22,7 @@ body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; mix-blend-mo
 :where(.qz-invert) { ${LINKS_ON_WHITE} }
 body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
 body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
-:where(.qz-native-dark, .qz-plain-dark) { a, a:hover, a:visited { color: #8ab4f8; } }
+:where(.qz-native-dark, .qz-plain-dark) { ${linksIn('#8ab4f8')} }
 body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e !important; }
 `;
 

@@ -1,6 +1,7 @@
 import { Platform, QuotedHTMLTransformer, RemoteContentPolicy } from 'quenby-exports';
 import { chooseEmailDarkStrategy, type DarkStrategy } from './email-dark-mode';
 import EmailFrameStylesStore from './email-frame-styles-store';
+import { followDirection, forgetFrameHeight } from './frame-layout';
 
 export interface FrameContent {
   /** As the body processor gives it: with the mark in front when remote content is blocked. */
@@ -44,14 +45,18 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
     NO_LOOKUPS,
     `<style>${EmailFrameStylesStore.styles()}${styles}</style>`,
-    `<div id="${id}" class="platform-${Platform.getPlatform()}">${isPlainText ? '' : html}</div>`,
+    `<div id="${id}" class="platform-${Platform.getPlatform()}" dir="auto">${isPlainText ? '' : html}</div>`,
   );
   doc.close();
   matchAppColorScheme(doc, frame);
 
   const wrapper = doc.getElementById(id);
-  if (wrapper && isPlainText) wrapper.innerText = html;
-  wrapper?.setAttribute('role', 'document');
+  if (wrapper) {
+    if (isPlainText) wrapper.innerText = html;
+    else forgetFrameHeight(wrapper);
+    wrapper.setAttribute('role', 'document');
+    followDirection(wrapper);
+  }
   markBody(doc, isPlainText);
 }
 
