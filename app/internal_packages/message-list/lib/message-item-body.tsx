@@ -85,7 +85,7 @@ export default class MessageItemBody extends Component<MessageItemBodyProps, Mes
         )}
         <ConditionalQuotedTextControl
           // Nothing is ever left out of plain text.
-          body={message.plaintext ? '' : (message.body ?? '')}
+          body={message.plaintext ? '' : (processedBody ?? '')}
           onClick={() => this.setState({ showQuotedText: !showQuotedText })}
         />
         {clipped && (
