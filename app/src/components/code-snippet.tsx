@@ -11,7 +11,7 @@ export function CodeSnippet({ intro, code, className }: CodeSnippetProps) {
       {intro}
       <br />
       <br />
-      <textarea disabled value={code} />
+      <textarea readOnly value={code} />
     </div>
   );
 }

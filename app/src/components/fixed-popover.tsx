@@ -65,8 +65,13 @@ class Popover extends Component<WithFocus, PopoverState> {
     );
   }
 
-  override componentDidUpdate({ direction, fallbackDirection }: WithFocus) {
+  override componentDidUpdate(
+    { direction, fallbackDirection }: WithFocus,
+    { visible: wasVisible }: PopoverState,
+  ) {
     const { props } = this;
+    // Nothing that is hidden can take the focus. The next key may already be for the popover.
+    if (this.state.visible && !wasVisible) props.focusElementWithTabIndex?.();
     if (props.fallbackDirection !== fallbackDirection) {
       this.fallbackDirection = props.fallbackDirection;
     }
@@ -137,11 +142,10 @@ class Popover extends Component<WithFocus, PopoverState> {
   }
 
   private show(placement?: Placement) {
-    if (!this.state.visible) this.focusSoon();
     this.setState({ ...(placement ?? this.state), visible: true });
   }
 
-  /** Nothing that is hidden can take the focus. */
+  /** Unless it is there already: the content may have come late. */
   private focusSoon() {
     clearTimeout(this.focusing);
     this.focusing = setTimeout(() => this.props.focusElementWithTabIndex?.());

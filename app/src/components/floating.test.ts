@@ -152,3 +152,30 @@ it('shows a dialog no larger than the window, until it is dismissed', async () =
     await expect.poll(() => modal.isVisible()).toBe(false);
   }
 });
+
+it('has the keyboard to itself while it is open, and gives it back', async () => {
+  const outside = page.locator('#outside');
+  const isFocused = () => outside.evaluate(element => element === document.activeElement);
+  const popover: Popover = { origin: [450, 380, 100, 40], size: [200, 100], direction: 'down' };
+  for (const open of [
+    () => openPopover(popover),
+    async () => {
+      await page.evaluate(() => tested.openModal(200));
+      await page.locator('.animate .modal').waitFor();
+      // Shortcuts listen there.
+      const keys = await page.evaluateHandle(() => {
+        const heard: string[] = [];
+        document.addEventListener('keydown', ({ key }) => heard.push(key));
+        return heard;
+      });
+      await page.keyboard.press('Delete');
+      expect(await keys.jsonValue()).toEqual([]);
+    },
+  ]) {
+    await outside.focus();
+    await open();
+    expect(await isFocused()).toBe(false);
+    await page.keyboard.press('Escape');
+    await expect.poll(isFocused).toBe(true);
+  }
+});

@@ -1,4 +1,11 @@
-import { useEffect, useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { Actions } from '../flux/actions';
 import { mostImportantElement } from './focusable-elements';
 import { RetinaImg } from './retina-img';
@@ -14,8 +21,17 @@ export function Modal({ height, width, children }: ModalProps) {
   const container = useRef<HTMLDivElement>(null);
   const [isAnimated, setAnimated] = useState(false);
 
+  useLayoutEffect(() => {
+    const { current } = container;
+    const windowBelow = document.getElementById('sheet-container');
+    windowBelow?.toggleAttribute('inert', true);
+    mostImportantElement(current!)?.focus();
+    // Escape must be heard here also when there is nothing to type into.
+    if (!current!.contains(document.activeElement)) current!.focus();
+    return () => void windowBelow?.toggleAttribute('inert', false);
+  }, []);
+
   useEffect(() => {
-    mostImportantElement(container.current!)?.focus();
     // The first frame paints the state that the transition begins with.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => setAnimated(true));
@@ -27,14 +43,14 @@ export function Modal({ height, width, children }: ModalProps) {
     <div
       ref={container}
       className={`modal-container${isAnimated ? ' animate' : ''}`}
-      // After a press on a blank spot, Escape must still be heard here.
       tabIndex={-1}
       onClick={() => Actions.closeModal()}
-      onKeyDown={closeOnEscape}
+      onKeyDown={pressKey}
     >
       <div
         className="modal"
         role="dialog"
+        aria-modal
         style={{ height, width }}
         onClick={event => event.stopPropagation()}
       >
@@ -55,9 +71,10 @@ export function Modal({ height, width, children }: ModalProps) {
 }
 Modal.displayName = 'Modal';
 
-function closeOnEscape(event: KeyboardEvent) {
-  if (event.key !== 'Escape') return;
-  // The key would also close the sheet below.
-  event.stopPropagation();
-  Actions.closeModal();
+function pressKey(event: KeyboardEvent) {
+  const isEscape = event.key === 'Escape';
+  // The window's shortcuts would act on the mail below. Content that hears commands still gets them.
+  const hearsCommands = (event.target as Element).closest('.key-commands-region') !== null;
+  if (isEscape || !hearsCommands) event.stopPropagation();
+  if (isEscape) Actions.closeModal();
 }

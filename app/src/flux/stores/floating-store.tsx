@@ -1,6 +1,7 @@
 import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { QuenbyStore } from '../../global/quenby-store';
+import { noteFocus } from './former-focus';
 
 /**
  * Shows one thing at a time above the window. It is drawn at the top of the document, apart from the view
@@ -8,16 +9,18 @@ import { QuenbyStore } from '../../global/quenby-store';
  */
 export class FloatingStore extends QuenbyStore {
   isOpen = false;
+  private readonly container: HTMLElement;
   private readonly root;
+  private giveFocusBack = () => {};
   private openedCount = 0;
   /** One call may follow another before anything is drawn. */
   private whenDrawn: (() => void)[] = [];
 
   constructor(containerName: string) {
     super();
-    const container = document.createElement(containerName);
-    document.body.prepend(container);
-    this.root = createRoot(container);
+    this.container = document.createElement(containerName);
+    document.body.prepend(this.container);
+    this.root = createRoot(this.container);
   }
 
   /** In place of what is open. */
@@ -26,6 +29,7 @@ export class FloatingStore extends QuenbyStore {
       this.close(() => this.open(content, whenOpen));
       return;
     }
+    this.giveFocusBack = noteFocus();
     // The same content starts afresh each time.
     this.draw(<Fragment key={++this.openedCount}>{content}</Fragment>, () => {
       this.change(true, whenOpen);
@@ -33,7 +37,12 @@ export class FloatingStore extends QuenbyStore {
   }
 
   protected close(whenClosed?: () => void): void {
-    this.draw(null, () => this.change(false, whenClosed));
+    const hadFocus = this.container.contains(document.activeElement);
+    this.draw(null, () => {
+      // Without it, what the person types next would be taken for shortcuts.
+      if (hadFocus && document.activeElement === document.body) this.giveFocusBack();
+      this.change(false, whenClosed);
+    });
   }
 
   private change(isOpen: boolean, callback?: () => void) {

@@ -22,6 +22,8 @@ export function ToolbarEmojiButton({ editor, className }: ToolbarComponentProps)
       tabIndex={-1}
       className={['btn btn-icon', className].filter(Boolean).join(' ')}
       title={tooltipOf('emoji')}
+      // The editor keeps the keyboard, and so has it again after the popover.
+      onMouseDown={event => event.preventDefault()}
       onClick={({ target }) =>
         Actions.openPopover(<EmojiToolbarPopover onInsertEmoji={insert} />, {
           originRect: (target as Element).getBoundingClientRect(),
