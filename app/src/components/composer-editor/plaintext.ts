@@ -42,13 +42,15 @@ export function wrapPlaintextWithSelection(
   }
   text.endWord();
   const [start, end] = text.selection();
-  return { value: text.output, selectionStart: start!, selectionEnd: end! };
+  return { value: text.value, selectionStart: start!, selectionEnd: end! };
 }
 
 class WrappedText {
-  output = '';
   /** With the space before it. */
   word = '';
+  private line = '';
+  /** All lines before it, with their ends: put together only once, as long texts have thousands. */
+  private readonly lines: string[] = [];
   private lineStart = 0;
   private readonly found: (number | undefined)[];
 
@@ -59,14 +61,22 @@ class WrappedText {
     this.found = wanted.map(() => undefined);
   }
 
+  get value(): string {
+    return this.lines.join('') + this.line;
+  }
+
+  private get length(): number {
+    return this.lineStart + this.line.length;
+  }
+
   passOffset(offset: number) {
     this.wanted.forEach((wanted, index) => {
-      if (wanted <= offset) this.found[index] ??= this.output.length + this.word.length;
+      if (wanted <= offset) this.found[index] ??= this.length + this.word.length;
     });
   }
 
   selection(): number[] {
-    return this.found.map(offset => offset ?? this.output.length);
+    return this.found.map(offset => offset ?? this.length);
   }
 
   startWord() {
@@ -76,13 +86,18 @@ class WrappedText {
 
   /** Before a word that was too long for any line there was no space. */
   addSoftBreak() {
-    if (this.word || this.output.length > this.lineStart) this.startWord();
+    if (this.word || this.line) this.startWord();
   }
 
   endLine() {
     this.endWord();
-    this.output += '\n';
-    this.lineStart = this.output.length;
+    this.startLine('\n', '');
+  }
+
+  private startLine(lineBreak: string, line: string) {
+    this.lines.push(this.line + lineBreak);
+    this.lineStart = this.length + lineBreak.length;
+    this.line = line;
   }
 
   /** How much of the text only repeats the prefix of its line, because it stood on a soft one. */
@@ -92,30 +107,27 @@ class WrappedText {
   }
 
   endWord() {
-    const { word, output } = this;
+    const { word, length } = this;
     const prefix = this.prefix();
     this.word = '';
-    if (output.length - this.lineStart + word.length <= this.lineWidth) {
-      this.output += word;
+    if (this.line.length + word.length <= this.lineWidth) {
+      this.line += word;
       return;
     }
     const trimmed = word.replace(/^ +| +$/g, '');
     // A word that looks like the prefix would be taken for it the next time.
     const isQuoted = !word.trim().startsWith('>') || trimmed === prefix.trimEnd();
-    const line = (isQuoted ? prefix : '') + trimmed;
-    this.output += SOFT_NEWLINE + line;
-    this.lineStart = this.output.length - line.length;
-    const moved = this.output.length - output.length - word.length;
+    this.startLine(SOFT_NEWLINE, (isQuoted ? prefix : '') + trimmed);
+    const moved = this.length - length - word.length;
     this.found.forEach((offset, index) => {
-      if (offset && offset > output.length && offset <= output.length + word.length) {
+      if (offset && offset > length && offset <= length + word.length) {
         this.found[index] = offset + moved;
       }
     });
   }
 
   private prefix(): string {
-    const line = this.output.slice(this.lineStart) + this.word;
-    return QUOTE_PREFIX.exec(line)?.[0] ?? '';
+    return QUOTE_PREFIX.exec(this.line + this.word)?.[0] ?? '';
   }
 }
 
