@@ -42,17 +42,22 @@ export class SentCopies extends OwedWork {
     if (waiting.length === 0) return undefined;
     const folder = folders.withRole('sent');
     if (!folder) return UNTIL_FOLDER_IS_KNOWN;
-    await forEachOwed(waiting, sent => this.copy(sent, folder));
+    const untilServersCopies = pause(UNTIL_SERVERS_COPY);
+    await forEachOwed(waiting, sent => this.copy(sent, folder, untilServersCopies));
     return undefined;
   }
 
-  private async copy(sent: SentMessage, folder: FolderJSON): Promise<void> {
+  private async copy(
+    sent: SentMessage,
+    folder: FolderJSON,
+    untilServersCopies: Promise<void>,
+  ): Promise<void> {
     const { server, sentMail } = this.engine;
     const look = () =>
       server.use('task', session => session.inFolder(folder.path, open => copiesOf(open, sent)));
     let found = await look();
     if (found.length === 0) {
-      await pause(UNTIL_SERVERS_COPY);
+      await untilServersCopies;
       found = await look();
     }
     if (found.length > 0 && !sent.isMarked) this.putInPlace(sent, folder, found[0]);
