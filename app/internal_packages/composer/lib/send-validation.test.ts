@@ -45,7 +45,7 @@ it.each([
   [[], [], [], [], true],
   [['nobody!'], ['no sender!'], [0], ['nobody!'], false],
   [['Who is Bob'], ['sender!'], [0], ['sender!'], false], // not asked about anything else first
-  [['Who is Bob'], ['subject', 'file'], [0, 0], ['Who is Bob', 'subject. file'], true],
+  [['Who is Bob'], ['subject.', 'file.'], [0, 0], ['Who is Bob', 'subject. file.'], true],
   [['Who is Bob'], ['subject'], [2], ['Who is Bob'], false],
   [[], ['subject'], [1], ['subject'], false],
 ])('with %j and %j, answered by %j', async (recipients, others, answers, asked, isValid) => {

@@ -39,7 +39,12 @@ export async function isValidForSending(
 }
 
 function askWhetherSure(warnings: readonly string[], buttons: readonly string[]): Promise<number> {
-  return ask(localized('Are you sure?'), warnings.join('. '), buttons);
+  return ask(localized('Are you sure?'), asSentences(warnings), buttons);
+}
+
+/** Some of them end with a full stop. */
+function asSentences(warnings: readonly string[]): string {
+  return warnings.join('. ').replaceAll('.. ', '. ');
 }
 
 /** The last button is the way back. */
