@@ -1,6 +1,5 @@
 import {
   AccountStore,
-  Actions,
   CategoryStore,
   ChangeFolderTask,
   ChangeLabelsTask,
@@ -8,12 +7,11 @@ import {
   Label,
   MailboxPerspective,
   TaskFactory,
-  localized,
   type Task,
   type Thread,
 } from 'quenby-exports';
-import { RetinaImg } from 'quenby-component-kit';
 import type { ReactNode } from 'react';
+import { NoSearchResults } from './no-search-results';
 import { SearchQuerySubscription } from './search-query-subscription';
 
 /** The results of a search, shown in the place of a mailbox. */
@@ -54,18 +52,12 @@ export class SearchMailboxPerspective extends MailboxPerspective {
   }
 
   override emptyMessage(): ReactNode {
-    const searchTrash = () =>
-      Actions.searchQuerySubmitted(`${this.searchQuery} (in:trash OR in:spam)`);
     return (
-      <div className="no-search-results">
-        <RetinaImg name="ic-emptystate-search.png" mode={RetinaImg.Mode.ContentIsMask} />
-        {localized('No search results')}
-        {!this.isSearchingTrash() && (
-          <button className="btn" onClick={searchTrash}>
-            {localized('Search messages in trash and spam')}
-          </button>
-        )}
-      </div>
+      <NoSearchResults
+        searchQuery={this.searchQuery}
+        accountIds={this.accountIds}
+        isSearchingTrash={this.isSearchingTrash()}
+      />
     );
   }
 
