@@ -1,7 +1,8 @@
 import type { Engine } from '../engine';
 import { readableFolders } from '../sync/read-mailbox';
+import { unsearchedMessages } from './unsearched-messages';
 
-const COUNTED_AT_ONCE = 2000;
+const COUNTED_AT_ONCE = 200;
 
 /** Shows for each folder how much of its text is known. */
 export class TextProgress {
@@ -12,24 +13,12 @@ export class TextProgress {
   constructor(private readonly engine: Engine) {}
 
   async start(): Promise<void> {
-    const { folders, places, store, account } = this.engine;
+    const { folders, places } = this.engine;
     this.left.clear();
-    let [date, messageId] = [Number.MAX_SAFE_INTEGER, ''];
-    for (;;) {
-      const rows = store.database.all<{ date: number; messageId: string; folderId: string | null }>(
-        `SELECT date, waiting.messageId, folderId FROM
-            (SELECT date, messageId FROM EngineUnsearched
-              WHERE accountId = ? AND (date, messageId) < (?, ?)
-              ORDER BY date DESC, messageId DESC LIMIT ${COUNTED_AT_ONCE}) AS waiting
-          LEFT JOIN EnginePlace ON EnginePlace.messageId = waiting.messageId`,
-        account.id,
-        date,
-        messageId,
-      );
-      const last = rows.at(-1);
-      if (!last) break;
-      ({ date, messageId } = last);
-      for (const { folderId } of rows) if (folderId) this.add(folderId, 1);
+    for (const messages of unsearchedMessages(this.engine, COUNTED_AT_ONCE)) {
+      for (const { messageId } of messages) {
+        for (const { folderId } of places.of(messageId)) this.add(folderId, 1);
+      }
       await new Promise(resolve => setImmediate(resolve));
     }
     for (const { id } of readableFolders(folders)) {

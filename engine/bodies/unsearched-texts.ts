@@ -3,6 +3,7 @@ import { groupByFolder, type Place } from '../mail/places';
 import type { FileJSON, MessageJSON } from '../model-json';
 import { saveCachedFile } from './cached-files';
 import { readTexts, type ReadText } from './read-texts';
+import { unsearchedMessages } from './unsearched-messages';
 
 /** To open another folder takes a server as long as to send dozens of messages. */
 const MESSAGES_PER_PLAN = 1500;
@@ -22,14 +23,6 @@ export interface ThreadTexts {
   readonly isLast: boolean;
 }
 
-/** A message whose text the search does not know. */
-interface Unsearched {
-  readonly date: number;
-  readonly messageId: string;
-}
-
-const NEWEST: Unsearched = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
-
 /**
  * Fetches the texts that the search does not know, the newest first. They come by folder, and those of
  * a conversation soon after each other, because it is found by all of them at once. `inHand`: the
@@ -39,16 +32,7 @@ export async function* unsearchedTexts(
   engine: Engine,
   inHand: Set<string>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  const { store, account } = engine;
-  for (let last: Unsearched | undefined = NEWEST; last;) {
-    const waiting: Unsearched[] = store.database.all<Unsearched>(
-      `SELECT date, messageId FROM EngineUnsearched
-        WHERE accountId = ? AND (date, messageId) < (?, ?)
-        ORDER BY date DESC, messageId DESC LIMIT ${MESSAGES_PER_PLAN}`,
-      account.id,
-      last.date,
-      last.messageId,
-    );
+  for (const waiting of unsearchedMessages(engine, MESSAGES_PER_PLAN)) {
     const threads = new Map<string, readonly Place[]>();
     for (const [index, { messageId }] of waiting.entries()) {
       const threadId = threadOf(engine, messageId);
@@ -59,7 +43,6 @@ export async function* unsearchedTexts(
       if (index % LOOKED_UP_AT_ONCE === 0) await new Promise(resolve => setImmediate(resolve));
     }
     yield* textsOf(engine, threads);
-    last = waiting.at(-1);
   }
 }
 

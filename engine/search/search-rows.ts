@@ -1,9 +1,11 @@
 import type { Engine } from '../engine';
 import { oneAtATime } from '../one-at-a-time';
-import { refreshSearchRow, writeSearchRow } from './write-search-row';
+import { unsearchedMessages } from '../bodies/unsearched-messages';
+import { hasSearchRow, refreshSearchRow, writeSearchRow } from './write-search-row';
 
 /** Several changes of a thread often follow each other, and each would index all of its text anew. */
 const BEFORE_REFRESH = 1000;
+const COVERED_AT_ONCE = 200;
 
 /** Lets the search know where threads lie now, a moment after they were moved or deleted. */
 export class SearchRows {
@@ -25,20 +27,21 @@ export class SearchRows {
    * Lets conversations be found by people and subjects whose texts take long to come. The newest first.
    */
   async coverAll(): Promise<void> {
-    const { store, account } = this.engine;
-    const threads = store.database.all<{ id: string }>(
-      `SELECT id FROM Thread WHERE accountId = ?
-          AND NOT EXISTS (SELECT 1 FROM EngineSearchRow WHERE threadId = Thread.id)
-        ORDER BY lastMessageReceivedTimestamp DESC`,
-      account.id,
-    );
-    const covering = store.changeSlowly(threads, (change, { id }) => {
-      // Its texts may have come meanwhile.
-      if (this.ended || store.database.get('SELECT 1 FROM EngineSearchRow WHERE threadId = ?', id))
-        return;
-      writeSearchRow(change, id, change.messagesOfThread(id), ({ snippet }) => snippet);
-    });
-    await covering.catch(error => this.report(error));
+    const { engine } = this;
+    try {
+      for (const messages of unsearchedMessages(engine, COVERED_AT_ONCE)) {
+        if (this.ended) return;
+        await engine.store.changeSlowly(messages, (change, { messageId }) => {
+          const threadId = change.message(messageId)?.threadId;
+          // Its texts may have come meanwhile.
+          if (threadId === undefined || hasSearchRow(change, threadId)) return;
+          const texts = change.messagesOfThread(threadId);
+          writeSearchRow(change, threadId, texts, ({ snippet }) => snippet);
+        });
+      }
+    } catch (error) {
+      this.report(error);
+    }
   }
 
   end(): void {

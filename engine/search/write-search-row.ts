@@ -56,6 +56,10 @@ export function refreshSearchRow(change: MailChange, threadId: string): void {
   }
 }
 
+export function hasSearchRow(change: MailChange, threadId: string): boolean {
+  return rowNumberOf(change, threadId) !== undefined;
+}
+
 function rowNumberOf(change: MailChange, threadId: string): number | undefined {
   return change.database.get<{ rowNumber: number }>(
     'SELECT rowNumber FROM EngineSearchRow WHERE threadId = ?',

@@ -1,0 +1,30 @@
+import type { LocalMail } from '../local-mail';
+
+/** A message whose text the search does not know. */
+export interface UnsearchedMessage {
+  /** Unix seconds. */
+  readonly date: number;
+  readonly messageId: string;
+}
+
+/** All of them, the newest first, `count` at a time: there can be a hundred thousand. */
+export function* unsearchedMessages(
+  { store, account }: Pick<LocalMail, 'store' | 'account'>,
+  count: number,
+): Generator<readonly UnsearchedMessage[]> {
+  let last: UnsearchedMessage = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
+  for (;;) {
+    const messages = store.database.all<UnsearchedMessage>(
+      `SELECT date, messageId FROM EngineUnsearched
+        WHERE accountId = ? AND (date, messageId) < (?, ?)
+        ORDER BY date DESC, messageId DESC LIMIT ?`,
+      account.id,
+      last.date,
+      last.messageId,
+      count,
+    );
+    if (messages.length === 0) return;
+    yield messages;
+    last = messages[messages.length - 1];
+  }
+}
