@@ -60,3 +60,34 @@ it.each([
   await page.keyboard.press('Backspace');
   expect(await state()).toBe(left);
 });
+
+const run = (command: string) => page.evaluate(name => tested.runCommand(name), command);
+
+it('takes back what was typed, also when lines have been wrapped since', async () => {
+  await open('');
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  const line = 'x'.repeat(70);
+  await page.keyboard.type(line);
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type(`${line} ab`);
+  await run('core:undo');
+  await run('core:undo');
+  expect(await state()).toBe(`${line}|`);
+  await run('core:redo');
+  await run('core:redo');
+  expect(await state()).toBe(`${line}\n\u200bab|`);
+});
+
+it('writes the word of an input method once, also where a line is wrapped', async () => {
+  await open('x'.repeat(70));
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  await page.keyboard.type(' ');
+  const input = await page.context().newCDPSession(page);
+  for (const text of ['に', 'にほ', 'にほん']) {
+    const end = { selectionStart: text.length, selectionEnd: text.length };
+    await input.send('Input.imeSetComposition', { text, ...end });
+  }
+  await input.send('Input.insertText', { text: '日本' });
+  expect(await state()).toBe(`${'x'.repeat(70)}\n\u200b日本|`);
+});

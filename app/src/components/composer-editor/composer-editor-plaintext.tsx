@@ -2,14 +2,18 @@ import {
   useImperativeHandle,
   useLayoutEffect,
   useRef,
+  useState,
   type ClipboardEvent,
   type DragEvent,
   type KeyboardEvent,
   type Ref,
+  type SyntheticEvent,
 } from 'react';
+import { KeyCommandsRegion } from '../key-commands-region';
 import type { ComposerEditorHandle } from './composer-editor';
 import type { PropsForPlugins } from './document-model';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
+import { endOfDifference, PlaintextHistory } from './plaintext-history';
 import { DEFAULT_LINE_WIDTH, SOFT_NEWLINE, wrapPlaintextWithSelection } from './plaintext';
 
 interface ComposerEditorPlaintextProps extends FileReceivers {
@@ -29,9 +33,12 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
   const { value, onChange, className, onDrop, onFileReceived, onBlobReceived, ref } = props;
   const wrapper = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLTextAreaElement>(null);
-  const fitHeight = () => growWithText(wrapper.current!, input.current!);
+  const [history] = useState(() => new PlaintextHistory(value));
 
-  useLayoutEffect(fitHeight, [value]);
+  useLayoutEffect(() => {
+    history.add(value, 'from elsewhere');
+    growWithText(wrapper.current!, input.current!);
+  }, [value, history]);
   useImperativeHandle(ref, () => {
     const focusAt = (offset: () => number) => {
       input.current!.focus();
@@ -47,24 +54,37 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
     };
   }, []);
 
-  const change = () => {
+  const owner = useRef(onChange);
+  useLayoutEffect(() => {
+    owner.current = onChange;
+  });
+  const report = (kind: string) => {
     const text = input.current!;
-    const wrapped = wrapPlaintextWithSelection(text);
-    onChange(wrapped.value);
-    if (wrapped.value !== text.value) {
-      const { selectionDirection } = text;
-      text.value = wrapped.value;
-      text.setSelectionRange(wrapped.selectionStart, wrapped.selectionEnd, selectionDirection);
-    }
-    fitHeight();
+    history.add(text.value, kind);
+    owner.current(text.value);
+    growWithText(wrapper.current!, text);
+  };
+  const show = (text: string | null) => {
+    if (text === null) return;
+    const caret = endOfDifference(text, input.current!.value);
+    input.current!.value = text;
+    input.current!.setSelectionRange(caret, caret);
+    report('history');
+  };
+  const [commands] = useState(() => undoing(history, show));
+
+  const change = ({ nativeEvent }: SyntheticEvent) => {
+    const { isComposing, inputType = 'composition' } = nativeEvent as InputEvent;
+    // An input method would go on in a text that is no longer there.
+    if (!isComposing) wrap(input.current!);
+    report(inputType);
   };
   const onKeyUp = ({ key }: KeyboardEvent) => {
     const text = input.current!;
     const start = key === 'Backspace' ? startOfEmptyQuote(text) : null;
     if (start === null) return;
     text.setRangeText('', start, text.selectionStart, 'start');
-    onChange(text.value);
-    fitHeight();
+    report('deleteContentBackward');
   };
   const onPaste = (event: ClipboardEvent) => {
     if (onFileReceived && handleFilePasted(event, onFileReceived, onBlobReceived)) {
@@ -80,8 +100,9 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
   };
 
   return (
-    <div
+    <KeyCommandsRegion
       ref={wrapper}
+      localHandlers={commands}
       className={['composer-editor-plaintext', className].filter(Boolean).join(' ')}
       onDrop={onDrop}
     >
@@ -91,14 +112,34 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
         cols={DEFAULT_LINE_WIDTH}
         wrap="hard"
         onChange={change}
+        onCompositionEnd={change}
         onKeyUp={onKeyUp}
         onPaste={onPaste}
         onFocus={onFocus}
       />
-    </div>
+    </KeyCommandsRegion>
   );
 }
 ComposerEditorPlaintext.displayName = 'ComposerEditorPlaintext';
+
+const undoing = (history: PlaintextHistory, show: (text: string | null) => void) => ({
+  'core:undo': (event: Event) => {
+    event.stopPropagation();
+    show(history.undo());
+  },
+  'core:redo': (event: Event) => {
+    event.stopPropagation();
+    show(history.redo());
+  },
+});
+
+function wrap(text: HTMLTextAreaElement) {
+  const { value, selectionStart, selectionEnd } = wrapPlaintextWithSelection(text);
+  if (value === text.value) return;
+  const { selectionDirection } = text;
+  text.value = value;
+  text.setSelectionRange(selectionStart, selectionEnd, selectionDirection);
+}
 
 /** The page must not jump while the text is measured. */
 function growWithText(wrapper: HTMLElement, input: HTMLTextAreaElement) {

@@ -57,7 +57,7 @@ export interface ComposerEditorHandle {
 /** Edits the text of a draft or a template, with all its formats. */
 export function ComposerEditor(props: ComposerEditorProps) {
   const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
-  const { editor, isMounted, isReady, typing } = useLiveEditor(props);
+  const { editor, isMounted, isReady, typing, redraw } = useLiveEditor(props);
   const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
 
@@ -113,6 +113,9 @@ export function ComposerEditor(props: ComposerEditorProps) {
       {isReady && <ComposerEditorToolbar editor={editor} plugins={plugins} value={editor.value} />}
       <div
         className="RichEditor-content"
+        // What floats above the text is only for whoever writes in it.
+        onFocus={redraw}
+        onBlur={redraw}
         onClick={() => {
           if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
         }}

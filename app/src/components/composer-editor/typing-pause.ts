@@ -1,3 +1,4 @@
+import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
 import type { LiveEditor } from './document-model';
 
@@ -25,7 +26,11 @@ export class TypingPause {
       this.frame = requestAnimationFrame(() => this.set(true));
     }
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.set(false), PAUSE_MS);
+    this.timer = setTimeout(() => {
+      this.set(false);
+      // Undoing must not take back all that was written since the last click.
+      HistoryEditor.setSplittingOnce(this.editor, true);
+    }, PAUSE_MS);
   }
 
   end(): void {

@@ -50,7 +50,7 @@ export function useLiveEditor(props: ComposerEditorProps) {
     };
   }, [editor, typing]);
 
-  return { editor, isMounted, isReady, typing };
+  return { editor, isMounted, isReady, typing, redraw };
 }
 
 /**
