@@ -40,6 +40,7 @@ it('begins an answer once, and loses nothing of it when asked again', async () =
   const message = bed.received();
   const reply = { message, threadId: 't', type: 'reply' } as const;
   Actions.composeReply(reply);
+  Actions.composeReply(reply);
   await eventually(() => expect(saved()).toHaveLength(1));
   const { headerMessageId } = saved()[0];
   const session = await store.sessionForClientId(headerMessageId);
@@ -47,6 +48,7 @@ it('begins an answer once, and loses nothing of it when asked again', async () =
   session.changes.add({ body: 'Typed and not saved' });
   Actions.composeReply({ ...reply, behavior: 'prefer-existing', popout: true });
   await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+  expect(new Set(saved().map(draft => draft.headerMessageId)).size).toBe(1);
   expect(await store.sessionForClientId(headerMessageId)).toBe(session);
   expect(session.draft()!.body).toBe('Typed and not saved');
   expect(saved().at(-1)).toMatchObject({ headerMessageId, body: 'Typed and not saved' });

@@ -67,6 +67,8 @@ const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private readonly sessions = new Map<string, DraftEditingSession>();
   private readonly sending = new Map<string, boolean>();
+  /** The drafts that are just being made, by what they are for. */
+  private readonly wishes = new Set<string>();
   private readonly sender = new DraftSender({
     session: headerMessageId => this.sessionForClientId(headerMessageId),
     isSessionHeld: headerMessageId => this.sessions.has(headerMessageId),
@@ -86,7 +88,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     );
     this.listenTo(Actions.composeAndSendForward, this.composeAndSendForward);
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
-    this.listenTo(Actions.composeNewBlankDraft, this.composeNewBlankDraft);
+    this.listenTo(Actions.composeNewBlankDraft, () =>
+      this.once('new', () => this.composeNewBlankDraft()),
+    );
     this.listenTo(Actions.composeNewDraftToRecipient, this.composeNewDraftToRecipient);
     this.listenTo(Actions.sendQuickReply, this.sendQuickReply);
     this.listenTo(Actions.sendDraft, this.sendDraft);
@@ -224,14 +228,25 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     return { headerMessageId, draft: saved };
   }
 
+  /** Whoever clicks twice wants one draft. */
+  private async once(wish: string, fulfil: () => Promise<void>): Promise<void> {
+    if (this.wishes.has(wish)) return;
+    this.wishes.add(wish);
+    await fulfil().finally(() => this.wishes.delete(wish));
+  }
+
   /** The person types on meanwhile. */
-  private async awaitingText<Request extends AnswerRequest>(
+  private awaitingText<Request extends AnswerRequest & { readonly type?: ReplyType }>(
     request: Request,
     compose: (request: Request) => Promise<object | undefined>,
   ): Promise<void> {
+    const { thread, threadId, message, messageId, type = 'forward' } = request;
     const { popout = WorkspaceStore.isCompactLayout() } = request;
-    TypedAhead.begin({ inWindow: popout });
-    if (!(await compose({ ...request, popout }))) TypedAhead.end();
+    const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
+    return this.once(`${type} ${answered}`, async () => {
+      TypedAhead.begin({ inWindow: popout });
+      if (!(await compose({ ...request, popout }))) TypedAhead.end();
+    });
   }
 
   private async composeReply(reply: ReplyRequest) {
