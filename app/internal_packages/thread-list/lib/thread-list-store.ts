@@ -68,9 +68,8 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     const collection = 'thread';
     const focused = FocusedContentStore.focused(collection);
     const cursor = FocusedContentStore.keyboardCursor(collection);
-    // A conversation that lies over the list stays open, whatever becomes of it.
-    const isBesideList =
-      WorkspaceStore.layoutMode() === 'split' || WorkspaceStore.topSheet()?.root === true;
+    // A conversation that lies over the list stays open, whatever becomes of it, or is just closing.
+    const isBesideList = WorkspaceStore.layoutMode() !== 'list';
     if (isBesideList && focused && hasLeft(focused, previous, next)) {
       const item = replacementFor(previous.offsetOfId(focused.id), next);
       Actions.setFocus({ collection, item });
