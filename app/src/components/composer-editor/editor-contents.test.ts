@@ -93,6 +93,15 @@ it('opens a link only with a key held', async () => {
   expect(opened).toEqual([{ href: 'http://example.org', metaKey: false }]);
 });
 
+it('offers emoji only while somebody writes', async () => {
+  await open('');
+  await page.keyboard.type(':tad');
+  const offered = page.locator('.emoji-picker');
+  await offered.waitFor();
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await expect.poll(() => offered.count()).toBe(0);
+});
+
 describe('grammar', () => {
   const issue: GrammarIssue = {
     offset: 0,
