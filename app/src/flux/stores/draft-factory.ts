@@ -39,7 +39,9 @@ const HTML_ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt
 
 /** A text that somebody has typed, as HTML. */
 export function typedTextAsHTML(text: string): string {
-  return text.replace(/[&<>]/g, character => HTML_ESCAPES[character]!).replace(/[\n\r]/g, '<br/>');
+  return text
+    .replace(/[&<>]/g, character => HTML_ESCAPES[character]!)
+    .replace(/\r\n?|\n/g, '<br/>');
 }
 
 /** Makes drafts in memory. The draft store saves and shows them. */
