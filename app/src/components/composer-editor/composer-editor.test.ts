@@ -141,6 +141,12 @@ describe('typing', () => {
     expect(faults).toEqual([]);
   });
 
+  it('goes on in plain text below a heading', async () => {
+    await open('<h1>a</h1>');
+    await type('<Enter>b');
+    expect(await html()).toBe('<h1>a</h1><div>b</div>');
+  });
+
   it('formats text in front of which the opening sign is typed', async () => {
     await open('b** i* c', 'start');
     await type('**<ArrowRight><ArrowRight>*');

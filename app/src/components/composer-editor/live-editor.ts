@@ -10,6 +10,7 @@ import {
 } from 'slate';
 import { withHistory } from 'slate-history';
 import { ReactEditor, withReact } from 'slate-react';
+import { nodeIsEmpty } from './block-changes';
 import {
   DEFAULT_BLOCK,
   emptyBlock,
@@ -52,6 +53,7 @@ export function createLiveEditor(
   editor.getChunkSize = node => (isBlock(node) && isList(node) ? null : CHUNK_SIZE);
   keepDocumentSound(editor);
   breakLinesWithinBlocks(editor);
+  endHeadings(editor);
   typeBehindVoids(editor);
   insertWholeBlocks(editor);
   undoWithoutChecks(editor);
@@ -83,6 +85,18 @@ function breakLinesWithinBlocks(editor: LiveEditor) {
   editor.insertSoftBreak = () => {
     if (focusBlock(editor)?.type === DEFAULT_BLOCK) insertSoftBreak();
     else editor.insertText('\n');
+  };
+}
+
+/** No control makes a heading a plain line again, so that the next line has to be one. */
+function endHeadings(editor: LiveEditor) {
+  const { insertBreak } = editor;
+  editor.insertBreak = () => {
+    insertBreak();
+    editor.setNodes(
+      { type: DEFAULT_BLOCK },
+      { match: node => isBlock(node) && /^heading_/.test(node.type) && nodeIsEmpty(node) },
+    );
   };
 }
 

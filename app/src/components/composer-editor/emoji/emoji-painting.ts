@@ -36,6 +36,8 @@ export class EmojiPainting {
     const { fontFamily, color } = getComputedStyle(canvas);
     context.font = `24px ${fontFamily}`;
     context.fillStyle = color;
+    // Above the emoji, which run from the left in every language.
+    context.textAlign = 'left';
     this.paintNext(cellsOf(bands, context), context);
   }
 
