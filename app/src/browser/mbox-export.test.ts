@@ -93,8 +93,8 @@ it('keeps every byte, and tells messages apart from lines that look like their b
   expect(written.subarray(written.indexOf('\n') + 1)).toEqual(
     Buffer.from([0x0a, 0xff, 0x0a, 0xe4, 0x0a, 0x0a]),
   );
-  expect(transformEmlToMbox('a\r\nFrom b\n>From c\nfrom d\n From e\n')).toBe(
-    'a\n>From b\n>>From c\nfrom d\n From e\n',
+  expect(transformEmlToMbox('a\r\nFrom b\n>From c\nfrom d\n From e\rFrom f\n')).toBe(
+    'a\n>From b\n>>From c\nfrom d\n From e\rFrom f\n',
   );
   expect(mboxFromLine('a@b', new Date('2024-03-07T09:05:03Z'))).toBe(
     'From a@b Thu Mar  7 09:05:03 2024\n',

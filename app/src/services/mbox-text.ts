@@ -29,6 +29,6 @@ export function senderFromEml(raw: string): string {
 
 /** Lines that would look like the beginning of the next message get a ">" more. */
 export function transformEmlToMbox(raw: string): string {
-  const text = raw.replaceAll('\r\n', '\n').replace(/^>*From /gm, '>$&');
+  const text = raw.replaceAll('\r\n', '\n').replace(/(^|\n)(>*From )/g, '$1>$2');
   return text.endsWith('\n') ? text : `${text}\n`;
 }
