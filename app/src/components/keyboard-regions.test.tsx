@@ -2,6 +2,7 @@
 import { Component, act } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../testing/render';
+import { applyBrowserLocalizations } from '../intl';
 import { CommandRegistry } from '../registries/command-registry';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { ListensToMovementKeys } from './decorators/listens-to-movement-keys';
@@ -129,6 +130,11 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
     press(key);
     expect([focusedId(), ...stops()]).toEqual([id, id]);
   }
+  applyBrowserLocalizations('he');
+  press('ArrowLeft');
+  expect(focusedId()).toBe('back');
+  press('ArrowRight');
+  applyBrowserLocalizations('en');
   draw(buttons(false));
   expect(stops()).toEqual(['archive']);
 });

@@ -1,4 +1,5 @@
 import type { KeyboardEvent } from 'react';
+import { arrowKeys } from './arrow-keys';
 
 const ITEM = '[role="treeitem"]';
 
@@ -20,6 +21,7 @@ export function pressKeyInTree(event: KeyboardEvent<HTMLElement>): void {
     next.focus();
   };
   const click = (selector: string) => item?.querySelector<HTMLElement>(selector)?.click();
+  const { back, onwards } = arrowKeys();
 
   switch (event.key) {
     case 'ArrowDown':
@@ -30,11 +32,11 @@ export function pressKeyInTree(event: KeyboardEvent<HTMLElement>): void {
       focus(items[index - 1]);
       event.stopPropagation();
       break;
-    case 'ArrowRight':
+    case onwards:
       if (isExpanded === 'false') click('.disclosure-triangle');
       if (isExpanded === 'true') focus(items[index + 1]);
       break;
-    case 'ArrowLeft':
+    case back:
       if (isExpanded === 'true') click('.disclosure-triangle');
       else focus(enclosingItem(item, tree));
       break;

@@ -6,6 +6,7 @@ import {
   type KeyboardEvent,
   type PropsWithChildren,
 } from 'react';
+import { arrowKeys } from './arrow-keys';
 
 export interface RovingTabIndexToolbarProps extends PropsWithChildren {
   readonly label?: string;
@@ -80,13 +81,13 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
     const buttons = this.buttons();
     const { length } = buttons;
     if (length === 0) return;
-    const [previous, next] =
+    const { back, onwards } =
       this.props.orientation === 'vertical'
-        ? ['ArrowUp', 'ArrowDown']
-        : ['ArrowLeft', 'ArrowRight'];
+        ? { back: 'ArrowUp', onwards: 'ArrowDown' }
+        : arrowKeys();
     const targets: Readonly<Record<string, number>> = {
-      [previous!]: (this.focusedIndex - 1 + length) % length,
-      [next!]: (this.focusedIndex + 1) % length,
+      [back]: (this.focusedIndex - 1 + length) % length,
+      [onwards]: (this.focusedIndex + 1) % length,
       Home: 0,
       End: length - 1,
     };

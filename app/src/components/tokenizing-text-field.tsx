@@ -14,6 +14,7 @@ import { generateTempId } from '../flux/models/utils/temporary-ids';
 import { localized } from '../intl';
 import { menuBridge } from '../platform/menu-bridge';
 import { RegExpUtils } from '../regexp-utils';
+import { arrowKeys } from './arrow-keys';
 import { KeyCommandsRegion } from './key-commands-region';
 import { Menu } from './menu';
 import { SizeToFitInput, type SizeToFitInputHandle } from './token-field/size-to-fit-input';
@@ -329,11 +330,11 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   private pressArrow(event: KeyboardEvent) {
     const { selectedKeys } = this.state;
-    const isLeft = event.key === 'ArrowLeft';
+    const isBack = event.key === arrowKeys().back;
     const isAtStart = this.input.current!.selectionRange().start === 0;
-    if (selectedKeys.length === 0 && !(isLeft && isAtStart)) return;
+    if (selectedKeys.length === 0 && !(isBack && isAtStart)) return;
     event.preventDefault();
-    const way = { step: isLeft ? -1 : 1, extend: event.shiftKey || event.metaKey } as const;
+    const way = { step: isBack ? -1 : 1, extend: event.shiftKey || event.metaKey } as const;
     this.setState({ selectedKeys: moved(selectedKeys, this.keys, way) });
   }
 
