@@ -200,7 +200,7 @@ function RecipientChip({ token: contact }: { readonly token: Contact }) {
         direction="row"
         style={{ display: 'inline-flex' }}
       />
-      <span className="participant-primary">
+      <span className="participant-primary" dir="auto">
         {name && name !== email ? contact.fullName() : email}
       </span>
     </div>
