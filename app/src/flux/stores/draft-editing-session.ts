@@ -1,5 +1,4 @@
 import { QuenbyStore } from '../../global/quenby-store';
-import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
 import { removeDraftFromReplica, writeDraftToReplica } from '../../services/browser-drafts';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
@@ -7,7 +6,6 @@ import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
-import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
@@ -22,13 +20,10 @@ import {
   type DraftProblems,
   type RecipientProblems,
 } from './drafts/draft-checks';
+import { notSaved, performedLocally } from './drafts/performed-locally';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
-import { TaskQueue } from './task-queue';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
-
-/** A sync engine that takes longer has probably ended: then the text is not safe yet. */
-const LONGEST_SAVE_MS = 20_000;
 
 /** What belongs to the account that the draft lies in. */
 const MEMBERS_OF_ACCOUNT = ['id', 'version', 'accountId', 'threadId', 'folder'];
@@ -283,20 +278,6 @@ function addressesOf({ to, cc }: Pick<Message, 'to' | 'cc'>): Addresses {
   const sorted = (contacts: Message['to']) =>
     contacts.map(({ email }) => (email ?? '').toLowerCase()).sort();
   return { to: sorted(to), cc: sorted(cc) };
-}
-
-async function performedLocally(task: Task): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(notSaved('The sync engine is silent')), LONGEST_SAVE_MS);
-  });
-  await Promise.race([TaskQueue.waitForPerformLocal(task), limit]);
-  clearTimeout(timer);
-}
-
-/** Whoever wants to send the draft reads the message. */
-function notSaved(cause: string): Error {
-  return new Error(localized('The draft could not be saved.'), { cause });
 }
 
 async function saveInReplica(draft: Message): Promise<void> {

@@ -20,6 +20,7 @@ import { resolveContext, type AnswerContext } from './drafts/answered-message';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { fillInQuoteLater } from './drafts/fill-in-quote';
+import { performedLocally } from './drafts/performed-locally';
 import { prepareNewDraft } from './drafts/prepare-new-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
@@ -223,7 +224,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const task = new SyncbackDraftTask({ draft: saved });
     Actions.queueTask(task);
     if (isBrowser()) await showInBrowser(saved);
-    else await TaskQueue.waitForPerformLocal(task);
+    else await performedLocally(task);
     if (popout) void this.composePopoutDraft(headerMessageId);
     return { headerMessageId, draft: saved };
   }
@@ -232,7 +233,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private async once(wish: string, fulfil: () => Promise<void>): Promise<void> {
     if (this.wishes.has(wish)) return;
     this.wishes.add(wish);
-    await fulfil().finally(() => this.wishes.delete(wish));
+    try {
+      await fulfil();
+    } catch (error) {
+      tellOfFailure(localized('Could not create the draft. Please try again.'), error);
+    } finally {
+      this.wishes.delete(wish);
+    }
   }
 
   /** The person types on meanwhile. */
@@ -345,7 +352,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     draft.pristine = false;
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
-    await TaskQueue.waitForPerformLocal(task);
+    try {
+      await performedLocally(task);
+    } catch (error) {
+      const { message: problem } = error as Error;
+      void AppEnv.showErrorDialog(localized('Sorry, this message could not be sent. %@', problem));
+      return;
+    }
     await this.sendDraft(draft.headerMessageId);
   }
 
