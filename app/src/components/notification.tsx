@@ -1,11 +1,12 @@
-import { Component, type HTMLAttributes, type MouseEvent, type ReactNode } from 'react';
+import { Component, type HTMLAttributes, type ReactNode, type SyntheticEvent } from 'react';
 import { localized } from '../intl';
+import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
 
 export interface NotificationAction {
   readonly label: string;
   /** While its promise is open, the action shows that it is at work. */
-  readonly fn: (event: MouseEvent) => unknown;
+  readonly fn: (event: SyntheticEvent) => unknown;
   readonly props?: HTMLAttributes<HTMLDivElement>;
 }
 
@@ -69,7 +70,10 @@ export class Notification extends Component<NotificationProps, NotificationState
         <div className="title">
           {icon && <RetinaImg className="icon" name={icon} mode={RetinaImg.Mode.ContentPreserve} />}{' '}
           {title} <br />
-          <span className={action ? 'subtitle has-action' : 'subtitle'} onClick={action}>
+          <span
+            className={action ? 'subtitle has-action' : 'subtitle'}
+            {...(action && pressable(action))}
+          >
             {text}
           </span>
         </div>
@@ -88,7 +92,7 @@ export class Notification extends Component<NotificationProps, NotificationState
         key={id}
         id={id}
         className={this.state.running.includes(id) ? 'action loading' : 'action'}
-        onClick={event => this.run(id, fn(event))}
+        {...pressable(event => this.run(id, fn(event)))}
         {...props}
       >
         {label}

@@ -1,5 +1,6 @@
 import { Actions } from '../flux/actions';
 import { localized } from '../intl';
+import { pressable } from './pressable';
 
 /** Says that there will be more mail in a moment. */
 export function SyncingListState({ empty = false }: { readonly empty?: boolean }) {
@@ -7,7 +8,7 @@ export function SyncingListState({ empty = false }: { readonly empty?: boolean }
     <div className="syncing-list-state">
       {empty ? localized('Loading Messages') : localized('Looking for more messages')}…
       <br />
-      <a onClick={() => Actions.expandSyncState()}>{localized('Show Progress')}</a>
+      <a {...pressable(() => Actions.expandSyncState())}>{localized('Show Progress')}</a>
     </div>
   );
 }
