@@ -125,6 +125,8 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
   };
 
   private readonly edit = async (edited: Contact, text: string) => {
+    // Read again, "Lee, Bob" would be Bob only.
+    if (text === String(edited)) return;
     const contacts = await contactsIn(text);
     const { field, change } = this.props;
     const recipients = this.participantsNow()[field];
