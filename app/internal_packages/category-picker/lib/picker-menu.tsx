@@ -127,7 +127,8 @@ function CategoryName({ name, query }: { readonly name: string; readonly query: 
   const levelStart =
     Math.max(...['/', '.', '\\'].map(separator => name.lastIndexOf(separator))) + 1;
   return (
-    <span className="category-name" title={name}>
+    // A path runs in the direction of its names, not of the interface.
+    <span className="category-name" dir="auto" title={name}>
       {levelStart > 0 && (
         <span className="levels-above">
           <BoldedSearchResult value={name.slice(0, levelStart)} query={query} />
