@@ -13,6 +13,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   search: { suggest_enabled: false },
+  // Whoever sends a picture need not know which program shows it, and some serve only their own pages.
+  enable_referrers: false,
   // Never: looking up a link before it is followed tells its host that somebody reads.
   net: { network_prediction_options: 2 },
   browser: { custom_chrome_frame: false },

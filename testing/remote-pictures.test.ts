@@ -13,7 +13,8 @@ const PIXEL = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBR
 /** What the sender has learned of the reader. */
 let requests: string[] = [];
 const sender = createServer((request, response) => {
-  requests.push(request.url!);
+  // A picture is asked for without a word about who asks.
+  requests.push(`${request.url}${request.headers.referer ?? ''}`);
   response.setHeader('Content-Type', 'image/gif').end(PIXEL);
 });
 
