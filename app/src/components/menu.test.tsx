@@ -229,6 +229,7 @@ it('stays open while items are ticked', () => {
   act(() => container.querySelector<HTMLElement>('.only-item')!.click());
   const [first, second] = container.querySelectorAll('.item');
   mouse('mousedown', first!);
-  mouse('mousedown', second!);
-  expect([chosen, second!.className]).toEqual([['a', 'b'], 'item checked']);
+  press('ArrowDown');
+  press('Enter');
+  expect([chosen, second!.className]).toEqual([['a', 'b'], 'item selected checked']);
 });

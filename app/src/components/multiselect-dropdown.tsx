@@ -17,24 +17,22 @@ const none: readonly never[] = [];
 
 /** A button with a list in which any number of items can be ticked. */
 export function MultiselectDropdown<Item>(props: MultiselectDropdownProps<Item>) {
-  const { items = none, itemKey = noText, itemContent, buttonText = '', attachment } = props;
-  const row = (item: Item) => (
-    <Menu.Item
-      key={itemKey(item)}
-      checked={props.itemChecked(item)}
-      content={itemContent?.(item)}
-      onMouseDown={event => {
-        event.preventDefault();
-        props.onToggleItem?.(item);
-      }}
-    />
-  );
+  const { items = none, itemKey = noText, itemContent, itemChecked, onToggleItem } = props;
+  const { buttonText = '', attachment } = props;
   return (
     <ButtonDropdown
       className="btn-multiselect"
       primaryItem={<span>{buttonText}</span>}
       attachment={attachment}
-      menu={<Menu items={items} itemKey={itemKey} itemContent={row} onSelect={() => {}} />}
+      menu={
+        <Menu<Item>
+          items={items}
+          itemKey={itemKey}
+          itemContent={item => itemContent?.(item)}
+          itemChecked={itemChecked}
+          onSelect={onToggleItem}
+        />
+      }
     />
   );
 }
