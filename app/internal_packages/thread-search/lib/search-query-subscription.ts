@@ -3,6 +3,7 @@ import {
   ComponentRegistry,
   DatabaseStore,
   MutableQuerySubscription,
+  RecentlyReadStore,
   SearchQueryParser,
   Thread,
   configuredThreadSortOrder,
@@ -100,11 +101,20 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     let ids: readonly string[] = [];
     try {
       ids = await query;
+      ids = [...ids, ...(await this.stillBeingRead(ids))];
     } catch (error) {
       const { message } = error as Error;
       console.error(`[query-subscription] query failed: ${message}`, query.sql());
     }
     if (this.followsDatabase) this.show(ids);
+  }
+
+  /** A search for unread mail would otherwise lose each conversation in the moment of opening it. */
+  private async stillBeingRead(found: readonly string[]): Promise<readonly string[]> {
+    const shown = new Set(this.ids);
+    for (const id of found) shown.delete(id);
+    const id = RecentlyReadStore.ids.filter(read => shown.has(read));
+    return id.length > 0 ? this.searchedMail().where({ id }).background().idsOnly() : [];
   }
 
   performExtensionSearch(): void {
@@ -128,12 +138,16 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   }
 
   private localQuery() {
+    const query = this.searchedMail().structuredSearch(treeOf(this.searchQuery));
+    return sorted(query).background().limit(MOST_RESULTS).idsOnly();
+  }
+
+  private searchedMail(): ThreadQuery {
     const { accountIds, includesTrashAndSpam } = this.options;
     const query = DatabaseStore.findAll<Thread>(Thread);
     if (accountIds.length === 1) query.where({ accountId: accountIds[0] });
     if (!includesTrashAndSpam) query.where({ inAllMail: true });
-    query.structuredSearch(treeOf(this.searchQuery));
-    return sorted(query).background().limit(MOST_RESULTS).idsOnly();
+    return query;
   }
 
   private addThreadIds(found: readonly string[]): void {

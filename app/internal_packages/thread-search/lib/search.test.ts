@@ -22,6 +22,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/contact-store')),
   ...(await import('../../../src/flux/stores/database-store')),
   ...(await import('../../../src/flux/stores/focused-perspective-store')),
+  ...(await import('../../../src/flux/stores/recently-read-store')),
   ...(await import('../../../src/flux/actions')),
   ...(await import('../../../src/flux/models/contact')),
   ...(await import('../../../src/flux/models/folder')),
@@ -30,6 +31,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/mutable-query-subscription')),
   ...(await import('../../../src/flux/tasks/change-folder-task')),
   ...(await import('../../../src/flux/tasks/change-labels-task')),
+  ...(await import('../../../src/flux/tasks/change-unread-task')),
   ...(await import('../../../src/mailbox-perspective')),
   ...(await import('../../../src/perspectives/live-threads')),
   ...(await import('../../../src/services/search/search-query-parser')),
@@ -216,6 +218,18 @@ it('follows new mail, and adds what packages find', async () => {
   hub.ComponentRegistry.unregister(Provider);
   for (const end of ends.splice(0)) end();
   expect(elsewhere.observed).toBe(false);
+});
+
+it('keeps unread mail that is just being read', async () => {
+  const threads = await hub.DatabaseStore.findAll<Thread>(hub.Thread, { id: ['old', 'mid'] });
+  mail.persist(...threads.map(thread => Object.assign(thread, { unread: true })));
+  search('is:unread');
+  const seen = results();
+  await eventually(() => expect(seen).toEqual([['mid', 'old']]));
+  const [read, other] = threads as [Thread, Thread];
+  hub.Actions.queueTask(new hub.ChangeUnreadTask({ threads: [read], unread: false }));
+  mail.persist(...[read, other].map(thread => Object.assign(thread, { unread: false })));
+  await eventually(() => expect(seen.at(-1)).toEqual([read.id]));
 });
 
 it('reads many results as the list comes to them, down to the last', async () => {
