@@ -47,7 +47,7 @@ beforeAll(async () => {
     mkdtemp(join(tmpdir(), 'quenby-')),
   ]);
   const from = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
-  for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir']) {
+  for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir', 'Concert']) {
     server.deliver(email, letter(subject, { headers: from, text: `About ${subject}` }));
   }
   await setUpAccounts(options().configDir, server);
@@ -249,4 +249,16 @@ it('brings what is written in two windows together', async () => {
   expect(subject).toBe('Re: Choir practice');
   expect(text).toContain('On Monday.');
   expect(text).toContain('Or Tuesday.');
+});
+
+it('opens an answer that stands above another draft, with what was typed meanwhile', async () => {
+  await open('Concert');
+  await main.keyboard.press('f');
+  await main.locator('.to-field input:focus').waitFor(patiently);
+  await main.keyboard.type('ann@example.org,');
+  await main.keyboard.press('Control+Shift+R');
+  await main.keyboard.type('Yes!');
+  const texts = main.locator('[data-slate-editor]');
+  await expect.poll(() => texts.first().innerText(), patiently).toMatch(/^Yes!/);
+  expect(await texts.count()).toBe(2);
 });

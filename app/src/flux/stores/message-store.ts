@@ -2,6 +2,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
 import * as ExtensionRegistry from '../../registries/extension-registry';
+import * as TypedAhead from '../../services/typed-ahead';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import type { Thread } from '../models/thread';
@@ -44,6 +45,10 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       if (impactsCollection('thread')) this.focusChanged();
     });
     this.listenTo(FocusedPerspectiveStore, () => this.trigger());
+    TypedAhead.onGiven(() => {
+      this.expandByDefault();
+      this.trigger();
+    });
     this.listenTo(Actions.toggleMessageIdExpanded, this.toggleExpanded);
     this.listenTo(Actions.toggleAllMessagesExpanded, this.toggleAllExpanded);
     this.listenTo(Actions.toggleHiddenMessages, this.toggleHidden);
@@ -150,7 +155,12 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const items = this.items();
     const lastDraft = items.findLast(({ draft }) => draft);
     const isOpen = (message: Message) =>
-      isBrowser() || message.unread || message === lastDraft || message === items.at(-1);
+      isBrowser() ||
+      message.unread ||
+      message === lastDraft ||
+      message === items.at(-1) ||
+      // The person is writing it already, and must see that, wherever it stands.
+      TypedAhead.isFor(message.headerMessageId);
     const collapsed = items.filter(message => isOpen(message) && !this.expanded.has(message.id));
     this.expand(collapsed, 'default');
   }
