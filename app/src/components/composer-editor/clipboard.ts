@@ -33,6 +33,17 @@ export function withClipboard(editor: LiveEditor): LiveEditor {
     if (children) editor.insertFragment(children);
     return children !== null;
   };
+  editor.insertTextData = data => {
+    const lines = data.getData('text/plain').split(/\r\n|\r|\n/);
+    // In the format of the text around them, as if they were typed, but never a table for each line.
+    const asBlock = (text: string) => ({
+      ...emptyBlock(),
+      children: [{ text, ...editor.getMarks() }],
+    });
+    if (lines.length === 1) editor.insertText(lines[0]!);
+    else editor.insertFragment(lines.map(asBlock));
+    return true;
+  };
   return editor;
 }
 

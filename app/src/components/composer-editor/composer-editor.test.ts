@@ -281,6 +281,13 @@ describe('the clipboard', () => {
     expect(await html()).toBe(await page.evaluate(each => tested.convert(each), text));
   });
 
+  it('puts lines of text behind a table that is selected', async () => {
+    await open('a<table><tr><td>t</td></tr></table>b');
+    await type('<Backspace><Backspace>');
+    await paste({ 'text/plain': 'one\ntwo' });
+    expect(await page.evaluate(() => tested.plainText())).toBe('a\nt\none\ntwo');
+  });
+
   const copy = () =>
     page.evaluate(() => {
       const clipboardData = new DataTransfer();

@@ -81,6 +81,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   };
   const onPaste = (event: ClipboardEvent) => {
     const { clipboardData } = event;
+    syncSelection(editor);
     if (!clipboardData.getData(FRAGMENT_TYPE)) {
       if (onFileReceived && clipboardData.items.length > 0) {
         if (handleFilePasted(event, onFileReceived, onBlobReceived)) {

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, useState, type ComponentType, type KeyboardEvent } from 'react';
 import { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
+import { localized } from '../../../intl';
 import type { EditorMark, LiveEditor } from '../document-model';
 import { stringData, type ToolbarComponentProps } from '../editor-plugin';
 import {
@@ -79,7 +80,7 @@ export function BuildMarkButtonWithValuePicker(
               onKeyDown={onKeyDown}
             />
             <button type="button" className="btn btn-small" {...onPress(confirm)}>
-              {active ? 'Save' : 'Add'}
+              {active ? localized('Save') : localized('Add')}
             </button>
           </div>
         )}
