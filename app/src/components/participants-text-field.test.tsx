@@ -203,6 +203,7 @@ it('puts others in the place of a recipient whose text is edited', async () => {
   };
   await edit('eve@x.org, fay@x.org');
   expect(names('to')).toEqual(['ann', 'eve@x.org', 'fay@x.org', 'cleo']);
+  expect(document.activeElement).toBe(input()); // for the next one
   await edit('');
   expect(names('to')).toEqual(['ann', 'fay@x.org', 'cleo']);
   await act(async () => document.querySelector<HTMLElement>('.token .action')!.click());

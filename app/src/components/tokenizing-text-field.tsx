@@ -228,6 +228,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
               onDragStart={this.drag}
               onEditMotion={onEditMotion}
               onEdited={onEdit && this.editToken}
+              onLeave={this.focusInput}
               onAction={this.props.onTokenAction === false ? undefined : this.actOnToken}
             >
               <Content token={token} />
@@ -320,6 +321,10 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       case 'ArrowRight':
         this.pressArrow(event);
         break;
+      case 'a':
+        // The shortcut is left to text fields, and there is no text here to select.
+        if ((event.ctrlKey || event.metaKey) && !this.state.inputValue) this.selectAll();
+        break;
       default:
     }
     if (!event.isPropagationStopped() && shouldBreakOnKeydown(event)) {
@@ -360,7 +365,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
     this.note(this.props.onAdd(tokens));
     if (!this.isMounted) return;
     this.clear();
-    this.focus({ preventScroll: true });
+    this.focusInput();
   }
 
   private addText(text: string, options?: AddOptions) {
@@ -397,9 +402,9 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   // ---- Tokens
 
-  private readonly commands = {
-    'core:select-all': () => this.setState({ selectedKeys: this.keys }),
-  };
+  private readonly selectAll = () => this.setState({ selectedKeys: this.keys });
+
+  private readonly commands = { 'core:select-all': this.selectAll };
 
   private readonly click = ({ target }: MouseEvent) => {
     if (target instanceof HTMLInputElement) {
@@ -407,7 +412,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       return;
     }
     if (!(target as Element).closest('.token')) this.setState({ selectedKeys: [] });
-    this.focus({ preventScroll: true });
+    this.focusInput();
   };
 
   private readonly clickToken = (event: MouseEvent, token: Item) => {
@@ -416,9 +421,12 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
     if (event.shiftKey) {
       this.setState({ selectedKeys: extendedTo(selectedKeys, this.keys, key) });
     } else {
-      this.setState({ selectedKeys: event.metaKey ? toggled(selectedKeys, key) : [key] });
+      const isMore = event.metaKey || event.ctrlKey;
+      this.setState({ selectedKeys: isMore ? toggled(selectedKeys, key) : [key] });
     }
   };
+
+  private readonly focusInput = () => this.focus({ preventScroll: true });
 
   private readonly editToken = (token: Item, text: string) => {
     this.note(this.props.onEdit!(token, text));

@@ -14,6 +14,8 @@ interface TokenProps<Item extends Model> {
   readonly onEditMotion?: (item: Item) => void;
   /** Without it the token cannot be edited in its place. */
   readonly onEdited?: (item: Item, text: string) => void;
+  /** Takes the focus, so that the person can type on behind the tokens. */
+  readonly onLeave: () => void;
   /** What the button in the token does; there is none without it. */
   readonly onAction?: (item: Item) => void;
   readonly children: ReactNode;
@@ -108,9 +110,9 @@ export class Token<Item extends Model = Model> extends Component<TokenProps<Item
           // The field around it has its own use for keys.
           event.stopPropagation();
           if (event.nativeEvent.isComposing || !['Enter', 'Escape'].includes(event.key)) return;
-          const { item, selected, onEditMotion } = this.props;
+          const { item, selected, onEditMotion, onLeave } = this.props;
           if (event.key === 'Enter' && selected) onEditMotion?.(item);
-          this.endEditing();
+          onLeave();
         }}
       />
     );
