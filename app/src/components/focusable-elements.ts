@@ -1,8 +1,14 @@
-const FOCUSABLE = 'input, textarea, [contenteditable], [tabindex]';
+/** A table within a text is marked as not editable, and cannot be focused. */
+const EDITABLE = '[contenteditable]:not([contenteditable="false"])';
+const FOCUSABLE = `input, textarea, ${EDITABLE}, [tabindex]`;
 
 /** Fields, editable texts and whatever else has a place in the tab order, as they stand there. */
 export function focusableElements(region: HTMLElement): HTMLElement[] {
   return [...region.querySelectorAll<HTMLElement>(FOCUSABLE)];
+}
+
+export function isEditable(element: HTMLElement): boolean {
+  return element.matches(EDITABLE);
 }
 
 /** The element that wants the focus most: the first in an explicit order, then fields, then others. */

@@ -88,6 +88,7 @@ it('goes round with Tab within a group of fields', () => {
     <TabGroupRegion>
       <input id="first" defaultValue="Ann" />
       <div id="skipped" tabIndex={-1} />
+      <table id="within a text" contentEditable={false} />
       <input id="last" />
     </TabGroupRegion>,
   );

@@ -5,7 +5,7 @@ import {
   type HTMLAttributes,
   type KeyboardEvent,
 } from 'react';
-import { focusableElements } from './focusable-elements';
+import { focusableElements, isEditable } from './focusable-elements';
 
 /** The region around a field, which can be asked to move on to the next one. */
 export const TabGroupContext = createContext<TabGroupRegion | null>(null);
@@ -48,10 +48,6 @@ export class TabGroupRegion extends Component<HTMLAttributes<HTMLDivElement>> {
     event.preventDefault();
     event.stopPropagation();
   }
-}
-
-function isEditable(element: HTMLElement): boolean {
-  return element.hasAttribute('contenteditable');
 }
 
 function focus(element: HTMLElement) {
