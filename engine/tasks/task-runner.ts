@@ -79,7 +79,7 @@ export class TaskRunner {
 
   cancel(id: string): void {
     const stored = this.cancellable.get(id);
-    if (stored) this.finish(stored, { status: 'cancelled' }, false);
+    if (stored) this.finish(stored, { status: 'cancelled' });
     else this.callOffs.get(id)?.abort(new CalledOff('client'));
   }
 
@@ -106,7 +106,7 @@ export class TaskRunner {
       });
     } catch (error) {
       this.engine.log.write(`${task.__cls} cannot be shown in the database`, error);
-      this.finish(stored, { status: 'complete', error: taskErrorOf(error) }, false);
+      this.finish(stored, { status: 'complete', error: taskErrorOf(error) });
       return;
     }
     if (!work.changeServer) return this.stored.finish(task);
@@ -137,38 +137,48 @@ export class TaskRunner {
     this.stored.begin(task.id);
     const work = this.changeServerNow(stored, giveWay);
     if (workFor(task).hasToFinish) this.finishing.add(work);
-    await work;
-    this.finishing.delete(work);
-  }
-
-  private async changeServerNow(stored: StoredTask, giveWay: () => void): Promise<void> {
-    const { task, notes, hasBegun } = stored;
-    const work = workFor(task);
-    const callOff = new AbortController();
-    this.callOffs.set(task.id, callOff);
     try {
-      const { signal } = callOff;
-      const { engine } = this;
-      const result = await work.changeServer?.(task, notes, engine, hasBegun, signal, giveWay);
-      this.finish(stored, { status: 'complete', ...result }, true);
-    } catch (error) {
-      if (error instanceof CalledOff) {
-        if (error.by === 'client') this.finish(stored, { status: 'cancelled' }, false);
-        return;
-      }
-      // What a dying engine could not finish, the next one does.
-      if (this.ended && !work.hasToFinish) return;
-      this.engine.log.write(`${task.__cls} failed`, error);
-      this.finish(stored, { status: 'complete', error: taskErrorOf(error) }, false);
+      await work;
     } finally {
-      this.callOffs.delete(task.id);
+      this.finishing.delete(work);
     }
   }
 
-  private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>, isDone: boolean): void {
+  private async changeServerNow(stored: StoredTask, giveWay: () => void): Promise<void> {
+    const { id } = stored.task;
+    const callOff = new AbortController();
+    this.callOffs.set(id, callOff);
+    const end = await this.endOf(stored, callOff.signal, giveWay);
+    this.callOffs.delete(id);
+    // Should this fail, the next engine does it: what the server has done must not be told as refused.
+    if (end) this.finish(stored, end);
+  }
+
+  /** What has become of the server's half; undefined when the next engine goes on with it. */
+  private async endOf(
+    { task, notes, hasBegun }: StoredTask,
+    callOff: AbortSignal,
+    giveWay: () => void,
+  ): Promise<Partial<TaskJSON> | undefined> {
+    const { engine } = this;
+    const work = workFor(task);
+    try {
+      const result = await work.changeServer?.(task, notes, engine, hasBegun, callOff, giveWay);
+      return { status: 'complete', ...result };
+    } catch (error) {
+      if (error instanceof CalledOff) {
+        return error.by === 'client' ? { status: 'cancelled' } : undefined;
+      }
+      if (this.ended && !work.hasToFinish) return undefined;
+      engine.log.write(`${task.__cls} failed`, error);
+      return { status: 'complete', error: taskErrorOf(error) };
+    }
+  }
+
+  private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>): void {
     this.cancellable.delete(task.id);
     this.engine.store.change('now', change => {
-      workFor(task).settle?.(change, task, notes, this.engine, isDone);
+      workFor(task).settle?.(change, task, notes, this.engine);
       change.save('Task', { ...shown(task), ...end });
     });
     this.stored.finish(task);

@@ -79,10 +79,10 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
   beforeReset?(task: Task, notes: Notes, mail: LocalMail): void;
 
   /**
-   * The end, in the transaction that writes the finished task. `isDone` is false when the server has
-   * refused or the client has cancelled: then the database has to show the server's truth again.
+   * The end, whichever, in the transaction that writes the finished task: from now on the database has
+   * to show the server's truth.
    */
-  settle?(change: MailChange, task: Task, notes: Notes, engine: Engine, isDone: boolean): void;
+  settle?(change: MailChange, task: Task, notes: Notes, engine: Engine): void;
 
   /** Rows of finished tasks are removed after a while, but not as long as this holds. */
   isRowNeeded?(task: Task): boolean;
