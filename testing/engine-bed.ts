@@ -3,9 +3,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { ImapFlow } from 'imapflow';
-import { afterAll, afterEach, beforeEach } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
 import {
   engineAccount,
+  engineProgram,
   removeEngineProgram,
   startEngine,
   type EngineAccount,
@@ -20,6 +21,8 @@ export class EngineBed {
   private readonly engines: TestEngine[] = [];
 
   constructor(options: MailServerOptions = {}) {
+    // Not within the time of the first test: on a busy computer it takes long.
+    beforeAll(async () => void (await engineProgram()), 120_000);
     beforeEach(async () => {
       this.server = await startMailServer(options);
       this.configDir = await mkdtemp(join(tmpdir(), 'drovan-'));
