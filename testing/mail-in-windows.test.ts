@@ -121,6 +121,17 @@ it('opens, stars and archives by keys, and takes all of it back', async () => {
     .toMatchObject({ Report: expect.not.stringContaining('Flagged') });
 });
 
+it('acts on what the last key has opened, however soon the next one comes', async () => {
+  const reports = () => onServer('INBOX', trialAccounts[1]);
+  await row('Offer').click();
+  await opened('Offer');
+  await Promise.all(['ArrowDown', 'e'].map(key => page.keyboard.press(key)));
+  await expect.poll(reports, patiently).not.toHaveProperty('Report');
+  expect(await reports()).toHaveProperty('Offer');
+  await page.keyboard.press('Control+z');
+  await expect.poll(reports, patiently).toHaveProperty('Report');
+});
+
 it('archives what is swiped out of the list', async () => {
   await row('Minutes').hover();
   await page.mouse.wheel(200, 0);

@@ -13,14 +13,18 @@ export interface FocusContainerProps {
 
 const STORES = [FocusedContentStore];
 
+export const focusIn = (collection: string) => ({
+  focused: FocusedContentStore.focused(collection),
+  focusedId: FocusedContentStore.focusedId(collection),
+  keyboardCursor: FocusedContentStore.keyboardCursor(collection),
+  keyboardCursorId: FocusedContentStore.keyboardCursorId(collection),
+});
+
 /** Gives its child what is open in a collection, where the cursor is, and how to change both. */
 export function FocusContainer({ collection, ...others }: FocusContainerProps) {
   const getStateFromStores = useCallback(
     () => ({
-      focused: FocusedContentStore.focused(collection),
-      focusedId: FocusedContentStore.focusedId(collection),
-      keyboardCursor: FocusedContentStore.keyboardCursor(collection),
-      keyboardCursorId: FocusedContentStore.keyboardCursorId(collection),
+      ...focusIn(collection),
       onFocusItem: (item: Model | null) => Actions.setFocus({ collection, item }),
       onSetCursorPosition: (item: Model | null) => Actions.setCursorPosition({ collection, item }),
     }),

@@ -3,6 +3,7 @@ import type { Model } from '../flux/models/model';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import type { LayoutMode } from '../flux/stores/workspace/sheets';
 import type { CommandHandlers } from '../registries/command-registry';
+import { focusIn } from './focus-container';
 import { KeyCommandsRegion } from './key-commands-region';
 import type { ListDataSource } from './list-data-source';
 import { ListTabular, ListTabularColumn, type ListTabularProps } from './list-tabular';
@@ -52,8 +53,10 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   /** Acts on the list as it is now. To be asked for anew for each gesture. */
   handler(): InteractionHandler<M> {
-    const { dataSource, focused, focusedId, keyboardCursorId } = this.props;
+    const { dataSource, collection } = this.props;
     const { onFocusItem = () => {}, onSetCursorPosition = () => {} } = this.props;
+    // The next key can come before the list shows what the last one did.
+    const { focused, focusedId, keyboardCursorId } = collection ? focusIn(collection) : this.props;
     const Handler =
       WorkspaceStore.layoutMode() === 'list'
         ? MultiselectListInteractionHandler

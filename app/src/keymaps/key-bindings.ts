@@ -1,4 +1,5 @@
 import Mousetrap from 'mousetrap';
+import { flushSync } from 'react-dom';
 import { ipcBridge } from '../platform/ipc';
 import { isLeftToTarget } from './left-to-target';
 
@@ -49,6 +50,10 @@ export class KeyBindings {
 }
 
 function dispatch(command: string) {
-  if (command.startsWith('application:')) ipcBridge.send('command', command);
-  else AppEnv.commands.dispatch(command);
+  if (command.startsWith('application:')) {
+    ipcBridge.send('command', command);
+    return;
+  }
+  // Buttons whose shortcut comes next must know by then what this key has opened or selected.
+  flushSync(() => AppEnv.commands.dispatch(command));
 }

@@ -1,6 +1,6 @@
-import { FocusedContentStore, type Thread } from 'quenby-exports';
-import { fromStore } from 'quenby-observables';
-import { combineLatest, map, type Observable } from 'rxjs';
+import { Actions, FocusedContentStore, type Thread } from 'quenby-exports';
+import { fromAction, fromStore } from 'quenby-observables';
+import { combineLatest, map, merge, type Observable } from 'rxjs';
 import { ThreadListStore } from './thread-list-store';
 
 type Threads = Observable<readonly Thread[]>;
@@ -16,12 +16,12 @@ export const focusedOrSelectedObservable = (): Threads =>
   );
 
 function focusAndSelection() {
-  return combineLatest([
-    fromStore(FocusedContentStore),
-    ThreadListStore.selectionObservable(),
-  ]).pipe(
-    map(([focus, selected]) => ({
-      focused: focus.focused('thread') as Thread | null | undefined,
+  // The store tells of it a frame later. A key that is pressed before that would archive the
+  // conversation that the person has just left.
+  const focus = merge(fromStore(FocusedContentStore), fromAction(Actions.setFocus));
+  return combineLatest([focus, ThreadListStore.selectionObservable()]).pipe(
+    map(([, selected]) => ({
+      focused: FocusedContentStore.focused('thread') as Thread | null | undefined,
       selected: selected as readonly Thread[],
     })),
   );
