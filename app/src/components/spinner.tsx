@@ -31,7 +31,6 @@ const COVERING: CSSProperties = {
   left: 0,
   width: '100%',
   height: '100%',
-  background: 'white',
   opacity: 0.9,
   zIndex: 1000,
 };
