@@ -262,3 +262,22 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
   await expect.poll(() => texts.first().innerText(), patiently).toMatch(/^Yes!/);
   expect(await texts.count()).toBe(2);
 });
+
+it('sends what was written last in another window, and closes that one', async () => {
+  const before = server.received.length;
+  const page = await answer('Choir');
+  await page.getByTitle('Popout composer…').click();
+  const other = await composerWindow();
+  await other.locator('[data-slate-editor]').click();
+  await other.keyboard.type('Or Wednesday.');
+  await page.bringToFront();
+  // Long before the pause after which a draft is saved.
+  await page.locator('[data-slate-editor]').getByText('Or Wednesday.').waitFor({ timeout: 6000 });
+  const closed = other.waitForEvent('close');
+  await page.locator('[data-slate-editor]').click();
+  await page.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  const { text } = await simpleParser(server.received.at(-1)!.message);
+  expect(text).toContain('Or Wednesday.');
+  await closed;
+});
