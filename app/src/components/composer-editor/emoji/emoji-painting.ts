@@ -22,10 +22,11 @@ export const CATEGORY_TEXTS = [
   'Search Results',
 ];
 
-/** Paints emoji one after the other, so that the upper ones are there first. */
+/** Paints emoji one after the other, so that those are there first that the person looks at. */
 export class EmojiPainting {
   /** One for all runs: a new run takes it over, and with that ends the one before. */
   private image: HTMLImageElement | null = new Image();
+  private waiting: readonly Cell[] = [];
 
   constructor(private readonly canvas: HTMLCanvasElement) {}
 
@@ -38,7 +39,14 @@ export class EmojiPainting {
     context.fillStyle = color;
     // Above the emoji, which run from the left in every language.
     context.textAlign = 'left';
-    this.paintNext(cellsOf(bands, context), context);
+    this.waiting = [...cellsOf(bands, context)];
+    this.paintNext(context);
+  }
+
+  /** Goes on with this category, and does what it leaves out for that at the end. */
+  continueWith(title: string): void {
+    const first = this.waiting.findIndex(cell => cell.title === title);
+    if (first > 0) this.waiting = [...this.waiting.slice(first), ...this.waiting.slice(0, first)];
   }
 
   end(): void {
@@ -46,26 +54,28 @@ export class EmojiPainting {
     this.image = null;
   }
 
-  private paintNext(cells: Iterator<Cell>, context: CanvasRenderingContext2D) {
-    const { value: cell, done } = cells.next();
+  private paintNext(context: CanvasRenderingContext2D) {
+    const [cell, ...others] = this.waiting;
     const { image } = this;
-    if (done || !image) return;
+    if (!cell || !image) return;
+    this.waiting = others;
     image.onload = () => {
       context.drawImage(image, cell.x, cell.y - 17, IMAGE_SIZE, IMAGE_SIZE);
-      this.paintNext(cells, context);
+      this.paintNext(context);
     };
-    image.onerror = () => this.paintNext(cells, context);
+    image.onerror = () => this.paintNext(context);
     image.src = getEmojiImagePath(cell.name);
   }
 }
 
 interface Cell {
+  readonly title: string;
   readonly name: string;
   readonly x: number;
   readonly y: number;
 }
 
-/** Writes each category's title when it is the category's turn. */
+/** Where each emoji belongs. Writes the titles of the categories on the way. */
 function* cellsOf(bands: readonly Band[], context: CanvasRenderingContext2D): Generator<Cell> {
   let x = 15;
   let y = 45;
@@ -74,7 +84,7 @@ function* cellsOf(bands: readonly Band[], context: CanvasRenderingContext2D): Ge
     context.fillText(localized(title), x, y);
     [x, y] = [LEFT, y + TITLE_DISTANCE];
     for (const name of names) {
-      yield { name, x, y };
+      yield { title, name, x, y };
       if (x > LAST_COLUMN && name !== names.at(-1)) [x, y] = [LEFT, y + CELL];
       else x += CELL;
     }

@@ -34,6 +34,9 @@ export function EmojiToolbarPopover({ onInsertEmoji }: EmojiToolbarPopoverProps)
     return () => painting.current!.end();
   }, []);
   useLayoutEffect(() => painting.current!.paint(bands), [bands]);
+  useLayoutEffect(() => {
+    if (activeTab) painting.current!.continueWith(activeTab);
+  }, [activeTab]);
 
   const search = (text: string) => {
     setSearchValue(text);
