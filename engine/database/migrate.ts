@@ -27,24 +27,29 @@ export function migrate(database: MailDatabase, tell: (text: string) => void): v
   }
   steps.slice(version).forEach(({ takesLong, statements }, index) => {
     if (takesLong) tell('running migration');
+    const reached = version + index + 1;
     database.write(() => {
       for (const statement of statements) sqlite.exec(statement);
-      sqlite.pragma(`user_version = ${version + index + 1}`);
+      // Not later: should this be cut off, the version would promise tables that are not there.
+      if (reached === steps.length) createMissing(database);
+      sqlite.pragma(`user_version = ${reached}`);
     });
   });
-  database.write(() => {
-    for (const statement of [
-      ...schemaStatements(modelClasses),
-      ...accessStatements,
-      ...privateTables,
-      ...recountStatements,
-    ]) {
-      sqlite.exec(statement);
-    }
-  });
+  if (version === steps.length) database.write(() => createMissing(database));
   if (isWorthCompacting(database)) {
     tell('running vacuum');
     sqlite.exec('VACUUM');
+  }
+}
+
+function createMissing({ sqlite }: MailDatabase): void {
+  for (const statement of [
+    ...schemaStatements(modelClasses),
+    ...accessStatements,
+    ...privateTables,
+    ...recountStatements,
+  ]) {
+    sqlite.exec(statement);
   }
 }
 
