@@ -40,11 +40,15 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   private stopListening?: () => void;
   private isMounted = false;
   private lastSize = '';
+  private look = '';
 
   override componentDidMount() {
     this.isMounted = true;
     this.write();
-    this.stopListening = EmailFrameStylesStore.listen(() => this.write());
+    this.stopListening = EmailFrameStylesStore.listen(() => {
+      // Packages bring style sheets seconds after the window has opened, and few are about messages.
+      if (this.look !== currentLook()) this.write();
+    });
   }
 
   override shouldComponentUpdate({ message, content, showQuotedText }: EmailFrameProps) {
@@ -90,6 +94,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     const doc = frame?.contentDocument;
     if (!doc) return;
     const { message, content, showQuotedText } = this.props;
+    this.look = currentLook();
     writeDocument(frame, doc, { content, showQuotedText, isPlainText: message.plaintext });
 
     this.lastSize = '';
@@ -142,6 +147,8 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     this.wrapper.current!.style.height = `${height}px`;
   }
 }
+
+const currentLook = () => `${EmailFrameStylesStore.isDarkView()} ${EmailFrameStylesStore.styles()}`;
 
 function nameOf(extension: { readonly name?: string; readonly displayName?: string }): string {
   return extension.displayName ?? extension.name ?? 'unknown';
