@@ -100,8 +100,14 @@ function escapeHTML(text: string): string {
 const FILLER = /[\s\u00ad\u034f\u200b-\u200d\u2060\ufeff]{2,}/g;
 const HALF_CHARACTER = /[\ud800-\udbff]$/;
 
+/** The mail that is answered, with the line or two that say who wrote it when. */
+const QUOTE_ABOVE =
+  /^\s*(?:(?!>)[^\n]{0,200}?\d[^\n]{0,300}(?:\n(?!>)[^\n]{0,200})?:[ \t]*\n\s*)?(?:>[^\n]*(?:\n\s*|$))+/;
+
 function snippetOf(text: string): string {
-  return text
+  // Some people answer below the quote. A preview of it would only show what one has written oneself.
+  const answer = text.replace(QUOTE_ABOVE, '');
+  return (answer.trim() ? answer : text)
     .slice(0, LONGEST_SNIPPET * 10)
     .replace(FILLER, blank => (blank.includes('\n') ? '\n' : ' '))
     .trim()

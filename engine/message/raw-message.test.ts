@@ -69,6 +69,19 @@ describe('readRawMessage', () => {
     expect(text.snippet).toBe("Look at <this>:\nNice, isn't it?");
   });
 
+  it.each([
+    [
+      'On 3 May 2026 at 8:54 Ben <ben@example.org>\nwrote:\n> Lunch?\n>\n> Ben\n\nGladly.',
+      'Gladly.',
+    ],
+    ['> Lunch?\nYes.\n> When?\nAt 1.', 'Yes.\n> When?\nAt 1.'],
+    ['Gladly, see you at 1.\n> Lunch?', 'Gladly, see you at 1.\n> Lunch?'],
+    ['> Lunch?\n', '> Lunch?'],
+  ])('begins the preview of %j with what the sender wrote', async (body, snippet) => {
+    const { text } = await read(Buffer.from(`Subject: Lunch\n\n${body}`));
+    expect(text.snippet).toBe(snippet);
+  });
+
   it('finds the text below a hundred levels', async () => {
     const levels = Array.from({ length: 100 }, (_, level) => level);
     const open = levels.map(
