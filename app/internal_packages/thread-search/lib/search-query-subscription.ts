@@ -10,6 +10,7 @@ import {
   type QueryResultSet,
 } from 'quenby-exports';
 import type { Observable, Subscription } from 'rxjs';
+import { ThrownAway } from './thrown-away';
 
 type ThreadQuery = ReturnType<typeof DatabaseStore.findAll<Thread>>;
 type Results = MutableQuerySubscription<Thread, QueryResultSet<Thread>>;
@@ -53,6 +54,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   /** Until packages have added to the results, which then only change one by one. */
   private followsDatabase = true;
   private providers: readonly Subscription[] = [];
+  private readonly thrownAway = new ThrownAway();
   private searchSoon: Timer;
   private searchWhenSettled: Timer;
 
@@ -73,6 +75,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     this.followsDatabase = false;
     clearTimeout(this.searchSoon);
     clearTimeout(this.searchWhenSettled);
+    this.thrownAway.end();
     for (const provider of this.providers) provider.unsubscribe();
     this.providers = [];
   }
@@ -101,6 +104,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     let ids: readonly string[] = [];
     try {
       ids = await query;
+      if (!this.options.includesTrashAndSpam) ids = await this.thrownAway.leftOutOf(ids);
       ids = [...ids, ...(await this.stillBeingRead(ids))];
     } catch (error) {
       const { message } = error as Error;

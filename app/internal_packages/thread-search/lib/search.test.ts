@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import { stubDocument } from '../../../../testing/stub-document';
+import type { Folder } from '../../../src/flux/models/folder';
 import type { Thread } from '../../../src/flux/models/thread';
 import type { SearchMailboxPerspective } from './search-mailbox-perspective';
 
@@ -230,6 +231,23 @@ it('keeps unread mail that is just being read', async () => {
   hub.Actions.queueTask(new hub.ChangeUnreadTask({ threads: [read], unread: false }));
   mail.persist(...[read, other].map(thread => Object.assign(thread, { unread: false })));
   await eventually(() => expect(seen.at(-1)).toEqual([read.id]));
+});
+
+it('lets go of what is thrown away, though the answer to it stays among sent mail', async () => {
+  const thread = await hub.DatabaseStore.find<Thread>(hub.Thread, 'old');
+  const folder = (role: string) => hub.CategoryStore.getCategoriesWithRoles('ann', role)[0];
+  const lieIn = (...roles: string[]) =>
+    mail.persist(Object.assign(thread!, { folders: roles.map(folder) }));
+  lieIn('inbox', 'sent');
+  search('paint');
+  const seen = results();
+  await eventually(() => expect(seen).toEqual([['old']]));
+  const trash = folder('trash') as Folder;
+  hub.Actions.queueTasks([new hub.ChangeFolderTask({ threads: [thread!], folder: trash })]);
+  lieIn('sent', 'trash');
+  await eventually(() => expect(seen.at(-1)).toEqual([]));
+  lieIn('inbox', 'sent');
+  await eventually(() => expect(seen.at(-1)).toEqual(['old']));
 });
 
 it('reads many results as the list comes to them, down to the last', async () => {
