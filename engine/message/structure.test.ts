@@ -50,6 +50,11 @@ describe('readStructure', () => {
       { body: ['2'], files: [] },
     ],
     [
+      'a message whose HTML was left empty',
+      multi('alternative', plain, { ...html, size: 2 }),
+      { body: ['1'], files: [] },
+    ],
+    [
       'pictures in the text beside an attached one',
       multi(
         'mixed',

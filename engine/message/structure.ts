@@ -164,7 +164,9 @@ function hasWordings({ type }: PartNode): boolean {
 /** Of several wordings the last is the best one, says the standard; pictures and styles count more. */
 function richest(wordings: readonly SortedParts[]): SortedParts['body'] {
   const isRich = (part: TextPart | PicturePart) => !('isHTML' in part) || part.isHTML;
-  const bodies = wordings.map(({ body }) => body).filter(body => body.length > 0);
+  // Some senders fill only one of them, and leave a line end in the other.
+  const isBlank = (part: TextPart | PicturePart) => 'isHTML' in part && part.size <= 2;
+  const bodies = wordings.map(({ body }) => body).filter(body => !body.every(isBlank));
   return bodies.findLast(body => body.some(isRich)) ?? bodies[bodies.length - 1] ?? [];
 }
 
