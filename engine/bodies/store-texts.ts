@@ -41,7 +41,7 @@ export class TextStore {
     for (const message of messages) {
       // One that lies nowhere may be found again, and is read then.
       const isRead = this.textOf(change, message) !== undefined || places.of(message.id).length > 0;
-      if (isRead) settle(change, message);
+      if (isRead) change.noteSearched(message);
       this.texts.delete(message.id);
     }
   }
@@ -63,13 +63,4 @@ function saveText(change: MailChange, { place, structure, text, hasFiles }: Read
   if (!isKept(row)) return;
   change.storeBody(row.id, body);
   if (!hasFiles) oweDownloads(change, row.id, structure.files);
-}
-
-function settle(change: MailChange, { date, id }: MessageJSON): void {
-  change.database.run(
-    'DELETE FROM EngineUnsearched WHERE accountId = ? AND date = ? AND messageId = ?',
-    change.account.id,
-    date,
-    id,
-  );
 }

@@ -42,6 +42,7 @@ export class MailChange extends MailReader {
     const isPlain = Object.keys(printed).length === 0;
     this.noteSaved('Message', isPlain ? row : { ...row, ...printed });
     if (before && before.threadId !== message.threadId) this.threadsToSum.add(before.threadId);
+    if (before && before.date !== message.date) this.moveUnsearched(before, message.date);
     this.threadsToSum.add(message.threadId);
     const isRewritten = message.draft && printed.body !== undefined;
     if (before?.threadId !== message.threadId || before.draft !== message.draft || isRewritten) {
@@ -60,6 +61,28 @@ export class MailChange extends MailReader {
     this.outdatesSearch = true;
   }
 
+  /** The search knows the text of the message, or need not know it any more. */
+  noteSearched({ date, id }: MessageJSON): void {
+    this.database.run(
+      'DELETE FROM EngineUnsearched WHERE accountId = ? AND date = ? AND messageId = ?',
+      this.account.id,
+      date,
+      id,
+    );
+  }
+
+  /** A draft gets a new date each time it is saved. The row is found by it. */
+  private moveUnsearched({ id, date }: MessageJSON, newDate: number): void {
+    this.database.run(
+      `UPDATE OR REPLACE EngineUnsearched SET date = ?
+        WHERE accountId = ? AND date = ? AND messageId = ?`,
+      newDate,
+      this.account.id,
+      date,
+      id,
+    );
+  }
+
   /** For texts that nobody waits for: the client reads them from the database when it needs them. */
   storeBody(messageId: string, body: string): void {
     this.database.run(
@@ -75,6 +98,7 @@ export class MailChange extends MailReader {
     this.remove('Message', trace);
     this.database.run('DELETE FROM EngineMessage WHERE id = ?', id);
     this.database.run('DELETE FROM EnginePlace WHERE messageId = ?', id);
+    this.noteSearched(message);
     this.threadsToSum.add(threadId);
   }
 
