@@ -7,6 +7,7 @@ import {
   type ReactNode,
 } from 'react';
 import { localized } from '../intl';
+import { zoomOfPage } from '../platform/page-zoom';
 import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
 
@@ -51,7 +52,8 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
       return;
     }
     const { bottom } = this.root.current!.getBoundingClientRect();
-    this.setState({ open: bottom + PANEL_HEIGHT > window.innerHeight ? 'up' : 'down' });
+    const hasRoom = bottom + PANEL_HEIGHT * zoomOfPage() <= window.innerHeight;
+    this.setState({ open: hasRoom ? 'down' : 'up' });
   };
 
   override render() {

@@ -1,6 +1,7 @@
 import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
+import { unzoomed } from '../platform/page-zoom';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
 import {
@@ -122,7 +123,7 @@ class Popover extends Component<WithFocus, PopoverState> {
   }
 
   private measure() {
-    const overflow = overflowOf(this.panel.current!.getBoundingClientRect());
+    const overflow = overflowOf(unzoomed(this.panel.current!.getBoundingClientRect()));
     if (isInWindow(overflow)) {
       this.show();
       return;

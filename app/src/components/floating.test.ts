@@ -91,6 +91,17 @@ it.each<[string, Partial<Popover>, object]>([
   expect(shown).toMatchObject(place);
 });
 
+it('points at the same place of a page that is drawn larger', async () => {
+  const zoom = (factor: string) =>
+    page.evaluate(value => (document.documentElement.style.zoom = value), factor);
+  await zoom('1.25');
+  const origin = [450, 380, 100, 40] as const;
+  const shown = await openPopover({ origin, size: [200, 100], direction: 'down' });
+  expect((shown.left + shown.right) / 2).toBeCloseTo(500, 0);
+  expect(shown.top).toBeCloseTo(432.5, 0);
+  await zoom('');
+});
+
 it('replaces the popover that is open, and tells of both', async () => {
   const popover: Popover = { origin: [450, 380, 100, 40], size: [200, 100], direction: 'down' };
   await openPopover(popover);

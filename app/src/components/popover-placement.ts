@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 
 export type Direction = 'up' | 'down' | 'left' | 'right';
 
-/** In window coordinates. */
+/** In the window, in the page's own measures. */
 export interface Rectangle {
   readonly top: number;
   readonly left: number;
@@ -36,7 +36,7 @@ const MARGIN = 11.5;
 /** The pointer is drawn twice as large as it is shown. */
 const POINTER_ZOOM = 0.5;
 
-export function overflowOf(panel: DOMRect): Overflow {
+export function overflowOf(panel: Pick<DOMRect, keyof Overflow>): Overflow {
   const { clientWidth, clientHeight } = document.body;
   return {
     top: -panel.top,

@@ -7,6 +7,7 @@ import {
   type UIEvent,
 } from 'react';
 import { rectVisibleInRect } from '../flux/models/utils/spans';
+import { zoomOfPage } from '../platform/page-zoom';
 import {
   Scrollbar,
   type ScrollbarProps,
@@ -234,26 +235,29 @@ export class ScrollRegion extends Component<ScrollRegionProps, { readonly scroll
   }
 
   private moveTo(rect: Omit<TargetRect, 'bottom'>, position: ScrollPosition) {
-    const view = this.viewport.current!.getBoundingClientRect();
+    const drawn = this.viewport.current!.getBoundingClientRect();
     const { scrollTop } = this;
-    const top = rect.top - view.top + scrollTop;
-    const bottom = top + rect.height;
-    const centered = top - (view.height - rect.height) / 2;
+    const zoom = zoomOfPage();
+    const viewHeight = drawn.height / zoom;
+    const height = rect.height / zoom;
+    const top = (rect.top - drawn.top) / zoom + scrollTop;
+    const bottom = top + height;
+    const centered = top - (viewHeight - height) / 2;
     if (position === ScrollPosition.Top) this.scrollTop = top;
-    if (position === ScrollPosition.Bottom) this.scrollTop = bottom - view.height;
+    if (position === ScrollPosition.Bottom) this.scrollTop = bottom - viewHeight;
     if (position === ScrollPosition.Center) this.scrollTop = centered;
     if (position === ScrollPosition.CenterIfInvisible) {
       const { left = -Infinity, right = Infinity } = rect;
       const band = {
-        left: view.left,
-        right: view.right,
+        left: drawn.left,
+        right: drawn.right,
         top: scrollTop,
-        bottom: scrollTop + view.height,
+        bottom: scrollTop + viewHeight,
       };
       if (!rectVisibleInRect(band, { left, right, top, bottom })) this.scrollTop = centered;
     }
     if (position === ScrollPosition.Visible) {
-      const below = bottom - (view.height + scrollTop);
+      const below = bottom - (viewHeight + scrollTop);
       const above = scrollTop - top;
       if (below >= 0) this.scrollTop += below;
       else if (above >= 0) this.scrollTop -= above;

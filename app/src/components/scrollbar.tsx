@@ -1,4 +1,5 @@
 import { Component, createRef, type ComponentType, type MouseEvent } from 'react';
+import { zoomOfPage } from '../platform/page-zoom';
 import { handleGeometry, type ScrollExtent } from './scrollbar-geometry';
 import { ScrollbarTicks, type ScrollbarTick } from './scrollbar-ticks';
 
@@ -119,7 +120,7 @@ export class Scrollbar extends Component<ScrollbarProps, ScrollbarState> {
     const grip = press.clientY - this.handle.current!.getBoundingClientRect().top;
     const move = (event: globalThis.MouseEvent) => {
       event.preventDefault();
-      this.dragTo(event.clientY - trackTop - grip);
+      this.dragTo((event.clientY - trackTop - grip) / zoomOfPage());
     };
     const release = (event: globalThis.MouseEvent) => {
       event.preventDefault();

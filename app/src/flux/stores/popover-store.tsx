@@ -1,5 +1,6 @@
 import type { ReactElement } from 'react';
 import { FixedPopover } from '../../components/fixed-popover';
+import { unzoomed } from '../../platform/page-zoom';
 import { Actions, type PopoverOptions } from '../actions';
 import { FloatingStore } from './floating-store';
 
@@ -11,8 +12,13 @@ class PopoverStoreClass extends FloatingStore {
     this.listenTo(Actions.closePopover, this.closePopover);
   }
 
-  openPopover(content: ReactElement, { callback, ...options }: PopoverOptions): void {
-    this.open(<FixedPopover {...options}>{content}</FixedPopover>, callback);
+  openPopover(content: ReactElement, { callback, originRect, ...options }: PopoverOptions): void {
+    const popover = (
+      <FixedPopover {...options} originRect={unzoomed(originRect)}>
+        {content}
+      </FixedPopover>
+    );
+    this.open(popover, callback);
   }
 
   closePopover(whenClosed?: () => void): void {

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react';
 import { localized } from '../../../intl';
+import { zoomOfPage } from '../../../platform/page-zoom';
 import { RetinaImg } from '../../retina-img';
 import { ScrollRegion } from '../../scroll-region';
 import { categorizedEmojiList } from '../categorized-emoji';
@@ -66,7 +67,8 @@ export function EmojiToolbarPopover({ onInsertEmoji }: EmojiToolbarPopoverProps)
   };
   const emojiUnder = ({ clientX, clientY }: PointerEvent) => {
     const { left, top } = canvas.current!.getBoundingClientRect();
-    return emojiAt(bands, clientX - left, clientY - top);
+    const zoom = zoomOfPage();
+    return emojiAt(bands, (clientX - left) / zoom, (clientY - top) / zoom);
   };
 
   return (
