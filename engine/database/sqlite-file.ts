@@ -17,6 +17,11 @@ export function isDamage(error: unknown): boolean {
   return /^SQLITE_(CORRUPT|NOTADB)/.test(String((error as { code?: unknown }).code));
 }
 
+/** The disk is full, or does not answer. It may do so again in a while. */
+export function hasNoRoom(error: unknown): boolean {
+  return /^SQLITE_(FULL|IOERR)/.test(String((error as { code?: unknown }).code));
+}
+
 /** A database file whose statements are prepared once, however often they run. */
 export class SqliteFile {
   /** Called when the file turns out to be damaged: nothing more can be done with it. */

@@ -1,3 +1,4 @@
+import { hasNoRoom } from '../database/sqlite-file';
 import { registerTaskClass } from '../database/tables';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
@@ -9,6 +10,7 @@ import { CalledOff, type Lane } from './task-work';
 const MINUTE = 60_000;
 /** Windows look at finished tasks for a while. All rows are read at each change: few may stay. */
 const SECONDS_TO_SHOW_FINISHED = 600;
+const UNTIL_ROOM_IS_THERE = 5000;
 /** The account's next engine gives up after a minute of waiting for this one. */
 const LONGEST_END = 55_000;
 
@@ -19,6 +21,9 @@ const LONGEST_END = 55_000;
  */
 export class TaskRunner {
   private readonly stored: StoredTasks;
+  /** What the client has handed over and nobody has stored yet. */
+  private readonly arrived: { readonly task: TaskJSON; readonly isKnown: boolean }[] = [];
+  private nextTry: NodeJS.Timeout | undefined;
   private readonly lanes = new Map<Lane, Promise<void>>();
   /** By what the tasks are about; see `TaskWork.about`. */
   private readonly subjects = new Map<string, Promise<void>>();
@@ -50,8 +55,27 @@ export class TaskRunner {
   }
 
   queue(task: TaskJSON): void {
-    if (!this.stored.isKnown(task.id)) this.takeIn(task);
-    else if (!this.told.has(task.id)) this.tellAgain(task);
+    this.arrived.push({ task, isKnown: this.stored.isKnown(task.id) });
+    if (this.arrived.length === 1) this.takeInArrived();
+  }
+
+  /**
+   * While the disk is full, tasks wait in their order. If one were passed over, the client would hand
+   * it to the next engine, and an old text of a draft would take the place of a newer one.
+   */
+  private takeInArrived(): void {
+    for (; this.arrived.length > 0; this.arrived.shift()) {
+      const [{ task, isKnown }] = this.arrived;
+      try {
+        if (!isKnown) this.takeIn(task);
+        else if (!this.told.has(task.id)) this.tellAgain(task);
+      } catch (error) {
+        this.engine.log.write(`${task.__cls} cannot be taken in`, error);
+        if (!hasNoRoom(error)) continue;
+        this.nextTry = setTimeout(() => this.takeInArrived(), UNTIL_ROOM_IS_THERE);
+        return;
+      }
+    }
   }
 
   private takeIn(task: TaskJSON): void {
@@ -87,6 +111,7 @@ export class TaskRunner {
   async end(): Promise<void> {
     this.ended = true;
     clearInterval(this.timer);
+    clearTimeout(this.nextTry);
     for (const callOff of this.callOffs.values()) callOff.abort(new CalledOff('end of the engine'));
     if (this.finishing.size === 0) return;
     const limit = new Promise(resolve => setTimeout(resolve, LONGEST_END));
@@ -105,6 +130,7 @@ export class TaskRunner {
         change.save('Task', { ...shown(task), status, ...end });
       });
     } catch (error) {
+      if (hasNoRoom(error)) throw error;
       this.engine.log.write(`${task.__cls} cannot be shown in the database`, error);
       this.finish(stored, { status: 'complete', error: taskErrorOf(error) });
       return;
@@ -190,8 +216,8 @@ export class TaskRunner {
   }
 
   private report(task: TaskJSON): void {
-    this.told.add(task.id);
     this.engine.store.change('now', change => change.save('Task', task));
+    this.told.add(task.id);
   }
 
   private sweep(): void {

@@ -1,0 +1,66 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { clientDraft } from '../../testing/client-draft';
+import { readAccountLine } from '../account';
+import { MailDatabase } from '../database/mail-database';
+import { migrate } from '../database/migrate';
+import { DeltaPrinter } from '../deltas';
+import type { Engine } from '../engine';
+import { ClientOutput } from '../line-protocol';
+import { localMail } from '../local-mail';
+import type { TaskJSON } from '../model-json';
+import { StateFile } from '../state-file';
+import { stateTables } from '../state-tables';
+import { TaskRunner } from './task-runner';
+
+const account = readAccountLine('{"id":"a1","emailAddress":"ann@example.org","settings":{}}');
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'drovan-'));
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  rmSync(folder, { recursive: true });
+});
+
+it.each(['state', 'database'] as const)(
+  'keeps the newest text of a draft when the disk of the %s was full',
+  async file => {
+    const state = await StateFile.open(join(folder, 'a1.state'), stateTables);
+    const database = MailDatabase.open(folder);
+    migrate(database, () => {});
+    const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
+      printText() {},
+    });
+    const mail = localMail(account, state, database, new DeltaPrinter(output));
+    const runner = new TaskRunner({ ...mail, log: { write() {} } } as unknown as Engine);
+    const draft = clientDraft('a1');
+    const save = (id: string, body: string) =>
+      runner.queue({
+        ...{ id, aid: 'a1', status: 'local', __cls: 'SyncbackDraftTask' },
+        draft: { ...draft, body },
+      } as unknown as TaskJSON);
+    const { sqlite } = { state, database }[file];
+    const shown = () => {
+      const [message] = mail.store.messagesNamed(String(draft['hMsgId']));
+      return message && mail.store.body(message.id);
+    };
+
+    const long = 'old '.repeat(50_000);
+    sqlite.pragma('max_page_count = 1');
+    save('first', long);
+    save('second', 'new');
+    expect(shown()).toBeUndefined();
+    sqlite.pragma('max_page_count = 1000000');
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(shown()).toBe('new');
+    expect(mail.drafts.get(String(draft['hMsgId']))?.draft.body).toBe('new');
+    await runner.end();
+    database.close();
+    state.close();
+  },
+);
