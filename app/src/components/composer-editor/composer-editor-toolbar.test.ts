@@ -132,4 +132,15 @@ it('stays in view while a long text is scrolled, but never below it', async () =
     }, scrollTop);
   expect(await top(0)).toBe(20);
   expect(await top(300)).toBe(20);
+
+  // The caret is never below it.
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+  await page.keyboard.press('Control+Home');
+  const { caret, controls } = await page.evaluate(() => {
+    const line = getSelection()!.anchorNode!.parentElement!.getBoundingClientRect();
+    const bar = document.querySelector('.floating-container')!.getBoundingClientRect();
+    return { caret: line.top, controls: bar.bottom };
+  });
+  expect(caret).toBeGreaterThan(controls - 1);
 });

@@ -1,4 +1,5 @@
 import { Fragment, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { unzoomed } from '../../platform/page-zoom';
 import type { LiveEditor } from './document-model';
 import type { ComposerEditorPlugin } from './editor-plugin';
 import type { EditorValue } from './editor-value';
@@ -56,7 +57,10 @@ const scrollRegions = () => document.querySelectorAll('.scroll-region-content');
 
 /** Moves the controls within the place that they have in the layout, but never below the text. */
 function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
-  const topLimit = outer.closest('.scroll-region-content')?.getBoundingClientRect().top ?? 0;
+  const region = outer.closest<HTMLElement>('.scroll-region-content');
+  const topLimit = region?.getBoundingClientRect().top ?? 0;
+  // Or the caret would go on below the controls when the text is scrolled up to it.
+  const keepClear = (height: string) => region?.style.setProperty('scroll-padding-top', height);
   const follow = () => {
     const { top, height } = outer.getBoundingClientRect();
     const isAbove = top < topLimit;
@@ -66,6 +70,7 @@ function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
   };
   const takeHeight = () => {
     outer.style.height = `${floating.clientHeight}px`;
+    keepClear(outer.style.height);
     follow();
   };
   takeHeight();
@@ -74,6 +79,7 @@ function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
   for (const region of scrollRegions()) region.addEventListener('scroll', follow);
   return () => {
     resizes.disconnect();
+    keepClear('');
     for (const region of scrollRegions()) region.removeEventListener('scroll', follow);
   };
 }
