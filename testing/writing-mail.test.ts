@@ -193,13 +193,16 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
   const page = await answer('Photos');
   await page.keyboard.type('Here they are: ');
   const devtools = await page.context().newCDPSession(page);
-  const { x, y } = (await page.getByTitle('Attach File').boundingBox())!;
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    const data = { items: [], files: [notes], dragOperationsMask: 1 };
-    await devtools.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data });
-    if (type === 'dragOver') await page.getByText('Drop to Attach').waitFor();
+  const attached = page.locator('.attachments-area').getByText('notes.txt');
+  for (const [index, place] of ['[data-slate-editor]', '.btn-attach'].entries()) {
+    const { x, y } = (await page.locator(place).boundingBox())!;
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      const data = { items: [], files: [notes], dragOperationsMask: 1 };
+      await devtools.send('Input.dispatchDragEvent', { type, x: x + 5, y: y + 5, data });
+      if (type === 'dragOver') await page.getByText('Drop to Attach').waitFor();
+    }
+    await attached.nth(index).waitFor(patiently);
   }
-  await page.locator('.attachments-area').getByText('notes.txt').waitFor(patiently);
 
   await page.locator('[data-slate-editor]').evaluate(async editor => {
     const canvas = new OffscreenCanvas(100, 100);
@@ -222,6 +225,7 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
   });
   expect(attachments.map(({ filename, related = false }) => [filename, related]).sort()).toEqual([
     ['Pasted File.png', true],
+    ['notes.txt', false],
     ['notes.txt', false],
   ]);
   const picture = attachments.find(({ related }) => related)!;

@@ -20,7 +20,7 @@ export class DropZone extends Component<DropZoneProps> {
     return (
       <div
         {...passedOn}
-        onDragOver={allowDrop}
+        onDragOver={event => this.allowDrop(event)}
         onDragEnter={event => this.cross(event, 1)}
         onDragLeave={event => this.cross(event, -1)}
         onDrop={event => this._onDrop(event)}
@@ -37,6 +37,16 @@ export class DropZone extends Component<DropZoneProps> {
     this.props.onDrop?.(event);
   }
 
+  private allowDrop(event: DragEvent) {
+    // The editor of messages looks after what is moved within texts, but takes no files.
+    const isInEditor = (event.target as Element).closest('[data-slate-editor]');
+    if (isInEditor && !this.props.shouldAcceptDrop(event)) return;
+    const { effectAllowed } = event.dataTransfer;
+    const isOpen = !effectAllowed || effectAllowed === 'all' || effectAllowed === 'uninitialized';
+    event.dataTransfer.dropEffect = (isOpen ? 'copy' : effectAllowed) as DataTransfer['dropEffect'];
+    event.preventDefault();
+  }
+
   private cross(event: DragEvent, step: 1 | -1) {
     if (!this.props.shouldAcceptDrop(event)) return;
     event.stopPropagation();
@@ -45,13 +55,4 @@ export class DropZone extends Component<DropZoneProps> {
       this.props.onDragStateChange?.({ isDropping: step === 1 });
     }
   }
-}
-
-function allowDrop(event: DragEvent) {
-  // The editor of messages looks after drags itself.
-  if ((event.target as Element).closest('[data-slate-editor]')) return;
-  const { effectAllowed } = event.dataTransfer;
-  const isOpen = !effectAllowed || effectAllowed === 'all' || effectAllowed === 'uninitialized';
-  event.dataTransfer.dropEffect = (isOpen ? 'copy' : effectAllowed) as DataTransfer['dropEffect'];
-  event.preventDefault();
 }
