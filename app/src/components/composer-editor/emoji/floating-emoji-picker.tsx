@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { unzoomed } from '../../../platform/page-zoom';
 import type { TopLevelProps } from '../editor-plugin';
 import { onPress } from '../toolbar/press';
 import { swapEmojiMarkFor, typedEmojiAt } from './emoji-typing';
@@ -61,8 +62,8 @@ function positionBelowWord(): Position | null {
   const word = (node.parentElement ?? null)?.closest('[data-emoji-typing]');
   const area = word?.closest<HTMLElement>('.RichEditor-content');
   if (!word || !area) return null;
-  const { left, bottom } = word.getBoundingClientRect();
-  const origin = area.getBoundingClientRect();
+  const { left, bottom } = unzoomed(word.getBoundingClientRect());
+  const origin = unzoomed(area.getBoundingClientRect());
   return {
     left: Math.min(left - origin.left, area.clientWidth - ASSUMED_WIDTH),
     top: bottom - origin.top,

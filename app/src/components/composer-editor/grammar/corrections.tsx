@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Range } from 'slate';
 import { localized } from '../../../intl';
 import { menuBridge } from '../../../platform';
+import { unzoomed } from '../../../platform/page-zoom';
 import type { EditorMark, LiveEditor } from '../document-model';
 import { stringData, type TopLevelProps } from '../editor-plugin';
 import { onPress } from '../toolbar/press';
@@ -78,8 +79,8 @@ function positionBelowCaret(): Position | null {
   const underlined = element?.closest('[data-grammar-error]');
   const area = underlined?.closest('.RichEditor-content');
   if (!underlined || !area) return null;
-  const { left, bottom } = underlined.getBoundingClientRect();
-  const origin = area.getBoundingClientRect();
+  const { left, bottom } = unzoomed(underlined.getBoundingClientRect());
+  const origin = unzoomed(area.getBoundingClientRect());
   return { left: left - origin.left, top: bottom - origin.top + GAP };
 }
 
