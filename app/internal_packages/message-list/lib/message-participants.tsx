@@ -100,7 +100,10 @@ function DetailedField({ field, label, contacts }: DetailedFieldProps) {
       {label && <FieldLabel field={field}>{label}</FieldLabel>}
       <div className={`participant-name ${field}-contact`}>
         {contacts.map((contact, index) => (
-          <DetailedContact key={index} contact={contact} isLast={index === contacts.length - 1} />
+          <Fragment key={index}>
+            {index > 0 && ' '}
+            <DetailedContact contact={contact} isLast={index === contacts.length - 1} />
+          </Fragment>
         ))}
       </div>
     </div>
