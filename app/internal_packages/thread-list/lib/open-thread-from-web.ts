@@ -20,6 +20,9 @@ async function openThread(link: string): Promise<void> {
   } catch (error) {
     AppEnv.reportError(error as Error);
     const name = names.get('subject') ?? '';
+    // The person has followed the link elsewhere, and other windows may lie over this one.
+    AppEnv.show();
+    AppEnv.focus();
     void AppEnv.showErrorDialog(localized('The thread %@ does not exist in your mailbox!', name));
   }
 }
