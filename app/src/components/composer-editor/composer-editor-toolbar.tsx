@@ -58,11 +58,11 @@ const scrollRegions = () => document.querySelectorAll('.scroll-region-content');
 /** Moves the controls within the place that they have in the layout, but never below the text. */
 function keepInView(outer: HTMLElement, floating: HTMLElement): () => void {
   const region = outer.closest<HTMLElement>('.scroll-region-content');
-  const topLimit = region?.getBoundingClientRect().top ?? 0;
+  const topLimit = region ? unzoomed(region.getBoundingClientRect()).top : 0;
   // Or the caret would go on below the controls when the text is scrolled up to it.
   const keepClear = (height: string) => region?.style.setProperty('scroll-padding-top', height);
   const follow = () => {
-    const { top, height } = outer.getBoundingClientRect();
+    const { top, height } = unzoomed(outer.getBoundingClientRect());
     const isAbove = top < topLimit;
     const lowest = outer.parentElement!.clientHeight - height;
     floating.style.position = isAbove ? 'absolute' : 'relative';
