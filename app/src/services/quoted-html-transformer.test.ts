@@ -82,6 +82,8 @@ describe('QuotedHTMLTransformer', () => {
 
   it.each([
     ['an answer below the quoted line', '<blockquote>Lunch?</blockquote>Yes.'],
+    ['an answer in words of the question', 'Hi,<blockquote>Red or blue tiles?</blockquote>blue'],
+    ['an answer that is a part of one', 'Hi,<blockquote>Did you book</blockquote><p>ok</p>'],
     ['a picture below it', 'Look:<blockquote>Lunch?</blockquote><img src="cid:a">'],
     ['a message that only quotes', '<blockquote>Lunch?</blockquote>'],
     ['a header that is none', `<p>Yes.</p>${HEADER.replace('%', '')}<p>Lunch?</p>`],

@@ -14,7 +14,25 @@ export function unwrappedSignatureDetector(
   if (!quotation) return [];
   const below = nodesAfter(quotation);
   const text = withoutBlanks(below.map(node => node.textContent ?? '').join(''));
-  return text && withoutBlanks(quotation.textContent ?? '').includes(text) ? below : [];
+  return text && endsLineOf(quotation, text) ? below : [];
+}
+
+/** A signature ends a line. Short answers often repeat a word of the question, or a part of one. */
+function endsLineOf(quotation: Node, text: string): boolean {
+  const wordStarts = new Set<number>();
+  const lineEnds = new Set<number>();
+  let quoted = '';
+  for (const node of DOMWalkers.walk(quotation, NodeFilter.SHOW_TEXT)) {
+    for (const line of node.nodeValue!.split('\n')) {
+      for (const word of line.match(/\S+/g) ?? []) {
+        wordStarts.add(quoted.length);
+        quoted += word;
+      }
+      lineEnds.add(quoted.length);
+    }
+  }
+  const start = quoted.lastIndexOf(text);
+  return wordStarts.has(start) && lineEnds.has(start + text.length);
 }
 
 function lastQuotation(document: Document, quoteElements: ReadonlySet<Node>): Node | null {
