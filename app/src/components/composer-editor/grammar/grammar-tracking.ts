@@ -19,8 +19,10 @@ interface PendingCheck {
   readonly scheduledAt: number;
 }
 
-/** All by the draft's `headerMessageId`. */
-const latestEditorByDraft = new Map<string, LiveEditor>();
+// All by the draft's `headerMessageId`.
+
+/** A closed editor must not stay because of this, with all that it can undo. */
+const latestEditorByDraft = new Map<string, WeakRef<LiveEditor>>();
 /** Its blocks by their keys, as they were when a change was last looked at. */
 const previousDocumentByDraft = new Map<string, ReadonlyMap<string, Descendant>>();
 const debounceTimers = new Map<string, PendingCheck>();
@@ -38,7 +40,9 @@ const blocksByKey = (editor: LiveEditor) =>
 export function trackChange(editor: LiveEditor): void {
   const draftId = draftIdOf(editor);
   if (!draftId) return;
-  latestEditorByDraft.set(draftId, editor);
+  if (latestEditorByDraft.get(draftId)?.deref() !== editor) {
+    latestEditorByDraft.set(draftId, new WeakRef(editor));
+  }
   const { store } = grammarCheck;
   if (!store?.isEnabled() || isComposing(editor)) return;
   const pending = debounceTimers.get(draftId);
@@ -107,7 +111,7 @@ export function endComposition(editor: LiveEditor): void {
 
 export function requestInitialCheckForDraft(draftId: string): void {
   const { store } = grammarCheck;
-  const editor = latestEditorByDraft.get(draftId);
+  const editor = latestEditorByDraft.get(draftId)?.deref();
   if (!store || !editor) return;
   for (const [key, block] of blocksByKey(editor)) store.markDirty(draftId, key, Node.string(block));
   scheduleCheck(draftId, editor, PAUSE_BEFORE_FIRST_CHECK_MS);
@@ -122,7 +126,8 @@ export function cleanupDraft(draftId: string): void {
 }
 
 export function clearAllGrammarDecorations(): void {
-  for (const editor of latestEditorByDraft.values()) {
-    if (editor.decorations.some(isGrammarDecoration)) replaceGrammarDecorations(editor, []);
+  for (const latest of latestEditorByDraft.values()) {
+    const editor = latest.deref();
+    if (editor?.decorations.some(isGrammarDecoration)) replaceGrammarDecorations(editor, []);
   }
 }
