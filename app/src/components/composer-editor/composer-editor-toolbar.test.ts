@@ -137,10 +137,14 @@ it('stays in view while a long text is scrolled, but never below it', async () =
   await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
   await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
   await page.keyboard.press('Control+Home');
-  const { caret, controls } = await page.evaluate(() => {
-    const line = getSelection()!.anchorNode!.parentElement!.getBoundingClientRect();
-    const bar = document.querySelector('.floating-container')!.getBoundingClientRect();
-    return { caret: line.top, controls: bar.bottom };
-  });
-  expect(caret).toBeGreaterThan(controls - 1);
+  const heightAboveCaret = () =>
+    page.evaluate(() => {
+      const line = getSelection()!.anchorNode!.parentElement!.getBoundingClientRect();
+      const bar = document.querySelector('.floating-container')!.getBoundingClientRect();
+      return Math.round(line.top - bar.bottom);
+    });
+  await expect.poll(heightAboveCaret).toBeGreaterThanOrEqual(0);
+  await top(1000);
+  await page.keyboard.type('b');
+  await expect.poll(heightAboveCaret).toBeGreaterThanOrEqual(0);
 });
