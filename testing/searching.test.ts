@@ -110,3 +110,17 @@ it('is a field like any other, and within reach of a key', async () => {
   expect(await shown.innerText()).toBe('from:ann <b>picnic</b>');
   expect(await page.locator('.layer-token').allTextContents()).toEqual(['from']);
 });
+
+it('opens no conversation by itself on the way back to the mail', async () => {
+  await page.evaluate(() => AppEnv.commands.dispatch('navigation:split-mode-off'));
+  await searchFor('blanket');
+  await page.locator('.thread-list').getByText('Picnic').click();
+  const opened = page.getByText('Write a reply…');
+  await opened.waitFor();
+  for (const mailbox of ['Drafts', 'Inbox']) {
+    await page.getByRole('treeitem', { name: mailbox }).first().click();
+    await page.waitForTimeout(500);
+  }
+  await everythingIsListed();
+  expect(await opened.count()).toBe(0);
+});

@@ -60,6 +60,8 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     }
     this.trigger(this);
     Actions.setFocus({ collection: 'thread', item: null });
+    // Otherwise it would be opened, and count as read, on the way back from a list without a pane beside it.
+    Actions.setCursorPosition({ collection: 'thread', item: null });
   }
 
   /** When the open conversation has left the list, the person goes on with the one in its place. */
