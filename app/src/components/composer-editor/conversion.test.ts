@@ -21,6 +21,9 @@ it.each([
   ['<p style="margin:0">a</p><p>b</p>', '<div>a</div><div>b</div>'],
   ['<p style="margin:0cm 0cm .0001pt">a</p><p>b</p>', '<div>a</div><div>b</div>'],
   ['<p>x</p><p></p><p></p><p>y</p>', '<div>x</div><br/><br/><div>y</div>'],
+  // White space that nobody sees goes, except for the last space that somebody has typed.
+  ['<div>\n a\n <b> b</b> </div>\n', '<div>a <strong>b</strong></div>'],
+  ['<div>I think </div>', '<div>I think </div>'],
   // A line break ends a line, and only the next one makes an empty one.
   ['a<br>b', '<div>a</div><div>b</div>'],
   ['<div>a<br><br>b</div>', '<div><div>a</div><br/><div>b</div></div>'],
@@ -89,7 +92,7 @@ it('puts the formats of a line on its text', () => {
 it('keeps tables and foreign pictures as they are, however often a draft is saved', () => {
   const table = '<table border="1"><tbody><tr><td><p>a</p><p>b</p></td></tr></tbody></table>';
   const picture = '<img src="http://x.org/a.png">';
-  const saved = rewritten(`Hi ${picture}<form>${table}</form>`);
+  const saved = rewritten(`Hi${picture}<form>${table}</form>`);
   expect(saved).toBe(`<div>Hi</div><div>${picture}</div><div>${table}</div>`);
   expect(rewritten(saved)).toBe(saved);
 });

@@ -14,7 +14,8 @@ export function collapseWhitespace(root: Element, isSkipped: (element: Element) 
 class Collapse {
   /** Ends with a space that goes when the line ends behind it. */
   private open: Text | null = null;
-  private isLineStart = true;
+  /** At the start of a line, and behind a space. */
+  private skipsSpace = true;
 
   constructor(private readonly isSkipped: (element: Element) => boolean) {}
 
@@ -39,17 +40,19 @@ class Collapse {
       if (text.data) this.continueLine();
       return;
     }
+    // Whoever reopens a draft goes on behind the space that they typed last.
+    const isTyped = /[^ \t\n\r\f] $/.test(text.data);
     let data = text.data.replace(/[ \t\n\r\f]+/g, ' ');
-    if (this.isLineStart || this.open) data = data.replace(/^ /, '');
+    if (this.skipsSpace) data = data.replace(/^ /, '');
     if (!data) return text.remove();
     text.data = data;
-    this.isLineStart = false;
-    this.open = data.endsWith(' ') ? text : null;
+    this.skipsSpace = data.endsWith(' ');
+    this.open = this.skipsSpace && !isTyped ? text : null;
   }
 
   private continueLine() {
     this.open = null;
-    this.isLineStart = false;
+    this.skipsSpace = false;
   }
 
   endLine() {
@@ -58,7 +61,7 @@ class Collapse {
       if (!this.open.data) this.open.remove();
     }
     this.open = null;
-    this.isLineStart = true;
+    this.skipsSpace = true;
   }
 }
 
