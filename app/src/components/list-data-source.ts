@@ -65,6 +65,11 @@ export class ListDataSource<M extends Model = Model> {
     return missing('getById');
   }
 
+  /** Whether a row only stands for others out of sight: keys and menus pass it over. */
+  isHeading(_item: M): boolean {
+    return false;
+  }
+
   indexOfId(_id: string): number {
     return missing('indexOfId');
   }

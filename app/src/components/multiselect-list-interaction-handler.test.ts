@@ -110,6 +110,17 @@ it.each<[string, State, Gesture, State]>([
   expect(after(MultiselectSplitInteractionHandler, state, gesture)).toBe(expected);
 });
 
+it.each<[string, State, Gesture, string, State]>([
+  ['above all others', '//', down, 'a', 'b/b/'],
+  ['above the open one', 'b/b/', up, 'a', 'b/b/'],
+  ['between others', 'b/b/', down, 'c', 'd/d/'],
+])('passes over a heading %s', (_name, state, gesture, heading, expected) => {
+  const isHeading = vi.spyOn(ListDataSource.prototype, 'isHeading');
+  isHeading.mockImplementation(item => item.id === heading);
+  expect(after(MultiselectSplitInteractionHandler, state, gesture)).toBe(expected);
+  isHeading.mockRestore();
+});
+
 it.each([MultiselectListInteractionHandler, MultiselectSplitInteractionHandler])(
   'keeps a conversation open when there is nowhere to go (%o)',
   Handler => {

@@ -125,10 +125,12 @@ export function stepFrom<M extends Model>(
 ): Step<M> | null {
   const current = id ? dataSource.getById(id) : null;
   let index = (id ? dataSource.indexOfId(id) : -1) + delta;
-  // The rows of an open conversation's messages lead back to the conversation itself.
-  while (id && isMessageOf(id, dataSource.get(index))) index += Math.sign(delta);
+  const isPassedOver = (row: M | null | undefined) =>
+    // The rows of an open conversation's messages lead back to the conversation itself.
+    Boolean(row && ((id && isMessageOf(id, row)) || dataSource.isHeading(row)));
+  while (isPassedOver(dataSource.get(index))) index += Math.sign(delta);
   const next = dataSource.get(Math.max(0, Math.min(index, dataSource.count() - 1)));
-  if (!next) return null;
+  if (!next || dataSource.isHeading(next)) return null;
   return { current, next: current && isMessageOf(id!, next) ? current : next };
 }
 

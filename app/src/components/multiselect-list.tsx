@@ -78,7 +78,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
     if (!id || !dataSource) return [];
     if (dataSource.selection.ids().includes(id)) return dataSource.selection.items();
     const item = dataSource.getById(id);
-    return item ? [item] : [];
+    return item && !dataSource.isHeading(item) ? [item] : [];
   }
 
   itemIdAtPoint(x: number, y: number): string | null {

@@ -1,5 +1,5 @@
 import type { QueryResultSet, Thread } from 'quenby-exports';
-import { isMessageRow, type ThreadListItem } from './thread-list-item';
+import { isClosedGroup, isMessageRow, type ThreadListItem } from './thread-list-item';
 
 type Rows = QueryResultSet<ThreadListItem>;
 
@@ -37,12 +37,15 @@ export function replacementFor(position: number, next: Rows): ThreadListItem | n
   const count = next.count();
   const { end } = next.range();
   const index = Math.max(0, position);
-  const isAboveBetter = index > 0 && (next.modelAtOffset(index - 1)?.unread || index >= end);
+  const rowAt = (offset: number) => {
+    const row = next.modelAtOffset(offset);
+    return row && !isClosedGroup(row) ? row : undefined;
+  };
+  const isAboveBetter = index > 0 && (rowAt(index - 1)?.unread || index >= end);
   const start = Math.min(isAboveBetter ? index - 1 : index, end - 1);
   for (let distance = 0; distance < count; distance++) {
     const row =
-      next.modelAtOffset(start + distance) ??
-      (start >= distance ? next.modelAtOffset(start - distance) : undefined);
+      rowAt(start + distance) ?? (start >= distance ? rowAt(start - distance) : undefined);
     if (row) return row;
   }
   return null;

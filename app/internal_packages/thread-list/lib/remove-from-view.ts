@@ -5,6 +5,7 @@ import {
   threadIdOfRow,
   type Thread,
 } from 'quenby-exports';
+import type { ThreadListItem } from './thread-list-item';
 import { ThreadListStore } from './thread-list-store';
 
 /** Takes conversations out of the mailbox that is shown, whatever that means there. */
@@ -27,8 +28,9 @@ export function removeAndShow(offset: 1 | -1, items: readonly Thread[]): void {
 function neighbourOf(threadId: string, offset: 1 | -1): Thread | null | undefined {
   const source = ThreadListStore.dataSource();
   let position = source.indexOfId(threadId) + offset;
-  const isOwnMessage = () => threadIdOfRow(source.get(position)?.id ?? '') === threadId;
-  while (threadId && isOwnMessage()) position += offset;
+  const isPassedOver = (row: ThreadListItem | null | undefined) =>
+    Boolean(row && (threadIdOfRow(row.id) === threadId || source.isHeading(row)));
+  while (threadId && isPassedOver(source.get(position))) position += offset;
   return position >= 0 && position < source.count() ? source.get(position) : null;
 }
 

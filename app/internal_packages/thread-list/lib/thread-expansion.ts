@@ -7,6 +7,7 @@ import { Subject, type Observable } from 'rxjs';
 class OpenRows {
   private readonly expanded = new Set<string>();
   private readonly collapsed = new Set<string>();
+  private hasHeadings = true;
   /** Opened by getting the focus, and closed again when it moves on. */
   private autoExpandedId: string | null = null;
   private selectedMessage: string | null = null;
@@ -17,7 +18,14 @@ class OpenRows {
   }
 
   isGroupCollapsed(label: string): boolean {
-    return this.collapsed.has(label);
+    return this.hasHeadings && this.collapsed.has(label);
+  }
+
+  /** Where a list has no headings to open its groups by, all of them are open. */
+  showHeadings(hasHeadings: boolean): void {
+    if (hasHeadings === this.hasHeadings) return;
+    this.hasHeadings = hasHeadings;
+    if (this.collapsed.size > 0) this.changed.next();
   }
 
   toggleGroup(label: string): void {

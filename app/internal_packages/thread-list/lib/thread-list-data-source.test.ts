@@ -123,6 +123,13 @@ it('keeps older mail within reach when a group of hundreds is closed', async () 
 
   ThreadExpansion.toggleGroup('March 2012');
   await eventually(() => expect(rows()).toEqual(['March 2012: m0', 'January 2010: old']));
+  // Whoever selects all does not mean what is out of sight.
+  expect(source.itemsCurrentlyInViewMatching(() => true).map(idOf)).toEqual(['old']);
+
+  ThreadExpansion.showHeadings(false);
+  await eventually(() => expect(rows().slice(0, 2)).toEqual(['March 2012: m0', 'm1']));
+  ThreadExpansion.showHeadings(true);
+  await eventually(() => expect(rows()[1]).toBe('January 2010: old'));
   ThreadExpansion.toggleGroup('March 2012');
   await eventually(() => expect(rows().slice(0, 2)).toEqual(['March 2012: m0', 'm1']));
 });

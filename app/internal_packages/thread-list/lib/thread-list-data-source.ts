@@ -12,7 +12,7 @@ import { groupedThreads, type GroupedThread } from './grouped-threads';
 import { projectExpanded, type MessagesByThread } from './project-expanded';
 import { RowPlaces } from './row-places';
 import { ThreadExpansion } from './thread-expansion';
-import type { ThreadListItem } from './thread-list-item';
+import { isClosedGroup, type ThreadListItem } from './thread-list-item';
 
 type LiveThreads = NonNullable<ReturnType<MailboxPerspective['threads']>>;
 
@@ -55,6 +55,15 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
   /** Not while others are being read in the place of all that the person has moved away. */
   override empty(): boolean {
     return super.empty() && !this.rows.mayGoOn;
+  }
+
+  /** What is done to a closed group would happen to its first conversation, unseen. */
+  override isHeading(item: ThreadListItem): boolean {
+    return isClosedGroup(item);
+  }
+
+  override itemsCurrentlyInViewMatching(matches: (item: ThreadListItem) => boolean) {
+    return super.itemsCurrentlyInViewMatching(item => !isClosedGroup(item) && matches(item));
   }
 
   protected override mayGoOn(): boolean {

@@ -29,3 +29,8 @@ export type ThreadListItem = ConversationRow | MessageRow;
 export function isMessageRow(item: ThreadListItem): item is MessageRow {
   return Boolean(item.__subRowOf);
 }
+
+/** Whether the row is the heading of a group whose conversations are out of sight. */
+export function isClosedGroup(item: ThreadListItem): boolean {
+  return item.__dateGroupCollapsed === true;
+}

@@ -17,6 +17,7 @@ import { columnLimits, currentNarrowRows, narrowStyleWidth, wideRowHeight } from
 import { Narrow } from './narrow-columns';
 import { rowProperties } from './row-properties';
 import { threadAriaLabel } from './thread-aria-label';
+import { ThreadExpansion } from './thread-expansion';
 import { accountIdsOf, dragThreads } from './thread-drag';
 import { ThreadListContextMenu } from './thread-list-context-menu';
 import type { ThreadListItem } from './thread-list-item';
@@ -96,7 +97,9 @@ export class ThreadList extends Component<object, ThreadListState> {
   /** Many columns of a window can change; only its own width tells how many cells there is room for. */
   private readonly measure = () => {
     const width = this.list.current!.rootElement!.offsetWidth;
-    this.setState({ style: width < narrowStyleWidth() ? 'narrow' : 'wide' });
+    const style = width < narrowStyleWidth() ? 'narrow' : 'wide';
+    ThreadExpansion.showHeadings(style === 'narrow');
+    this.setState({ style });
   };
 
   private followSync() {
