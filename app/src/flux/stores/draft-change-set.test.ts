@@ -78,4 +78,7 @@ it('tries again by itself what could not be saved', async () => {
   expect([changes.isDirty(), reportError.mock.calls.length]).toEqual([true, 1]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(saves).toHaveLength(2);
+  saves[1]!.fail();
+  await type(11);
+  expect(saves).toHaveLength(3);
 });

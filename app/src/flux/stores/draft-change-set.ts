@@ -90,8 +90,8 @@ export class DraftChangeSet extends Emitter {
       await this.running;
     } catch (error) {
       this.dirty = new Set([...this.saving, ...this.dirty]);
-      this.firstUnsavedAt = Date.now();
-      // Whoever has stopped writing makes no further change that would lead to another try.
+      // After the usual pause, whether the person goes on writing or not.
+      this.firstUnsavedAt = Date.now() + IDLE_MS - LONGEST_UNSAVED_MS;
       this.debounceCommit();
       throw error;
     } finally {

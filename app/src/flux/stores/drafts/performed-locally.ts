@@ -11,8 +11,10 @@ export async function performedLocally(task: Task): Promise<void> {
   const limit = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(notSaved('The sync engine is silent')), LONGEST_SAVE_MS);
   });
-  await Promise.race([TaskQueue.waitForPerformLocal(task), limit]);
+  const { error } = await Promise.race([TaskQueue.waitForPerformLocal(task), limit]);
   clearTimeout(timer);
+  // Without a folder for drafts it is kept all the same.
+  if (error && error.key !== 'no-drafts-folder') throw notSaved(error.key);
 }
 
 /** The person reads the message, not the cause. */
