@@ -10,7 +10,7 @@ import { collapseWhitespace } from './collapse-whitespace';
 export function parseBody(html: string, isKept: (element: Element) => boolean): HTMLElement {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   const all = (selector: string) => [...body.querySelectorAll<HTMLElement>(selector)];
-  for (const element of all('meta, style, title')) element.remove();
+  for (const element of all('meta, script, style, title')) element.remove();
   for (const element of all('[style]')) if (element.style.display === 'none') element.remove();
   for (const image of all('img')) if (isOnePixel(image)) image.remove();
   for (const end of all('pre br')) useLineFeed(end);
