@@ -105,7 +105,9 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     if (!this.isMounted || !this.header.current || !this.editor.current) return;
     if (this.region.current!.contains(document.activeElement)) return;
     if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
-    else this.editor.current.focus();
+    else if (draft.pristine) this.editor.current.focus();
+    // Somebody has begun, and goes on there: in a window of its own, say.
+    else this.editor.current.focusEndReplyText();
   }
 
   readonly _isValidDraft = async (forced?: ForcedWarnings): Promise<boolean> => {
