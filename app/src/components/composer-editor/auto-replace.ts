@@ -13,6 +13,8 @@ export interface Replacement {
   readonly key: string;
 }
 
+export const KEY_GOES_ON = 'key goes on';
+
 interface AutoReplaceOptions {
   /** The characters whose typing sets it off, as key events name them. */
   readonly trigger: readonly string[];
@@ -22,7 +24,8 @@ interface AutoReplaceOptions {
   readonly onlyIn?: string;
   readonly ignoreIn?: string;
   readonly when?: (editor: LiveEditor) => boolean;
-  readonly change: (editor: LiveEditor, replacement: Replacement) => void;
+  /** Returns `KEY_GOES_ON` when the key has its usual effect as well. */
+  readonly change: (editor: LiveEditor, replacement: Replacement) => typeof KEY_GOES_ON | void;
 }
 
 /** Makes something else of a text when a certain character is typed, which is then not inserted. */
@@ -34,8 +37,8 @@ export function autoReplace(options: AutoReplaceOptions): ComposerEditorPlugin {
           ? replacementAt(editor, event.key, options)
           : null;
       if (!replacement) return next();
-      event.preventDefault();
-      options.change(editor, replacement);
+      if (options.change(editor, replacement) === KEY_GOES_ON) next();
+      else event.preventDefault();
     },
   };
 }

@@ -69,6 +69,7 @@ describe('typing', () => {
     // Addresses
     ['see example.org/a now', `<div>see ${link('example.org/a')}\u00a0now</div>`],
     ['a@b.org<Enter>c', `<div>${link('mailto:a@b.org', 'a@b.org')}<br/>c</div>`],
+    ['- example.org<Enter>b', `<ul><li>${link('example.org')}</li><li>b</li></ul>`],
     ['notes.txt is', '<div>notes.txt is</div>'],
     // Emoji
     [':tada x', `<div>${EMOJI}x</div>`],

@@ -1,5 +1,5 @@
 import { RegExpUtils } from '../../regexp-utils';
-import { autoReplace, isTyping, type Replacement } from './auto-replace';
+import { autoReplace, isTyping, KEY_GOES_ON, type Replacement } from './auto-replace';
 import type { LiveEditor } from './document-model';
 import {
   stringData,
@@ -7,6 +7,8 @@ import {
   type ComposerEditorPlugin,
   type HtmlRule,
 } from './editor-plugin';
+import { blocksAtFocus } from './editor-value';
+import { isItem } from './list-editing';
 import { activeMarksOf, insertMarkedText, removeMarks } from './mark-changes';
 import { BuildMarkButtonWithValuePicker } from './toolbar-component-factories';
 
@@ -111,6 +113,8 @@ const linksAddress = (pattern: RegExp, prefix: string) =>
         run.delete(run.offset - address.length, run.offset);
         insertMarkedText(editor, address, { type: LINK_TYPE, data: { href } });
       }
+      // In a list, Enter begins the next item.
+      if (key !== ' ' && blocksAtFocus(editor).some(isItem)) return KEY_GOES_ON;
       editor.insertText(TriggerKeyValues[key]!);
     },
   });
