@@ -85,6 +85,20 @@ it('quotes a message as soon as its text is there, unless the person writes alre
   stop();
 });
 
+it('forwards no message without its text', async () => {
+  const late = { id: 'late', threadId: 'late', headerMessageId: 'late' };
+  bed.received({ ...late, body: undefined });
+  const fetched: unknown[] = [];
+  const stop = Actions.fetchBodies.listen(messages => fetched.push(...messages));
+  Actions.composeForward({ threadId: 'late' });
+  await eventually(() => expect(fetched).toHaveLength(1));
+  expect(saved()).toEqual([]);
+  bed.received({ ...late, body: 'Fetched' });
+  await eventually(() => expect(saved()).toHaveLength(1));
+  expect(saved()[0].body).toContain('Fetched');
+  stop();
+});
+
 it('sends after a moment in which the message can be taken back', async () => {
   const { headerMessageId } = await written();
   Actions.sendDraft(headerMessageId);

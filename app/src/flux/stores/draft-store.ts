@@ -22,6 +22,7 @@ import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender
 import { fillInQuoteLater } from './drafts/fill-in-quote';
 import { performedLocally } from './drafts/performed-locally';
 import { prepareNewDraft } from './drafts/prepare-new-draft';
+import { whenFetched } from './drafts/when-fetched';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
 import { QuotedPicturesStore } from './quoted-pictures-store';
@@ -57,6 +58,8 @@ interface ComposerOptions {
   readonly errorDetail?: string;
 }
 
+/** Whoever forwards a message that has not been fetched yet waits for it. */
+const LONGEST_FETCH_MS = 10_000;
 /** A window that takes longer to close would look as if it hung. */
 const LONGEST_UNLOAD_WAIT_MS = 700;
 /** For the messages of the last moment to leave the page. */
@@ -277,7 +280,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       });
       const result = await this._finalizeAndPersistNewMessage(draft, { popout });
       if (message.id && typeof message.body !== 'string') {
-        fillInQuoteLater(message, () => this.sessions.get(draft.headerMessageId));
+        void fillInQuoteLater(message, () => this.sessions.get(draft.headerMessageId));
       }
       return result;
     } catch (error) {
@@ -293,8 +296,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     ...context
   }: AnswerRequest & { readonly to?: readonly Contact[] }) {
     try {
-      const { thread, message } = await resolveContext(context);
-      if (!thread || !message) return undefined;
+      const { thread, message: known } = await resolveContext(context);
+      if (!thread || !known) return undefined;
+      const message = await wholeMessage(known);
       const draft = await DraftFactory.createDraftForForward({ thread, message });
       if (to) draft.to = [...to];
       return await this._finalizeAndPersistNewMessage(draft, { popout });
@@ -460,6 +464,14 @@ async function idAfterSave(
 ): Promise<string | undefined> {
   await session?.changes.commit().catch(() => {});
   return (await DatabaseStore.findBy(Message, { ...draft, draft: true }))?.id;
+}
+
+/** An answer makes sense without a quote, but whoever gets a forward has nothing else. */
+async function wholeMessage(message: Message): Promise<Message> {
+  if (typeof message.body === 'string' || !message.id) return message;
+  const fetched = await whenFetched(message, LONGEST_FETCH_MS);
+  if (fetched) return fetched;
+  throw new Error(localized('Could not download the original message. Please try again.'));
 }
 
 function tellOfFailure(text: string, error: unknown): void {
