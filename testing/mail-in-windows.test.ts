@@ -130,6 +130,7 @@ it('acts on what the last key has opened, however soon the next one comes', asyn
   expect(await reports()).toHaveProperty('Offer');
   await page.keyboard.press('Control+z');
   await expect.poll(reports, patiently).toHaveProperty('Report');
+  await row('Offer').click(); // what lies open when others leave the list would count as read
 });
 
 it('archives what is swiped out of the list', async () => {
