@@ -164,9 +164,16 @@ it('shows a dialog no larger than the window, until it is dismissed', async () =
   }
 });
 
-it('has the keyboard to itself while it is open, and gives it back', async () => {
-  const outside = page.locator('#outside');
-  const isFocused = () => outside.evaluate(element => element === document.activeElement);
+it('has the keyboard to itself while it is open, and gives it back in the same place', async () => {
+  const text = await page.evaluateHandle(() => {
+    const element = document.createElement('div');
+    element.contentEditable = 'true';
+    element.textContent = 'ab';
+    document.body.append(element);
+    element.focus();
+    return element;
+  });
+  await page.keyboard.press('ArrowRight');
   const popover: Popover = { origin: [450, 380, 100, 40], size: [200, 100], direction: 'down' };
   for (const open of [
     () => openPopover(popover),
@@ -183,10 +190,12 @@ it('has the keyboard to itself while it is open, and gives it back', async () =>
       expect(await keys.jsonValue()).toEqual([]);
     },
   ]) {
-    await outside.focus();
     await open();
-    expect(await isFocused()).toBe(false);
     await page.keyboard.press('Escape');
-    await expect.poll(isFocused).toBe(true);
+    await expect
+      .poll(() => text.evaluate(element => element === document.activeElement))
+      .toBe(true);
+    await page.keyboard.type('x');
   }
+  expect(await text.textContent()).toBe('axxb');
 });
