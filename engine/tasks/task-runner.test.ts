@@ -27,17 +27,28 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
+/** A runner with real files and no server. */
+async function open() {
+  const state = await StateFile.open(join(folder, 'a1.state'), stateTables);
+  const database = MailDatabase.open(folder);
+  migrate(database, () => {});
+  const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
+    printText() {},
+  });
+  const mail = localMail(account, state, database, new DeltaPrinter(output));
+  const runner = new TaskRunner({ ...mail, log: { write() {} } } as unknown as Engine);
+  const close = async () => {
+    await runner.end();
+    database.close();
+    state.close();
+  };
+  return { state, database, mail, runner, close };
+}
+
 it.each(['state', 'database'] as const)(
   'keeps the newest text of a draft when the disk of the %s was full',
   async file => {
-    const state = await StateFile.open(join(folder, 'a1.state'), stateTables);
-    const database = MailDatabase.open(folder);
-    migrate(database, () => {});
-    const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-      printText() {},
-    });
-    const mail = localMail(account, state, database, new DeltaPrinter(output));
-    const runner = new TaskRunner({ ...mail, log: { write() {} } } as unknown as Engine);
+    const { state, database, mail, runner, close } = await open();
     const draft = clientDraft('a1');
     const save = (id: string, body: string) =>
       runner.queue({
@@ -59,8 +70,29 @@ it.each(['state', 'database'] as const)(
     await vi.advanceTimersByTimeAsync(5000);
     expect(shown()).toBe('new');
     expect(mail.drafts.get(String(draft['hMsgId']))?.draft.body).toBe('new');
-    await runner.end();
-    database.close();
-    state.close();
+    await close();
   },
 );
+
+it('reports what the server has done as done, once there is room to write it down', async () => {
+  const { mail, runner, close } = await open();
+  const task = {
+    id: 'star',
+    aid: 'a1',
+    status: 'local',
+    threadIds: [],
+    __cls: 'ChangeStarredTask',
+  };
+  runner.queue(task as unknown as TaskJSON);
+  const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+  vi.spyOn(mail.store, 'change').mockImplementationOnce(() => {
+    throw full;
+  });
+  const shown = () => mail.store.object<TaskJSON>('Task', 'star');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(shown()).toMatchObject({ status: 'remote' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(shown()).toMatchObject({ status: 'complete' });
+  expect(shown()).not.toHaveProperty('error');
+  await close();
+});

@@ -146,10 +146,8 @@ export class TaskRunner {
     const turn = new Promise<void>(giveWay => {
       const end = before
         .then(() => this.changeServer(stored, giveWay))
-        .catch(error => this.engine.log.write(`${task.__cls} cannot be finished`, error))
         .then(() => {
           if (this.subjects.get(subject) === end) this.subjects.delete(subject);
-          // The tasks behind it must get their turn in any case.
           giveWay();
         });
       this.subjects.set(subject, end);
@@ -160,24 +158,31 @@ export class TaskRunner {
   private async changeServer(stored: StoredTask, giveWay: () => void): Promise<void> {
     const { task, hasBegun } = stored;
     if (this.ended || (!hasBegun && !this.cancellable.delete(task.id))) return;
-    this.stored.begin(task.id);
     const work = this.changeServerNow(stored, giveWay);
     if (workFor(task).hasToFinish) this.finishing.add(work);
-    try {
-      await work;
-    } finally {
-      this.finishing.delete(work);
-    }
+    await work;
+    this.finishing.delete(work);
   }
 
   private async changeServerNow(stored: StoredTask, giveWay: () => void): Promise<void> {
-    const { id } = stored.task;
+    const { id, __cls } = stored.task;
     const callOff = new AbortController();
     this.callOffs.set(id, callOff);
-    const end = await this.endOf(stored, callOff.signal, giveWay);
+    for (let { hasBegun } = stored; ; hasBegun = true) {
+      try {
+        this.stored.begin(id);
+        const end = await this.endOf({ ...stored, hasBegun }, callOff.signal, giveWay);
+        if (end) this.finish(stored, end);
+        break;
+      } catch (error) {
+        this.engine.log.write(`${__cls} cannot be finished`, error);
+        // The server may have done its half, and a mail may have left: that is no failure of the task.
+        if (!hasNoRoom(error)) break;
+        await new Promise(resolve => setTimeout(resolve, UNTIL_ROOM_IS_THERE));
+        if (this.ended) break;
+      }
+    }
     this.callOffs.delete(id);
-    // Should this fail, the next engine does it: what the server has done must not be told as refused.
-    if (end) this.finish(stored, end);
   }
 
   /** What has become of the server's half; undefined when the next engine goes on with it. */
@@ -195,6 +200,7 @@ export class TaskRunner {
       if (error instanceof CalledOff) {
         return error.by === 'client' ? { status: 'cancelled' } : undefined;
       }
+      if (hasNoRoom(error)) throw error;
       if (this.ended && !work.hasToFinish) return undefined;
       engine.log.write(`${task.__cls} failed`, error);
       return { status: 'complete', error: taskErrorOf(error) };
