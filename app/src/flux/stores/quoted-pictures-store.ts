@@ -35,8 +35,9 @@ class QuotedPicturesStoreClass extends QuenbyStore {
     if (AppEnv.isComposerWindow()) return AppEnv.getWindowProps().showsQuotedPictures === true;
     const headerMessageId = replyToHeaderMessageId ?? forwardedHeaderMessageId;
     if (!headerMessageId) return false;
-    const message = await DatabaseStore.findBy(Message, { accountId, headerMessageId });
-    return Boolean(message && this.permissions?.mayLoadPicturesOf(message));
+    // There may be copies in other folders, and the person has seen only one of them.
+    const copies = await DatabaseStore.findAll(Message, { accountId, headerMessageId });
+    return copies.some(message => this.permissions?.mayLoadPicturesOf(message));
   }
 
   /** Tells it soon, and again after every change. Returns what ends that. */
