@@ -75,6 +75,7 @@ describe('typing', () => {
     [':tada x', `<div>${EMOJI}x</div>`],
     [':tad<ArrowDown><ArrowUp><Enter>x', `<div>${EMOJI}x</div>`],
     ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
+    ['a<Enter>b:<ArrowUp>c', '<div>ac</div><div>b:</div>'],
     // Fields of templates
     [
       'Hi {{name}}!',

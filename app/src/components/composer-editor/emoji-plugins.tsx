@@ -41,6 +41,9 @@ const readEmoji: HtmlRule['deserialize'] = element => {
   return name ? { type: EMOJI_TYPE, data: { name }, children: [] } : undefined;
 };
 
+/** Without suggestions they move the caret, which would be caught behind every colon. */
+const isVerticalArrow = (key: string) => key === 'ArrowDown' || key === 'ArrowUp';
+
 const EmojiPlugin: ComposerEditorPlugin = {
   toolbarComponents: [ToolbarEmojiButton],
   topLevelComponent: FloatingEmojiPicker,
@@ -56,7 +59,7 @@ const EmojiPlugin: ComposerEditorPlugin = {
       const latest = followTyping(editor, mark);
       if (latest) swapEmojiMarkFor(editor, latest, latest.picked);
       if (!latest?.picked) return next();
-    } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+    } else if (isVerticalArrow(event.key) && mark.suggestions.length > 0) {
       const { suggestions, picked } = mark;
       const step = event.key === 'ArrowDown' ? 1 : -1;
       const index = suggestions.indexOf(picked!) + step + suggestions.length;
