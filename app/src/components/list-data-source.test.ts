@@ -65,11 +65,12 @@ describe('the selection', () => {
     expect(notices()).toBe(notified);
   });
 
-  it('jumps over rows that are not loaded', () => {
+  it('jumps over headings, and over rows that are not loaded', () => {
     const { source, selection } = sourceOf(rows, [A]);
     source.get = index => (index === 1 ? undefined : rows[index]);
-    selection.expandTo(C);
-    expect(selection.ids()).toEqual(['A', 'C']);
+    source.isHeading = row => row === C;
+    selection.expandTo(D);
+    expect(selection.ids()).toEqual(['A', 'D']);
   });
 
   it('refuses what is no model, and removes nothing then', () => {

@@ -7,6 +7,7 @@ import { DatabaseStore } from '../flux/stores/database-store';
 export interface SelectableRows<M extends Model = Model> {
   get(index: number): M | null | undefined;
   indexOfId(id: string): number;
+  isHeading(row: M): boolean;
 }
 
 /**
@@ -98,7 +99,7 @@ export class ListSelection<M extends Model = Model> {
     for (let index = start; index !== end + step; index += step) {
       const row = this.rows.get(index);
       // Rows far from the visible ones need not be loaded.
-      if (row) range.push(row);
+      if (row && !this.rows.isHeading(row)) range.push(row);
     }
     this.replace([...this.without(range), ...range]);
   }
