@@ -259,6 +259,11 @@ describe('the clipboard', () => {
       '<div>ab</div><div>c!</div>',
     ],
     [{ 'text/plain': 'b\r\n' }, '<div>ab</div><div>!</div>'],
+    // It would be folded away with the quote.
+    [
+      { 'text/html': '<div class="gmail_quote"><p>b</p><p class="gmail_quote">c</p></div>' },
+      '<div>ab</div><br/><div>c!</div>',
+    ],
   ])('%j is pasted behind "a" as %j', async (flavours, written) => {
     await open('a');
     await paste(flavours);

@@ -11,7 +11,7 @@ import {
 import { blocksAtFocus } from './editor-value';
 import { leaveVoid } from './leave-void';
 import { isItem, isList } from './list-editing';
-import { BLOCKQUOTE_TYPE, isQuoteNode } from './quoted-text';
+import { BLOCKQUOTE_TYPE } from './quoted-text';
 
 /**
  * Takes in copied blocks as they are: a list stays a list. Only plain lines at either end go on with
@@ -31,16 +31,16 @@ export function insertWholeBlocks(editor: LiveEditor): void {
 
 const isPlain = (node: unknown) => isBlock(node) && node.type === DEFAULT_BLOCK;
 
-/** Blocks around others that nobody sees, and items that have lost their list. */
-const isContainer = (node: Descendant) =>
-  (isPlain(node) || isItem(node)) && !isLeafBlock(node) && !isQuoteNode(node);
-
+/**
+ * Without blocks around others that nobody sees, and items that have lost their list. The classes go too:
+ * one of them would fold the text away as quoted.
+ */
 function withoutContainers(nodes: readonly Descendant[]): EditorElement[] {
-  return nodes.flatMap(node =>
-    isContainer(node)
-      ? withoutContainers((node as EditorElement).children)
-      : [node as EditorElement],
-  );
+  return (nodes as readonly EditorElement[]).flatMap(node => {
+    if (!isPlain(node) && !isItem(node)) return node;
+    const { children } = node;
+    return isBlock(children[0]) ? withoutContainers(children) : { type: DEFAULT_BLOCK, children };
+  });
 }
 
 /** The blocks in it that hold text, or are tables or pictures. */
