@@ -18,7 +18,9 @@ export function ScopedFromField(props: Omit<AccountContactFieldProps, 'accounts'
   const all = useStores([AccountStore], () => AccountStore.accounts());
   // Once saved, every draft has a conversation, if only its own.
   const isAnswer = Boolean(replyToHeaderMessageId || forwardedHeaderMessageId);
-  const accounts = isAnswer ? all.filter(({ id }) => id === accountId) : all;
+  const own = all.filter(({ id }) => id === accountId);
+  // If that account has been removed, any other may do.
+  const accounts = isAnswer && own.length > 0 ? own : all;
   return <AccountContactField {...props} accounts={accounts} />;
 }
 ScopedFromField.displayName = 'AccountContactField';
@@ -43,7 +45,10 @@ function SenderSelector(props: AccountContactFieldProps & { readonly value: Cont
   const { value, accounts, draft, session, onChange } = props;
   const dropdown = useRef<ButtonDropdown>(null);
   const current = <Sender contact={value} />;
-  const hasChoice = accounts.length > 1 || (accounts[0]?.aliases.length ?? 0) > 0;
+  const hasChoice =
+    accounts.length > 1 ||
+    (accounts[0]?.aliases.length ?? 0) > 0 ||
+    !AccountStore.accountForEmail(value.email);
   if (!hasChoice) return <span className="from-single-name">{current}</span>;
 
   const choose = async (contact: Contact) => {
