@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
 import { Message } from '../flux/models/message';
 import { Thread } from '../flux/models/thread';
+import { messageRowId } from '../utils/message-row-ids';
 import type { ListDataSource as DataSource } from './list-data-source';
 
 let page: PageInProcess;
@@ -71,6 +72,13 @@ describe('the selection', () => {
     source.isHeading = row => row === C;
     selection.expandTo(D);
     expect(selection.ids()).toEqual(['A', 'D']);
+  });
+
+  it('leaves out the messages that open conversations show below them', () => {
+    const message = new Thread({ id: messageRowId('A', '1') });
+    const { selection } = sourceOf([A, message, B], [A]);
+    selection.expandTo(B);
+    expect(selection.ids()).toEqual(['A', 'B']);
   });
 
   it('refuses what is no model, and removes nothing then', () => {

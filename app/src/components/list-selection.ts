@@ -2,6 +2,7 @@ import type { Matcher } from '../flux/attributes/matcher';
 import { Model } from '../flux/models/model';
 import type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 import { DatabaseStore } from '../flux/stores/database-store';
+import { isMessageRowId } from '../utils/message-row-ids';
 
 /** What a selection has to know of the list that it belongs to. */
 export interface SelectableRows<M extends Model = Model> {
@@ -98,8 +99,8 @@ export class ListSelection<M extends Model = Model> {
     const range: M[] = [];
     for (let index = start; index !== end + step; index += step) {
       const row = this.rows.get(index);
-      // Rows far from the visible ones need not be loaded.
-      if (row && !this.rows.isHeading(row)) range.push(row);
+      // Rows far from the visible ones need not be loaded. Messages would count beside their thread.
+      if (row && !this.rows.isHeading(row) && !isMessageRowId(row.id)) range.push(row);
     }
     this.replace([...this.without(range), ...range]);
   }

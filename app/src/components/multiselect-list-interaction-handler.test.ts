@@ -78,7 +78,7 @@ it.each<[string, State, Gesture, State]>([
   ['a tick also moves the keyboard', '/a/a', toggle('c'), '/c/ac'],
   ['a tick taken away too', '/a/ac', toggle('c'), '/c/a'],
   ['the key ticks where the keyboard stands', '/c/a', selectItem, '/c/ac'],
-  ['Shift extends', '/a/a', extend('d'), '/d/ab--cd'],
+  ['Shift extends', '/a/a', extend('d'), '/d/abcd'],
   ['Down begins with the first row', '//', down, '/a/'],
   ['Down stops at the end', '/d/', down, '/d/'],
   ['Down leads past the messages of an open conversation', '/b/', down, '/c/'],

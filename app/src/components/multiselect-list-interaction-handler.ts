@@ -1,6 +1,6 @@
 import type { Model } from '../flux/models/model';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
-import { threadIdOfRow } from '../utils/message-row-ids';
+import { isMessageRowId, threadIdOfRow } from '../utils/message-row-ids';
 import type { ListDataSource } from './list-data-source';
 
 /** The list as it was when the gesture began. */
@@ -126,8 +126,7 @@ export function stepFrom<M extends Model>(
   const current = id ? dataSource.getById(id) : null;
   let index = (id ? dataSource.indexOfId(id) : -1) + delta;
   const isPassedOver = (row: M | null | undefined) =>
-    // The rows of an open conversation's messages lead back to the conversation itself.
-    Boolean(row && ((id && isMessageOf(id, row)) || dataSource.isHeading(row)));
+    Boolean(row && (isMessageRowId(row.id) || dataSource.isHeading(row)));
   while (isPassedOver(dataSource.get(index))) index += Math.sign(delta);
   const next = dataSource.get(Math.max(0, Math.min(index, dataSource.count() - 1)));
   if (!next || dataSource.isHeading(next)) return null;

@@ -8,7 +8,11 @@ export function messageRowId(threadId: string, messageId: string): string {
   return `${PREFIX}${threadId}:${messageId}`;
 }
 
+export function isMessageRowId(rowId: string): boolean {
+  return rowId.startsWith(PREFIX);
+}
+
 /** The conversation that a row belongs to, or is. */
 export function threadIdOfRow(rowId: string): string {
-  return rowId.startsWith(PREFIX) ? rowId.slice(PREFIX.length).split(':')[0]! : rowId;
+  return isMessageRowId(rowId) ? rowId.slice(PREFIX.length).split(':')[0]! : rowId;
 }

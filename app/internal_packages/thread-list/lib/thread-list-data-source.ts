@@ -12,7 +12,7 @@ import { groupedThreads, type GroupedThread } from './grouped-threads';
 import { projectExpanded, type MessagesByThread } from './project-expanded';
 import { RowPlaces } from './row-places';
 import { ThreadExpansion } from './thread-expansion';
-import { isClosedGroup, type ThreadListItem } from './thread-list-item';
+import { isClosedGroup, isMessageRow, type ThreadListItem } from './thread-list-item';
 
 type LiveThreads = NonNullable<ReturnType<MailboxPerspective['threads']>>;
 
@@ -63,7 +63,9 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
   }
 
   override itemsCurrentlyInViewMatching(matches: (item: ThreadListItem) => boolean) {
-    return super.itemsCurrentlyInViewMatching(item => !isClosedGroup(item) && matches(item));
+    // Messages have their conversation beside them, which must not count twice.
+    const isOffered = (item: ThreadListItem) => !isClosedGroup(item) && !isMessageRow(item);
+    return super.itemsCurrentlyInViewMatching(item => isOffered(item) && matches(item));
   }
 
   protected override mayGoOn(): boolean {
