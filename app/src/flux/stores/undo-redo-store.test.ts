@@ -83,9 +83,9 @@ it('never sends a message again that was recalled, here or in another window', a
     undoValue: { expiration: null, isUndoSend: true },
   });
   // Both were made in the other window, and got here as JSON.
-  Actions.queueUndoOnlyTask(new SyncbackMetadataTask(task.toJSON()));
+  Actions.queueUndoOnlyTask(new SyncbackMetadataTask().fromJSON(task.toJSON()));
   const recall = Object.assign(task.createUndoTask(), { isUndo: true });
-  Actions.queueTasks([new SyncbackMetadataTask(recall.toJSON())]);
+  Actions.queueTasks([new SyncbackMetadataTask().fromJSON(recall.toJSON())]);
   queued.length = 0;
   UndoRedoStore.undo();
   UndoRedoStore.undo();

@@ -53,9 +53,9 @@ export class SyncbackEventTask extends Task {
     });
   }
 
-  constructor(data?: object) {
-    super(data);
-    this.canBeUndone = Boolean(this.undoData);
+  /** Also when it has come from another window. */
+  override get canBeUndone(): boolean {
+    return Boolean(this.undoData);
   }
 
   override label(): string {

@@ -61,9 +61,9 @@ export class SyncbackMetadataTask extends Task {
     });
   }
 
-  constructor(data?: object) {
-    super(data);
-    this.canBeUndone = Boolean(this.undoValue);
+  /** Also when it has come from another window. */
+  override get canBeUndone(): boolean {
+    return Boolean(this.undoValue);
   }
 
   override createUndoTask(): this {

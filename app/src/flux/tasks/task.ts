@@ -22,7 +22,10 @@ const attributes = {
   isUndo: Attributes.Boolean({ modelKey: 'isUndo' }),
 };
 
-export interface Task extends MembersOf<typeof attributes> {}
+export interface Task extends MembersOf<typeof attributes> {
+  /** Only a task that holds true here can be undone. */
+  canBeUndone: boolean;
+}
 
 /**
  * A change that the sync engine shall make: the client never changes mail itself. Its JSON form goes
@@ -43,9 +46,6 @@ export class Task extends Model {
     Complete: 'complete',
     Cancelled: 'cancelled',
   } as const satisfies Record<string, TaskStatus>;
-
-  /** Only a task that holds true here can be undone. */
-  declare canBeUndone: boolean;
 
   constructor(data?: object) {
     super(data);
