@@ -374,6 +374,21 @@ describe('the owner', () => {
     expect(changes).toBe(1);
   });
 
+  it('may delete what is selected while the next letters are on their way', async () => {
+    await open('<div>one</div><div>two</div>three');
+    await type('<Control+Home><Shift+ArrowDown><Shift+ArrowDown><Shift+ArrowRight>');
+    await page.waitForFunction(() => tested.shown.editor!.selection!.focus.offset === 1);
+    const busy = page.evaluate(() => {
+      tested.shown.editor!.deleteFragment();
+      tested.shown.editor!.insertText('x');
+      const start = performance.now();
+      while (performance.now() < start + 300);
+    });
+    await Promise.all([busy, page.keyboard.type('abc')]);
+    await expect.poll(seen).toBe('xabchree');
+    expect(faults).toEqual([]);
+  });
+
   it('keeps what is typed while it is slow to give it back', async () => {
     await page.evaluate(() => tested.show('', {}, { delay: 150 }));
     await page.waitForFunction(() => tested.shown.handle);

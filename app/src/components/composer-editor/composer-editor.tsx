@@ -1,4 +1,5 @@
 import {
+  useCallback,
   useImperativeHandle,
   useMemo,
   type ClipboardEvent,
@@ -24,6 +25,7 @@ import { changes as imageChanges } from './inline-attachment-plugins';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
 import { syncSelection } from './sync-selection';
+import { typeIntoUndrawnText } from './type-undrawn';
 import { isSpellingChecked } from './typing-pause';
 import { useLiveEditor } from './use-live-editor';
 
@@ -64,6 +66,11 @@ export function ComposerEditor(props: ComposerEditorProps) {
   useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor, isMounted]);
   const commands = useMemo(() => commandTable(editor, isMounted), [editor, isMounted]);
 
+  // Always the same one: with another, the editor would lose track of the caret.
+  const onBeforeInput = useCallback(
+    (event: InputEvent) => typeIntoUndrawnText(editor, event),
+    [editor],
+  );
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
     syncSelection(editor);
@@ -136,6 +143,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
                 renderElement={renderElement}
                 renderLeaf={renderLeaf}
                 renderChunk={renderChunk}
+                onDOMBeforeInput={onBeforeInput}
                 onKeyDown={onKeyDown}
                 onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
                 onCompositionStart={event => {
