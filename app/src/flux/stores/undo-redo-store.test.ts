@@ -79,7 +79,7 @@ it('never sends a message again that was recalled, here or in another window', a
   const task = SyncbackMetadataTask.forSaving({
     model: new Message({ id: 'draft', accountId: 'a', headerMessageId: 'h' }),
     pluginId: 'send-later',
-    value: { expiration: new Date(2000), isUndoSend: true },
+    value: { expiration: new Date(Date.now() + 5000), isUndoSend: true },
     undoValue: { expiration: null, isUndoSend: true },
   });
   // Both were made in the other window, and got here as JSON.
@@ -91,4 +91,12 @@ it('never sends a message again that was recalled, here or in another window', a
   UndoRedoStore.undo();
   UndoRedoStore.redo();
   expect(queued).toMatchObject([{ value: { expiration: null }, isUndo: true }]);
+
+  // And it does not pretend to recall what has left.
+  Actions.queueUndoOnlyTask(task);
+  vi.useFakeTimers({ now: Date.now() + 6000 });
+  queued.length = 0;
+  UndoRedoStore.undo();
+  vi.useRealTimers();
+  expect(queued).toEqual([]);
 });

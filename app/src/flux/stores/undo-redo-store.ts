@@ -33,7 +33,8 @@ class UndoRedoStoreClass extends QuenbyStore {
   undo(): void {
     const block = this.undoStack.pop();
     if (!block) return;
-    block.undo();
+    // It would look like a draft again, and arrive all the same.
+    if (!block.tasks.some(hasLeft)) block.undo();
     this.mostRecent = null;
     // Done again, it would leave at once: its moment has passed.
     if (!block.tasks.some(sendsMessage)) this.redoStack.push(block);
@@ -93,8 +94,12 @@ class UndoRedoStoreClass extends QuenbyStore {
 export const UndoRedoStore = new UndoRedoStoreClass();
 
 /** After the few seconds in which the person can take it back. */
-function sendsMessage(task: Task): boolean {
+function sendsMessage(task: Task): task is SyncbackMetadataTask {
   return task instanceof SyncbackMetadataTask && Boolean(task.value?.['isUndoSend']);
+}
+
+function hasLeft(task: Task): boolean {
+  return sendsMessage(task) && Number(task.value['expiration']) * 1000 <= Date.now();
 }
 
 function undoOf(task: Task): Task {
