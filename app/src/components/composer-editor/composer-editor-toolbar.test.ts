@@ -60,7 +60,7 @@ it('makes code of the selected lines, without the indent that they share', async
 });
 
 it.each([
-  ['a ', 0, 'ab.cd', `a${link('ab.cd', 'ab.cd')}`],
+  ['a ', 0, 'ab.cd', `a ${link('ab.cd', 'ab.cd')}`],
   ['a bc', 2, 'ab.cd', `a ${link('ab.cd', 'bc')}`],
   [
     `a ${link('x', 'b<b>c</b>')}`,

@@ -41,7 +41,10 @@ it.each([
   ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
   ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   // Nobody would see these.
-  ['<title>t</title><style>p{}</style><script>s()</script><i style="display:none">h</i><!-- c -->a', '<div>a</div>'],
+  [
+    '<title>t</title><style>p{}</style><script>s()</script><i style="display:none">h</i><!-- c -->a',
+    '<div>a</div>',
+  ],
   ['a<img width="1px" style="height:1px" src="http://x/">', '<div>a</div>'],
   ['&lt;!-- todo --&gt;', '<div>&lt;!-- todo --&gt;</div>'],
 ])('writes %j as %j', (html, written) => {
