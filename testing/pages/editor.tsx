@@ -95,6 +95,7 @@ function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps
       onUpdatedEditor={editor => (shown.editor = editor ?? shown.editor)}
       onFileReceived={path => shown.files.push(path)}
       onBlobReceived={(_file, name) => shown.files.push(name)}
+      onPictureReceived={(...picture) => shown.files.push(picture)}
       ref={handle => {
         shown.handle = handle;
       }}

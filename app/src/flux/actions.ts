@@ -188,6 +188,7 @@ interface NewAttachment {
   readonly headerMessageId: string;
   readonly filePath: string;
   readonly inline?: boolean;
+  readonly contentId?: string;
   readonly onCreated?: (file: File) => void;
 }
 

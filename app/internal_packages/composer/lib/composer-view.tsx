@@ -197,6 +197,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       propsForPlugins: { draft, session, showsQuotedPictures: this.state.showsQuotedPictures },
       onFileReceived: (filePath: string) => this.attachPath(filePath),
       onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
+      onPictureReceived: (filePath: string, contentId: string) =>
+        this.attachCopiedPicture(filePath, contentId),
       onDrop: (event: DragEvent) =>
         this.dropZone.current!._onDrop(event as DragEvent<HTMLDivElement>),
     };
@@ -347,6 +349,16 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private attachPath(filePath: string) {
     const { headerMessageId } = this.props.draft;
     Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
+  }
+
+  /** Any web page can say that it copied one, so only our own attachments count. */
+  private attachCopiedPicture(filePath: string, contentId: string) {
+    if (!AttachmentStore.isPathOfAttachment(filePath)) return;
+    Actions.addAttachment({
+      filePath,
+      contentId,
+      headerMessageId: this.props.draft.headerMessageId,
+    });
   }
 
   private attachBlob(blob: globalThis.File) {

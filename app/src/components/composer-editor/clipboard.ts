@@ -3,6 +3,12 @@ import { InlineStyleTransformer } from '../../services/inline-style-transformer'
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
 import {
+  bringPictures,
+  notePictures,
+  withOwnPictures,
+  type ReceivePicture,
+} from './copied-pictures';
+import {
   emptyBlock,
   isLeafBlock,
   isVoid,
@@ -17,11 +23,13 @@ import { isQuoteNode } from './quoted-text';
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
 
 /** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
-export function withClipboard(editor: LiveEditor): LiveEditor {
+export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture): LiveEditor {
   editor.setFragmentData = data => {
     const children = selectedBlocks(editor);
     if (children.length === 0) return;
-    data.setData(FRAGMENT_TYPE, JSON.stringify(children));
+    const fragment = JSON.stringify(children);
+    data.setData(FRAGMENT_TYPE, fragment);
+    notePictures(data, fragment, editor.propsForPlugins.draft?.files);
     // A lone picture has no text, and means nothing elsewhere.
     const text = convertToPlainText({ children });
     if (!text) return;
@@ -30,8 +38,10 @@ export function withClipboard(editor: LiveEditor): LiveEditor {
   };
   editor.insertFragmentData = data => {
     const children = fragmentIn(data);
-    if (children) editor.insertFragment(children);
-    return children !== null;
+    if (!children) return false;
+    editor.insertFragment(children);
+    bringPictures(data, receivePicture, editor.propsForPlugins.draft?.files);
+    return true;
   };
   editor.insertTextData = data => {
     const lines = data.getData('text/plain').split(/\r\n|\r|\n/);
@@ -83,10 +93,15 @@ export function isSelectionUneditable(): boolean {
   );
 }
 
-export function pasteHTML(editor: LiveEditor, data: DataTransfer): boolean {
+export function pasteHTML(
+  editor: LiveEditor,
+  data: DataTransfer,
+  receivePicture: ReceivePicture,
+): boolean {
   const html = data.getData('text/html');
   if (!html) return false;
-  const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(html)));
+  const own = withOwnPictures(html, receivePicture);
+  const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(own)));
   editor.insertFragment(children);
   return true;
 }

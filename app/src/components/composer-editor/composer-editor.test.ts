@@ -327,6 +327,39 @@ describe('the clipboard', () => {
     expect(await html()).toBe(`<div>ca <strong>b</strong>${EMOJI}d</div>`);
   });
 
+  describe('asks for the pictures of pasted text', () => {
+    const received = () => page.evaluate(() => tested.shown.files);
+
+    it('that another draft has', async () => {
+      const text = '<div>a<img alt="" src="cid:c1"/></div>';
+      const file = { id: 'f', filename: 'a.png', contentId: 'c1' };
+      const draft = { files: [file, { ...file, contentId: 'c2' }] };
+      await page.evaluate(
+        ([each, owner]) => tested.show(each, {}, { propsForPlugins: owner as never }),
+        [text, { draft }] as const,
+      );
+      await page.waitForFunction(() => tested.shown.handle);
+      await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+      await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+      await type('<core:select-all>');
+      const copied = await copy();
+      await paste(copied);
+      expect(await received()).toEqual([]);
+      await open('');
+      await paste(copied);
+      expect(await html()).toBe(text);
+      expect(await received()).toEqual([['/config/files/f', 'c1']]);
+    });
+
+    it('that stand in a message', async () => {
+      await open('a');
+      await paste({ 'text/html': 'b<img src="quenby://attachment/f/a%20b.png" width="40">' });
+      const [[path, contentId]] = (await received()) as [[string, string]];
+      expect(path).toBe('/config/files/f/a b.png');
+      expect(await html()).toBe(`<div>ab<img alt="" src="cid:${contentId}" width="40"/></div>`);
+    });
+  });
+
   it.each([
     ['a pasted picture', '<img src="http://x.org/a.png">', ['Pasted File.png'], '<div>a</div>'],
     ['no picture of pasted cells', '<p>b</p>', [], '<div>ab</div>'],

@@ -59,6 +59,7 @@ export interface ComposerEditorHandle {
 /** Edits the text of a draft or a template, with all its formats. */
 export function ComposerEditor(props: ComposerEditorProps) {
   const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
+  const { onPictureReceived = () => {} } = props;
   const { editor, isMounted, isReady, typing, redraw } = useLiveEditor(props);
   const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
@@ -96,7 +97,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
           return true;
         }
       }
-      if (pasteHTML(editor, clipboardData)) {
+      if (pasteHTML(editor, clipboardData, onPictureReceived)) {
         event.preventDefault();
         return true;
       }

@@ -1,9 +1,11 @@
 import type { ClipboardEvent } from 'react';
 import { filesBridge, isBrowser } from '../../platform';
+import type { ReceivePicture } from './copied-pictures';
 
 export interface FileReceivers {
   readonly onFileReceived?: (path: string) => void;
   readonly onBlobReceived?: (blob: File, name: string) => void;
+  readonly onPictureReceived?: ReceivePicture;
 }
 
 const EXTENSIONS: Readonly<Record<string, string>> = {

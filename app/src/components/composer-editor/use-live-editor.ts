@@ -22,7 +22,9 @@ export function useLiveEditor(props: ComposerEditorProps) {
       redraw();
       latest.current.onChange(change);
     };
-    return withClipboard(createLiveEditor(value, changed));
+    return withClipboard(createLiveEditor(value, changed), (path, contentId) =>
+      latest.current.onPictureReceived?.(path, contentId),
+    );
   });
   editor.propsForPlugins = propsForPlugins;
   const [typing] = useState(() => new TypingPause(editor));

@@ -6,6 +6,8 @@ export interface DraftAttachment<Source> {
   readonly source: Source;
   /** A picture within the text. */
   readonly inline?: boolean;
+  /** What the text calls the picture when it shows there already. */
+  readonly contentId?: string;
   readonly onCreated?: (file: File) => void;
 }
 

@@ -43,7 +43,7 @@ export async function attach<Source>(
 }
 
 async function bring<Source>(
-  { headerMessageId, source, inline, onCreated }: DraftAttachment<Source>,
+  { headerMessageId, source, inline, contentId, onCreated }: DraftAttachment<Source>,
   factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
   store: (file: File, source: Source) => Promise<void>,
 ): Promise<boolean> {
@@ -57,7 +57,7 @@ async function bring<Source>(
     const file = new File({
       ...facts,
       id: generateTempId(),
-      contentId: inline ? generateContentId() : undefined,
+      contentId: contentId ?? (inline ? generateContentId() : undefined),
     });
     await store(file, source);
     await changeFiles(headerMessageId, files => {
