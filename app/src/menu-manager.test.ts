@@ -21,6 +21,7 @@ beforeEach(() => {
   };
   vi.stubGlobal('AppEnv', {
     commands: new CommandRegistry(),
+    packages: { getPackageNamed: (name: string) => (name === 'contacts' ? {} : undefined) },
     keymaps: { onDidReloadKeymap: () => {}, getBindingsForAllCommands: () => keystrokes },
   });
 });
@@ -44,6 +45,8 @@ it('offers only what somebody in the window acts on, with keys that a menu can s
   });
   expect(send).toHaveBeenCalledOnce();
   expect(find('File', 'Print Current Thread').enabled).toBe(false);
+  expect(find('Window', 'Contacts').visible).toBe(true);
+  expect(find('Window', 'Tasks').visible).toBe(false);
 
   AppEnv.commands.add(document.body, {
     'core:print-thread': () => {},

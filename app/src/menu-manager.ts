@@ -11,6 +11,14 @@ import { Disposable } from './utils/disposable';
 /** Menus have no room for sequences, and single letters would look like access keys. */
 const FOR_MENUS = /command|ctrl|alt|mod|f\d+/;
 
+/** The packages behind what opens elsewhere: without them there would be nothing to see. */
+const PACKAGE_BEHIND: Readonly<Record<string, string>> = {
+  'application:open-preferences': 'preferences',
+  'application:show-calendar': 'main-calendar',
+  'application:show-contacts': 'contacts',
+  'application:show-tasks': 'tasks-pane',
+};
+
 /** This window's menu: that of the platform, with what the packages add. The main process shows it. */
 export class MenuManager {
   template: MenuItem[] = [];
@@ -79,4 +87,6 @@ function markWhetherUsable(item: MenuItem) {
   }
   if (item.submenu) item.enabled = item.submenu.some(child => child.enabled !== false);
   if (item.hideWhenDisabled) item.visible = item.enabled;
+  const needed = PACKAGE_BEHIND[item.command ?? ''];
+  if (needed) item.visible = AppEnv.packages.getPackageNamed(needed) !== undefined;
 }
