@@ -13,7 +13,7 @@ const FRAMES_UNTIL_LOST = 10;
 export class FocusTracker {
   private isFocused = false;
   private lastElement: EventTarget | null = null;
-  /** The element that got the focus instead, until it is certain that the region has lost it. */
+  /** The element that got the focus first, until it is certain that the region has lost it. */
   private losingTo: Element | null = null;
   private framesLeft = 0;
 
@@ -55,10 +55,11 @@ export class FocusTracker {
   };
 
   private confirmLoss() {
-    const { losingTo } = this;
-    if (!losingTo || !this.isFocused || this.region.contains(document.activeElement)) return;
+    // Whoever presses Tab twice is further on by now, and writes there: without a caret nothing comes.
+    const { activeElement } = document;
+    if (!this.losingTo || !this.isFocused || this.region.contains(activeElement)) return;
     const selection = document.getSelection();
-    if (selection?.focusNode && !losingTo.parentNode?.contains(selection.focusNode)) {
+    if (selection?.focusNode && !activeElement?.parentNode?.contains(selection.focusNode)) {
       selection.empty();
     }
     this.losingTo = null;

@@ -83,6 +83,32 @@ it('loses the focus only when it stays elsewhere', () => {
   expect([told.length, isFocused()]).toEqual([3, false]);
 });
 
+it('leaves the caret to the field that has the focus by then', () => {
+  render(
+    <>
+      <KeyCommandsRegion>
+        <input id="region" />
+      </KeyCommandsRegion>
+      <div>
+        <button id="passed" />
+      </div>
+      <div>
+        <p id="text" tabIndex={0}>
+          words
+        </p>
+      </div>
+    </>,
+  );
+  const selection = document.getSelection()!;
+  const endAt = (id: string) => {
+    for (const each of ['region', 'passed', id]) focus(each);
+    selection.selectAllChildren(document.getElementById('text')!);
+    frames(11);
+    return selection.rangeCount;
+  };
+  expect([endAt('passed'), endAt('text')]).toEqual([0, 1]);
+});
+
 it('goes round with Tab within a group of fields', () => {
   render(
     <TabGroupRegion>
