@@ -9,7 +9,7 @@ import { migrate } from '../database/migrate';
 import { DeltaPrinter } from '../deltas';
 import type { Engine } from '../engine';
 import { ClientOutput } from '../line-protocol';
-import { localMail } from '../local-mail';
+import { localMail, type LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
 import { StateFile } from '../state-file';
 import { stateTables } from '../state-tables';
@@ -74,25 +74,44 @@ it.each(['state', 'database'] as const)(
   },
 );
 
-it('reports what the server has done as done, once there is room to write it down', async () => {
-  const { mail, runner, close } = await open();
-  const task = {
-    id: 'star',
-    aid: 'a1',
-    status: 'local',
-    threadIds: [],
-    __cls: 'ChangeStarredTask',
-  };
-  runner.queue(task as unknown as TaskJSON);
+const star = {
+  id: 'star',
+  aid: 'a1',
+  status: 'local',
+  threadIds: [],
+  __cls: 'ChangeStarredTask',
+} as unknown as TaskJSON;
+const shownStar = ({ store }: LocalMail) => store.object<TaskJSON>('Task', 'star');
+
+function leaveNoRoomOnce({ store }: LocalMail) {
   const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
-  vi.spyOn(mail.store, 'change').mockImplementationOnce(() => {
+  vi.spyOn(store, 'change').mockImplementationOnce(() => {
     throw full;
   });
-  const shown = () => mail.store.object<TaskJSON>('Task', 'star');
+}
+
+it('reports what the server has done as done, once there is room to write it down', async () => {
+  const { mail, runner, close } = await open();
+  runner.queue(star);
+  leaveNoRoomOnce(mail);
   await vi.advanceTimersByTimeAsync(4000);
-  expect(shown()).toMatchObject({ status: 'remote' });
+  expect(shownStar(mail)).toMatchObject({ status: 'remote' });
   await vi.advanceTimersByTimeAsync(2000);
-  expect(shown()).toMatchObject({ status: 'complete' });
-  expect(shown()).not.toHaveProperty('error');
+  expect(shownStar(mail)).toMatchObject({ status: 'complete' });
+  expect(shownStar(mail)).not.toHaveProperty('error');
   await close();
 });
+
+it.each(['before', 'after'])(
+  'does not do what was cancelled while the disk was full, %s it was taken in',
+  async moment => {
+    const { mail, runner, close } = await open();
+    if (moment === 'before') leaveNoRoomOnce(mail);
+    runner.queue(star);
+    if (moment === 'after') leaveNoRoomOnce(mail);
+    runner.cancel('star');
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(shownStar(mail)).toMatchObject({ status: 'cancelled' });
+    await close();
+  },
+);

@@ -2,15 +2,16 @@ import { hasNoRoom } from '../database/sqlite-file';
 import { registerTaskClass } from '../database/tables';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
+import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
 import { StoredTasks, type StoredTask } from './stored-tasks';
 import { taskErrorOf } from './task-error';
+import { TaskOrder } from './task-order';
 import { workFor } from './task-table';
-import { CalledOff, type Lane } from './task-work';
+import { CalledOff } from './task-work';
 
 const MINUTE = 60_000;
 /** Windows look at finished tasks for a while. All rows are read at each change: few may stay. */
 const SECONDS_TO_SHOW_FINISHED = 600;
-const UNTIL_ROOM_IS_THERE = 5000;
 /** The account's next engine gives up after a minute of waiting for this one. */
 const LONGEST_END = 55_000;
 
@@ -21,14 +22,16 @@ const LONGEST_END = 55_000;
  */
 export class TaskRunner {
   private readonly stored: StoredTasks;
-  /** What the client has handed over and nobody has stored yet. */
-  private readonly arrived: { readonly task: TaskJSON; readonly isKnown: boolean }[] = [];
-  private nextTry: NodeJS.Timeout | undefined;
-  private readonly lanes = new Map<Lane, Promise<void>>();
-  /** By what the tasks are about; see `TaskWork.about`. */
-  private readonly subjects = new Map<string, Promise<void>>();
-  /** Ids of tasks that can still be cancelled. */
+  /**
+   * If a task were passed over while the disk is full, the client would hand it to the next engine,
+   * and an old text of a draft would take the place of a newer one.
+   */
+  private readonly writes: OrderedWrites;
+  private readonly order = new TaskOrder();
+  /** Whose server's half has not begun, by their ids. */
   private readonly cancellable = new Map<string, StoredTask>();
+  /** Ids of tasks that were cancelled before there was room to take them in. */
+  private readonly cancelledEarly = new Set<string>();
   private readonly timer: NodeJS.Timeout;
   /** For those whose server's half has begun. */
   private readonly callOffs = new Map<string, AbortController>();
@@ -40,45 +43,43 @@ export class TaskRunner {
 
   constructor(private readonly engine: Engine) {
     this.stored = new StoredTasks(engine.state);
+    this.writes = new OrderedWrites(error => engine.log.write('A task was not noted', error));
     this.timer = setInterval(() => this.sweep(), MINUTE);
   }
 
   /** Goes on with what an earlier engine has left. */
   resume(): void {
     for (const stored of this.stored.unfinished()) {
-      // Reported, but the engine ended before it was noted: the client acts on every report.
-      if (this.isReported(stored.task)) this.stored.finish(stored.task);
-      else if (stored.notes === undefined) this.takeIn(stored.task);
-      else this.begin(stored);
+      if (stored.notes === undefined) this.takeIn(stored.task);
+      else this.writes.add(() => this.goOnWith(stored));
     }
-    this.sweep();
+    this.writes.add(() => this.sweep());
   }
 
   queue(task: TaskJSON): void {
-    this.arrived.push({ task, isKnown: this.stored.isKnown(task.id) });
-    if (this.arrived.length === 1) this.takeInArrived();
+    if (this.stored.isKnown(task.id)) this.writes.add(() => this.tellAgain(task));
+    else this.takeIn(task);
   }
 
-  /**
-   * While the disk is full, tasks wait in their order. If one were passed over, the client would hand
-   * it to the next engine, and an old text of a draft would take the place of a newer one.
-   */
-  private takeInArrived(): void {
-    for (; this.arrived.length > 0; this.arrived.shift()) {
-      const [{ task, isKnown }] = this.arrived;
-      try {
-        if (!isKnown) this.takeIn(task);
-        else if (!this.told.has(task.id)) this.tellAgain(task);
-      } catch (error) {
-        this.engine.log.write(`${task.__cls} cannot be taken in`, error);
-        if (!hasNoRoom(error)) continue;
-        this.nextTry = setTimeout(() => this.takeInArrived(), UNTIL_ROOM_IS_THERE);
-        return;
-      }
-    }
+  private goOnWith(stored: StoredTask): void {
+    // Reported, but the engine ended before it was noted: the client acts on every report.
+    if (this.isReported(stored.task)) this.stored.finish(stored.task);
+    else this.begin(stored);
   }
 
   private takeIn(task: TaskJSON): void {
+    let stored: StoredTask | undefined;
+    this.writes.add(() => {
+      stored = this.prepare(task);
+    });
+    // A write of its own: prepared a second time, an undo would take back an earlier change.
+    this.writes.add(() => {
+      if (stored) this.begin(stored);
+    });
+  }
+
+  /** undefined when the task is over with that. */
+  private prepare(task: TaskJSON): StoredTask | undefined {
     registerTaskClass(task.__cls);
     let notes: unknown;
     try {
@@ -87,14 +88,15 @@ export class TaskRunner {
       this.stored.receive([task]);
       this.report({ ...task, status: 'complete', error: taskErrorOf(error) });
       this.stored.finish(task);
-      return;
+      return undefined;
     }
     this.stored.add(task, notes);
-    this.begin({ task, notes, hasBegun: false });
+    return { task, notes, hasBegun: false };
   }
 
   /** The client has heard nothing of a task that an earlier engine took in, and hands it over again. */
   private tellAgain(task: TaskJSON): void {
+    if (this.told.has(task.id)) return;
     registerTaskClass(task.__cls);
     const row = this.engine.store.object<TaskJSON>('Task', task.id);
     // Dropped with the account's mail, or lost with the database: nobody knows what became of it.
@@ -103,15 +105,22 @@ export class TaskRunner {
 
   cancel(id: string): void {
     const stored = this.cancellable.get(id);
-    if (stored) this.finish(stored, { status: 'cancelled' });
-    else this.callOffs.get(id)?.abort(new CalledOff('client'));
+    if (stored) {
+      // At once: its turn could come before there is room to write this down.
+      this.cancellable.delete(id);
+      this.writes.add(() => this.finish(stored, { status: 'cancelled' }));
+    } else if (this.callOffs.has(id)) {
+      this.callOffs.get(id)!.abort(new CalledOff('client'));
+    } else if (this.writes.areWaiting) {
+      this.cancelledEarly.add(id);
+    }
   }
 
   /** Resolves once nothing is under way that must not be cut off. */
   async end(): Promise<void> {
     this.ended = true;
     clearInterval(this.timer);
-    clearTimeout(this.nextTry);
+    this.writes.end();
     for (const callOff of this.callOffs.values()) callOff.abort(new CalledOff('end of the engine'));
     if (this.finishing.size === 0) return;
     const limit = new Promise(resolve => setTimeout(resolve, LONGEST_END));
@@ -137,22 +146,8 @@ export class TaskRunner {
     }
     if (!work.changeServer) return this.stored.finish(task);
     if (!hasBegun) this.cancellable.set(task.id, stored);
-    const lanes = [work.lane, ...(work.after ?? [])];
-    const subject = work.about?.(task) ?? task.id;
-    const before = Promise.all([
-      ...lanes.map(lane => this.lanes.get(lane)),
-      this.subjects.get(subject),
-    ]);
-    const turn = new Promise<void>(giveWay => {
-      const end = before
-        .then(() => this.changeServer(stored, giveWay))
-        .then(() => {
-          if (this.subjects.get(subject) === end) this.subjects.delete(subject);
-          giveWay();
-        });
-      this.subjects.set(subject, end);
-    });
-    this.lanes.set(work.lane, turn);
+    if (this.cancelledEarly.delete(task.id)) this.cancel(task.id);
+    this.order.add(task, giveWay => this.changeServer(stored, giveWay));
   }
 
   private async changeServer(stored: StoredTask, giveWay: () => void): Promise<void> {
@@ -208,7 +203,6 @@ export class TaskRunner {
   }
 
   private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>): void {
-    this.cancellable.delete(task.id);
     this.engine.store.change('now', change => {
       workFor(task).settle?.(change, task, notes, this.engine);
       change.save('Task', { ...shown(task), ...end });
