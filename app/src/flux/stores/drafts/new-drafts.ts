@@ -1,0 +1,232 @@
+import { localized } from '../../../intl';
+import { isBrowser } from '../../../platform/current-platform';
+import { SoundRegistry } from '../../../registries/sound-registry';
+import * as TypedAhead from '../../../services/typed-ahead';
+import { Actions } from '../../actions';
+import type { Contact } from '../../models/contact';
+import type { Message } from '../../models/message';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { attachFromDisk } from '../attachments/desktop-files';
+import type { DraftEditingSession } from '../draft-editing-session';
+import {
+  DraftFactory,
+  typedTextAsHTML,
+  type ReplyBehavior,
+  type ReplyType,
+} from '../draft-factory';
+import { WorkspaceStore } from '../workspace-store';
+import { resolveContext, type AnswerContext } from './answered-message';
+import { fillInQuoteLater } from './fill-in-quote';
+import { performedLocally } from './performed-locally';
+import { prepareNewDraft } from './prepare-new-draft';
+import { showInBrowser } from './shown-in-browser';
+import { whenFetched } from './when-fetched';
+
+interface AnswerRequest extends AnswerContext {
+  readonly popout?: boolean;
+}
+
+interface ReplyRequest extends AnswerRequest {
+  readonly type: ReplyType;
+  readonly behavior?: ReplyBehavior;
+}
+
+interface ForwardRequest extends AnswerRequest {
+  readonly to?: readonly Contact[];
+}
+
+/** Whoever forwards a message that has not been fetched yet waits for it. */
+const LONGEST_FETCH_MS = 10_000;
+
+interface DraftsOfWindow {
+  heldSession(headerMessageId: string): DraftEditingSession | undefined;
+  hold(headerMessageId: string, draft: Message): void;
+  openWindow(headerMessageId: string, options?: { readonly newDraft: boolean }): Promise<void>;
+  send(headerMessageId: string): Promise<void>;
+}
+
+/** Begins drafts: answers, forwards and new messages. */
+export class NewDrafts {
+  /** What drafts are just being made for. */
+  private readonly wishes = new Set<string>();
+
+  constructor(private readonly drafts: DraftsOfWindow) {}
+
+  composeReply(reply: ReplyRequest): Promise<void> {
+    return this.awaitingText(reply, answer => this.beginReply(answer));
+  }
+
+  composeForward(forward: AnswerRequest): Promise<void> {
+    return this.awaitingText(forward, answer => this.beginForward(answer));
+  }
+
+  async composeAndSendForward(forward: ForwardRequest): Promise<void> {
+    const made = await this.beginForward({ ...forward, popout: false });
+    if (made) await this.drafts.send(made.headerMessageId);
+  }
+
+  /** Answers without a composer: from a notification, for instance. */
+  async sendQuickReply(context: AnswerContext, text: string): Promise<void> {
+    if (AppEnv.config.get('core.sending.sounds')) void SoundRegistry.playSound('hit-send');
+    const { thread, message } = await resolveContext(context);
+    if (!thread || !message) return;
+    const draft = await DraftFactory.createDraftForReply({ message, thread, type: 'reply' });
+    const reply = draft.plaintext ? text : typedTextAsHTML(text);
+    draft.body = `${reply}\n\n${draft.body}`;
+    draft.pristine = false;
+    const task = new SyncbackDraftTask({ draft });
+    Actions.queueTask(task);
+    try {
+      await performedLocally(task);
+    } catch (error) {
+      const { message: problem } = error as Error;
+      void AppEnv.showErrorDialog(localized('Sorry, this message could not be sent. %@', problem));
+      return;
+    }
+    await this.drafts.send(draft.headerMessageId);
+  }
+
+  composeNewBlankDraft(): Promise<void> {
+    return this.once('new', async () => {
+      TypedAhead.begin({ inWindow: true });
+      const draft = await DraftFactory.createDraft();
+      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
+      await this.drafts.openWindow(headerMessageId, { newDraft: true });
+    });
+  }
+
+  composeNewDraftToRecipient(contact: Contact): Promise<void> {
+    return this.once(`new to ${contact.email}`, async () => {
+      const draft = await DraftFactory.createDraft({ to: [contact] });
+      await this._finalizeAndPersistNewMessage(draft, { popout: true });
+    });
+  }
+
+  async composeForLink(link: string): Promise<void> {
+    const draft = await DraftFactory.createDraftForMailto(link);
+    try {
+      await this._finalizeAndPersistNewMessage(draft, { popout: true });
+    } catch (error) {
+      void AppEnv.showErrorDialog(String(error));
+    }
+  }
+
+  composeWithFiles(paths: readonly string[]): Promise<void> {
+    return this.once(`new with ${paths.join()}`, async () => {
+      const draft = await DraftFactory.createDraft();
+      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
+      // Also when one of them could not be attached: the person has been told.
+      await Promise.all(paths.map(source => attachFromDisk({ headerMessageId, source })));
+      await this.drafts.openWindow(headerMessageId);
+    });
+  }
+
+  /** Whoever clicks twice wants one draft. */
+  private async once(wish: string, fulfil: () => Promise<void>): Promise<void> {
+    if (this.wishes.has(wish)) return;
+    this.wishes.add(wish);
+    try {
+      await fulfil();
+    } catch (error) {
+      tellOfFailure(localized('Could not create the draft. Please try again.'), error);
+    } finally {
+      this.wishes.delete(wish);
+    }
+  }
+
+  /** The person types on meanwhile. */
+  private awaitingText<Request extends AnswerRequest & { readonly type?: ReplyType }>(
+    request: Request,
+    compose: (request: Request) => Promise<object | undefined>,
+  ): Promise<void> {
+    const { thread, threadId, message, messageId, type = 'forward' } = request;
+    const { popout = WorkspaceStore.isCompactLayout() } = request;
+    const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
+    return this.once(`${type} ${answered}`, async () => {
+      TypedAhead.begin({ inWindow: popout });
+      if (!(await compose({ ...request, popout }))) TypedAhead.end();
+    });
+  }
+
+  private async beginReply(reply: ReplyRequest) {
+    const { type, behavior, popout } = reply;
+    try {
+      const { thread, message } = await resolveContext(reply);
+      if (!thread || !message) {
+        AppEnv.reportError(new Error('composeReply: could not resolve the thread or message'), {
+          threadId: reply.threadId,
+          messageId: reply.messageId,
+          resolvedThread: Boolean(thread),
+          resolvedMessage: Boolean(message),
+        });
+        return undefined;
+      }
+      const draft = await DraftFactory.createOrUpdateDraftForReply({
+        thread,
+        message,
+        type,
+        behavior,
+      });
+      const result = await this._finalizeAndPersistNewMessage(draft, { popout });
+      if (message.id && typeof message.body !== 'string') {
+        void fillInQuoteLater(message, () => this.drafts.heldSession(draft.headerMessageId));
+      }
+      return result;
+    } catch (error) {
+      console.error('[reply] draft creation failed:', error);
+      tellOfFailure(localized('Could not create the reply draft. Please try again.'), error);
+      return undefined;
+    }
+  }
+
+  private async beginForward({ to, popout, ...context }: ForwardRequest) {
+    try {
+      const { thread, message: known } = await resolveContext(context);
+      if (!thread || !known) return undefined;
+      const message = await wholeMessage(known);
+      const draft = await DraftFactory.createDraftForForward({ thread, message });
+      if (to) draft.to = [...to];
+      return await this._finalizeAndPersistNewMessage(draft, { popout });
+    } catch (error) {
+      console.error('[forward] draft creation failed:', error);
+      tellOfFailure(localized('Could not create the draft. Please try again.'), error);
+      return undefined;
+    }
+  }
+
+  /** Lets packages prepare it, saves it, and shows it in a window of its own if that is wanted. */
+  private async _finalizeAndPersistNewMessage(draft: Message, { popout = false } = {}) {
+    const { headerMessageId } = draft;
+    prepareNewDraft(draft);
+    const held = this.drafts.heldSession(headerMessageId);
+    const current = held?.draft();
+    if (held && current) {
+      // An answer that has been begun: what the person has written stays, saved or not.
+      held.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
+    } else {
+      if (isBrowser()) draft.id ??= `draft-${headerMessageId}`;
+      this.drafts.hold(headerMessageId, draft);
+    }
+    if (!popout) TypedAhead.giveTo(headerMessageId);
+    const saved = held?.draft() ?? draft;
+    const task = new SyncbackDraftTask({ draft: saved });
+    Actions.queueTask(task);
+    if (isBrowser()) await showInBrowser(saved);
+    else await performedLocally(task);
+    if (popout) void this.drafts.openWindow(headerMessageId);
+    return { headerMessageId, draft: saved };
+  }
+}
+
+/** An answer makes sense without a quote, but whoever gets a forward has nothing else. */
+async function wholeMessage(message: Message): Promise<Message> {
+  if (typeof message.body === 'string' || !message.id) return message;
+  const fetched = await whenFetched(message, LONGEST_FETCH_MS);
+  if (fetched) return fetched;
+  throw new Error(localized('Could not download the original message. Please try again.'));
+}
+
+function tellOfFailure(text: string, error: unknown): void {
+  AppEnv.reportError(error);
+  void AppEnv.showErrorDialog(`${text}\n\n(${(error as Error).message})`);
+}
