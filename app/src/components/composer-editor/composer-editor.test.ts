@@ -228,6 +228,17 @@ describe('an input method', () => {
   });
 });
 
+it('has a caret when Tab has led to it', async () => {
+  await page.evaluate(() => tested.show(''));
+  const editor = page.locator('[data-slate-editor]');
+  const caret = await editor.evaluate(async element => {
+    element.focus();
+    await new Promise(requestAnimationFrame);
+    return getSelection()!.type;
+  });
+  expect(caret).toBe('Caret');
+});
+
 /** Pastes what other programs put on the clipboard. */
 const paste = (flavours: Record<string, string>) =>
   page.evaluate(data => {

@@ -123,7 +123,11 @@ export function ComposerEditor(props: ComposerEditorProps) {
       <div
         className="RichEditor-content"
         // What floats above the text is only for whoever writes in it.
-        onFocus={redraw}
+        onFocus={() => {
+          // Drawn without one, the editor would take away the caret that Tab has brought.
+          if (!editor.selection) syncSelection(editor);
+          redraw();
+        }}
         onBlur={redraw}
         onClick={() => {
           if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
