@@ -1,42 +1,22 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import {
-  CONFIG_WITH_ACCOUNT,
-  buildClient,
-  startClient,
-  type BuiltClient,
-  type Client,
-} from '../../testing/client';
-import { startDisplay, type TestDisplay } from '../../testing/display';
+import type { Client } from '../../testing/client';
+import { makeClientBed, type ClientBed } from '../../testing/client-bed';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-let program: BuiltClient;
-let display: TestDisplay;
-let configDir: string;
+let bed: ClientBed;
 let client: Client;
 let page: Page;
 
 beforeAll(async () => {
-  [program, display, configDir] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
+  bed = await makeClientBed();
   await start();
 });
-afterAll(async () => {
-  await client?.stop();
-  await Promise.all([program.remove(), display.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => bed.remove());
 
 async function start() {
-  client = await startClient({ program: program.path, configDir, env: { DISPLAY: display.name } });
+  client = await bed.start();
   page = await client.window('default');
   await started();
 }

@@ -1,16 +1,9 @@
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import {
-  CONFIG_WITH_ACCOUNT,
-  buildClient,
-  startClient,
-  type BuiltClient,
-  type Client,
-} from '../../testing/client';
-import { startDisplay, type TestDisplay } from '../../testing/display';
+import type { Client } from '../../testing/client';
+import { makeClientBed, type ClientBed } from '../../testing/client-bed';
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -41,41 +34,26 @@ const manifest = (name: string, more: object = {}) =>
   JSON.stringify({ name, main: 'main', syncInit: true, engines: { quenby: '*' }, ...more });
 const PLAIN_MODULE = 'exports.activate = exports.deactivate = () => {};';
 
-let program: BuiltClient;
-let display: TestDisplay;
-let configDir: string;
+let bed: ClientBed;
 let client: Client;
 
 beforeAll(async () => {
-  [program, display, configDir] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
+  bed = await makeClientBed();
   await put('packages/notes', NOTES);
 });
 afterEach(() => client.stop());
-afterAll(async () => {
-  await Promise.all([program.remove(), display.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => bed.remove());
 
 async function put(folder: string, files: Readonly<Record<string, string>>) {
   for (const [name, text] of Object.entries(files)) {
-    const path = join(configDir, folder, name);
+    const path = join(bed.configDir, folder, name);
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, text);
   }
 }
 
 async function start(...args: string[]): Promise<Page> {
-  client = await startClient({
-    program: program.path,
-    configDir,
-    args,
-    env: { DISPLAY: display.name },
-  });
+  client = await bed.start(...args);
   const page = await client.window('default');
   await page.waitForFunction(() => globalThis.AppEnv?.loadTime);
   return page;
@@ -109,7 +87,7 @@ it('runs the person’s own packages, whatever is wrong with some of them', asyn
     };
   });
   expect(found).toEqual({
-    replaced: join(configDir, 'packages/onboarding'),
+    replaced: join(bed.configDir, 'packages/onboarding'),
     keys: [['mod+alt+n'], []],
     menu: 'Notes',
     color: 'yellow',
@@ -126,7 +104,7 @@ it('leaves them out in safe mode', async () => {
   const places = await page.evaluate(() =>
     AppEnv.packages.getAvailablePackages().map(({ directory }) => directory),
   );
-  expect(places.filter(place => place.startsWith(configDir))).toEqual([]);
+  expect(places.filter(place => place.startsWith(bed.configDir))).toEqual([]);
 });
 
 it('runs packages in their source form for those who work on them, and for nobody else', async () => {
@@ -150,7 +128,7 @@ it('installs a package over its former version, which stays when that fails', as
             resolve(error?.message ?? name),
           ),
         ),
-      join(configDir, folder),
+      join(bed.configDir, folder),
     );
   await put('downloads/lists', {
     'package.json': manifest('lists'),
@@ -164,7 +142,7 @@ it('installs a package over its former version, which stays when that fails', as
   expect(await install(page, 'downloads/lists')).toBe('lists');
   expect(await install(page, 'packages/lists')).toBe('lists'); // the place itself
   for (const name of ['own.txt', 'new.txt', 'main.js']) {
-    await readFile(join(configDir, 'packages/lists', name));
+    await readFile(join(bed.configDir, 'packages/lists', name));
   }
 
   await put('downloads/old', { 'package.json': '{"name": "old"}' });
@@ -177,7 +155,7 @@ it('takes over what the person writes into their keymap, and nothing that makes 
   const keysOf = (command: string) =>
     page.evaluate(name => AppEnv.keymaps.getBindingsForCommand(name), command);
   await expect.poll(() => keysOf('core:archive-item')).toEqual(['e']);
-  const keymap = join(configDir, 'keymap.json');
+  const keymap = join(bed.configDir, 'keymap.json');
   await writeFile(keymap, '{"core:archive-item": "mod+e"}');
   await expect.poll(() => keysOf('core:archive-item')).toEqual(['mod+e']);
   await writeFile(keymap, '{"core:archive-item": ');

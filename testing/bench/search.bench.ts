@@ -2,49 +2,39 @@
  * Searches a mailbox with 100,000 conversations in a real window: from the Enter key to the first
  * results on the screen, and on to the last one.
  */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { CONFIG_WITH_ACCOUNT, buildClient, startClient } from '../client';
-import { startDisplay } from '../display';
+import { makeClientBed } from '../client-bed';
 import { fillInbox } from '../mailbox/filled-inbox';
 import { WORDS, fillSearchRows } from '../mailbox/searchable-texts';
+import { median, print } from './figures';
 
 const CONVERSATIONS = 100_000;
 const MOST_RESULTS = 1000;
 const RUNS = 9;
 
-const [program, display, configDir] = await Promise.all([
-  buildClient(),
-  startDisplay(),
-  mkdtemp(join(tmpdir(), 'quenby-bench-')),
-]);
-await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
-fillInbox(configDir, CONVERSATIONS);
-fillSearchRows(configDir, CONVERSATIONS);
+const bed = await makeClientBed();
+fillInbox(bed.configDir, CONVERSATIONS);
+fillSearchRows(bed.configDir, CONVERSATIONS);
 
-const client = await startClient({
-  program: program.path,
-  configDir,
-  env: { DISPLAY: display.name },
-});
+const client = await bed.start();
 try {
   const page = await client.window('default');
   await page.locator('.thread-list .list-item').first().waitFor();
   // What the window does after its start is no part of a search.
   await page.waitForTimeout(5000);
-  print('search: the first one, for a word in a tenth of the mail', await search(page, 'invoice'));
+  print('search: the first one, for a word in a tenth of the mail', {
+    milliseconds: await search(page, 'invoice'),
+  });
   for (const word of ['invoice', 'meeting'] as const) {
     const times: number[] = [];
     for (let run = 0; run < RUNS; run++) times.push(await search(page, word));
-    print(`search: a word in one of ${WORDS[word]} conversations`, median(times));
+    print(`search: a word in one of ${WORDS[word]} conversations`, { milliseconds: median(times) });
   }
-  print('search: from the first result to the last of 1000', await goToLast(page, 'invoice'));
+  print('search: from the first result to the last of 1000', {
+    milliseconds: await goToLast(page, 'invoice'),
+  });
 } finally {
-  await client.stop();
-  await Promise.all([program.remove(), display.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+  await bed.remove();
 }
 
 /** Clears the search before, and waits until the window is idle again. */
@@ -90,12 +80,4 @@ async function goToLast(page: Page, word: keyof typeof WORDS): Promise<number> {
 /** Finds a result in the page. Newer conversations have higher numbers. */
 function rowOf(place: number, word: keyof typeof WORDS): string {
   return `[data-item-id="thread${CONVERSATIONS - place * WORDS[word]}"]`;
-}
-
-function median(values: readonly number[]): number {
-  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!;
-}
-
-function print(name: string, milliseconds: number): void {
-  console.log(JSON.stringify({ name, milliseconds: Math.round(milliseconds) }));
 }

@@ -2,35 +2,21 @@
  * The list of a mailbox with 100,000 conversations, in a real window: whether it scrolls smoothly to
  * the last one, how many rows the page holds meanwhile, and whether its memory grows.
  */
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { CDPSession, Page } from 'playwright-core';
 import type {} from '../../app/src/global/app-env';
-import { CONFIG_WITH_ACCOUNT, buildClient, startClient } from '../client';
-import { startDisplay } from '../display';
+import { makeClientBed } from '../client-bed';
 import { fillInbox } from '../mailbox/filled-inbox';
+import { median, print } from './figures';
 
 const CONVERSATIONS = 100_000;
 /** About as fast as somebody can push a list. */
 const PIXELS_PER_FRAME = 300;
 const FRAMES = 600;
 
-const [program, display, configDir] = await Promise.all([
-  buildClient(),
-  startDisplay(),
-  mkdtemp(join(tmpdir(), 'quenby-bench-')),
-]);
-const config = JSON.parse(CONFIG_WITH_ACCOUNT);
-config['*'].core = { theme: 'ui-light', workspace: { mode: 'split' } };
-await writeFile(join(configDir, 'config.json'), JSON.stringify(config));
-fillInbox(configDir, CONVERSATIONS);
+const bed = await makeClientBed({ theme: 'ui-light', workspace: { mode: 'split' } });
+fillInbox(bed.configDir, CONVERSATIONS);
 
-const client = await startClient({
-  program: program.path,
-  configDir,
-  env: { DISPLAY: display.name },
-});
+const client = await bed.start();
 try {
   const page = await client.window('default');
   await page.locator('.thread-list .list-item').first().waitFor();
@@ -59,9 +45,7 @@ try {
     milliseconds: performance.now() - start,
   });
 } finally {
-  await client.stop();
-  await Promise.all([program.remove(), display.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+  await bed.remove();
 }
 
 /** Moves the list in each frame, and watches what it shows. */
@@ -110,18 +94,6 @@ async function heapSize(session: CDPSession): Promise<number> {
   return (await session.send('Runtime.getHeapUsage')).usedSize;
 }
 
-function median(values: readonly number[]): number {
-  return values.toSorted((one, other) => one - other)[Math.floor(values.length / 2)]!;
-}
-
 function slowest(values: readonly number[]): number {
   return values.toSorted((one, other) => one - other)[Math.floor(values.length * 0.99)]!;
-}
-
-function print(name: string, figures: Readonly<Record<string, number>>): void {
-  const rounded = Object.entries(figures).map(([unit, value]) => [
-    unit,
-    Math.round(value * 10) / 10,
-  ]);
-  console.log(JSON.stringify({ name, ...Object.fromEntries(rounded) }));
 }

@@ -1,16 +1,9 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import {
-  CONFIG_WITH_ACCOUNT,
-  buildClient,
-  startClient,
-  type BuiltClient,
-  type Client,
-} from '../../../testing/client';
-import { startDisplay, type TestDisplay } from '../../../testing/display';
+import type { Client } from '../../../testing/client';
+import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 import type * as QuenbyExports from '../global/quenby-exports';
 
 declare global {
@@ -54,35 +47,21 @@ const FILES = {
   'rose/styles/theme-colors.less': `@import 'base/theme-colors'; @paper: #fff0f3;`,
 };
 
-let program: BuiltClient;
-let display: TestDisplay;
-let configDir: string;
+let bed: ClientBed;
 let client: Client;
 let main: Page;
 
 beforeAll(async () => {
-  [program, display, configDir] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-  const config = JSON.parse(CONFIG_WITH_ACCOUNT);
-  config['*'].core = { theme: 'ui-light', workspace: { mode: 'split' } };
-  await writeFile(join(configDir, 'config.json'), JSON.stringify(config));
+  bed = await makeClientBed({ theme: 'ui-light', workspace: { mode: 'split' } });
   for (const [path, text] of Object.entries(FILES)) {
-    const file = join(configDir, 'packages', path);
+    const file = join(bed.configDir, 'packages', path);
     await mkdir(dirname(file), { recursive: true });
     await writeFile(file, text);
   }
-  const env = { DISPLAY: display.name };
-  client = await startClient({ program: program.path, configDir, env });
+  client = await bed.start();
   main = await client.window('default');
 });
-afterAll(async () => {
-  await client?.stop();
-  await Promise.all([program?.remove(), display?.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => bed.remove());
 
 const column = (name: string) => main.locator(`.column-${name}`);
 const toolbar = (name: string) => main.locator(`.toolbar-${name}`);

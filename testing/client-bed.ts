@@ -1,0 +1,42 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { CONFIG_WITH_ACCOUNT, buildClient, startClient, type Client } from './client';
+import { startDisplay } from './display';
+
+/** The program with a screen of its own, and a folder for what belongs to the person. */
+export interface ClientBed {
+  readonly configDir: string;
+  /** What the program is started with. */
+  readonly options: Parameters<typeof startClient>[0];
+  start(...args: string[]): Promise<Client>;
+  /** Also ends the program that was started last. */
+  remove(): Promise<void>;
+}
+
+/** For somebody who has an account. `settings`: more of theirs, as in the file, below "core". */
+export async function makeClientBed(settings?: object): Promise<ClientBed> {
+  const [program, display, configDir] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    mkdtemp(join(tmpdir(), 'quenby-')),
+  ]);
+  const config = JSON.parse(CONFIG_WITH_ACCOUNT);
+  config['*'].core = settings;
+  await writeFile(join(configDir, 'config.json'), JSON.stringify(config));
+  const options = { program: program.path, configDir, env: { DISPLAY: display.name } };
+  let client: Client | undefined;
+  return {
+    configDir,
+    options,
+    async start(...args) {
+      client = await startClient({ ...options, args });
+      return client;
+    },
+    async remove() {
+      await client?.stop();
+      await Promise.all([program.remove(), display.stop()]);
+      await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
