@@ -1,59 +1,32 @@
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import {
-  CONFIG_WITH_ACCOUNT,
-  attachToClient,
-  buildClient,
-  spawnClient,
-  press,
-  startClient,
-  type BuiltClient,
-  type Client,
-} from '../../../testing/client';
-import { startDisplay, type TestDisplay } from '../../../testing/display';
+import { attachToClient, press, spawnClient, type Client } from '../../../testing/client';
+import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
+import type {} from '../global/app-env';
 import type { LoadSettings } from '../load-settings';
 import type { HostState } from '../platform/host-page';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-let program: BuiltClient;
-let display: TestDisplay;
-let configDir: string;
+let bed: ClientBed;
 let client: Client;
 let main: Page;
 
-beforeAll(async () => {
-  [program, display, configDir] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-});
-afterAll(async () => {
-  await client.stop();
-  await Promise.all([program.remove(), display.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+beforeAll(async () => void (bed = await makeClientBed()));
+afterAll(() => bed.remove());
 beforeEach(async () => {
   if (client?.process.exitCode === null) return;
-  await writeFile(join(configDir, 'config.json'), CONFIG_WITH_ACCOUNT);
-  client = await startClient(options());
+  client = await bed.start();
   main = await client.window('default');
   await shows(main, true);
 });
 
-const options = () => ({
-  program: program.path,
-  configDir,
-  env: { DISPLAY: display.name },
-});
 const send = (page: Page, channel: string, ...args: unknown[]) =>
   page.evaluate(([name, rest]) => window.quenbyHost!.send(name, ...rest), [channel, args] as const);
 const settingsInFile = async () =>
-  JSON.parse(await readFile(join(configDir, 'config.json'), 'utf8'))['*'];
+  JSON.parse(await readFile(join(bed.configDir, 'config.json'), 'utf8'))['*'];
 const stateOf = (page: Page): Promise<HostState> => page.evaluate(() => window.quenbyHost!.state);
 const settingsOf = (page: Page): Promise<LoadSettings> =>
   page.evaluate(() => window.quenbyHost!.boot.loadSettings) as Promise<any>;
@@ -73,7 +46,7 @@ const reload = async (page: Page) => {
 const mainWindowAgain = () =>
   vi.waitFor(
     async () => {
-      const { windows } = await attachToClient(configDir, client);
+      const { windows } = await attachToClient(bed.configDir, client);
       const page = windows().find(each => each.url().includes('=default'))!;
       await stateOf(page);
       return page;
@@ -105,7 +78,7 @@ it('opens a composer in the spare window, and prepares the next', async () => {
   expect(await settingsOf(composer)).toMatchObject({
     windowType: 'composer',
     frame: false,
-    resourcePath: program.path,
+    resourcePath: bed.options.program,
   });
   expect(client.windows().length).toBe(count);
   await send(composer, 'call-window-method', 'close'); // not for pages to call
@@ -116,10 +89,10 @@ it('opens a composer in the spare window, and prepares the next', async () => {
 it('hides the main window on closing, and shows it when the program is started again', async () => {
   await main.evaluate(() => window.close());
   await shows(main, false);
-  const withLink = spawnClient({ ...options(), args: ['mailto:ann@example.com'] });
+  const withLink = spawnClient({ ...bed.options, args: ['mailto:ann@example.com'] });
   await withLink.ended;
   expect((await stateOf(main)).window.isVisible).toBe(false);
-  await spawnClient(options()).ended;
+  await spawnClient(bed.options).ended;
   await shows(main, true);
 });
 
@@ -161,17 +134,19 @@ it('passes messages on between windows, but not back to their sender', async () 
 
 it('does what is chosen in the menu that a page has drawn', async () => {
   await send(main, 'call-window-method', 'focus');
-  const menu = [
-    { label: 'Window', submenu: [{ label: 'X', command: 'application:show-calendar' }] },
-  ];
-  await send(main, 'update-application-menu', menu, {});
-  const item = await main.evaluate(async () => {
-    const [top] = (await window.quenbyHost!.invoke('application-menu:items')) as any[];
-    return top.submenu[0];
+  await main.evaluate(() => {
+    const submenu = [{ label: 'New Account', command: 'application:add-account' }];
+    AppEnv.menu.add([{ label: 'Own', submenu }]);
   });
-  expect(item.label).toBe('X');
-  await send(main, 'application-menu:choose', item.number);
-  await shows(await client.window('calendar'), true);
+  const itemInMenu = async () => {
+    const menus = (await main.evaluate(() =>
+      window.quenbyHost!.invoke('application-menu:items'),
+    )) as any[];
+    return menus.find(({ label }) => label === 'Own')?.submenu[0];
+  };
+  await until(itemInMenu);
+  await send(main, 'application-menu:choose', (await itemInMenu()).number);
+  await shows(await client.window('onboarding'), true);
 });
 
 it('moves the rules of style sheets into a message, at once or beside other work', async () => {
