@@ -24,8 +24,10 @@ export function begin({ inWindow = false } = {}): void {
   field.className = 'visually-hidden';
   field.tabIndex = -1;
   field.ariaLabel = localized('Message');
-  field.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') end();
+  field.addEventListener('keydown', event => {
+    if (event.key === 'Escape') end();
+    // Whoever is at the subject already, in thought, would press shortcuts with it.
+    if (event.key === 'Tab') event.preventDefault();
   });
   document.body.append(field);
   field.focus({ preventScroll: true });
