@@ -2,14 +2,17 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { buildClient, startClient, type Client } from './client';
+import { buildClient, startClient, type Client, type ClientOptions } from './client';
 import { startDisplay } from './display';
 import { startMailServer, type MailServer } from './mail-server';
 import { startSessionBus } from './session-bus';
 import { setUpAccounts, trialAccounts } from './trial/accounts';
 
 export interface ClientWithMail {
+  /** The one that was started last. */
   readonly client: Client;
+  /** What it was started with. */
+  readonly options: ClientOptions;
   readonly server: MailServer;
   /** The first account's address. */
   readonly email: string;
@@ -22,7 +25,7 @@ export interface ClientWithMail {
 
 export interface ClientWithMailOptions {
   /** Called before the client starts. */
-  readonly fill: (server: MailServer, email: string) => void;
+  readonly fill: (server: MailServer, email: string) => void | Promise<void>;
   /** The person's own packages: the text of their only module by name. They work in the main window. */
   readonly packages?: Readonly<Record<string, string>>;
   readonly env?: Readonly<Record<string, string>>;
@@ -45,19 +48,20 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
   };
   try {
     const [{ email }] = trialAccounts;
-    options.fill(server, email);
+    await options.fill(server, email);
     await setUpAccounts(configDir, server);
     await Promise.all(
       Object.entries(options.packages ?? {}).map(([name, source]) =>
         addPackage(configDir, name, source),
       ),
     );
+    const clientOptions = {
+      program: program.path,
+      configDir,
+      env: { DISPLAY: display.name, ...bus.env, ...options.env },
+    };
     const start = async () => {
-      client = await startClient({
-        program: program.path,
-        configDir,
-        env: { DISPLAY: display.name, ...bus.env, ...options.env },
-      });
+      client = await startClient(clientOptions);
       return client.window('default');
     };
     const page = await start();
@@ -65,7 +69,17 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
       await client!.stop();
       return start();
     };
-    return { client: client!, server, email, page, restart, stop };
+    return {
+      get client() {
+        return client!;
+      },
+      options: clientOptions,
+      server,
+      email,
+      page,
+      restart,
+      stop,
+    };
   } catch (error) {
     await stop();
     throw error;

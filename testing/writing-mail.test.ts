@@ -1,63 +1,44 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { buildClient, spawnClient, startClient, type BuiltClient, type Client } from './client';
-import { startDisplay, type TestDisplay } from './display';
+import { spawnClient } from './client';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
-import { startMailServer, type MailServer } from './mail-server';
+import type { MailServer } from './mail-server';
 import { logIn } from './mail-server/log-in';
-import { startSessionBus, type SessionBus } from './session-bus';
-import { setUpAccounts, trialAccounts } from './trial/accounts';
+import { trialAccounts } from './trial/accounts';
 
 vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
 
 const [{ email }] = trialAccounts;
 const patiently = { timeout: 30_000 };
 
-let program: BuiltClient;
-let display: TestDisplay;
-let bus: SessionBus;
+let running: ClientWithMail;
 let server: MailServer;
-let folder: string;
-let client: Client;
 let main: Page;
 
-const options = () => ({
-  program: program.path,
-  configDir: join(folder, 'config'),
-  env: { DISPLAY: display.name, ...bus.env },
-});
-
-async function start(): Promise<void> {
-  client = await startClient(options());
-  main = await client.window('default');
+async function restart(): Promise<void> {
+  main = await running.restart();
   await main.getByText('Inbox').first().waitFor();
 }
 
 beforeAll(async () => {
-  [program, display, bus, server, folder] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    startSessionBus(),
-    startMailServer({ accounts: trialAccounts }),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
   const from = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
-  for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir', 'Concert']) {
-    server.deliver(email, letter(subject, { headers: from, text: `About ${subject}` }));
-  }
-  await setUpAccounts(options().configDir, server);
-  await start();
+  const subjects = ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir', 'Concert'];
+  running = await startClientWithMail({
+    fill(filled) {
+      for (const subject of subjects) {
+        filled.deliver(email, letter(subject, { headers: from, text: `About ${subject}` }));
+      }
+    },
+  });
+  ({ server, page: main } = running);
+  await main.getByText('Inbox').first().waitFor();
 });
-afterAll(async () => {
-  await client?.stop();
-  await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
-  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => running?.stop());
 
 async function open(subject: string): Promise<void> {
   const back = main.getByTitle('Return to Inbox');
@@ -75,7 +56,7 @@ async function answer(subject: string): Promise<Page> {
 }
 
 const composerWindow = () =>
-  client.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
+  running.client.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
 
 /** The texts in the server's drafts folder, as another mail program finds them. */
 async function draftsOnServer(): Promise<string[]> {
@@ -144,9 +125,9 @@ it('sends once, after the next start, what was sent right before the end', async
   await page.keyboard.type('Thanks for writing them.');
   await page.keyboard.press('Control+Enter');
   await page.getByText('Sending soon').waitFor();
-  await client.stop();
+  await running.client.stop();
   expect(server.received).toHaveLength(before);
-  await start();
+  await restart();
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
   await pause(5000);
   expect((await sentSubjects()).slice(before)).toEqual(['Re: Minutes']);
@@ -162,9 +143,9 @@ it('loses half a minute at most when it is killed', async () => {
     await pause(500);
   }
   const end = Math.round((Date.now() - begin) / 1000);
-  client.process.kill('SIGKILL');
-  await client.ended;
-  await start();
+  running.client.process.kill('SIGKILL');
+  await running.client.ended;
+  await restart();
   await main.getByText('Harvest', { exact: true }).first().click();
   const editor = main.locator('[data-slate-editor]');
   await editor.waitFor(patiently);
@@ -174,7 +155,7 @@ it('loses half a minute at most when it is killed', async () => {
 
 it('writes to whom a link names', async () => {
   const link = 'mailto:ann@example.org?subject=50%25%20off&body=one%0Atwo%20%26%20three';
-  const second = spawnClient({ ...options(), args: [link] });
+  const second = spawnClient({ ...running.options, args: [link] });
   await second.ended;
   const page = await composerWindow();
   await page.getByText('two & three').waitFor(patiently);
@@ -188,7 +169,7 @@ it('writes to whom a link names', async () => {
 
 it('takes files that are dropped and pasted, and sends them along', async () => {
   const before = server.received.length;
-  const notes = join(folder, 'notes.txt');
+  const notes = join(running.options.configDir, 'notes.txt');
   await writeFile(notes, 'Bring the key');
   const page = await answer('Photos');
   await page.keyboard.type('Here they are: ');

@@ -1,50 +1,32 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { buildClient, startClient, type BuiltClient, type Client } from '../../../testing/client';
-import { startDisplay, type TestDisplay } from '../../../testing/display';
+import { startClientWithMail, type ClientWithMail } from '../../../testing/client-with-mail';
 import { letter } from '../../../testing/engine-bed';
-import { startMailServer, type MailServer } from '../../../testing/mail-server';
+import type { MailServer } from '../../../testing/mail-server';
 import { logIn } from '../../../testing/mail-server/log-in';
-import { startSessionBus, type SessionBus } from '../../../testing/session-bus';
-import { setUpAccounts, trialAccounts } from '../../../testing/trial/accounts';
+import { trialAccounts } from '../../../testing/trial/accounts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-const [{ email }, { email: otherEmail }] = trialAccounts;
+const [, { email: otherEmail }] = trialAccounts;
 
-let program: BuiltClient;
-let display: TestDisplay;
-let bus: SessionBus;
+let running: ClientWithMail;
 let server: MailServer;
-let configDir: string;
-let client: Client;
 let page: Page;
 
 beforeAll(async () => {
-  [program, display, bus, server, configDir] = await Promise.all([
-    buildClient(),
-    startDisplay(),
-    startSessionBus(),
-    startMailServer({ accounts: trialAccounts }),
-    mkdtemp(join(tmpdir(), 'quenby-')),
-  ]);
-  for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
-  server.deliver(otherEmail, letter('Report'));
-  await onServer(async connection => void (await connection.mailboxCreate('Projects')));
-  await setUpAccounts(configDir, server);
-  const env = { DISPLAY: display.name, ...bus.env };
-  client = await startClient({ program: program.path, configDir, env });
-  page = await client.window('default');
+  running = await startClientWithMail({
+    async fill(filled, email) {
+      server = filled;
+      for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
+      server.deliver(otherEmail, letter('Report'));
+      await onServer(async connection => void (await connection.mailboxCreate('Projects')));
+    },
+  });
+  ({ page } = running);
   page.setDefaultTimeout(20_000);
 });
-afterAll(async () => {
-  await client?.stop();
-  await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
-  await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
-});
+afterAll(() => running?.stop());
 
 /** As another mail program sees it. */
 async function onServer<Result>(
