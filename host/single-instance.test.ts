@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -28,4 +28,12 @@ it('a start during the end of another waits for it', async () => {
   const next = await lockConfiguration(folder, second, () => {});
   await next.stopListening();
   next.release();
+});
+
+it('takes no room on the disk, which may be full', async () => {
+  const lock = await lockConfiguration(folder, null, () => {});
+  expect((await readdir(folder)).sort()).toEqual(['instance.lock', 'instance.sock']);
+  expect((await stat(join(folder, 'instance.lock'))).size).toBe(0);
+  await lock.stopListening();
+  lock.release();
 });

@@ -59,6 +59,8 @@ export async function lockConfiguration(
 function takeLock(path: string): Database.Database | null {
   const database = new Database(path, { timeout: 0 });
   try {
+    // Its journal would need room on the disk, and a full one is no reason to stay closed.
+    database.pragma('journal_mode = MEMORY');
     database.exec('BEGIN EXCLUSIVE');
     return database;
   } catch (error) {
