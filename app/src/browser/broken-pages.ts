@@ -1,15 +1,25 @@
-import type { HostDialogs } from '../../../host/contract';
+import type { DesktopHost } from '../../../host/contract';
 import { SUPPORT_EMAIL } from '../service-addresses';
 import type { QuenbyWindow } from './quenby-window';
 
 /** Asks the person what shall become of a page that stands still or has crashed. */
-export function askAboutBrokenPage(window: QuenbyWindow, dialogs: HostDialogs, devMode: boolean) {
+export function askAboutBrokenPage(
+  window: QuenbyWindow,
+  host: Pick<DesktopHost, 'dialogs' | 'isQuitting'>,
+  devMode: boolean,
+) {
   const { hostWindow } = window;
+  const { dialogs } = host;
   let isAsking = false;
 
   hostWindow.on('unresponsive', async () => {
-    // A page that boots is busy, and one in a debugger stands still on purpose.
-    if (isAsking || devMode || !window.isLoaded()) return;
+    // In a debugger it stands still on purpose.
+    if (isAsking || devMode) return;
+    if (!window.isLoaded()) {
+      // A page that boots is busy. Nothing in it can be lost yet, so it must not keep us from ending.
+      if (host.isQuitting) window.destroy();
+      return;
+    }
     isAsking = true;
     const { response } = await dialogs.messageBox(
       {

@@ -214,6 +214,6 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
       window.send('browser-window-show');
     });
     if (isWayland) window.once('page-loaded', () => this.showAtOnce());
-    askAboutBrokenPage(this, host.dialogs, devMode);
+    askAboutBrokenPage(this, host, devMode);
   }
 }
