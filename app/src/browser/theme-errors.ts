@@ -12,7 +12,7 @@ export function createThemeErrorBox({ host, config }: Application) {
   let lastBox: Promise<void> = Promise.resolve();
 
   const ask = async ({ message, detail }: ThemeError) => {
-    if (hasReset) return;
+    if (hasReset || host.isQuitting) return;
     const { response } = await host.dialogs.messageBox({
       type: 'warning',
       message,
