@@ -24,7 +24,7 @@ export class UserPackages {
       return {
         directory,
         manifestText,
-        script: SCRIPTS + encodeURI(this.scriptPath(directory)),
+        script: SCRIPTS + this.scriptPath(directory).split('/').map(encodeURIComponent).join('/'),
         keymaps: jsonFiles(join(directory, 'keymaps')),
         menus: jsonFiles(join(directory, 'menus')),
         styles: namesIn(join(directory, 'styles')),
