@@ -177,3 +177,17 @@ it('opens a new message with a conversation attached as it came', async () => {
   await composer.getByText('Forwarded Message.eml').waitFor();
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Fwd: Offer');
 });
+
+it('has the latest mail as soon as there is a network again', async () => {
+  const { network } = running.server.imap;
+  await page.context().setOffline(true);
+  network.offline = true;
+  network.cut();
+  // By then, the engines wait many seconds between their tries.
+  const before = network.connectionCount;
+  await expect.poll(() => network.connectionCount - before, patiently).toBeGreaterThan(6);
+  network.offline = false;
+  running.server.deliver(email, letter('Homecoming'));
+  await page.context().setOffline(false);
+  await expect.poll(subjects, { timeout: 4000 }).toContain('Homecoming');
+});

@@ -37,6 +37,10 @@ export class WindowEventHandler {
     AppEnv.commands.add(document.body, editingCommands);
     announceScrollGestures();
     this.followLinks();
+    // After an hour without a network, the engines' next try may be minutes away.
+    window.addEventListener('online', () => {
+      if (AppEnv.isMainWindow()) AppEnv.drovanBridge.sendSyncMailNow();
+    });
   }
 
   addUnloadCallback(callback: PrepareUnload): void {
