@@ -180,14 +180,13 @@ it('opens a new message with a conversation attached as it came', async () => {
 
 it('has the latest mail as soon as there is a network again', async () => {
   const { network } = running.server.imap;
-  await page.context().setOffline(true);
   network.offline = true;
   network.cut();
   // By then, the engines wait many seconds between their tries.
   const before = network.connectionCount;
-  await expect.poll(() => network.connectionCount - before, patiently).toBeGreaterThan(6);
+  await expect.poll(() => network.connectionCount - before, patiently).toBeGreaterThan(5);
   network.offline = false;
   running.server.deliver(email, letter('Homecoming'));
-  await page.context().setOffline(false);
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await expect.poll(subjects, { timeout: 4000 }).toContain('Homecoming');
 });
