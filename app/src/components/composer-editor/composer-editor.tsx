@@ -11,14 +11,14 @@ import {
 import type { NodeEntry, Point } from 'slate';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
-import type { CommandHandlers } from '../../registries/command-registry';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
 import { DraftContext, QuotedPicturesContext } from './draft-context';
-import { isTakenByPlugin, type ComposerEditorPlugin } from './editor-plugin';
+import { isTakenByPlugin } from './editor-plugin';
+import { editorCommands } from './editor-commands';
 import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
@@ -65,7 +65,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const decorate = useDecorate(editor.decorations);
 
   useImperativeHandle(props.ref, () => handleOf(editor, isMounted), [editor, isMounted]);
-  const commands = useMemo(() => commandTable(editor, isMounted), [editor, isMounted]);
+  const commands = useMemo(() => editorCommands(editor, isMounted), [editor, isMounted]);
 
   // Always the same one: with another, the editor would lose track of the caret.
   const onBeforeInput = useCallback(
@@ -194,35 +194,6 @@ const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));
 function focusPoint(editor: LiveEditor, point: Point) {
   ReactEditor.focus(editor);
   editor.select(point);
-}
-
-/** The window's own commands for undoing reach the web engine only, which has nothing to undo here. */
-const undoing: NonNullable<ComposerEditorPlugin['appCommands']> = {
-  'core:undo': (event, editor) => {
-    event.stopPropagation();
-    editor.undo();
-  },
-  'core:redo': (event, editor) => {
-    event.stopPropagation();
-    editor.redo();
-  },
-};
-
-function commandTable(editor: LiveEditor, isMounted: Flag): CommandHandlers {
-  const handlers = [undoing, ...plugins.map(({ appCommands = {} }) => appCommands)];
-  const commands = handlers.flatMap(Object.entries<(typeof undoing)[string]>);
-  return Object.fromEntries(
-    commands.map(([command, handle]) => [
-      command,
-      (event: Event) => {
-        // The address of a link is a text of its own.
-        const isElsewhere = event.target instanceof HTMLInputElement;
-        if (!isMounted.current || isElsewhere) return;
-        syncSelection(editor);
-        handle(event, editor);
-      },
-    ]),
-  );
 }
 
 function useDecorate(decorations: readonly TextDecoration[]) {
