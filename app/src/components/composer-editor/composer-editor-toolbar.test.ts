@@ -111,19 +111,18 @@ async function placeIn(element: ReturnType<Page['locator']>, x: number, y: numbe
 }
 
 it('stays in view while a long text is scrolled, but never below it', async () => {
-  await page.evaluate(text => tested.show(text), '<div>a</div>'.repeat(60));
-  await page.evaluate(() => {
+  await page.evaluate(text => {
+    tested.show(text);
+    // At once: the controls look for the region around them as soon as they are drawn.
     const region = document.createElement('div');
     region.className = 'scroll-region-content';
     region.style.cssText = 'position:absolute;top:20px;height:200px;overflow:auto';
     const body = document.querySelector('.compose-body')!;
     body.replaceWith(region);
     region.append(body);
-    Object.assign(document.querySelector<HTMLElement>('.RichEditor-root')!.style, {
-      position: 'relative',
-    });
-  });
+  }, '<div>a</div>'.repeat(60));
   await page.waitForSelector('.RichEditor-toolbar .fa-bold');
+  await page.addStyleTag({ content: '.RichEditor-root { position: relative }' });
   const top = (scrollTop: number) =>
     page.evaluate(async offset => {
       document.querySelector('.scroll-region-content')!.scrollTop = offset;
