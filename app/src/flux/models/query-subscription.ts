@@ -23,7 +23,7 @@ export interface QuerySubscriptionOptions<M extends Model = Model> {
 
 type Callback<Result> = (result: Result) => void;
 
-/** Nothing may stay out of sight for longer because of a task that is never performed. */
+/** Whoever reads the list after that sees such a row again: its task may never be performed. */
 const LONGEST_REMOVAL_MS = 10_000;
 
 /**
