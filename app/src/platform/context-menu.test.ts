@@ -29,10 +29,13 @@ beforeEach(() =>
       menu('Reply'),
       menu('Forward', { checked: true }),
       { type: 'separator' },
+      menu('Print', { visible: false }),
+      { type: 'separator' },
       { click: () => {} },
       menu('Archive', { enabled: false }),
       { label: 'Move to', submenu: [menu('Inbox'), menu('Trash')] },
       { role: 'copy' },
+      { type: 'separator' },
     ];
     const quenbyHost = { edit: (command: string) => chosen.push(command) };
     Object.assign(window, { chosen, template, quenbyHost });
@@ -62,6 +65,7 @@ it('shows the items that say something, and runs the one that is pressed', async
     'Move to\n›',
     'copy',
   ]);
+  expect(await menus().locator('hr').count()).toBe(1);
   await row('Archive').click({ force: true });
   expect(await menus().count()).toBe(1);
   await row('Forward').click();

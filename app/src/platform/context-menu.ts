@@ -153,10 +153,17 @@ class MenuPanel {
       template.some(item => item && item.checked),
     );
     const rows: MenuRow[] = [];
+    // Only drawn between two rows: those around it may be out of sight.
+    let isParted = false;
     for (const item of template) {
       if (!item || item.visible === false) continue;
-      if (item.type === 'separator') this.popup.root.append(element('hr'));
-      else if (item.label || item.role) rows.push(this.addRow(item));
+      if (item.type === 'separator') {
+        isParted = rows.length > 0;
+      } else if (item.label || item.role) {
+        if (isParted) this.popup.root.append(element('hr'));
+        isParted = false;
+        rows.push(this.addRow(item));
+      }
     }
     this.rows = rows;
     // Neither the focus nor the selection of the page may change by a press on the menu.
