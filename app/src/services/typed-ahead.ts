@@ -1,3 +1,4 @@
+import { noteFocus } from '../flux/stores/former-focus';
 import { localized } from '../intl';
 import { ListenerList } from '../utils/listener-list';
 
@@ -7,7 +8,7 @@ const LONGEST_WAIT_FOR_WINDOW_MS = 4000;
 
 const listeners = new ListenerList<[headerMessageId: string]>();
 let field: HTMLTextAreaElement | null = null;
-let focusedBefore: Element | null = null;
+let giveFocusBack = () => {};
 let expected: string | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -19,7 +20,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  */
 export function begin({ inWindow = false } = {}): void {
   end();
-  focusedBefore = document.activeElement;
+  giveFocusBack = noteFocus();
   field = document.createElement('textarea');
   field.className = 'visually-hidden';
   field.tabIndex = -1;
@@ -60,9 +61,8 @@ export function end(): void {
   window.removeEventListener('blur', end);
   const hadFocus = field !== null && document.activeElement === field;
   field?.remove();
-  if (hadFocus && focusedBefore instanceof HTMLElement)
-    focusedBefore.focus({ preventScroll: true });
-  field = focusedBefore = expected = null;
+  if (hadFocus) giveFocusBack();
+  field = expected = null;
 }
 
 /** Returns what ends the listening. */
