@@ -12,8 +12,8 @@ it('offers the code of a package whatever its folder is called', async () => {
   await writeFile(join(folder, 'main.js'), 'exports.isMine = true;');
   const packages = new UserPackages({ configDirPath, devMode: false, safeMode: false });
 
-  const [{ script }] = packages.all() as [{ script: string }];
-  const { pathname } = new URL(script, 'http://quenby.localhost');
+  const [found] = packages.all();
+  const { pathname } = new URL(found!.script, 'http://quenby.localhost');
   expect(await packages.scriptAt(decodeURIComponent(pathname))).toContain('exports.isMine = true;');
   await rm(configDirPath, { recursive: true });
 });
