@@ -135,6 +135,22 @@ describe('an engine', () => {
     await enginesStarted(2);
   });
 
+  it('starts again by itself when only the keyring had kept its password back', async () => {
+    await open('default', [ben]);
+    await enginesStarted(1);
+    order({ print: '{"error":"ErrorAuthentication","error_service":"imap"}', end: 1 }, 'ben');
+    await eventually(() => expect(stateOf('ben')).toBe('invalid'));
+    bridge.ensureClients();
+    await new Promise(resolve => setTimeout(resolve, 300));
+    expect(engines()).toHaveLength(1);
+
+    const { KeyManager } = await import('../key-manager');
+    await KeyManager.replacePassword('ben@example.org-imap', 'hunter3');
+    bridge.ensureClients();
+    await enginesStarted(2);
+    expect(stateOf('ben')).toBe('ok');
+  });
+
   it('starts again for another identity', async () => {
     await open();
     await enginesStarted(1);

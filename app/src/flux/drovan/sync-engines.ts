@@ -120,8 +120,11 @@ export class SyncEngines {
   private async ensureNow(): Promise<void> {
     const keys = await KeyManager._getKeyHash();
     for (const account of AccountStore.accounts()) {
+      if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) {
+        const hasNewHope = account.syncError?.hadNoPassword && (await hasPassword(account, keys));
+        if (!hasNewHope) continue;
+      }
       if (this.clients.has(account.id)) continue;
-      if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) continue;
       const pause = (this.notBefore.get(account.id) ?? 0) - Date.now();
       if (pause > 0) this.ensureAfter(pause, account.id);
       else void this.launch(account, keys);
@@ -178,7 +181,8 @@ export class SyncEngines {
     console.log('Sync worker exited.', end);
     this.crashes.recordCrash(record);
     if (REFUSED_LOGIN.some(sign => end.error?.message.includes(sign))) {
-      Actions.updateAccount(id, { syncState: Account.SYNC_STATE_AUTH_FAILED, syncError: end });
+      const syncError = canSignIn(record) ? end : { ...end, hadNoPassword: true };
+      Actions.updateAccount(id, { syncState: Account.SYNC_STATE_AUTH_FAILED, syncError });
       return;
     }
     if (this.crashes.hasTooManyCrashes(record)) {
@@ -212,6 +216,15 @@ function createProcess(): DrovanProcess {
   const verbose = verboseUntil > Date.now();
   if (verbose) console.log(`Verbose drovan logging is enabled until ${new Date(verboseUntil)}`);
   return new DrovanProcess({ verbose });
+}
+
+/** Not while the keyring is locked or has not started yet, whatever is stored. */
+function canSignIn({ settings }: Pick<EngineRecord, 'settings'>): boolean {
+  return Boolean(settings.imap_password || settings.refresh_token);
+}
+
+async function hasPassword(account: Account, keys: Credentials): Promise<boolean> {
+  return canSignIn(await KeyManager.insertAccountSecrets(account, keys));
 }
 
 async function recordForSync(account: Account, keys: Credentials): Promise<EngineRecord> {

@@ -40,6 +40,8 @@ export interface SyncError {
   readonly code?: number | null;
   readonly error?: unknown;
   readonly signal?: string | null;
+  /** It could not sign in because it had nothing to sign in with. */
+  readonly hadNoPassword?: boolean;
 }
 
 const attributes = {
