@@ -99,5 +99,6 @@ it('keeps the window until its last call has left', async () => {
   expect(done).not.toHaveBeenCalled();
   vi.advanceTimersByTime(1);
   expect(done).toHaveBeenCalledOnce();
+  vi.setSystemTime(0); // the clock is set back
   expect(mayUnload!(done)).toBe(true);
 });

@@ -24,7 +24,8 @@ export class ActionBridge {
 
   readonly initiatorId = AppEnv.getWindowType();
   readonly role = AppEnv.isMainWindow() ? Role.MAIN : Role.SECONDARY;
-  private ipcLastSendTime: number | null = null;
+  /** Of no clock that can be set back: the window would have to wait for as long. */
+  private ipcLastSendTime = -Infinity;
 
   constructor(private readonly ipc: IpcBridge) {
     AppEnv.onBeforeUnload(done => this.mayUnload(done));
@@ -53,7 +54,7 @@ export class ActionBridge {
     log.log(`ActionBridge: ${this.initiatorId} Action Bridge Broadcasting: ${name}`);
     const channel = `action-bridge-rebroadcast-to-${target}`;
     this.ipc.send(channel, this.initiatorId, name, JSON.stringify(args));
-    this.ipcLastSendTime = Date.now();
+    this.ipcLastSendTime = performance.now();
   }
 
   private receive(name: string, json: string): void {
@@ -83,9 +84,7 @@ export class ActionBridge {
 
   /** Whether the window can go at once. Else it calls back. */
   private mayUnload(done: () => void): boolean {
-    if (this.ipcLastSendTime === null || Date.now() - this.ipcLastSendTime >= SEND_TIME_MS) {
-      return true;
-    }
+    if (performance.now() - this.ipcLastSendTime >= SEND_TIME_MS) return true;
     setTimeout(done, SEND_TIME_MS);
     return false;
   }

@@ -90,6 +90,7 @@ describe('an engine', () => {
         await vi.advanceTimersByTimeAsync(pause / 2);
         expect(engines()).toHaveLength(crash + 1);
         order({ type: `in pause ${crash}` });
+        vi.setSystemTime(Date.now() - 3_600_000); // the clock is set back
         await vi.advanceTimersByTimeAsync(pause / 2);
       }
       await enginesStarted(crash + 2);

@@ -36,7 +36,7 @@ export class SyncEngines {
   /** By account. Also holds whoever keeps the place of an engine that must not start. */
   readonly clients = new Map<string, DrovanProcess>();
   private readonly crashes = new CrashTracker();
-  private readonly notBefore = new Map<string, number>();
+  /** Whose engine rests after a crash. Timers and no time of day, since the clock may be set back. */
   private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly lastForced = new Map<string, number>();
   /** What no engine has got yet, by account: the next one gets it. */
@@ -72,7 +72,8 @@ export class SyncEngines {
     const last = this.lastForced.get(account.id) ?? -Infinity;
     if (Date.now() - last < FORCE_RELAUNCH_MIN_INTERVAL_MS) return false;
     this.lastForced.set(account.id, Date.now());
-    this.notBefore.delete(account.id);
+    clearTimeout(this.pauses.get(account.id));
+    this.pauses.delete(account.id);
 
     const keys = await KeyManager._getKeyHash();
     // First of all: a launch that is about to give up looks at them too.
@@ -124,10 +125,8 @@ export class SyncEngines {
         const hasNewHope = account.syncError?.hadNoPassword && (await hasPassword(account, keys));
         if (!hasNewHope) continue;
       }
-      if (this.clients.has(account.id)) continue;
-      const pause = (this.notBefore.get(account.id) ?? 0) - Date.now();
-      if (pause > 0) this.ensureAfter(pause, account.id);
-      else void this.launch(account, keys);
+      if (this.clients.has(account.id) || this.pauses.has(account.id)) continue;
+      void this.launch(account, keys);
     }
     for (const [accountId, client] of this.clients) {
       if (!AccountStore.accountForId(accountId)) client.kill();
@@ -135,7 +134,6 @@ export class SyncEngines {
   }
 
   private ensureAfter(pause: number, accountId: string): void {
-    if (this.pauses.has(accountId)) return;
     const timer = setTimeout(() => {
       this.pauses.delete(accountId);
       this.ensure();
@@ -190,8 +188,8 @@ export class SyncEngines {
       return;
     }
     const pause = relaunchDelayMs(this.crashes.recentCrashes(record));
-    if (pause > 0) this.notBefore.set(id, Date.now() + pause);
-    this.ensure();
+    if (pause > 0) this.ensureAfter(pause, id);
+    else this.ensure();
   }
 
   /** Frees the account's place. False when the client no longer had it. */
