@@ -1,4 +1,10 @@
-import { Actions, forwardAsAttachment, type Message, type Thread } from 'quenby-exports';
+import {
+  Actions,
+  FocusedContentStore,
+  forwardAsAttachment,
+  type Message,
+  type Thread,
+} from 'quenby-exports';
 import type { ReplyType } from './message-list-reply-area';
 import { saveSource } from './message-source';
 
@@ -10,14 +16,28 @@ export interface OpenConversation {
 }
 
 /** Answers and passes on the open conversation, from keys and menus. */
-export function threadCommands({ thread, lastMessage }: OpenConversation) {
+export function threadCommands(shown: OpenConversation) {
   const reply = (type: ReplyType) => () =>
-    Actions.composeReply({ thread, message: lastMessage, type, behavior: 'prefer-existing' });
+    Actions.composeReply({ ...meant(shown), type, behavior: 'prefer-existing' });
+  const onMessage = (act: (message: Message) => void) => () => {
+    const { message } = meant(shown);
+    if (message) act(message);
+  };
   return {
     'core:reply': reply('reply'),
     'core:reply-all': reply('reply-all'),
-    'core:forward': () => Actions.composeForward({ thread, message: lastMessage }),
-    'core:forward-as-attachment': () => lastMessage && forwardAsAttachment(lastMessage),
-    'core:save-as-eml': () => lastMessage && saveSource(lastMessage),
+    'core:forward': () => Actions.composeForward(meant(shown)),
+    'core:forward-as-attachment': onMessage(forwardAsAttachment),
+    'core:save-as-eml': onMessage(saveSource),
   };
+}
+
+/**
+ * The view follows the focus a moment later. Whoever has gone on by then would write to people of the
+ * conversation that they have just left.
+ */
+function meant({ thread, lastMessage }: OpenConversation): { thread: Thread; message?: Message } {
+  const focused: Thread | null | undefined = FocusedContentStore.focused('thread');
+  const isShown = !focused || focused.id === thread.id;
+  return isShown ? { thread, message: lastMessage } : { thread: focused };
 }
