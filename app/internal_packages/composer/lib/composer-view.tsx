@@ -6,7 +6,6 @@ import {
   InjectedComponentSet,
   KeyCommandsRegion,
   RetinaImg,
-  RovingTabIndexToolbar,
   ScrollRegion,
   TabGroupRegion,
 } from 'quenby-component-kit';
@@ -27,14 +26,14 @@ import {
   type MouseEvent,
   type ReactNode,
 } from 'react';
-import { ActionBarPlugins } from './action-bar-plugins';
+import { ActionBar } from './action-bar';
 import { AttachmentsArea } from './attachments-area';
 import { ComposerHeader } from './composer-header';
 import type { DraftProps, ForcedWarnings, Session } from './draft-props';
 import { attachmentPathIn, filesIn, holdsFiles, pathOf } from './dropped-files';
 import { Fields } from './fields';
 import { QuotedTextControl } from './quoted-text-control';
-import { SendActionButton } from './send-action-button';
+import type { SendActionButton } from './send-action-button';
 import { isValidForSending } from './send-validation';
 
 interface ComposerViewProps extends DraftProps {
@@ -149,7 +148,12 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
                   exposedProps={this.exposedProps()}
                 />
               </div>
-              {this.renderActionBar()}
+              <ActionBar
+                draft={this.props.draft}
+                session={this.props.session}
+                isValidDraft={this._isValidDraft}
+                sendButton={this.sendButton}
+              />
             </DropZone>
           </TabGroupRegion>
         </KeyCommandsRegion>
@@ -227,49 +231,6 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
           )
         }
       />
-    );
-  }
-
-  private renderActionBar() {
-    const { draft, session } = this.props;
-    const { headerMessageId } = draft;
-    return (
-      <footer className="composer-action-bar-wrap" data-tooltips-anchor>
-        <div className="tooltips-container" />
-        <RovingTabIndexToolbar
-          className="composer-action-bar-content"
-          label={localized('Composer Actions')}
-        >
-          <ActionBarPlugins draft={draft} session={session} isValidDraft={this._isValidDraft} />
-          <button
-            type="button"
-            className="btn btn-toolbar btn-attach"
-            title={localized('Attach File')}
-            onClick={() => Actions.selectAttachment({ headerMessageId })}
-          >
-            <RetinaImg
-              name="icon-composer-attachment.png"
-              mode={RetinaImg.Mode.ContentIsMask}
-              aria-hidden
-            />
-          </button>
-          <div className="composer-action-bar-gap" />
-          <button
-            type="button"
-            className="btn btn-toolbar btn-trash"
-            style={{ order: 100 }}
-            title={localized('Delete Draft')}
-            onClick={() => Actions.destroyDraft(draft)}
-          >
-            <RetinaImg
-              name="icon-composer-trash.png"
-              mode={RetinaImg.Mode.ContentIsMask}
-              aria-hidden
-            />
-          </button>
-          <SendActionButton ref={this.sendButton} draft={draft} isValidDraft={this._isValidDraft} />
-        </RovingTabIndexToolbar>
-      </footer>
     );
   }
 
