@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
 import type { Message } from '../models/message';
 import type { Thread } from '../models/thread';
@@ -95,6 +95,10 @@ it('goes on with an answer as the person left it, and changes only whom it goes 
     cc: [...session.draft()!.cc, ...people('dave@example.org')],
   });
   expect((await factory.createOrUpdateDraftForReply(ifPristine)).id).toBeUndefined();
+  // Chosen a moment ago, the conversation is still being read.
+  const { MessageStore } = await import('./message-store');
+  vi.spyOn(MessageStore, 'threadId').mockReturnValueOnce('t');
+  vi.spyOn(MessageStore, 'itemsLoading').mockReturnValueOnce(true);
   const found = await factory.createOrUpdateDraftForReply(preferExisting);
   expect([found.id, found.body]).toEqual(['first', 'Typed']);
   expect([written(found.to), written(found.cc)]).toEqual([

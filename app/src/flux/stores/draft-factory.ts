@@ -245,7 +245,8 @@ function recipientsFor(type: ReplyType, message: Message): ReplyRecipients {
 
 /** The messages of its conversation, from the oldest to the newest. */
 async function messagesAround({ threadId }: Message): Promise<readonly Message[]> {
-  if (threadId && threadId === MessageStore.threadId()) return MessageStore.items();
+  const isShown = threadId && threadId === MessageStore.threadId() && !MessageStore.itemsLoading();
+  if (isShown) return MessageStore.items();
   const { threadId: thread, body, date } = Message.attributes;
   return DatabaseStore.findAll(Message, [thread.equal(threadId)])
     .include(body)
