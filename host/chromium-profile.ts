@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs';
-import { mkdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, readlink, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 
 /**
  * Without these Chromium offers to save the mail password that somebody types, to translate the
@@ -27,12 +27,30 @@ export async function prepareProfile(path: string): Promise<void> {
   const defaults = join(path, 'Default');
   // The profile holds mail rules and window state.
   await mkdir(defaults, { recursive: true, mode: 0o700 });
-  const preferences = join(defaults, 'Preferences');
-  if (!existsSync(preferences)) {
-    await writeFile(preferences, JSON.stringify(PREFERENCES), { mode: 0o600 });
-  }
   await untilUnused(path);
   await Promise.all(STALE_LOCKS.map(name => rm(join(path, name), { force: true })));
+  await keepPreferences(join(defaults, 'Preferences'));
+}
+
+/** At every start: Chromium begins with its own again when it finds the file damaged. */
+async function keepPreferences(path: string): Promise<void> {
+  const present = await readFile(path, 'utf8')
+    .then(JSON.parse)
+    .catch(() => null);
+  const wanted = withAll(present, PREFERENCES);
+  if (isDeepStrictEqual(present, wanted)) return;
+  // In one step: half a file would be damaged too.
+  await writeFile(`${path}.new`, JSON.stringify(wanted), { mode: 0o600 });
+  await rename(`${path}.new`, path);
+}
+
+/** The values with these in place of their own, at any depth. */
+function withAll(values: unknown, others: object): object {
+  const result: Record<string, unknown> = { ...(values as object | null) };
+  for (const [key, value] of Object.entries(others)) {
+    result[key] = typeof value === 'object' ? withAll(result[key], value) : value;
+  }
+  return result;
 }
 
 /** Chromium outlives a killed main process by a moment, and two of them would spoil the profile. */
