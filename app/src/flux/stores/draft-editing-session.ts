@@ -1,6 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
-import { removeDraftFromReplica, writeDraftToReplica } from '../../services/browser-drafts';
+import { removeDraftFromReplica } from '../../services/browser-drafts';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -22,6 +22,7 @@ import {
 } from './drafts/draft-checks';
 import { notSaved, performedLocally } from './drafts/performed-locally';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
+import { saveInReplica } from './drafts/shown-in-browser';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 
@@ -278,13 +279,4 @@ function addressesOf({ to, cc }: Pick<Message, 'to' | 'cc'>): Addresses {
   const sorted = (contacts: Message['to']) =>
     contacts.map(({ email }) => (email ?? '').toLowerCase()).sort();
   return { to: sorted(to), cc: sorted(cc) };
-}
-
-async function saveInReplica(draft: Message): Promise<void> {
-  try {
-    await writeDraftToReplica(draft);
-  } catch (error) {
-    const { message = 'unknown' } = (error ?? {}) as Partial<Error>;
-    AppEnv.reportError(new Error(`draft could not be written to the replica: ${message}`));
-  }
 }

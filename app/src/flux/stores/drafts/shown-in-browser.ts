@@ -3,14 +3,20 @@ import { Message } from '../../models/message';
 import { DatabaseChangeRecord } from '../database-change-record';
 import { DatabaseStore } from '../database-store';
 
+/** Whether the hosted service's copy of the mail in this browser has the draft now. */
+export async function saveInReplica(draft: Message): Promise<boolean> {
+  try {
+    return await writeDraftToReplica(draft);
+  } catch (error) {
+    const { message = 'unknown' } = (error ?? {}) as Partial<Error>;
+    AppEnv.reportError(new Error(`draft could not be written to the replica: ${message}`));
+    return false;
+  }
+}
+
 /** Views need not wait for the hosted service to send the draft back. */
 export async function showInBrowser(draft: Message): Promise<void> {
-  const isStored = await writeDraftToReplica(draft).catch(error => {
-    const problem = `draft could not be written to the replica: ${error?.message ?? 'unknown'}`;
-    AppEnv.reportError(new Error(problem));
-    return false;
-  });
-  if (!isStored) tellOfChange('persist', draft);
+  if (!(await saveInReplica(draft))) tellOfChange('persist', draft);
 }
 
 export async function hideInBrowser(
