@@ -20,6 +20,7 @@ beforeAll(async () => {
     fill(server) {
       for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
       for (const subject of ['Report', 'Offer']) server.deliver(otherEmail, letter(subject));
+      server.deliver(email, letter('Poem'), 'Drafts');
     },
   });
   page = running.page;
@@ -189,4 +190,13 @@ it('has the latest mail as soon as there is a network again', async () => {
   running.server.deliver(email, letter('Homecoming'));
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
   await expect.poll(subjects, { timeout: 4000 }).toContain('Homecoming');
+});
+
+it('opens a draft by keys', async () => {
+  for (const key of ['Escape', 'g', 'd']) await page.keyboard.press(key);
+  await page.locator('.draft-list').getByText('Poem').waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  const titles = () => Promise.all(running.client.windows().map(each => each.title()));
+  await expect.poll(titles, patiently).toContain('Poem');
 });

@@ -1,10 +1,11 @@
 import {
+  BindGlobalCommands,
   EmptyListState,
   FluxContainer,
   FocusContainer,
   MultiselectList,
 } from 'quenby-component-kit';
-import { Actions } from 'quenby-exports';
+import { Actions, FocusedContentStore } from 'quenby-exports';
 import { columns } from './draft-list-columns';
 import { DraftListStore } from './draft-list-store';
 import type { ListedDraft } from './listed-draft';
@@ -16,19 +17,21 @@ const stateOfList = () => ({ dataSource: DraftListStore.dataSource() });
 /** Every draft, the newest first. */
 export function DraftList() {
   return (
-    <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
-      <FocusContainer collection="draft">
-        <MultiselectList<ListedDraft>
-          className="draft-list"
-          columns={columns}
-          itemHeight={ROW_HEIGHT}
-          itemPropsProvider={rowProperties}
-          EmptyComponent={EmptyListState}
-          keymapHandlers={commands}
-          onDoubleClick={open}
-        />
-      </FocusContainer>
-    </FluxContainer>
+    <BindGlobalCommands commands={{ 'core:focus-item': openAtCursor }}>
+      <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
+        <FocusContainer collection="draft">
+          <MultiselectList<ListedDraft>
+            className="draft-list"
+            columns={columns}
+            itemHeight={ROW_HEIGHT}
+            itemPropsProvider={rowProperties}
+            EmptyComponent={EmptyListState}
+            keymapHandlers={commands}
+            onDoubleClick={open}
+          />
+        </FocusContainer>
+      </FluxContainer>
+    </BindGlobalCommands>
   );
 }
 DraftList.displayName = 'DraftList';
@@ -46,6 +49,13 @@ const commands = {
 
 function rowProperties({ uploadTaskId }: ListedDraft) {
   return { className: uploadTaskId ? 'sending' : '' };
+}
+
+/** Enter does for the keyboard what a double click does. */
+function openAtCursor(): void {
+  const id = FocusedContentStore.keyboardCursorId('draft');
+  const draft = id && DraftListStore.dataSource().getById(id);
+  if (draft) open(draft);
 }
 
 function open({ headerMessageId, uploadTaskId }: ListedDraft): void {
