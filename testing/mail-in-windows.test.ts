@@ -195,7 +195,9 @@ it('has the latest mail as soon as there is a network again', async () => {
 it('opens a draft by keys', async () => {
   for (const key of ['Escape', 'g', 'd']) await page.keyboard.press(key);
   await page.locator('.draft-list').getByText('Poem').waitFor();
-  await page.keyboard.press('ArrowDown');
+  const drafts = await page.locator('.draft-list .list-item').allTextContents();
+  const steps = drafts.findIndex(text => text.includes('Poem')) + 1;
+  for (let step = 0; step < steps; step++) await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   const titles = () => Promise.all(running.client.windows().map(each => each.title()));
   await expect.poll(titles, patiently).toContain('Poem');
