@@ -18,7 +18,8 @@ const HTML = `<!doctype html>
 <body>
   <input />
   <div id="editor" data-slate-editor contenteditable></div>
-  <div role="tree"><button id="folder"></button></div>
+  <button id="reload"></button>
+  <div role="tree"><div id="folder" tabindex="0"></div></div>
   <div data-usesarrowkeys><button id="event"></button></div>
   <script>
     const dispatched = [];
@@ -84,6 +85,7 @@ it.each<[place: string, keys: string[], commands: string[]]>([
   ['#editor', ['Control+y'], []],
   ['#editor', ['Control+z'], []],
   ['#editor', ['Control+Shift+Z'], ['core:redo']],
+  ['#reload', ['Enter', 'Space', 'j'], ['core:next-item']],
   ['#folder', ['ArrowDown', 'Shift+ArrowUp', 'PageUp'], []],
   ['#folder', ['Enter', 'Control+1'], ['core:focus-item', 'window:select-account-0']],
   ['#event', ['ArrowLeft'], []],

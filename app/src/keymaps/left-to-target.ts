@@ -14,6 +14,7 @@ export function isLeftToTarget(target: Element, step: string): boolean {
     if (isPlainKey) return true;
     if (/(mod|command|ctrl)\+(a|x|c|v|left|right)/.test(step)) return true;
   }
+  if (/^(enter|space)$/.test(step) && isPressedByKeys(target)) return true;
   if (usesArrowKeys(target)) return isPlainKey && /left|right|up|down/.test(step);
   return false;
 }
@@ -28,6 +29,11 @@ function isTextInput(target: Element): boolean {
 
 function isEditable(target: Element): boolean {
   return (target as HTMLElement).isContentEditable;
+}
+
+/** Not after a click: the next key is then for the mail again. */
+function isPressedByKeys(target: Element): boolean {
+  return target.matches('button:focus-visible, a[href]:focus-visible');
 }
 
 function usesArrowKeys(target: Element): boolean {
