@@ -1,6 +1,6 @@
-import { noteFocus } from '../flux/stores/former-focus';
 import { localized } from '../intl';
 import { ListenerList } from '../utils/listener-list';
+import { noteFocus } from './former-focus';
 
 /** Until the draft is there, and again until it is seen: above a long quote that takes its time. */
 const LONGEST_WAIT_MS = 10_000;

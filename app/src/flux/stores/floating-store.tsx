@@ -1,7 +1,7 @@
 import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { QuenbyStore } from '../../global/quenby-store';
-import { noteFocus } from './former-focus';
+import { noteFocus } from '../../services/former-focus';
 
 /**
  * Shows one thing at a time above the window. It is drawn at the top of the document, apart from the view
