@@ -66,6 +66,17 @@ it('lists the mail of both accounts, the newest first', async () => {
   await expect.poll(subjects, patiently).toEqual(['Offer', 'Report', 'Plans', 'Minutes', 'Lunch']);
 });
 
+it('sorts the list by keys', async () => {
+  const sort = async (...keys: string[]) => {
+    await page.getByRole('button', { name: 'Sort' }).focus();
+    for (const key of ['Enter', ...keys, 'Enter']) await page.keyboard.press(key);
+  };
+  await sort('ArrowDown');
+  await expect.poll(subjects, patiently).toEqual(['Lunch', 'Minutes', 'Plans', 'Report', 'Offer']);
+  await sort();
+  await expect.poll(subjects, patiently).toEqual(['Offer', 'Report', 'Plans', 'Minutes', 'Lunch']);
+});
+
 it('shows new mail within seconds, and tells the server what has been read', async () => {
   running.server.deliver(email, letter('Invitation'));
   await expect.poll(subjects, { timeout: 10_000 }).toContain('Invitation');

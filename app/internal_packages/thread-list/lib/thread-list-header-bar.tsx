@@ -1,6 +1,13 @@
 import { Actions, FocusedPerspectiveStore, Platform, localized } from 'quenby-exports';
 import { InjectedComponentSet, useStores } from 'quenby-component-kit';
-import { useEffect, useRef, useState, type ComponentType, type ReactNode } from 'react';
+import {
+  useEffect,
+  useRef,
+  useState,
+  type ComponentType,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { FilterGlyph, OverflowGlyph, SelectAllGlyph, SortGlyph, type GlyphProps } from './glyphs';
 import { ThreadExpansion } from './thread-expansion';
 import { ThreadListStore } from './thread-list-store';
@@ -69,8 +76,11 @@ export function ThreadListHeaderBar() {
   const selectionCount = useSelectionCount();
   const [menu, setMenu] = useState<MenuName | null>(null);
   const bar = useRef<HTMLDivElement>(null);
+  const choices = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!menu) return undefined;
+    // The arrow keys are for the choices now, and not for the list below.
+    choices.current!.querySelector('button')!.focus();
     const closeFromOutside = ({ target }: MouseEvent) => {
       if (!bar.current!.contains(target as Node)) setMenu(null);
     };
@@ -85,6 +95,7 @@ export function ThreadListHeaderBar() {
   };
   const menuButton = (name: MenuName, label: string, Glyph: ComponentType<GlyphProps>) => (
     <HeaderButton
+      menu={name}
       label={label}
       isPressed={menu === name}
       onPress={() => setMenu(menu === name ? null : name)}
@@ -98,7 +109,12 @@ export function ThreadListHeaderBar() {
       ref={bar}
       className="thread-list-header-bar"
       onClick={() => setMenu(null)}
-      onKeyDown={event => event.key === 'Escape' && setMenu(null)}
+      onKeyDown={event => {
+        if (event.key !== 'Escape' || !menu) return;
+        // The focus would be lost with the menu.
+        bar.current!.querySelector<HTMLElement>(`[data-menu=${menu}]`)!.focus();
+        setMenu(null);
+      }}
     >
       {/* Kept while it is hidden: a search goes on, and its words must not be lost. */}
       <div className="title-area" hidden={isSelecting}>
@@ -127,7 +143,7 @@ export function ThreadListHeaderBar() {
       {menuButton('sort', localized('Sort'), SortGlyph)}
       {menuButton('overflow', localized('More Options'), OverflowGlyph)}
       {menu && (
-        <div className="header-menu" role="menu">
+        <div ref={choices} className="header-menu" role="menu" onKeyDown={moveByArrows}>
           {CHOICES[menu]().map(({ label, choose, isCurrent }) => (
             <button
               key={label}
@@ -146,17 +162,30 @@ export function ThreadListHeaderBar() {
 }
 ThreadListHeaderBar.displayName = 'ThreadListHeaderBar';
 
+function moveByArrows(event: KeyboardEvent<HTMLElement>) {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const choices = [...event.currentTarget.children] as HTMLElement[];
+  const index = choices.indexOf(document.activeElement as HTMLElement);
+  choices.at((index + step) % choices.length)!.focus();
+}
+
 interface HeaderButtonProps {
+  /** What it opens. */
+  readonly menu?: MenuName;
   readonly label: string;
   readonly isPressed: boolean;
   readonly onPress: () => void;
   readonly children: ReactNode;
 }
 
-function HeaderButton({ label, isPressed, onPress, children }: HeaderButtonProps) {
+function HeaderButton({ menu, label, isPressed, onPress, children }: HeaderButtonProps) {
   return (
     <button
       className="btn btn-icon"
+      data-menu={menu}
       title={label}
       aria-label={label}
       aria-pressed={isPressed}
