@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { expect, it, vi } from 'vitest';
+import type { DesktopHost } from '../../../host/contract';
 import { askAboutBrokenPage } from './broken-pages';
 import type { QuenbyWindow } from './quenby-window';
 
@@ -11,11 +12,23 @@ it.each([
   const hostWindow = new EventEmitter();
   const window = { hostWindow, isLoaded: () => isLoaded, destroy: vi.fn() };
   const messageBox = vi.fn(() => new Promise<never>(() => {}));
-  const host = { isQuitting, dialogs: { messageBox } } as unknown as Parameters<
-    typeof askAboutBrokenPage
-  >[1];
-  askAboutBrokenPage(window as unknown as QuenbyWindow, host, false);
+  const host = { isQuitting, dialogs: { messageBox } } as unknown as DesktopHost;
+  const options = { host, devMode: false, givenUp() {} };
+  askAboutBrokenPage(window as unknown as QuenbyWindow, options);
   hostWindow.emit('unresponsive');
   expect(messageBox).toHaveBeenCalledTimes(asks ? 1 : 0);
   expect(window.destroy).toHaveBeenCalledTimes(goes ? 1 : 0);
+});
+
+it.each([
+  { which: 'the main window, which the others need', neverClose: true, becomes: 'reload' },
+  { which: 'any other window', neverClose: false, becomes: 'destroy' },
+] as const)('when the system has killed the page of $which', ({ neverClose, becomes }) => {
+  const hostWindow = new EventEmitter();
+  const window = { hostWindow, neverClose, destroy: vi.fn(), reload: vi.fn() };
+  const host = { dialogs: {} } as DesktopHost;
+  askAboutBrokenPage(window as unknown as QuenbyWindow, { host, devMode: false, givenUp() {} });
+  hostWindow.emit('page-gone', 'killed');
+  expect(window[becomes]).toHaveBeenCalledOnce();
+  expect(window[becomes === 'reload' ? 'destroy' : 'reload']).not.toHaveBeenCalled();
 });

@@ -2,11 +2,17 @@ import type { DesktopHost } from '../../../host/contract';
 import { SUPPORT_EMAIL } from '../service-addresses';
 import type { QuenbyWindow } from './quenby-window';
 
+interface BrokenPageOptions {
+  readonly host: Pick<DesktopHost, 'dialogs' | 'isQuitting'>;
+  readonly devMode: boolean;
+  /** The person waits no longer for a page that stands still. */
+  givenUp(window: QuenbyWindow): void;
+}
+
 /** Asks the person what shall become of a page that stands still or has crashed. */
 export function askAboutBrokenPage(
   window: QuenbyWindow,
-  host: Pick<DesktopHost, 'dialogs' | 'isQuitting'>,
-  devMode: boolean,
+  { host, devMode, givenUp }: BrokenPageOptions,
 ) {
   const { hostWindow } = window;
   const { dialogs } = host;
@@ -32,12 +38,13 @@ export function askAboutBrokenPage(
       hostWindow,
     );
     isAsking = false;
-    if (response === 0) window.destroy();
+    if (response === 0) givenUp(window);
   });
 
   hostWindow.on('page-gone', async reason => {
-    if (reason === 'killed') return window.destroy();
+    // Without it no window could save a draft, and a system short of memory kills the largest first.
     if (window.neverClose) return window.reload();
+    if (reason === 'killed') return window.destroy();
     const { response } = await dialogs.messageBox({
       type: 'warning',
       message: 'Quenby has crashed',

@@ -15,6 +15,8 @@ export interface WindowSurroundings {
   readonly isWayland: boolean;
   /** The rules for closing; whoever calls `preventDefault` keeps the window. */
   closing(window: QuenbyWindow, event: { preventDefault(): void }): void;
+  /** The person waits no longer for its page, which stands still. */
+  givenUp(window: QuenbyWindow): void;
 }
 
 type QuenbyWindowEvents = {
@@ -203,7 +205,7 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
   }
 
   private listen() {
-    const { host, devMode, isWayland, closing } = this.surroundings;
+    const { isWayland, closing } = this.surroundings;
     const window = this.hostWindow;
     window.on('close', event => closing(this, event));
     window.on('focus', () => window.send('browser-window-focus'));
@@ -214,6 +216,6 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
       window.send('browser-window-show');
     });
     if (isWayland) window.once('page-loaded', () => this.showAtOnce());
-    askAboutBrokenPage(this, host, devMode);
+    askAboutBrokenPage(this, this.surroundings);
   }
 }

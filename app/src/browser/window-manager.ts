@@ -46,6 +46,7 @@ export class WindowManager {
         ...options,
         isWayland: isWaylandSession(process.platform, process.env),
         closing: (window, event) => this.closing(window, event),
+        givenUp: window => this.giveUp(window),
       },
       menubarStyle: () => config.get('core.workspace.menubarStyle'),
       onCreatedHotWindow: window => this.register(window),
@@ -192,6 +193,13 @@ export class WindowManager {
       event.preventDefault();
       this.hideInstead(window);
     }
+  }
+
+  private giveUp(window: QuenbyWindow) {
+    window.destroy();
+    // The others can neither save nor send anything without the main window.
+    const isMissed = window.neverClose && this.getVisibleWindowCount() > 0;
+    if (isMissed && !this.options.host.isQuitting) this.ensureWindow(MAIN_WINDOW);
   }
 
   private hideInstead(window: QuenbyWindow) {
