@@ -18,7 +18,7 @@ const HTML = `<!doctype html>
 <body>
   <input />
   <div id="editor" data-slate-editor contenteditable></div>
-  <button id="reload"></button>
+  <button id="reload"></button><div id="switcher" role="button" tabindex="0"></div>
   <div role="tree"><div id="folder" tabindex="0"></div></div>
   <div data-usesarrowkeys><button id="event"></button></div>
   <script>
@@ -86,6 +86,7 @@ it.each<[place: string, keys: string[], commands: string[]]>([
   ['#editor', ['Control+z'], []],
   ['#editor', ['Control+Shift+Z'], ['core:redo']],
   ['#reload', ['Enter', 'Space', 'j'], ['core:next-item']],
+  ['#switcher', ['Enter', 'Space', 'j'], ['core:next-item']],
   ['#folder', ['ArrowDown', 'Shift+ArrowUp', 'PageUp'], []],
   ['#folder', ['Enter', 'Control+1'], ['core:focus-item', 'window:select-account-0']],
   ['#event', ['ArrowLeft'], []],

@@ -33,7 +33,7 @@ function isEditable(target: Element): boolean {
 
 /** Not after a click: the next key is then for the mail again. */
 function isPressedByKeys(target: Element): boolean {
-  return target.matches('button:focus-visible, a[href]:focus-visible');
+  return target.matches(':is(button, a[href], [role=button]):focus-visible');
 }
 
 function usesArrowKeys(target: Element): boolean {
