@@ -98,6 +98,11 @@ it.each<[place: string, keys: string[], commands: string[]]>([
   expect(await press(...keys)).toEqual(commands);
 });
 
+it('takes no key for a button that was clicked', async () => {
+  await page.locator('#reload').click();
+  expect(await press('Space')).toEqual(['core:messages-page-down']);
+});
+
 it('changes the template at once, and keeps the rest', async () => {
   await page.evaluate(() => (document.activeElement as HTMLElement).blur());
   const bindings = () => page.evaluate(() => keymaps.getBindingsForCommand('core:undo'));

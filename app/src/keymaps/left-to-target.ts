@@ -1,3 +1,9 @@
+/** The element with the focus, unless a click has brought it there. */
+let reachedByKeys: EventTarget | null = null;
+globalThis.document?.addEventListener('focusin', ({ target }) => {
+  reachedByKeys = (target as Element).matches(':focus-visible') ? target : null;
+});
+
 /**
  * Whether the element with the focus uses a key itself, so that no command must take it away.
  *
@@ -31,9 +37,9 @@ function isEditable(target: Element): boolean {
   return (target as HTMLElement).isContentEditable;
 }
 
-/** Not after a click: the next key is then for the mail again. */
+/** After a click the next key is for the mail again: with Space one reads on. */
 function isPressedByKeys(target: Element): boolean {
-  return target.matches(':is(button, a[href], [role=button]):focus-visible');
+  return target === reachedByKeys && target.matches('button, a[href], [role=button]');
 }
 
 function usesArrowKeys(target: Element): boolean {
