@@ -91,18 +91,19 @@ it('goes back to the inbox when another program deletes the open folder', async 
 });
 
 it('makes, renames and deletes folders on the server', async () => {
+  const call = async (name: string) => {
+    await sidebar().locator('input:focus').fill(name);
+    await page.keyboard.press('Enter');
+  };
   await sidebar().getByText('Folders', { exact: true }).hover();
   await page.getByRole('button', { name: 'Add item to Folders' }).click();
-  await page.keyboard.type('Trips');
-  await page.keyboard.press('Enter');
+  await call('Trips');
   await entry('Trips').waitFor();
   expect(await foldersOnServer()).toContain('Trips');
 
   await entry('Trips').click();
   await entry('Trips').dblclick();
-  await page.keyboard.press('Control+a');
-  await page.keyboard.type('Reisen & Züge');
-  await page.keyboard.press('Enter');
+  await call('Reisen & Züge');
   await entry('Reisen & Züge').waitFor();
   expect(await foldersOnServer()).toContain('Reisen & Züge');
   // The person is still where they were.
@@ -113,8 +114,7 @@ it('makes, renames and deletes folders on the server', async () => {
     await page.getByRole('menuitem', { name }).click();
   };
   await choose('New Subfolder');
-  await page.keyboard.type('2027');
-  await page.keyboard.press('Enter');
+  await call('2027');
   await expect.poll(foldersOnServer, patiently).toContain('Reisen & Züge/2027');
   await entry('2027').waitFor();
 

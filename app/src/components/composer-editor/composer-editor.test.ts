@@ -422,12 +422,15 @@ describe('the owner', () => {
     await open('<div>one</div><div>two</div>three');
     await type('<Control+Home><Shift+ArrowDown><Shift+ArrowDown><Shift+ArrowRight>');
     await page.waitForFunction(() => tested.shown.editor!.selection!.focus.offset === 1);
+    const begun = page.waitForEvent('console');
     const busy = page.evaluate(() => {
       tested.shown.editor!.deleteFragment();
       tested.shown.editor!.insertText('x');
+      console.log('busy');
       const start = performance.now();
       while (performance.now() < start + 300);
     });
+    await begun;
     await Promise.all([busy, page.keyboard.type('abc')]);
     await expect.poll(seen).toBe('xabchree');
     expect(faults).toEqual([]);
