@@ -57,7 +57,7 @@ describe('CalendarUtils', () => {
 
   it.each([
     [{ path: '/calendars/%2amorvath-master/' }, true],
-    [{ path: '/calendars/work/' }, false],
+    [{ path: '/calendars/office/' }, false],
     [null, false],
   ])('tells whether %j only stands for others: %s', (calendar, isPhantom) => {
     expect(CalendarUtils.isPhantomMasterCalendar(calendar)).toBe(isPhantom);
