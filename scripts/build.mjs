@@ -55,7 +55,7 @@ const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_T
 
 /** The client itself, with everything that it finds by name instead of by import. */
 const client = folder =>
-  page('app/src/client.ts', join(folder, 'static', 'client.js'), [
+  page('app/src/page-boot/client.ts', join(folder, 'static', 'client.js'), [
     hubs(join(root, 'app', 'src', 'global')),
     builtInPackages([join(root, 'app', 'internal_packages'), ...packagesOfTests]),
     imageManifest(join(root, 'app', 'static')),

@@ -1,6 +1,6 @@
 /**
  * Draws the pictures that follow the pointer while conversations or contacts are dragged, and writes
- * them into `app/src/drag-pictures.ts`. Run it after changing one of the drawings below.
+ * them into `app/src/utils/drag-pictures.ts`. Run it after changing one of the drawings below.
  */
 import { writeFile } from 'node:fs/promises';
 import { fileURLToPath } from 'node:url';
@@ -49,7 +49,7 @@ for (const [name, drawing] of Object.entries(drawings)) {
 }
 await browser.close();
 
-const target = fileURLToPath(new URL('../app/src/drag-pictures.ts', import.meta.url));
+const target = fileURLToPath(new URL('../app/src/utils/drag-pictures.ts', import.meta.url));
 const source = `
 /** PNG pictures of ${SIZE} × ${SIZE} pixels. Written by \`scripts/draw-drag-pictures.mjs\`: change them there. */
 export const dragPictures = ${JSON.stringify(pictures)};

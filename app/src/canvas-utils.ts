@@ -2,7 +2,7 @@
  * Small pictures drawn on shared surfaces. Each call draws anew on the surface of the last one, so
  * the result has to be used, or copied, before the next call.
  */
-import { dragPictures } from './drag-pictures';
+import { dragPictures } from './utils/drag-pictures';
 
 /** In pixels of the page; the surfaces have more on fine displays. */
 const DRAG_SIZE = { width: 58, height: 55 };

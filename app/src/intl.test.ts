@@ -9,7 +9,7 @@ import {
   localized,
   seedBrowserLangs,
 } from './intl';
-import { localizedReactFragment } from './localized-react-fragment';
+import { localizedReactFragment } from './intl/localized-react-fragment';
 import type { InterfaceLanguages } from './platform/app-boot';
 
 const texts = {

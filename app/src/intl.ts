@@ -1,14 +1,14 @@
+import { FORMER_WEB_DOMAIN, WEB_DOMAIN } from './config/service-addresses';
 import { LANG_NAMES } from './intl/language-names';
 import {
-  RTL_LANGS,
-  VERIFIED_LANGS,
   automaticLocale,
   languageFilesOf,
   primaryLanguage,
+  RTL_LANGS,
+  VERIFIED_LANGS,
 } from './intl/locales';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
-import { FORMER_WEB_DOMAIN, WEB_DOMAIN } from './service-addresses';
 
 /** The texts of the interface. Code holds them in English, which is also the key to the others. */
 const PLACEHOLDER = /%(?:(\d+)\$)?@/g;

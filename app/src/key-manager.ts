@@ -1,14 +1,14 @@
+import { SUPPORT_ADDRESS } from './config/service-addresses';
 import type { Account } from './flux/models/account';
 import { localized } from './intl';
+import { appBridge } from './platform/app-bridge';
 import {
   askApplication,
   type CredentialChange,
   type Credentials,
 } from './platform/application-requests';
-import { appBridge } from './platform/app-bridge';
 import { dialogBridge } from './platform/dialog-bridge';
 import { shellBridge } from './platform/shell-bridge';
-import { SUPPORT_ADDRESS } from './service-addresses';
 
 /** An account's secret settings, and how their names in the store end. */
 const SECRETS = [

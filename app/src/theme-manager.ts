@@ -1,16 +1,16 @@
 import { LessCompileCache, type StyleSheetError } from './compile-cache-less';
 import { localized } from './intl';
 import type { Package } from './package';
-import type { PackageManager } from './package-manager';
+import type { PackageManager } from './packages/package-manager';
 import { ipcBridge } from './platform/ipc';
 import type { ManagedStyle } from './style-manager';
 import { CORE_STYLESHEETS, stylesheetCandidates } from './themes/core-stylesheets';
 import {
   AUTOMATIC_THEME_NAME,
-  LIGHT_THEME_NAME,
   configuredDarkTheme,
   configuredLightTheme,
   configuredTheme,
+  LIGHT_THEME_NAME,
   themeToShow,
 } from './themes/theme-choice';
 import { Disposable } from './utils/disposable';

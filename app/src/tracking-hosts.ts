@@ -1,4 +1,4 @@
-import { FORMER_WEB_DOMAIN, TRACKING_HOSTS } from './service-addresses';
+import { FORMER_WEB_DOMAIN, TRACKING_HOSTS } from './config/service-addresses';
 
 /** The product's former name still stands in old mail. */
 const LEGACY_TRACKING_HOSTS = [FORMER_WEB_DOMAIN];

@@ -6,7 +6,7 @@ import { iconPaths } from '../draw-icons.mjs';
 export const imageManifest = staticFolder => ({
   name: 'image-manifest',
   setup(build) {
-    build.onLoad({ filter: /app\/src\/image-manifest\.ts$/ }, async () => {
+    build.onLoad({ filter: /app\/src\/environment\/image-manifest\.ts$/ }, async () => {
       const images = { ...iconPaths(), ...(await pathsByName(staticFolder)) };
       return { contents: `export const imageManifest = ${JSON.stringify(images)};`, loader: 'js' };
     });

@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
-import { Config } from '../config';
+import { Config } from '../config/config';
+import { IDENTITY_ROOTS } from '../config/service-addresses';
 import { initializeLocalization, localized } from '../intl';
-import { IDENTITY_ROOTS } from '../service-addresses';
 import { ApplicationMenu } from './application-menu';
 import { bootFacts } from './boot-facts';
 import { installCommands } from './commands';
@@ -11,12 +11,12 @@ import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
 import {
   AutoUpdateManager,
+  registerForURLScheme,
   SystemAccentWatcher,
   SystemTrayManager,
-  registerForURLScheme,
 } from './desktop-integration';
 import { answerEnvironment, environmentFacts } from './environment-requests';
-import { LanguageFiles, chosenLanguage } from './language-files';
+import { chosenLanguage, LanguageFiles } from './language-files';
 import type { LaunchOptions } from './launch-options';
 import { deleteDatabase } from './mail-database';
 import { migrateDatabase } from './migration';

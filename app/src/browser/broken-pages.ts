@@ -1,5 +1,5 @@
 import type { DesktopHost } from '../../../host/contract';
-import { SUPPORT_EMAIL } from '../service-addresses';
+import { SUPPORT_EMAIL } from '../config/service-addresses';
 import type { QuenbyWindow } from './quenby-window';
 
 interface BrokenPageOptions {

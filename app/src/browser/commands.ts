@@ -1,7 +1,7 @@
 import { join } from 'node:path';
+import { SUPPORT_ADDRESS, WEB_DOMAIN } from '../config/service-addresses';
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
-import { SUPPORT_ADDRESS, WEB_DOMAIN } from '../service-addresses';
 import type { Application } from './application';
 import {
   CALENDAR_WINDOW,

@@ -1,4 +1,4 @@
-import type { Config } from '../config';
+import type { Config } from '../config/config';
 
 /**
  * Brings the settings of an earlier version into today's form, before anything reads them. So far

@@ -1,4 +1,4 @@
-import type { ErrorReport } from '../error-logger';
+import type { ErrorReport } from '../environment/error-logger';
 import { isHash } from '../flux/models/utils/plain-objects';
 
 type ReportError = (error: unknown, extra?: object) => void;

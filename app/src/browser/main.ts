@@ -2,7 +2,7 @@ import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createDesktopHost } from '../../../host/host';
 import { AlreadyRunning } from '../../../host/single-instance';
-import { ErrorLogger } from '../error-logger';
+import { ErrorLogger } from '../environment/error-logger';
 import { localized } from '../intl';
 import { Application } from './application';
 import { readBuildManifest } from './build-manifest';

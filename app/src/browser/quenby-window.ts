@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
-import type { LoadSettings, WindowOptions } from '../load-settings';
+import type { LoadSettings, WindowOptions } from '../environment/load-settings';
 import type { Rectangle } from '../platform/host-page';
 import { askAboutBrokenPage } from './broken-pages';
 

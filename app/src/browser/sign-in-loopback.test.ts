@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { PORTAL_ORIGINS } from '../service-addresses';
+import { PORTAL_ORIGINS } from '../config/service-addresses';
 import { SignInLoopback } from './sign-in-loopback';
 
 const ADDRESS = `${PORTAL_ORIGINS[0]}/oauth/authorize?client_id=quenby`;

@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { PORTAL_ORIGINS } from '../service-addresses';
+import { PORTAL_ORIGINS } from '../config/service-addresses';
 
 /** What the hosted service's sign-in came to. */
 export interface SignInResult {

@@ -1,5 +1,5 @@
 import type { HostWindow } from '../../../host/contract';
-import type { WindowOptions } from '../load-settings';
+import type { WindowOptions } from '../environment/load-settings';
 import type { Application } from './application';
 import { onFromQuenbyWindows } from './trusted-ipc';
 import { MAIN_WINDOW, ONBOARDING_WINDOW } from './window-kinds';

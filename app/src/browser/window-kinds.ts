@@ -1,6 +1,6 @@
-import type { ScreenArea } from '../platform/host-page';
+import type { WindowOptions } from '../environment/load-settings';
 import { localized } from '../intl';
-import type { WindowOptions } from '../load-settings';
+import type { ScreenArea } from '../platform/host-page';
 
 /** The windows of which there is one at most. Each has its type for a key. */
 export const MAIN_WINDOW = 'default';

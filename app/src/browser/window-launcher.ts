@@ -1,4 +1,4 @@
-import type { WindowOptions } from '../load-settings';
+import type { WindowOptions } from '../environment/load-settings';
 import { isLinux, isMac } from '../platform/current-platform';
 import { QuenbyWindow, type WindowSurroundings } from './quenby-window';
 import { EMPTY_WINDOW } from './window-kinds';

@@ -1,7 +1,7 @@
 import type { DesktopHost, HostWindow } from '../../../host/contract';
-import type { WindowOptions } from '../load-settings';
-import type { Rectangle } from '../platform/host-page';
+import type { WindowOptions } from '../environment/load-settings';
 import { isMac } from '../platform/current-platform';
+import type { Rectangle } from '../platform/host-page';
 import { isWaylandSession } from '../utils/wayland-session';
 import { QuenbyWindow } from './quenby-window';
 import { UnseenProgram } from './unseen-program';

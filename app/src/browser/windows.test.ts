@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { attachToClient, press, spawnClient, type Client } from '../../../testing/client';
 import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
+import type { LoadSettings } from '../environment/load-settings';
 import type {} from '../global/app-env';
-import type { LoadSettings } from '../load-settings';
 import type { HostState } from '../platform/host-page';
 
 vi.setConfig({ testTimeout: 60_000 });

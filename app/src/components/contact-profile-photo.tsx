@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
+import { AVATAR_SERVICE } from '../config/service-addresses';
 import type { Contact } from '../flux/models/contact';
 import { hueForString } from '../flux/models/utils/text-patterns';
 import { isBrowser } from '../platform/current-platform';
-import { AVATAR_SERVICE } from '../service-addresses';
 import { sha256 } from '../services/content-key';
 import { RetinaImg } from './retina-img';
 

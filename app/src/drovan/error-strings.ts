@@ -1,5 +1,5 @@
+import { SUPPORT_ADDRESS } from '../config/service-addresses';
 import { localized } from '../intl';
-import { SUPPORT_ADDRESS } from '../service-addresses';
 
 /** What the sync engine's error keys mean, in English. */
 export const ERROR_TEXTS = {

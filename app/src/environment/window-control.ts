@@ -1,10 +1,10 @@
 import { appBridge, isLinux, screenBridge, windowBridge } from '../platform';
 import { hostOfWindow } from '../platform/current-platform';
-import { changeWindow, windowState } from '../platform/host-window';
 import type { Rectangle } from '../platform/host-page';
+import { changeWindow, windowState } from '../platform/host-window';
 import { ipcBridge } from '../platform/ipc';
-import type { WindowOptions } from '../load-settings';
 import { isWaylandSession } from '../utils/wayland-session';
+import type { WindowOptions } from './load-settings';
 import {
   defaultDimensions,
   isValidDimensions,

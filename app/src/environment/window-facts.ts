@@ -1,5 +1,5 @@
-import type { LoadSettings } from '../load-settings';
 import { hostOfWindow } from '../platform/current-platform';
+import type { LoadSettings } from './load-settings';
 
 /** What this window is. The spare window becomes another one while its page goes on. */
 export class WindowFacts {

@@ -1,4 +1,4 @@
-import type { LoadSettings } from '../load-settings';
+import type { LoadSettings } from './load-settings';
 import { readSavedState, writeSavedState, type SavedWindowState } from './saved-window-state';
 import { WindowFacts } from './window-facts';
 

@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
-import { IDENTITY_ROOTS } from '../service-addresses';
+import { IDENTITY_ROOTS } from '../config/service-addresses';
 import type { ServiceRequest } from './quenby-api-request';
 
 let page: PageInProcess;

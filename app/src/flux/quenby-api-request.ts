@@ -1,7 +1,7 @@
+import { IDENTITY_ROOTS } from '../config/service-addresses';
 import type {} from '../global/app-env';
 import { hostOfWindow } from '../platform/current-platform';
 import { fetchFromAnywhere } from '../platform/http-client';
-import { IDENTITY_ROOTS } from '../service-addresses';
 import { APIError } from './errors';
 import { IdentityStore } from './stores/identity-store';
 

@@ -1,4 +1,4 @@
-import type { AppEnvConstructor } from '../app-env';
+import type { AppEnvConstructor } from '../environment/app-env';
 
 /** The window's environment, reachable everywhere in a window as the global `AppEnv`. */
 export type AppEnvironment = AppEnvConstructor;

@@ -10,14 +10,14 @@
 
 // Texts and actions
 export { getAvailableLanguages, getCurrentLocale, isRTL, localized } from '../intl';
-export { localizedReactFragment } from '../localized-react-fragment';
+export { localizedReactFragment } from '../intl/localized-react-fragment';
 export { Actions } from '../flux/actions';
 export { announcement } from '../flux/announcement';
 
 // The hosted service and the sync engine
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
-export { KESTOVA_PRESET } from '../service-addresses';
+export { KESTOVA_PRESET } from '../config/service-addresses';
 
 // The database
 export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
@@ -35,7 +35,7 @@ export { Attributes } from '../flux/attributes/attributes';
 // Searching
 export { SearchQueryParser } from '../services/search/search-query-parser';
 export * as SearchQueryAST from '../services/search/search-query-ast';
-export { SEARCH_DOCUMENTATION } from '../service-addresses';
+export { SEARCH_DOCUMENTATION } from '../config/service-addresses';
 
 // Models [registered by name]
 export { File } from '../flux/models/file';

@@ -1,3 +1,4 @@
+import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
 import { localized } from '../intl';
 import { hasEngine, type PackageManifest } from '../package';
 import { runScript } from '../page-boot/run-script';
@@ -5,7 +6,6 @@ import type { UserPackage } from '../platform/app-boot';
 import { askApplication } from '../platform/application-requests';
 import { askHost } from '../platform/host-requests';
 import { readTextFile } from '../platform/text-files';
-import { PLUGIN_DOCUMENTATION } from '../service-addresses';
 import { isValidPackageName } from './package-name';
 
 /**

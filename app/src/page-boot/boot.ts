@@ -1,5 +1,5 @@
 /** The first script of every window: loads the client into it, and says so when that fails. */
-import type { BootstrapScript, LoadSettings } from '../load-settings';
+import type { BootstrapScript, LoadSettings } from '../environment/load-settings';
 import type { AppBoot } from '../platform/app-boot';
 import { showBootFailure } from './boot-failure';
 import { runScript } from './run-script';

@@ -1,5 +1,5 @@
 /** Finds pieces of HTML where parsing the whole text would cost too much or change it. */
-import { TRACKING_HOSTS } from '../service-addresses';
+import { TRACKING_HOSTS } from '../config/service-addresses';
 import { escapeRegExp } from '../flux/models/utils/text-patterns';
 
 /** Groups: up to the address, the address, to the end of the tag, the content, the closing tag. */

@@ -1,4 +1,4 @@
-import { DOMWalkers } from '../dom-walkers';
+import { DOMWalkers } from '../utils/dom-walkers';
 import { withoutBlanks } from './quoted-html/node-text';
 
 /**

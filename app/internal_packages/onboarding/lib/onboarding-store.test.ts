@@ -22,7 +22,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/account')),
   ...(await import('../../../src/flux/announcement')),
   ...(await import('../../../src/intl')),
-  ...(await import('../../../src/service-addresses')),
+  ...(await import('../../../src/config/service-addresses')),
   IdentityStore: { identity: () => null },
   AccountStore: {
     accounts: () => client.accounts,

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { TRACKING_HOSTS } from '../../../src/service-addresses';
+import { TRACKING_HOSTS } from '../../../src/config/service-addresses';
 import { removeTrackingPixels } from './tracking-pixels';
 
 vi.mock('quenby-exports', async () => ({

@@ -1,6 +1,6 @@
-import type {} from '../../global/app-env';
 import { wrapPlaintext } from '../../components/composer-editor/plaintext';
-import { MESSAGE_ID_DOMAIN } from '../../service-addresses';
+import { MESSAGE_ID_DOMAIN } from '../../config/service-addresses';
+import type {} from '../../global/app-env';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';

@@ -1,7 +1,7 @@
+import { WEB_DOMAIN } from '../../config/service-addresses';
 import { QuenbyStore } from '../../global/quenby-store';
 import { KeyManager } from '../../key-manager';
 import { appBridge } from '../../platform/app-bridge';
-import { WEB_DOMAIN } from '../../service-addresses';
 import { Actions } from '../actions';
 import { deepClone } from '../models/utils/deep-clone';
 

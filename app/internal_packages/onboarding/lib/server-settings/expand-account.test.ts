@@ -12,7 +12,7 @@ const network = vi.hoisted(() => ({
 const settings = vi.hoisted(() => ({ containerFolder: '' }));
 
 vi.mock('quenby-exports', async () => ({
-  ...(await import('../../../../src/service-addresses')),
+  ...(await import('../../../../src/config/service-addresses')),
   AccountStore: { containerFolderDefaultGetter: () => settings.containerFolder },
   Platform: {
     async mxRecordsForDomain(domain: string) {

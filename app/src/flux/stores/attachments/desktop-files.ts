@@ -3,7 +3,6 @@ import { hostOfWindow } from '../../../platform/current-platform';
 import { dialogBridge } from '../../../platform/dialog-bridge';
 import { askHost } from '../../../platform/host-requests';
 import { shellBridge } from '../../../platform/shell-bridge';
-import { canQuickPreview, openQuickPreview } from '../../../quick-preview';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
@@ -18,6 +17,7 @@ import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
 import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
+import { canQuickPreview, openQuickPreview } from './quick-preview';
 
 /** Saving several files into a folder shows it only once. */
 let lastShownFolder: string | null = null;

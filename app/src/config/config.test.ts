@@ -3,12 +3,12 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { ConfigPersistenceManager } from './browser/config-persistence-manager';
+import { ConfigPersistenceManager } from '../browser/config-persistence-manager';
 import { Config } from './config';
 import { configSchema } from './config-schema';
-import { splitKeyPath } from './config/key-paths';
+import { splitKeyPath } from './key-paths';
 
-const resourcePath = fileURLToPath(new URL('..', import.meta.url));
+const resourcePath = fileURLToPath(new URL('../..', import.meta.url));
 
 let folder: string;
 let persistence: ConfigPersistenceManager;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { MenuItem } from '../menus/menu-item';
-import { CommandRegistry } from './registries/command-registry';
+import type { MenuItem } from '../../menus/menu-item';
+import { CommandRegistry } from '../registries/command-registry';
 
 const send = vi.fn();
 let MenuManager: typeof import('./menu-manager').MenuManager;

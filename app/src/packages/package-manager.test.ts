@@ -2,8 +2,8 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
-import type { Client } from '../../testing/client';
-import { makeClientBed, type ClientBed } from '../../testing/client-bed';
+import type { Client } from '../../../testing/client';
+import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 
 vi.setConfig({ testTimeout: 60_000 });
 

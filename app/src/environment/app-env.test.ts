@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import type { Client } from '../../testing/client';
-import { makeClientBed, type ClientBed } from '../../testing/client-bed';
+import type { Client } from '../../../testing/client';
+import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 
 vi.setConfig({ testTimeout: 60_000 });
 

@@ -1,7 +1,7 @@
-import type { SchemaNode } from './config/schema-node';
-import { GRAMMAR_LANGUAGES, SPELLING_LANGUAGES } from './config/writing-languages';
-import { localized } from './intl';
-import { isBrowser, isLinux } from './platform/current-platform';
+import { localized } from '../intl';
+import { isBrowser, isLinux } from '../platform/current-platform';
+import type { SchemaNode } from './schema-node';
+import { GRAMMAR_LANGUAGES, SPELLING_LANGUAGES } from './writing-languages';
 
 const DESKTOP = ['darwin', 'win32', 'linux'];
 

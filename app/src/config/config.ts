@@ -1,17 +1,13 @@
-import type { ConfigPersistence } from './config/config-persistence';
-import { remove, setValueForKeyPath, splitKeyPath, valueForKeyPath } from './config/key-paths';
-import type { JSONObject } from './config/key-paths';
-import {
-  addSchemaEnforcer,
-  addSchemaEnforcers,
-  executeSchemaEnforcers,
-} from './config/schema-enforcers';
-import { extractDefaultsFromSchema, type SchemaNode } from './config/schema-node';
-import { announcement } from './flux/announcement';
-import { deepClone } from './flux/models/utils/deep-clone';
-import { isEqual } from './flux/models/utils/equality';
-import { isHash } from './flux/models/utils/plain-objects';
-import { Disposable } from './utils/disposable';
+import { announcement } from '../flux/announcement';
+import { deepClone } from '../flux/models/utils/deep-clone';
+import { isEqual } from '../flux/models/utils/equality';
+import { isHash } from '../flux/models/utils/plain-objects';
+import { Disposable } from '../utils/disposable';
+import type { ConfigPersistence } from './config-persistence';
+import type { JSONObject } from './key-paths';
+import { remove, setValueForKeyPath, splitKeyPath, valueForKeyPath } from './key-paths';
+import { addSchemaEnforcer, addSchemaEnforcers, executeSchemaEnforcers } from './schema-enforcers';
+import { extractDefaultsFromSchema, type SchemaNode } from './schema-node';
 
 export interface ConfigChange {
   readonly oldValue: any;

@@ -1,10 +1,10 @@
-import { CommandKeys } from './keymaps/command-keys';
-import { KeymapFile } from './keymaps/keymap-file';
-import { mergedBindings } from './keymaps/merged-bindings';
-import { appBoot } from './platform/app-boot';
-import { getPlatform } from './platform/current-platform';
-import { readTextFile, watchFile } from './platform/text-files';
-import { Disposable } from './utils/disposable';
+import { appBoot } from '../platform/app-boot';
+import { getPlatform } from '../platform/current-platform';
+import { readTextFile, watchFile } from '../platform/text-files';
+import { Disposable } from '../utils/disposable';
+import { CommandKeys } from './command-keys';
+import { KeymapFile } from './keymap-file';
+import { mergedBindings } from './merged-bindings';
 
 /** Settings of an earlier version name this template otherwise. */
 const FORMER_TEMPLATE_NAMES: Readonly<Record<string, string>> = {

@@ -1,4 +1,4 @@
-import type { Rectangle } from './platform/host-page';
+import type { Rectangle } from '../platform/host-page';
 
 /** What the main process tells a page about its window, before any of the page's code runs. */
 export interface LoadSettings extends WindowOptions {

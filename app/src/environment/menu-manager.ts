@@ -1,12 +1,12 @@
-import type { MenuItem } from '../menus/menu-item';
-import { platformMenu } from '../menus/platform-menu';
+import type { MenuItem } from '../../menus/menu-item';
+import { platformMenu } from '../../menus/platform-menu';
+import { deepClone } from '../flux/models/utils/deep-clone';
+import type { KeystrokesByCommand } from '../keymaps/key-bindings';
+import { forEachMenuItem, merge, unmerge } from '../menu-helpers';
+import { hostOfWindow } from '../platform/current-platform';
+import { ipcBridge } from '../platform/ipc';
+import { Disposable } from '../utils/disposable';
 import { developerToolsAvailable } from './developer-tools';
-import { deepClone } from './flux/models/utils/deep-clone';
-import type { KeystrokesByCommand } from './keymaps/key-bindings';
-import { forEachMenuItem, merge, unmerge } from './menu-helpers';
-import { hostOfWindow } from './platform/current-platform';
-import { ipcBridge } from './platform/ipc';
-import { Disposable } from './utils/disposable';
 
 /** Menus have no room for sequences, and single letters would look like access keys. */
 const FOR_MENUS = /command|ctrl|alt|mod|f\d+/;

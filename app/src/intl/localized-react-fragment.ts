@@ -1,5 +1,5 @@
-import { Fragment, createElement, type ReactNode } from 'react';
-import { localized, translatedPieces } from './intl';
+import { createElement, Fragment, type ReactNode } from 'react';
+import { localized, translatedPieces } from '../intl';
 
 /**
  * As `localized`, for texts with links, icons or the like in them. Apart from it, since the sync

@@ -1,11 +1,11 @@
-import { localized } from './intl';
-import { Package } from './package';
-import { builtInFolders, userFolder } from './packages/loadable-folders';
-import { installPackage } from './packages/package-installer';
-import { appBoot } from './platform/app-boot';
-import { dialogBridge } from './platform/dialog-bridge';
-import { shellBridge } from './platform/shell-bridge';
-import { PLUGIN_DOCUMENTATION } from './service-addresses';
+import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
+import { localized } from '../intl';
+import { Package } from '../package';
+import { appBoot } from '../platform/app-boot';
+import { dialogBridge } from '../platform/dialog-bridge';
+import { shellBridge } from '../platform/shell-bridge';
+import { builtInFolders, userFolder } from './loadable-folders';
+import { installPackage } from './package-installer';
 
 export interface PackageManagerOptions {
   readonly configDirPath: string;

@@ -1,6 +1,6 @@
-import { hostOfWindow } from './platform/current-platform';
-import { ipcBridge } from './platform/ipc';
-import { ownFieldsOf } from './utils/error-fields';
+import { hostOfWindow } from '../platform/current-platform';
+import { ipcBridge } from '../platform/ipc';
+import { ownFieldsOf } from '../utils/error-fields';
 
 export interface ErrorLoggerOptions {
   /** The process runs the specs of packages: these report their errors themselves. */

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { configSchema } from './config-schema';
-import { executeSchemaEnforcers } from './config/schema-enforcers';
-import type { SchemaNode } from './config/schema-node';
+import { executeSchemaEnforcers } from './schema-enforcers';
+import type { SchemaNode } from './schema-node';
 
 /** The settings themselves, by key path. */
 function settingsIn(node: SchemaNode, keyPath = ''): [keyPath: string, node: SchemaNode][] {

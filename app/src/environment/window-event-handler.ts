@@ -1,14 +1,14 @@
+import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
+import { hub } from '../global/hub';
+import { hostOfWindow } from '../platform/current-platform';
+import { editFocused } from '../platform/editing-bridge';
+import type { PrepareUnload } from '../platform/host-page';
+import { ipcBridge } from '../platform/ipc';
+import type { CommandHandlers } from '../registries/command-registry';
 import { developerToolsAvailable } from './developer-tools';
-import { openLink, resolveHref, type LinkToOpen } from './environment/links';
-import { announceScrollGestures } from './environment/scroll-gestures';
-import { UnloadProtocol } from './environment/unload-protocol';
-import { hub } from './global/hub';
-import { hostOfWindow } from './platform/current-platform';
-import { editFocused } from './platform/editing-bridge';
-import type { PrepareUnload } from './platform/host-page';
-import { ipcBridge } from './platform/ipc';
-import type { CommandHandlers } from './registries/command-registry';
-import { PLUGIN_DOCUMENTATION } from './service-addresses';
+import { openLink, resolveHref, type LinkToOpen } from './links';
+import { announceScrollGestures } from './scroll-gestures';
+import { UnloadProtocol } from './unload-protocol';
 
 const TEXT_INPUT = [
   'webview',

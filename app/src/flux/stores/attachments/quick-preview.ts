@@ -1,5 +1,5 @@
-import type { File } from './flux/models/file';
-import { notAvailableYet } from './platform/missing-operations';
+import { notAvailableYet } from '../../../platform/missing-operations';
+import type { File } from '../../models/file';
 
 /** Whether a window of ours can show the file. So far there is none. */
 export function canQuickPreview(_file: File): boolean {

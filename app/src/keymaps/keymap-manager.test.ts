@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { openPageModule, type PageModule } from '../../testing/page-module';
-import { shippedKeymaps } from './browser/keymap-files';
+import { openPageModule, type PageModule } from '../../../testing/page-module';
+import { shippedKeymaps } from '../browser/keymap-files';
 import type * as Tested from './keymap-manager';
 
 declare const tested: typeof Tested;
@@ -10,7 +10,7 @@ declare const dispatched: string[];
 declare const keymaps: Tested.KeymapManager;
 
 const app = {
-  keymaps: shippedKeymaps(fileURLToPath(new URL('..', import.meta.url))),
+  keymaps: shippedKeymaps(fileURLToPath(new URL('../..', import.meta.url))),
   userKeymap: '{"core:mute-conversation": "mod+e", "core:change-labels": []}',
 };
 
@@ -50,7 +50,7 @@ let module: PageModule;
 let page: Page;
 
 beforeAll(async () => {
-  module = await openPageModule('app/src/keymap-manager.ts', { html: HTML });
+  module = await openPageModule('app/src/keymaps/keymap-manager.ts', { html: HTML });
   page = module.page;
   await page.evaluate(() => {
     const options = { configDirPath: '/config', resourcePath: '/resources' };

@@ -1,14 +1,14 @@
-import baseKeymap from '../keymaps/base.json';
-import browserKeymap from '../keymaps/base-browser.json';
-import appleMailTemplate from '../keymaps/templates/Apple Mail.json';
-import gmailTemplate from '../keymaps/templates/Gmail.json';
-import outlookTemplate from '../keymaps/templates/Outlook.json';
-import { CommandKeys } from './keymaps/command-keys';
-import type { KeystrokesByCommand } from './keymaps/key-bindings';
-import { bindingsOf } from './keymaps/keymap-file';
-import { mergedBindings } from './keymaps/merged-bindings';
-import { builtInPackages } from './packages/built-in-packages';
-import { Disposable } from './utils/disposable';
+import browserKeymap from '../../keymaps/base-browser.json';
+import baseKeymap from '../../keymaps/base.json';
+import appleMailTemplate from '../../keymaps/templates/Apple Mail.json';
+import gmailTemplate from '../../keymaps/templates/Gmail.json';
+import outlookTemplate from '../../keymaps/templates/Outlook.json';
+import { builtInPackages } from '../packages/built-in-packages';
+import { Disposable } from '../utils/disposable';
+import { CommandKeys } from './command-keys';
+import type { KeystrokesByCommand } from './key-bindings';
+import { bindingsOf } from './keymap-file';
+import { mergedBindings } from './merged-bindings';
 
 const TEMPLATES: Readonly<Record<string, object>> = {
   Gmail: gmailTemplate,

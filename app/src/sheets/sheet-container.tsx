@@ -1,15 +1,15 @@
 import { Component, type MouseEvent } from 'react';
-import { Flexbox } from './components/flexbox';
-import { InjectedComponentSet } from './components/injected-component-set';
-import { useLeavingItems } from './components/use-leaving-items';
-import { useStores } from './components/use-stores';
-import { WorkspaceStore } from './flux/stores/workspace-store';
-import type { Sheet as SheetRecord } from './flux/stores/workspace/sheets';
-import { localized } from './intl';
-import { isMac } from './platform';
-import { windowBridge } from './platform/window-bridge';
-import { Sheet } from './sheets/sheet';
-import { Toolbar } from './sheets/toolbar';
+import { Flexbox } from '../components/flexbox';
+import { InjectedComponentSet } from '../components/injected-component-set';
+import { useLeavingItems } from '../components/use-leaving-items';
+import { useStores } from '../components/use-stores';
+import { WorkspaceStore } from '../flux/stores/workspace-store';
+import type { Sheet as SheetRecord } from '../flux/stores/workspace/sheets';
+import { localized } from '../intl';
+import { isMac } from '../platform';
+import { windowBridge } from '../platform/window-bridge';
+import { Sheet } from './sheet';
+import { Toolbar } from './toolbar';
 
 /** As long as the style sheets let a sheet come and go. */
 const TRANSITION_MS = 125;
