@@ -7,6 +7,14 @@ module.exports = {
   },
   forbidden: [
     {
+      name: 'no-rings',
+      comment: 'Of files that import each other at run time, one finds the other half loaded.',
+      severity: 'error',
+      // The draft store is still to be untied.
+      from: { pathNot: '^app/src/flux/stores/draft' },
+      to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
+    },
+    {
       name: 'core-below-features',
       severity: 'error',
       from: { path: '^app/src/' },

@@ -1,20 +1,11 @@
-import { errorKeyOf, type Service } from '../error-keys';
+import { errorKeyOf } from '../error-keys';
 import { writeFinalObject } from '../line-protocol';
 import { describeError } from '../log';
+import { ServiceError } from './service-error';
 
 export interface RunOptions {
   readonly configDir: string;
   readonly verbose: boolean;
-}
-
-/** Ends a run with an error that belongs to one of the account's servers. */
-export class ServiceError extends Error {
-  constructor(
-    readonly service: Service,
-    cause: unknown,
-  ) {
-    super(describeError(cause), { cause });
-  }
 }
 
 /** Each mode resolves to its result, the object that ends the run. */

@@ -23,7 +23,8 @@ import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
 import { completeState } from './complete-state';
 import { openState } from './open-state';
-import { ServiceError, type Mode, type RunOptions } from './run';
+import type { Mode, RunOptions } from './run';
+import { ServiceError } from './service-error';
 import { stopRequest } from './stop-request';
 
 /** Serves one account until the client is gone. */

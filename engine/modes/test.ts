@@ -6,7 +6,8 @@ import { assignRoles } from '../folders/folder-roles';
 import { ClientInput } from '../line-protocol';
 import { EngineLog } from '../log';
 import { smtpOptions } from '../sending/smtp-options';
-import { ServiceError, type Mode } from './run';
+import type { Mode } from './run';
+import { ServiceError } from './service-error';
 
 /** Tries the settings of an account that is being set up. */
 export const test: Mode = async ({ configDir, verbose }) => {
