@@ -10,7 +10,6 @@ import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { DraftChangeSet, METADATA_PREFIX, type DraftChanges } from './draft-change-set';
-import { DraftStore } from './draft-store';
 import { DraftBody, bindBody, fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 import {
   hasSendableFrom,
@@ -70,7 +69,7 @@ export class DraftEditingSession extends QuenbyStore {
     draft?: Message,
   ) {
     super();
-    this.listenTo(DraftStore, change => this.takeInSaved(change as DatabaseChangeRecord));
+    this.listenTo(DatabaseStore, this.takeInSaved);
     const isComplete = typeof draft?.body === 'string';
     this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
   }
@@ -241,10 +240,10 @@ export class DraftEditingSession extends QuenbyStore {
     this.trigger();
   }
 
-  private takeInSaved({ type, objects }: DatabaseChangeRecord): void {
-    if (type !== 'persist' || !this.shown) return;
+  private takeInSaved({ type, objectClass, objects }: DatabaseChangeRecord): void {
+    if (type !== 'persist' || objectClass !== 'Message' || !this.shown) return;
     const saved = (objects as readonly Message[]).findLast(
-      ({ headerMessageId }) => headerMessageId === this.headerMessageId,
+      ({ draft, headerMessageId }) => draft && headerMessageId === this.headerMessageId,
     );
     if (!saved) return;
     if (this.formerCopies.has(saved.accountId)) {

@@ -13,9 +13,9 @@ import { subjectWithPrefix } from '../models/utils/text-patterns';
 import { AccountStore } from './account-store';
 import { ContactStore } from './contact-store';
 import { DatabaseStore } from './database-store';
-import { DraftStore } from './draft-store';
 import { fastCloneDraft } from './drafts/draft-body';
 import { parseMailto } from './drafts/mailto-link';
+import * as OpenSessions from './drafts/open-sessions';
 import { forwardBody, quotableBody, replyBody } from './drafts/quoted-body';
 import { senderOfReply } from './drafts/reply-sender';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
@@ -123,7 +123,7 @@ class DraftFactoryClass {
     );
     const wanted = behavior === 'prefer-existing' ? drafts.slice(-1) : drafts;
     const sessions = await Promise.all(
-      wanted.map(({ headerMessageId }) => DraftStore.sessionForClientId(headerMessageId)),
+      wanted.map(({ headerMessageId }) => OpenSessions.prepared(headerMessageId)),
     );
     const found = sessions
       .map(session => session.draft())

@@ -9,10 +9,11 @@ import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
-import { DraftEditingSession } from './draft-editing-session';
+import type { DraftEditingSession } from './draft-editing-session';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { NewDrafts } from './drafts/new-drafts';
+import * as OpenSessions from './drafts/open-sessions';
 import { hideInBrowser } from './drafts/shown-in-browser';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
@@ -48,18 +49,12 @@ const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 
 /** Holds the drafts that are open in this window, and loses none of them. */
 class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
-  private readonly sessions = new Map<string, DraftEditingSession>();
   private readonly sending = new Map<string, boolean>();
   private readonly sender = new DraftSender({
-    session: headerMessageId => this.sessionForClientId(headerMessageId),
-    isSessionHeld: headerMessageId => this.sessions.has(headerMessageId),
-    finish: session => this._doneWithSession(session),
     mark: (headerMessageId, isSending) => this.mark(headerMessageId, isSending),
     tell: headerMessageId => this.trigger({ headerMessageId }),
   });
   private readonly newDrafts = new NewDrafts({
-    heldSession: headerMessageId => this.sessions.get(headerMessageId),
-    hold: (headerMessageId, draft) => this._createSession(headerMessageId, draft),
     openWindow: (headerMessageId, options) => this.composePopoutDraft(headerMessageId, options),
     send: headerMessageId => this.sendDraft(headerMessageId),
   });
@@ -104,10 +99,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (!headerMessageId) {
       throw new Error('DraftStore::sessionForClientId requires a headerMessageId');
     }
-    const session = this.sessions.get(headerMessageId) ?? this._createSession(headerMessageId);
-    // The next to ask may find what this one did not.
-    if (!(await session.prepare())) this._doneWithSession(session);
-    return session;
+    return OpenSessions.prepared(headerMessageId);
   }
 
   isSendingDraft(headerMessageId: string): boolean {
@@ -115,19 +107,15 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   _createSession(headerMessageId: string, draft?: Message): DraftEditingSession {
-    const session = new DraftEditingSession(headerMessageId, draft);
-    this.sessions.set(headerMessageId, session);
-    return session;
+    return OpenSessions.open(headerMessageId, draft);
   }
 
   _doneWithSession(session: DraftEditingSession): void {
-    const { headerMessageId } = session;
-    session.teardown();
-    if (this.sessions.get(headerMessageId) === session) this.sessions.delete(headerMessageId);
+    OpenSessions.end(session);
   }
 
   private saveAll(): void {
-    for (const { changes } of this.sessions.values()) {
+    for (const { changes } of OpenSessions.all()) {
       changes.commit().catch(error => AppEnv.reportError(error));
     }
   }
@@ -158,7 +146,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   /** Nothing that is written in this composer window would reach anybody. What has been stays in sight. */
   private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
     if (draft || !AppEnv.isComposerWindow()) return false;
-    const session = this.sessions.get(headerMessageId);
+    const session = OpenSessions.held(headerMessageId);
     return session?.draft()?.id === id && !session.changes.isDirty();
   }
 
@@ -221,10 +209,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   private async destroyDraft(draft: DraftReference): Promise<void> {
     const { accountId, headerMessageId, id: knownId } = draft;
-    const session = this.sessions.get(headerMessageId);
+    const session = OpenSessions.held(headerMessageId);
     if (session) {
       session.removeFormerCopies();
-      this._doneWithSession(session);
+      OpenSessions.end(session);
     }
     for (const task of TaskQueue.queue()) {
       const isOfDraft = task instanceof SyncbackDraftTask || task instanceof SendDraftTask;
@@ -258,7 +246,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
     const work: Promise<unknown>[] = [...this.sender.running()];
-    for (const session of this.sessions.values()) {
+    for (const session of OpenSessions.all()) {
       const draft = session.draft();
       if (!draft) continue;
       const { changes } = session;
@@ -273,7 +261,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (work.length === 0) return true;
     const limit = new Promise(resolve => setTimeout(resolve, LONGEST_UNLOAD_WAIT_MS));
     void Promise.race([Promise.allSettled(work), limit]).then(() => {
-      this.sessions.clear();
+      OpenSessions.forgetAll();
       setTimeout(done, BEFORE_UNLOAD_MS);
     });
     return false;

@@ -8,6 +8,7 @@ import { DatabaseStore } from '../database-store';
 import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
+import * as OpenSessions from './open-sessions';
 
 /** The plug-in under whose id a draft keeps when it is to leave. */
 export const SEND_LATER = 'send-later';
@@ -25,9 +26,6 @@ interface NewSchedule {
 }
 
 interface DraftsOfWindow {
-  session(headerMessageId: string): Promise<DraftEditingSession>;
-  isSessionHeld(headerMessageId: string): boolean;
-  finish(session: DraftEditingSession): void;
   /** @param isSending undefined when there is nothing to say any more */
   mark(headerMessageId: string, isSending: boolean | undefined): void;
   /** Has the views look again whether the draft is being sent. */
@@ -89,8 +87,8 @@ class Sending {
     const { drafts, headerMessageId } = this;
     drafts.mark(headerMessageId, true);
     try {
-      this.facts.sessionExisted = drafts.isSessionHeld(headerMessageId);
-      const session = (this.session = await drafts.session(headerMessageId));
+      this.facts.sessionExisted = OpenSessions.held(headerMessageId) !== undefined;
+      const session = (this.session = await OpenSessions.prepared(headerMessageId));
       const former = session.draft()?.metadataForPluginId(SEND_LATER);
       const isDue = Boolean(former?.expiration) && former!.expiration <= Date.now();
       await this.moveToRightAccount(session);
@@ -112,7 +110,7 @@ class Sending {
         return;
       }
       void MessageBodyProcessor.updateCacheForMessage(draft);
-      drafts.finish(session);
+      OpenSessions.end(session);
       this.session = null;
       drafts.tell(headerMessageId);
 

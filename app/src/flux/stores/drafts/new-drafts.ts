@@ -7,7 +7,6 @@ import type { Contact } from '../../models/contact';
 import type { Message } from '../../models/message';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { attachFromDisk } from '../attachments/desktop-files';
-import type { DraftEditingSession } from '../draft-editing-session';
 import {
   DraftFactory,
   typedTextAsHTML,
@@ -17,6 +16,7 @@ import {
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
 import { fillInQuoteLater } from './fill-in-quote';
+import * as OpenSessions from './open-sessions';
 import { performedLocally } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
 import { showInBrowser } from './shown-in-browser';
@@ -39,8 +39,6 @@ interface ForwardRequest extends AnswerRequest {
 const LONGEST_FETCH_MS = 10_000;
 
 interface DraftsOfWindow {
-  heldSession(headerMessageId: string): DraftEditingSession | undefined;
-  hold(headerMessageId: string, draft: Message): void;
   openWindow(headerMessageId: string, options?: { readonly newDraft: boolean }): Promise<void>;
   send(headerMessageId: string): Promise<void>;
 }
@@ -169,7 +167,7 @@ export class NewDrafts {
       });
       const result = await this._finalizeAndPersistNewMessage(draft, { popout });
       if (message.id && typeof message.body !== 'string') {
-        void fillInQuoteLater(message, () => this.drafts.heldSession(draft.headerMessageId));
+        void fillInQuoteLater(message, () => OpenSessions.held(draft.headerMessageId));
       }
       return result;
     } catch (error) {
@@ -198,14 +196,14 @@ export class NewDrafts {
   private async _finalizeAndPersistNewMessage(draft: Message, { popout = false } = {}) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
-    const held = this.drafts.heldSession(headerMessageId);
+    const held = OpenSessions.held(headerMessageId);
     const current = held?.draft();
     if (held && current) {
       // An answer that has been begun: what the person has written stays, saved or not.
       held.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
     } else {
       if (isBrowser()) draft.id ??= `draft-${headerMessageId}`;
-      this.drafts.hold(headerMessageId, draft);
+      OpenSessions.open(headerMessageId, draft);
     }
     if (!popout) TypedAhead.giveTo(headerMessageId);
     const saved = held?.draft() ?? draft;
