@@ -130,10 +130,10 @@ async function compileStyles(folder) {
 
 /** What the program knows of itself. */
 function manifest() {
-  const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
+  const { name, version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
   const git = spawnSync('git', ['rev-parse', '--short', 'HEAD'], { cwd: root, encoding: 'utf8' });
   const commitHash = git.stdout?.trim() || 'unknown'; // sources without their history
-  return JSON.stringify({ type: 'module', version, commitHash, isDeveloperBuild: true });
+  return JSON.stringify({ name, type: 'module', version, commitHash, isDeveloperBuild: true });
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { attachmentFiles, folderFiles, pageFiles } from '../../../host/folder-files';
 import { ATTACHMENT_HOST } from '../../../host/schemes';
-import { getFirstExistingPath, xdgDataPaths } from './xdg-data-paths';
+import { getFirstExistingPath, XDG_DATA_PATHS } from './desktop/xdg-paths';
 
 interface ServedFolders {
   readonly configDirPath: string;
@@ -29,7 +29,7 @@ export function servePages(
   // The desktop's icon theme may have its own picture of us. The page names it, and Chromium gives it
   // to the window.
   const icon =
-    getFirstExistingPath(xdgDataPaths(), join('pixmaps', 'quenby.png')) ??
+    getFirstExistingPath(XDG_DATA_PATHS, join('pixmaps', 'quenby.png')) ??
     join(resourcePath, 'static', 'images', 'quenby.png');
   host.serve('/window-icon', () => ({ contentType: 'image/png', body: { file: icon } }), 'public');
   host.serveScheme('*', packages);
