@@ -46,13 +46,25 @@ describe('futureDateFromString', () => {
 });
 
 it.each([
-  ['Friday', '2024-03-01'],
-  ['Monday', '2024-03-04'],
-  ['december', '2023-12-01'],
-  ['2018/05/31', '2018-05-31'],
-])('reads %j in a search as %s', (text, day) => {
+  ['Friday', '2024-03-01 00:00'],
+  ['Monday', '2024-03-04 00:00'],
+  ['december', '2023-12-01 00:00'],
+  ['2018/05/31', '2018-05-31 00:00'],
+  ['today', '2024-03-06 00:00'],
+  ['last week', '2024-02-28 00:00'],
+  ['yesterday at 5pm', '2024-03-05 17:00'],
+  ['2 hours ago', '2024-03-06 13:20'],
+])('reads %j in a search as %s', (text, moment) => {
   const date = DateUtils.getChronoPast().parseDate(text);
-  expect(DateUtils.format(date, 'YYYY-MM-DD')).toBe(day);
+  expect(DateUtils.format(date, MINUTE)).toBe(moment);
+});
+
+it('takes a day in a search for today from its first hour on', () => {
+  vi.setSystemTime(new Date(2024, 2, 6, 8));
+  for (const text of ['Wednesday', 'March 6', '3/6']) {
+    const date = DateUtils.getChronoPast().parseDate(text);
+    expect(DateUtils.format(date, MINUTE)).toBe('2024-03-06 00:00');
+  }
 });
 
 describe('parseDateString', () => {

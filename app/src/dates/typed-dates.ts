@@ -25,7 +25,7 @@ export function futureDateFromString(text: string): Dayjs | null {
   return date && date.getTime() >= Date.now() ? dayjs(date) : null;
 }
 
-/** Reads dates in a search for older mail: "Friday" is last Friday. */
+/** Reads dates in a search for older mail: "Friday" is last Friday, from its beginning on. */
 export function getChronoPast(): chrono.Chrono {
   return biasedParser('past');
 }
@@ -118,6 +118,8 @@ function moveResults(
   for (const { start } of results) {
     // Counted with today's offset, "in 2 weeks" would be an hour off when the clocks change.
     if (!start.isCertain('timezoneOffset')) start.delete('timezoneOffset');
+    // Implied is noon or the present hour, and "since today" would leave out the mail before it.
+    if (bias === 'past' && !start.isCertain('hour')) implyMidnight(start);
     const isPast = start.date() < now;
     if (isPast !== (bias === 'future')) continue;
     // Days and months beyond the end of theirs carry over into the next.
@@ -128,4 +130,8 @@ function moveResults(
     if (start.isCertain('month') && !start.isCertain('year')) move('year', 1);
   }
   return results;
+}
+
+function implyMidnight(start: chrono.ParsingComponents): void {
+  for (const part of ['hour', 'minute', 'second', 'millisecond'] as const) start.imply(part, 0);
 }

@@ -81,7 +81,7 @@ it.each([
 });
 
 it('compares dates in whole seconds', () => {
-  const date = new Date(2018, 4, 31, 12).getTime() / 1000;
+  const date = new Date(2018, 4, 31).getTime() / 1000;
   const column = '`Thread`.`lastMessageReceivedTimestamp`';
   expect(compiled('before:2018/05/31')).toBe(`(${column} < ${date})`);
   expect(compiled('since:2018/05/31')).toBe(`(${column} > ${date})`);
