@@ -108,7 +108,7 @@ it.each([
 it.each([
   ['a press beside it', () => page.mouse.click(700, 50)],
   ['a press in a message', () => page.mouse.click(60, 440)],
-  ['Escape, which others hear as well', () => page.keyboard.press('Escape')],
+  ['Escape', () => page.keyboard.press('Escape')],
 ])('is closed by %s', async (_case, act) => {
   // The message has the focus already, so the window will not lose it again.
   await page.mouse.click(60, 440);
@@ -117,6 +117,21 @@ it.each([
   );
   await page.waitForTimeout(20);
   await act();
+  expect(await menus().count()).toBe(0);
+});
+
+it.each([
+  ['on the desktop', true, []],
+  ['in the browser, where others hear it too', false, ['Escape']],
+])('is closed by Escape %s', async (_case, isDesktop, heard) => {
+  await openAt(300, 200);
+  await page.evaluate(hasHost => {
+    if (!hasHost) Object.assign(window, { quenbyHost: undefined });
+    const keys = ((window as any).heard = [] as string[]);
+    document.body.onkeydown = event => void keys.push(event.key);
+  }, isDesktop);
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => (window as any).heard)).toEqual(heard);
   expect(await menus().count()).toBe(0);
 });
 
@@ -130,6 +145,16 @@ it('keeps a submenu for as long as the pointer is on its way there', async () =>
   await row('Move to').hover();
   await page.mouse.move(700, 50);
   expect(await menus().count()).toBe(1);
+});
+
+it('opens a submenu on the left when there is no room on the right', async () => {
+  await openAt(795, 200);
+  const menu = (await menus().boundingBox())!;
+  await row('Move to').hover();
+  const submenu = (await menus().last().boundingBox())!;
+  expect(submenu.x + submenu.width).toBeLessThan(menu.x + 12);
+  await row('Trash').click();
+  expect(await chosen()).toEqual(['Trash']);
 });
 
 it('is led by the arrow keys', async () => {

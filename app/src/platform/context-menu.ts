@@ -1,4 +1,4 @@
-import { isMac } from './current-platform';
+import { hostOfWindow, isMac } from './current-platform';
 import { element } from './dom-element';
 import type { EditingCommand } from './host-page';
 import { zoomOfPage } from './page-zoom';
@@ -103,12 +103,13 @@ class OpenMenu {
   }
 
   private hearKey(event: KeyboardEvent) {
-    // Whoever else closes something on Escape hears it as well.
-    if (event.key === 'Escape') this.close();
-    else if (this.root.takeKey(event.key)) {
-      event.preventDefault();
-      event.stopImmediatePropagation();
-    }
+    const isEscape = event.key === 'Escape';
+    if (isEscape) this.close();
+    // On the desktop our menus are like the system's: nothing else closes with them.
+    const isTaken = isEscape ? Boolean(hostOfWindow()) : this.root.takeKey(event.key);
+    if (!isTaken) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
   }
 
   private async run(item: MenuItem) {
@@ -141,7 +142,7 @@ class MenuPanel {
 
   constructor(
     template: MenuTemplate,
-    place: { readonly x: number; readonly y: number },
+    place: MenuPlace,
     private readonly run: (item: MenuItem) => void,
     private readonly parent: MenuPanel | null = null,
   ) {
@@ -170,7 +171,7 @@ class MenuPanel {
     host.addEventListener('mousedown', event => event.preventDefault());
     host.addEventListener('mouseleave', event => this.left(event.relatedTarget as Node | null));
     document.body.append(host);
-    placeInside(host, place.x, place.y);
+    placeInside(host, place);
   }
 
   remove() {
@@ -253,8 +254,9 @@ class MenuPanel {
     if (!row) return;
     row.node.classList.add('current');
     if (!row.hasSubmenu) return;
-    const { right, top } = row.node.getBoundingClientRect();
-    this.submenu = new MenuPanel(row.item.submenu!, { x: right - OVERLAP, y: top }, this.run, this);
+    const { left, right, top } = row.node.getBoundingClientRect();
+    const place = { x: right - OVERLAP, y: top, leftEnd: left + OVERLAP };
+    this.submenu = new MenuPanel(row.item.submenu!, place, this.run, this);
   }
 
   /** The pointer has gone, and a submenu stays only when that is where it went. */
@@ -277,12 +279,21 @@ interface MenuRow {
   readonly hasSubmenu: boolean;
 }
 
-function placeInside(node: HTMLElement, x: number, y: number) {
+interface MenuPlace {
+  readonly x: number;
+  readonly y: number;
+  /** Where a submenu ends if there is no room on the right: it must not cover the way back. */
+  readonly leftEnd?: number;
+}
+
+function placeInside(node: HTMLElement, { x, y, leftEnd = 0 }: MenuPlace) {
   const { width, height } = node.getBoundingClientRect();
   const within = (start: number, length: number, available: number) =>
     start + length > available - MARGIN ? Math.max(MARGIN, available - MARGIN - length) : start;
+  const isOnLeft = x + width > innerWidth - MARGIN && leftEnd > innerWidth - x;
+  const start = isOnLeft ? Math.max(MARGIN, leftEnd - width) : within(x, width, innerWidth);
   const zoom = zoomOfPage();
-  node.style.left = `${within(x, width, innerWidth) / zoom}px`;
+  node.style.left = `${start / zoom}px`;
   node.style.top = `${within(y, height, innerHeight) / zoom}px`;
 }
 
