@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { giveUp, root, run } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
 
@@ -42,3 +43,5 @@ export async function installNpmPackages() {
   await npm('rebuild', 'better-sqlite3');
   if (!canOpenDatabases()) giveUp('The database library does not work here; npm tells why above.');
 }
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await installNpmPackages();
