@@ -167,6 +167,19 @@ it('writes to whom a link names', async () => {
   await closed;
 });
 
+it('shows a line of a new message that is made a quote', async () => {
+  await main.keyboard.press('Control+n');
+  const page = await composerWindow();
+  await page.locator('[data-slate-editor]').click();
+  await page.keyboard.type('As she said:\nNever mind');
+  await page.keyboard.press('Control+Shift+9');
+  await page.keyboard.type('!');
+  expect(await page.locator('[data-slate-editor]').innerText()).toContain('Never mind!');
+  const closed = page.waitForEvent('close');
+  await page.getByTitle('Delete Draft').click();
+  await closed;
+});
+
 it('takes files that are dropped and pasted, and sends them along', async () => {
   const before = server.received.length;
   const notes = join(running.options.configDir, 'notes.txt');
