@@ -230,9 +230,13 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
 it('brings what is written in two windows together', async () => {
   const page = await answer('Choir');
   await page.keyboard.type('On Monday.');
+  const lookOfFold = (of: Page) =>
+    of.getByText('•••').evaluate(fold => getComputedStyle(fold).backgroundColor);
+  const look = await lookOfFold(page);
   await page.getByTitle('Popout composer…').click();
   const other = await composerWindow();
   await other.getByText('On Monday.').waitFor(patiently);
+  expect(await lookOfFold(other)).toBe(look);
   await other.getByRole('button', { name: 'Subject', exact: true }).click();
   await other.keyboard.press('End');
   await other.keyboard.type(' practice');
