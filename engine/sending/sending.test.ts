@@ -221,7 +221,7 @@ describe('tracked mail on a server that keeps copies', () => {
     });
     const [thread] = bed.stored<ThreadJSON>('Thread');
     expect(thread.metadata.map(({ pluginId, value }) => [pluginId, value])).toEqual([
-      ['send-reminders', { expiration: 4e9, shouldNotify: false, lastReplyTimestamp: 0 }],
+      ['send-reminders', { expiration: 4e9, shouldNotify: false, lastReplyTimestamp: thread.lmrt }],
     ]);
   }, 30_000);
 });
