@@ -56,6 +56,7 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly shell: HostShell;
   readonly secrets: HostSecrets;
   readonly clipboard: HostClipboard;
+  readonly notifications: HostNotifications;
   readonly files: HostFiles;
   readonly database: HostDatabase;
   readonly engines: HostEngines;
@@ -88,6 +89,8 @@ export interface HostOptions {
   log(message: string, error?: unknown): void;
   /** Milliseconds after which a page that says nothing counts as not responding. */
   readonly timeToAnswer?: number;
+  /** The file in which the desktop finds our name and icon. */
+  readonly desktopName?: string;
   /** Gives a text of the host's own windows, such as the file chooser, in the person's language. */
   translate?(text: string): string;
   /** The environment variables that pages may read. */
@@ -198,6 +201,46 @@ export interface HostClipboard {
   writeText(window: HostWindow, text: string): Promise<void>;
   /** A picture given as a `data:` address takes the place of everything on the clipboard. */
   writeImage(window: HostWindow, address: string): Promise<void>;
+}
+
+export interface HostNotifications {
+  /** Resolves with null when the desktop has no place for notifications now. */
+  show(options: NotificationOptions, events: NotificationEvents): Promise<{ close(): void } | null>;
+  /** Whether the person wants quiet; undefined when the notification service doesn't say. */
+  isInhibited(): Promise<boolean | undefined>;
+}
+
+/** Always silent: the client plays its own sounds. */
+export interface NotificationOptions {
+  readonly title: string;
+  readonly body: string;
+  /** The path of a picture. */
+  readonly icon?: string;
+  /** Linux only, like the time. */
+  readonly urgency?: 'low' | 'normal' | 'critical';
+  readonly timeoutType?: 'default' | 'never';
+  /** macOS only, like the reply field and the buttons. */
+  readonly subtitle?: string;
+  readonly hasReply?: boolean;
+  readonly replyPlaceholder?: string;
+  readonly actions?: readonly NotificationButton[];
+  /** Windows only: the document that describes all of it. */
+  readonly toastXml?: string;
+}
+
+export interface NotificationButton {
+  readonly type: 'button';
+  readonly text: string;
+}
+
+export interface NotificationEvents {
+  clicked(): void;
+  /** Always the last one. */
+  closed(): void;
+  replied(text: string): void;
+  /** The button at this place in `actions`. */
+  pressed(index: number): void;
+  failed(error: unknown): void;
 }
 
 export interface HostFiles {

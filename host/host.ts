@@ -16,6 +16,7 @@ import type {
   HostEngines,
   HostEvents,
   HostFiles,
+  HostNotifications,
   HostOptions,
   HostSecrets,
   HostShell,
@@ -72,6 +73,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       createAuxiliaryWindow: auxiliary => this.started.createAuxiliary(auxiliary),
       windowOf: id => this.allWindows?.get(id),
       log: options.log,
+      desktopName: options.desktopName,
       translate: options.translate,
     });
   }
@@ -82,6 +84,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     this.lock = await lockConfiguration(configDirPath, singleInstance ? us : null, other =>
       this.emit('second-instance', other.argv, other.workingDirectory),
     );
+    this.services.start();
     const [system, pagePort] = await Promise.all([openX11(), this.link.listen()]);
     this.system = system;
     const keeper = new ChromiumKeeper({
@@ -193,6 +196,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
 
   get clipboard(): HostClipboard {
     return this.services.clipboard;
+  }
+
+  get notifications(): HostNotifications {
+    return this.services.notifications;
   }
 
   get files(): HostFiles {

@@ -5,6 +5,8 @@ import { Engines } from './child-processes/engines';
 import { answerEngineRequests } from './child-processes/engine-requests';
 import { Clipboard } from './clipboard';
 import type { DesktopHost, HostWindow } from './contract';
+import { DesktopBus } from './desktop/desktop-bus';
+import { Notifications } from './desktop/notifications';
 import type { DesktopWindow } from './desktop-window';
 import { DialogWindows } from './dialogs/dialog-windows';
 import { Dialogs } from './dialogs/dialogs';
@@ -33,14 +35,21 @@ export interface ServiceSurroundings {
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
   windowOf(id: number): DesktopWindow | undefined;
   log(message: string, error?: unknown): void;
+  /** The file in which the desktop finds our name and icon. */
+  readonly desktopName?: string;
   /** Gives a text of the host's own windows in the person's language. */
   translate?(text: string): string;
 }
 
+/** What the person reads outside of our windows. */
+const DESKTOP_TEXTS = { click: 'Open' };
+
 export interface HostServices extends Pick<
   DesktopHost,
-  'dialogs' | 'shell' | 'secrets' | 'clipboard' | 'files' | 'database' | 'engines'
+  'dialogs' | 'shell' | 'secrets' | 'clipboard' | 'notifications' | 'files' | 'database' | 'engines'
 > {
+  /** Looks for the services of the desktop. */
+  start(): void;
   /** A page load begins: what the window's former page has started ends. */
   pageStarts(window: HostWindow): void;
   /** Called when no window is left. */
@@ -60,12 +69,15 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     databasePath: join(configDirPath, 'larchfield.db'),
   });
 
-  const { createAuxiliaryWindow, translate = text => text } = surroundings;
+  const { createAuxiliaryWindow, desktopName = '', translate = text => text } = surroundings;
   const scriptPath = join(resourcePath, 'host', 'dialog.js');
   const windows = new DialogWindows({ link, scriptPath, createAuxiliaryWindow });
   const choosers = new FileChoosers({ windows, link, translate });
   const dialogs = new Dialogs({ pages, windows, choosers, places });
   const viewer = new FileViewer({ link, shell, createAuxiliaryWindow, log });
+
+  const bus = new DesktopBus(log);
+  const notifications = new Notifications(bus, desktopName, () => translate(DESKTOP_TEXTS.click));
 
   answerEngineRequests(pages, engines);
   answerFileRequests(pages, places);
@@ -100,14 +112,17 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     shell,
     secrets: new SecretStore(),
     clipboard,
+    notifications,
     files: {
       allow: path => places.allow(path),
       show: async (path, title) => viewer.show(places.check(path, 'read'), title),
     },
     database: readers,
     engines,
+    start: () => bus.open(),
     pageStarts: window => pages.pageEnds(window),
     async close() {
+      bus.close();
       await Promise.all([engines.close(), readers.close()]);
     },
   };

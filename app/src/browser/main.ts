@@ -8,6 +8,7 @@ import { Application } from './application';
 import { readBuildManifest } from './build-manifest';
 import { setupConfigDir } from './config-directory';
 import { CONTENT_SECURITY_POLICY } from './content-security-policy';
+import { desktopName } from './desktop/package-description';
 import { parseCommandLine, withPathsIn } from './launch-options';
 import { hardenProcess } from './process-hardening';
 
@@ -33,6 +34,7 @@ async function start() {
     contentSecurityPolicy: CONTENT_SECURITY_POLICY,
     pageEnvironment: documentedEnvironment(),
     bootFacts: window => application.bootFacts(window),
+    desktopName,
     translate: text => localized(text),
     log: (message, error) => (error ? reportError(error, { message }) : console.error(message)),
   });
