@@ -15,6 +15,8 @@ import {
   SystemAccentWatcher,
   SystemTrayManager,
 } from './desktop-integration';
+import { NotificationService } from './desktop/notification-ipc';
+import { desktopName } from './desktop/package-description';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { chosenLanguage, LanguageFiles } from './language-files';
 import type { LaunchOptions } from './launch-options';
@@ -51,6 +53,7 @@ export class Application extends EventEmitter {
   windowManager!: WindowManager;
   applicationMenu!: ApplicationMenu;
   autoUpdateManager!: AutoUpdateManager;
+  notificationService!: NotificationService;
   systemTrayManager!: SystemTrayManager;
   systemAccentWatcher!: SystemAccentWatcher;
   private readonly languages: LanguageFiles;
@@ -111,7 +114,7 @@ export class Application extends EventEmitter {
 
   /** A link that the desktop, a page or another start of the program hands over. */
   openUrl(url: string) {
-    if (this.isInitialized) routeUrl(url, this.windowManager);
+    if (this.isInitialized) routeUrl(url, this);
     else this.waiting.push(() => this.openUrl(url));
   }
 
@@ -216,6 +219,12 @@ export class Application extends EventEmitter {
       appVersion: options.version,
       initializeInBackground: options.background,
       onWindow: window => this.applicationMenu.addWindow(window),
+    });
+    this.notificationService = new NotificationService({
+      host,
+      desktopName,
+      resourcePath: options.resourcePath,
+      sendToAllWindows: (channel, news) => this.windowManager.sendToAllWindows(channel, {}, news),
     });
     this.systemTrayManager = new SystemTrayManager();
     this.systemAccentWatcher = new SystemAccentWatcher();

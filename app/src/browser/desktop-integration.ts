@@ -1,10 +1,8 @@
 import { EventEmitter } from 'node:events';
-import type { DesktopHost } from '../../../host/contract';
-import { handleFromQuenbyWindows } from './trusted-ipc';
 
 /**
- * What ties the client to the desktop around it: updates, tray, accent colour, badges,
- * notifications. None of it is there yet. Each name answers as on a desktop that offers nothing.
+ * What ties the client to the desktop around it: updates, tray, accent colour, badges. None of it is
+ * there yet. Each name answers as on a desktop that offers nothing.
  */
 
 export type UpdateState =
@@ -52,12 +50,3 @@ export function emitLauncherEntryBadge(_count: number) {}
 
 /** Makes this program the one that opens such links. */
 export function registerForURLScheme(_scheme: string) {}
-
-/** A button of a notification was pressed, or the notification itself. */
-export function handleNotificationLink(_link: URL) {}
-
-/** Null stands for a notification that could not be shown. */
-export function registerNotificationIPCHandlers(host: DesktopHost) {
-  handleFromQuenbyWindows(host, 'notification:display', () => null);
-  handleFromQuenbyWindows(host, 'notification:close', () => {});
-}

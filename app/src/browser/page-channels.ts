@@ -1,6 +1,6 @@
 import type { HostWindow } from '../../../host/contract';
 import type { Application } from './application';
-import { emitLauncherEntryBadge, registerNotificationIPCHandlers } from './desktop-integration';
+import { emitLauncherEntryBadge } from './desktop-integration';
 import { takeErrorReport } from './error-reports';
 import { offerMenu } from './menu-for-pages';
 import { ClientPages } from './client-pages';
@@ -26,7 +26,7 @@ export function answerPages(application: Application) {
   answerWindowChannels(application);
   relayBetweenWindows(application);
   offerMenu(application);
-  registerNotificationIPCHandlers(host);
+  application.notificationService.registerNotificationIPCHandlers();
 
   on('command', (_window, command, ...args) => {
     if (String(command).startsWith('application:')) application.emit(command, ...args);

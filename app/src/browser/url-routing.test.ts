@@ -7,7 +7,13 @@ const main = {
   sendMessage: (...message: unknown[]) => done.push(message),
   showWhenLoaded: () => done.push(['show']),
 };
-const withMainWindow = { get: () => main } as unknown as WindowManager;
+const route = (url: string, window?: typeof main) =>
+  routeUrl(url, {
+    windowManager: { get: () => window } as unknown as WindowManager,
+    notificationService: {
+      handleWindowsToastXMLProtocolAction: (host, query) => done.push([host, query.get('id')]),
+    },
+  });
 
 beforeEach(() => {
   done = [];
@@ -21,16 +27,17 @@ it.each([
   ['QUENBY://Open-Preferences/', [['show'], ['open-preferences']]],
   ['quenby://plugins?x=1', [['changePluginStateFromUrl', 'quenby://plugins?x=1']]],
   ['quenby://thread?subject=Hi', [['openThreadFromWeb', 'quenby://thread?subject=Hi']]],
+  ['quenby://Notification-Click?id=a%20b&threadId=t', [['notification-click', 'a b']]],
   ['quenby:nowhere', []],
   ['https://example.com', []],
   ['no address', []],
 ])('%s leads to %j', (url, messages) => {
-  routeUrl(url, withMainWindow);
+  route(url, main);
   expect(done).toEqual(messages);
 });
 
 it('drops links while nobody has an account', () => {
-  routeUrl('mailto:ann@example.com', { get: () => undefined } as unknown as WindowManager);
+  route('mailto:ann@example.com');
   expect(console.log).toHaveBeenCalledWith(
     'Ignoring URL - main window is not available, user may not be authed.',
   );

@@ -1,12 +1,17 @@
-import { handleNotificationLink } from './desktop-integration';
+import type { NotificationService } from './desktop/notification-ipc';
 import { MAIN_WINDOW } from './window-kinds';
 import type { WindowManager } from './window-manager';
+
+interface LinkReceivers {
+  readonly windowManager: Pick<WindowManager, 'get'>;
+  readonly notificationService: Pick<NotificationService, 'handleWindowsToastXMLProtocolAction'>;
+}
 
 /**
  * Brings a link to where it is understood. Anybody can send us one, web pages included: what it
  * leads to must never do more than show something.
  */
-export function routeUrl(url: string, windowManager: WindowManager) {
+export function routeUrl(url: string, { windowManager, notificationService }: LinkReceivers) {
   let link: URL;
   try {
     link = new URL(url);
@@ -30,7 +35,7 @@ export function routeUrl(url: string, windowManager: WindowManager) {
   // Of a scheme that is not the web's, the host keeps the case in which it was written.
   const host = link.host.toLowerCase();
   if (host.startsWith('notification-')) {
-    handleNotificationLink(link);
+    notificationService.handleWindowsToastXMLProtocolAction(host, link.searchParams);
   } else if (host === 'open-inbox' || host === 'open-preferences') {
     main.showWhenLoaded();
     if (host === 'open-preferences') main.sendMessage('open-preferences');

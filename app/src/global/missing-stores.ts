@@ -6,6 +6,7 @@ import { QuenbyStore } from './quenby-store';
  */
 export const BadgeStore = missingStore('BadgeStore');
 export const MailRulesStore = missingStore('MailRulesStore');
+export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
 /** Nobody can search a conversation yet. */
 export const SearchableComponentStore = missingStore('SearchableComponentStore', {

@@ -3,6 +3,7 @@ import type { MenuItem } from './context-menu';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
+import type { NotificationRequest } from './notifications';
 import type { StyleRequest, StyleResults } from './style-requests';
 
 /**
@@ -22,6 +23,11 @@ export type ApplicationRequests = {
   'main-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
   /** Whether content follows the fingers on a touch pad. Only macOS can say. */
   'system:scrolls-naturally': () => boolean;
+  /** Resolves with its id, or with null when the system cannot show notifications. */
+  'notification:display': (request: NotificationRequest) => string | null;
+  'notification:close': (id: string) => void;
+  /** Whether the person wants quiet: neither notifications nor sounds. */
+  'notification:do-not-disturb': () => boolean;
   /** How far an export has come; null when it has not begun. */
   'mbox-export:manifest': (stagingDir: string) => MboxExportManifest | null;
   /** Moves finished messages into the mbox file. Resolves with how many are left. */

@@ -7,7 +7,9 @@ it.each([
   [['static', 'animations', 'done.ogg'], '/animations/done.ogg'],
   [['internal_packages', 'calendar', 'assets', 'ring.ogg'], '/packages/calendar/assets/ring.ogg'],
 ])('plays %j from %s', async (source, address) => {
-  vi.stubGlobal('window', { quenbyHost: { boot: { platform: 'linux' } } });
+  let isQuietWanted = true;
+  const invoke = async () => isQuietWanted;
+  vi.stubGlobal('window', { quenbyHost: { boot: { platform: 'linux' }, invoke } });
   vi.stubGlobal('AppEnv', { inSpecMode: () => false });
   const played: string[] = [];
   vi.stubGlobal(
@@ -20,6 +22,9 @@ it.each([
     },
   );
   SoundRegistry.register({ ring: source });
+  await SoundRegistry.playSound('ring');
+  expect(played).toEqual([]);
+  isQuietWanted = false;
   await SoundRegistry.playSound('ring');
   SoundRegistry.unregister(['ring']);
   await SoundRegistry.playSound('ring');

@@ -354,14 +354,11 @@ function DropToAttachCover() {
   );
 }
 
-/** Without a quote nothing is hidden: what the person makes one later is what they write. */
 function quotesOf(draft: DraftProps['draft']) {
   if (draft.plaintext) return { quotedTextPresent: false, quotedTextHidden: false };
-  const { hasBlockquote, hideQuotedTextByDefault } = ComposerSupport.BaseBlockPlugins;
-  const quotedTextPresent = hasBlockquote(draft.bodyEditorState);
   return {
-    quotedTextPresent,
-    quotedTextHidden: quotedTextPresent && hideQuotedTextByDefault(draft),
+    quotedTextPresent: ComposerSupport.BaseBlockPlugins.hasBlockquote(draft.bodyEditorState),
+    quotedTextHidden: ComposerSupport.BaseBlockPlugins.hideQuotedTextByDefault(draft),
   };
 }
 
