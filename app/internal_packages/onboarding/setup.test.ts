@@ -20,6 +20,8 @@ vi.setConfig({ testTimeout: 120_000 });
 const email = 'nora@fieldwork.example';
 const password = 'silver-birch-4417';
 const misspelt = 'silver-brich-4417';
+/** At a domain that tells where its mail is, and where people sign in with a name of their own. */
+const orchard = { email: 'nora@orchard.example', username: 'lind-n' };
 
 let program: BuiltClient;
 let display: TestDisplay;
@@ -34,7 +36,12 @@ beforeAll(async () => {
   [program, display, server] = await Promise.all([
     buildClient(),
     startDisplay(),
-    startMailServer({ accounts: [{ email, password }] }),
+    startMailServer({
+      accounts: [
+        { email, password },
+        { email: orchard.username, password },
+      ],
+    }),
   ]);
   server.deliver(email, letter('Lunch'));
   desktop = await mkdtemp(join(tmpdir(), 'quenby-desktop-'));
@@ -52,8 +59,28 @@ afterAll(async () => {
 async function start({ keyring = true } = {}) {
   bus = await startSessionBus({ keyring });
   configDir = await mkdtemp(join(tmpdir(), 'quenby-'));
-  const env = { DISPLAY: display.name, PATH: `${desktop}:${process.env.PATH}`, ...bus.env };
+  const env = {
+    DISPLAY: display.name,
+    PATH: `${desktop}:${process.env.PATH}`,
+    NODE_OPTIONS: `--import data:text/javascript;base64,${btoa(orchardsWebServer())}`,
+    ...bus.env,
+  };
   client = await startClient({ program: program.path, configDir, env });
+}
+
+/** Answers in the program's own process, since nobody else may take the name of a domain. */
+function orchardsWebServer(): string {
+  const serverElement = (name: string, type: 'imap' | 'smtp') =>
+    `<${name} type="${type}"><hostname>${server[type].host}</hostname>
+      <port>${server[type].port}</port><socketType>plain</socketType></${name}>`;
+  const config = `<clientConfig><emailProvider>
+    ${serverElement('incomingServer', 'imap')}${serverElement('outgoingServer', 'smtp')}
+    </emailProvider></clientConfig>`;
+  return `const others = fetch;
+    globalThis.fetch = async (url, options) =>
+      String(url).startsWith('https://autoconfig.orchard.example/')
+        ? new Response(${JSON.stringify(config)})
+        : others(url, options);`;
 }
 
 async function stop() {
@@ -192,6 +219,25 @@ it('renews the sign-in of an account, whose mail stays', async () => {
   for (const subject of ['Lunch', 'Dinner']) {
     await main.getByRole('option').filter({ hasText: subject }).waitFor(patiently);
   }
+});
+
+it('lets those sign in whose username is not their address', async () => {
+  const main = await client.window('default');
+  await main.evaluate(() => window.quenbyHost!.send('command', 'application:add-account', {}));
+  const page = await setupWindow();
+  await page.getByLabel('Name:').fill('Nora Lind');
+  await page.getByLabel('Email:').fill(orchard.email);
+  await page.getByLabel('Password:').fill(password);
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').filter({ hasText: 'Could not sign in' }).waitFor();
+  await page.getByRole('button', { name: 'Sign in with a different username' }).click();
+  for (const group of ['Incoming Mail', 'Outgoing Mail']) {
+    expect(await field(page, group, 'Username:').inputValue()).toBe(orchard.email);
+    await field(page, group, 'Username:').fill(orchard.username);
+  }
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Successfully connected' }).waitFor();
+  await expect.poll(() => page.isClosed(), patiently).toBe(true);
 });
 
 it('says before anything is typed that passwords have no place, and stays open', async () => {

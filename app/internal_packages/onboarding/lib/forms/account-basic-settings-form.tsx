@@ -1,3 +1,4 @@
+import { pressable } from 'quenby-component-kit';
 import { Account, RegExpUtils, localized } from 'quenby-exports';
 import { OnboardingActions } from '../onboarding-actions';
 import { expandAccountWithCommonSettings } from '../server-settings/expand-account';
@@ -10,16 +11,32 @@ const MORE_THAN_ADDRESS = /[\s<>,;:"]|\.$/;
 
 /** Asks for no more than everybody knows: the servers are looked up. */
 export function AccountBasicSettingsForm(props: FormProps) {
+  const { account, onFieldChange } = props;
+  const { imap_host, imap_password } = account.settings;
+  const fieldProps: FormProps = {
+    ...props,
+    // The servers were found for the address as it was, and tried with that password.
+    onFieldChange: changes => onFieldChange({ settings: { imap_password }, ...changes }),
+  };
+  const showServers = () => {
+    OnboardingActions.setAccount(account);
+    OnboardingActions.moveToPage('account-settings-imap');
+  };
   return (
     <div className="fields">
-      <FormField {...props} field="name" title={localized('Name')} />
-      <FormField {...props} field="emailAddress" title={localized('Email')} />
+      <FormField {...fieldProps} field="name" title={localized('Name')} />
+      <FormField {...fieldProps} field="emailAddress" title={localized('Email')} />
       <FormField
-        {...props}
+        {...fieldProps}
         field="settings.imap_password"
         title={localized('Password')}
         type="password"
       />
+      {imap_host && (
+        <a className="way-to-servers" {...pressable(showServers)}>
+          {localized('Sign in with a different username')}
+        </a>
+      )}
     </div>
   );
 }

@@ -138,13 +138,10 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   private readonly connect = async (account: Account) => {
     const { emailAddress } = account;
     if (!signInAttemptAllowed(emailAddress)) {
-      this.show({
-        errorMessage: localized(
-          'Several sign-ins for this address failed. Wait ten minutes before trying again.',
-        ),
-        errorFieldNames: [],
-        errorLog: '',
-      });
+      const errorMessage = localized(
+        'Several sign-ins for this address failed. Wait ten minutes before trying again.',
+      );
+      this.show({ errorMessage, errorFieldNames: [], errorLog: '' }, account);
       return;
     }
     try {
@@ -161,20 +158,21 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     OnboardingActions.finishAndAddAccount(account);
   };
 
-  private tell(error: Error, { provider }: Account) {
+  private tell(error: Error, account: Account) {
     const outcome = outcomeOfFailure(error, {
       isBasicPage: Boolean(this.props.Form.submit),
       isReconnecting: Boolean(AppEnv.getWindowProps().existingAccountJSON),
       isOtherProvider: isOtherProvider(),
-      provider,
+      provider: account.provider,
       setupProvider: providerConfigFor(),
     });
     if (outcome === 'show-servers') OnboardingActions.moveToPage('account-settings-imap');
-    else this.show(outcome);
+    else this.show(outcome, account);
   }
 
-  private show(failure: ShownFailure) {
-    this.setState({ ...failure, submitting: false });
+  /** @param account as it was tried, with all that was found for it */
+  private show(failure: ShownFailure, account: Account) {
+    this.setState({ ...failure, account, submitting: false });
   }
 
   /** What is wrong or still to be filled in, unless the person is in a field already. */
