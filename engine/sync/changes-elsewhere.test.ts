@@ -153,6 +153,21 @@ describe('with any server', () => {
     expect(stored().every(({ folder }) => folder.id === renamed.id)).toBe(true);
   }, 60_000);
 
+  it('finds a message that an answer of the server has left out', async () => {
+    for (const subject of ['One', 'Left out']) bed.server.deliver(ann, letter(subject));
+    const first = await bed.start();
+    await first.waitForObject<FolderJSON>('Folder', isRead);
+    await expect.poll(() => stored().length, SOON).toBe(2);
+    await first.kill();
+    const { id, threadId } = stored().find(({ subject }) => subject === 'Left out')!;
+    const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
+    database.exec(`DELETE FROM Message WHERE id = '${id}'; DELETE FROM Thread WHERE id = '${threadId}';
+      DELETE FROM EngineMessage WHERE id = '${id}'; DELETE FROM EnginePlace WHERE messageId = '${id}'`);
+    database.close();
+    await bed.start();
+    await expect.poll(() => stored().length, SOON).toBe(2);
+  }, 60_000);
+
   it('notices new mail after the connection has died without a word', async () => {
     const engine = await bed.start();
     await engine.waitForObject<FolderJSON>('Folder', isRead);

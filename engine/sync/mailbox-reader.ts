@@ -7,7 +7,7 @@ import { refreshFolders } from '../folders/refresh-folders';
 import type { FolderJSON } from '../model-json';
 import { oneAtATime } from '../one-at-a-time';
 import { loseUnplaced, removeLost } from './lost-messages';
-import { mayHaveChanged, readChanges } from './read-changes';
+import { mayHaveChanged, readChanges, type ComparedCounts } from './read-changes';
 import { listOlder, OlderMail, readNews, storeOlder } from './read-folder';
 import { readableFolders, readMailbox } from './read-mailbox';
 import type { Reading } from './reading';
@@ -40,6 +40,7 @@ export class MailboxReader {
   private readonly outdated: OutdatedFolders;
   /** Folders that the server does not open for us, and that hold none of our messages then. */
   private readonly closed = new Set<string>();
+  private readonly compared: ComparedCounts = new Map();
   /** Messages may have been left without a place; also by a run before this one. */
   private mayHaveUnplaced = true;
 
@@ -154,7 +155,7 @@ export class MailboxReader {
     const reading = this.reading(folder);
     try {
       await readNews(reading);
-      if (await readChanges(reading, status)) this.searchIn(BEFORE_SEARCH);
+      if (await readChanges(reading, this.compared, status)) this.searchIn(BEFORE_SEARCH);
     } catch (error) {
       if (error instanceof ServerRefusal) this.noteClosed(folder);
       throw error;

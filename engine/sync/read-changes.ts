@@ -20,6 +20,12 @@ interface Changes {
   readonly reached: Partial<Pick<FolderState, 'highestModseq' | 'flagsCheckedAt'>>;
 }
 
+/**
+ * By folder: how many messages the server and the database counted when their UIDs were last compared.
+ * The server goes on counting those marked as deleted, so the two can differ for good.
+ */
+export type ComparedCounts = Map<string, string>;
+
 /** True when the folder may have changed since the last look, going by what its listing says. */
 export function mayHaveChanged(
   { folders, places }: Engine,
@@ -43,12 +49,16 @@ export function mayHaveChanged(
  * Brings the messages of a folder that are known already in line with the server. `status`: from a
  * listing made before. Returns whether some have left the folder.
  */
-export async function readChanges(reading: Reading, status?: FolderStatus): Promise<boolean> {
+export async function readChanges(
+  reading: Reading,
+  compared: ComparedCounts,
+  status?: FolderStatus,
+): Promise<boolean> {
   const { engine, connection, urgency, folder } = reading;
   return connection.use(urgency, session =>
     session.inFolder(folder.path, async open => {
       const state = stateOf(reading, open);
-      const changes = await changesIn(open, state, reading);
+      const changes = await changesIn(open, state, reading, compared);
       const summaries: MessageSummary[] = [];
       for await (const summary of open.summaries(changes.missed)) summaries.push(summary);
       // Still on the connection: a task that changes the same messages must come after this, or what
@@ -72,6 +82,7 @@ async function changesIn(
   open: OpenFolder,
   state: FolderState,
   { engine, folder }: Reading,
+  compared: ComparedCounts,
 ): Promise<Changes> {
   const since =
     state.highestModseq && open.highestModseq
@@ -85,10 +96,18 @@ async function changesIn(
   if (vanished) {
     const isKnown = (uid: number) => places.at(folder.id, uid) !== undefined;
     const isDeleted = ({ flags: marks }: MessageFlags) => marks.has('\\Deleted');
-    const gone = [...vanished, ...flags.filter(isDeleted).map(({ uid }) => uid)].filter(isKnown);
+    const removed = new Set([...vanished, ...flags.filter(isDeleted).map(({ uid }) => uid)]);
+    const gone = [...removed].filter(isKnown);
     const present = flags.filter(item => !isDeleted(item));
     const missed = present.map(({ uid }) => uid).filter(uid => isRead(uid) && !isKnown(uid));
-    return { flags: present, gone, missed, reached };
+    const count = places.count(folder.id) - gone.length + missed.length;
+    const counts = `${open.exists} ${count}`;
+    const isSame = state.lowestUid > 1 || open.exists === count;
+    if (isSame || compared.get(folder.id) === counts) {
+      return { flags: present, gone, missed, reached };
+    }
+    // An answer of the server may have left out a message, and no change will tell of it.
+    compared.set(folder.id, counts);
   }
 
   const uids = await open.uids();
