@@ -130,6 +130,21 @@ it('leads back from a sheet that lies on top, which alone can be used', async ()
   expect(await takesFocus()).toBe(true);
 });
 
+it('does without a toolbar button that fails', async () => {
+  await main.evaluate(() => {
+    const { ComponentRegistry, WorkspaceStore } = hub;
+    const Faulty = () => {
+      throw new Error('This button is faulty');
+    };
+    Faulty.displayName = 'Faulty';
+    ComponentRegistry.register(Faulty, { location: WorkspaceStore.Location.Threads!.Toolbar });
+  });
+  const menu = toolbar('Threads').getByRole('button', { name: 'Application menu' });
+  await main.waitForTimeout(200);
+  expect(await menu.isVisible()).toBe(true);
+  expect(await main.getByText('This button is faulty').isVisible()).toBe(false);
+});
+
 it('changes the theme of all windows, also to one that replaces a single colour', async () => {
   await main.evaluate(() => AppEnv.newWindow({ windowType: 'notes', windowKey: 'notes' }));
   const notes = await client.window('notes');

@@ -1,4 +1,5 @@
 import { memo, useLayoutEffect, useRef } from 'react';
+import { InjectedComponentErrorBoundary } from '../components/injected-component-error-boundary';
 import { RovingTabIndexToolbar } from '../components/roving-tab-index-toolbar';
 import { useStores } from '../components/use-stores';
 import { isEqual } from '../flux/models/utils/equality';
@@ -55,7 +56,9 @@ export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
           >
             <RovingTabIndexToolbar className="item-container" label={namesOfColumn(name).toolbar}>
               {components.map(Item => (
-                <Item key={Item.displayName} {...props} />
+                <InjectedComponentErrorBoundary key={Item.displayName}>
+                  <Item {...props} />
+                </InjectedComponentErrorBoundary>
               ))}
               <div className="item-spacer" style={{ order: -50 }} />
               <div className="item-spacer" style={{ order: 50 }} />
