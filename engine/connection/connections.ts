@@ -1,6 +1,6 @@
 import type { Account } from '../account';
-import type { ClientOutput } from '../line-protocol';
 import type { EngineLog } from '../log';
+import type { ProcessState } from '../process-state';
 import { ImapSession } from './imap-session';
 import { LoginJudge } from './login-judge';
 import type { OpenFolder } from './open-folder';
@@ -14,7 +14,7 @@ export interface ConnectionsOptions {
   readonly account: Account;
   readonly log: EngineLog;
   readonly verbose: boolean;
-  readonly output: ClientOutput;
+  readonly processState: ProcessState;
   /** The folder to stay in while nothing waits; its changes arrive through `onInboxChange`. */
   readonly inboxPath: () => string | undefined;
   readonly onInboxChange: () => void;
@@ -31,7 +31,6 @@ export class Connections {
   readonly crawler: ServerConnection;
   readonly downloader: ServerConnection;
   private readonly all: readonly ServerConnection[];
-  private isErrorTold = false;
   private tellTimer: NodeJS.Timeout | undefined;
   private lastWake = 0;
 
@@ -89,22 +88,14 @@ export class Connections {
   private noteUp(): void {
     clearTimeout(this.tellTimer);
     this.tellTimer = undefined;
-    this.tell(false);
+    this.options.processState.note({ connectionError: false });
   }
 
   private noteDown(): void {
     if (this.all.some(({ isUp }) => isUp)) return;
-    this.tellTimer ??= setTimeout(() => this.tell(true), BEFORE_TELLING);
-  }
-
-  private tell(connectionError: boolean): void {
-    if (connectionError === this.isErrorTold) return;
-    this.isErrorTold = connectionError;
-    const state = { accountId: this.options.account.id, connectionError };
-    this.options.output.print({
-      type: 'persist',
-      modelClass: 'ProcessState',
-      modelJSONs: [state],
-    });
+    this.tellTimer ??= setTimeout(
+      () => this.options.processState.note({ connectionError: true }),
+      BEFORE_TELLING,
+    );
   }
 }

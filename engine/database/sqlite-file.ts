@@ -26,6 +26,8 @@ export function hasNoRoom(error: unknown): boolean {
 export class SqliteFile {
   /** Called when the file turns out to be damaged: nothing more can be done with it. */
   onDamage: (error: Error) => void = () => undefined;
+  /** Called each time when something finds no room on the disk. */
+  onNoRoom: () => void = () => undefined;
   /** Called after each transaction that was written. */
   onWrite: () => void = () => undefined;
   private readonly statements = new Map<string, Sqlite.Statement>();
@@ -98,6 +100,7 @@ export class SqliteFile {
       return statement();
     } catch (error) {
       if (isDamage(error)) this.onDamage(error as Error);
+      if (hasNoRoom(error)) this.onNoRoom();
       throw error;
     }
   }

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { readAccountLine, type Account } from '../account';
 import { AskedBodies } from '../bodies/asked-bodies';
 import { Downloads } from '../bodies/downloads';
@@ -5,8 +6,10 @@ import { FetchAhead } from '../bodies/fetch-ahead';
 import { Connections } from '../connection/connections';
 import { SleepWatch } from '../connection/sleep-watch';
 import { Checkpoints } from '../database/checkpoints';
+import { DiskWatch, roomOnDisk } from '../database/disk-watch';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
+import { hasNoRoom } from '../database/sqlite-file';
 import { DeltaPrinter } from '../deltas';
 import { DraftUploads } from '../drafts/draft-uploads';
 import type { Engine } from '../engine';
@@ -15,6 +18,7 @@ import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol'
 import { localMail } from '../local-mail';
 import { EngineLog } from '../log';
 import { Expirations } from '../metadata/expirations';
+import { ProcessState } from '../process-state';
 import { SearchRows } from '../search/search-rows';
 import { Deliveries } from '../sending/deliveries';
 import { SentCopies } from '../sending/sent-copies';
@@ -39,18 +43,39 @@ export const sync: Mode = async options => {
   process.on('uncaughtException', error => log.write('Unexpected error', error));
   process.on('unhandledRejection', error => log.write('Unexpected error', error));
 
-  const state = await openState(stateFilePath(options.configDir, account.id), input);
-  if (!state) return stopRequest.hasCome ? stopRequest.obey() : {};
-  const database = MailDatabase.open(options.configDir);
-  if (!isMigrated(database)) migrate(database, text => log.write(text));
-  return new SyncRun(options, account, input, log, state, database).untilEnd();
+  try {
+    const state = await openState(stateFilePath(options.configDir, account.id), input);
+    if (!state) return stopRequest.hasCome ? stopRequest.obey() : {};
+    const database = MailDatabase.open(options.configDir);
+    if (!isMigrated(database)) migrate(database, text => log.write(text));
+    return await new SyncRun(options, account, input, log, state, database).untilEnd();
+  } catch (error) {
+    if (hasNoRoom(error)) await waitForRoom(options, account, input);
+    if (stopRequest.hasCome) return stopRequest.obey();
+    throw error;
+  }
 };
+
+/** To end and be started again, time after time, would count as breaking down. */
+async function waitForRoom({ configDir }: RunOptions, { id }: Account, input: ClientInput) {
+  new ProcessState(id, new ClientOutput(process.stdout)).note({ diskError: true });
+  const end = new AbortController();
+  stopRequest.listen(() => end.abort());
+  void input.whenEnded.then(() => end.abort());
+  await roomOnDisk(probePath(configDir, id), end.signal);
+}
+
+/** Written now and then to find out whether anything can be written. */
+function probePath(configDir: string, accountId: string): string {
+  return join(configDir, `drovan-${accountId}.probe`);
+}
 
 /** The parts of a running engine, put together. */
 class SyncRun {
   private readonly output = new ClientOutput(process.stdout);
   private readonly printer = new DeltaPrinter(this.output);
   private readonly checkpoints: Checkpoints;
+  private readonly diskWatch: DiskWatch;
   private readonly connections: Connections;
   private readonly engine: Engine;
   private readonly tasks: TaskRunner;
@@ -76,11 +101,21 @@ class SyncRun {
   ) {
     const mail = localMail(account, state, database, this.printer);
     this.checkpoints = new Checkpoints(database);
+    const processState = new ProcessState(account.id, this.output);
+    this.diskWatch = new DiskWatch(
+      [database, state],
+      probePath(configDir, account.id),
+      diskError => {
+        processState.note({ diskError });
+        // What came in meanwhile could not be stored.
+        if (!diskError) this.wake();
+      },
+    );
     this.connections = new Connections({
       account,
       log,
       verbose,
-      output: this.output,
+      processState,
       inboxPath: () => mail.folders.withRole('inbox')?.path,
       onInboxChange: () => this.reader.lookAtInbox(),
       onInboxOpen: inbox => this.reader.inboxIsOpen(inbox),
@@ -172,6 +207,7 @@ class SyncRun {
 
   private async endAll(): Promise<void> {
     this.sleepWatch.end();
+    this.diskWatch.end();
     this.expirations.end();
     this.draftUploads.end();
     this.sentCopies.end();

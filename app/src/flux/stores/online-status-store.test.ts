@@ -43,10 +43,24 @@ it('is online while all accounts are, and wakes the others when one comes back',
   expect(sendSyncMailNow).toHaveBeenCalledTimes(2);
 });
 
-it('forgets an account that is removed while it is offline', async () => {
+it('tells when the disk is full', async () => {
+  await open('default');
+  const hadRoom: boolean[] = [];
+  OnlineStatusStore.listen(() => hadRoom.push(OnlineStatusStore.hasRoomOnDisk()));
+  for (const diskError of [true, true, false]) {
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId: 'ann', diskError });
+  }
+  expect(hadRoom).toEqual([false, true]);
+  expect(OnlineStatusStore.isOnline()).toBe(true);
+});
+
+it.each([
+  ['is removed', []],
+  ['is refused', [{ id: 'ann', emailAddress: 'ann@a.b', syncState: 'invalid' }]],
+])('forgets an account that %s while it is offline', async (_case, accounts) => {
   await open('default');
   report('ann', true);
-  page.config.set('accounts', page.config.get('accounts').slice(1));
+  page.config.set('accounts', accounts);
   page.config.set('accountsVersion', 2);
   expect(triggered.mock.calls).toEqual([[false], [true]]);
 });

@@ -7,10 +7,12 @@ const WAKE_CHECK_INTERVAL_MS = 5 * 60 * 1000;
 const LATENESS_LIMIT_MS = 60 * 1000;
 const WAKE_UP_INTERVAL_MS = 3000;
 
-/** What a sync engine says about its connection to the mail server. */
+/** What a sync engine says about the mail server and the disk. */
 export interface ProcessState {
   readonly accountId: string;
   readonly connectionError?: unknown;
+  /** It can store nothing: the disk is full, or does not answer. */
+  readonly diskError?: boolean;
 }
 
 /**
@@ -19,6 +21,7 @@ export interface ProcessState {
  */
 class OnlineStatus extends QuenbyStore {
   private readonly offlineAccounts = new Set<string>();
+  private readonly accountsWithoutRoom = new Set<string>();
 
   /** There may be a way out again: the engines shall not wait for their next try. */
   readonly onMayBeOnline = throttled(WAKE_UP_INTERVAL_MS, () =>
@@ -27,7 +30,7 @@ class OnlineStatus extends QuenbyStore {
 
   constructor() {
     super();
-    this.listenTo(AccountStore, this.forgetRemovedAccounts);
+    this.listenTo(AccountStore, this.forgetStoppedAccounts);
     if (AppEnv.isMainWindow()) this.watchForSleep();
   }
 
@@ -35,7 +38,16 @@ class OnlineStatus extends QuenbyStore {
     return this.offlineAccounts.size === 0;
   }
 
-  onSyncProcessStateReceived({ accountId, connectionError }: ProcessState): void {
+  /** Whether mail can be stored on this computer. */
+  hasRoomOnDisk(): boolean {
+    return this.accountsWithoutRoom.size === 0;
+  }
+
+  onSyncProcessStateReceived({ accountId, connectionError, diskError }: ProcessState): void {
+    this.change(() => {
+      if (diskError) this.accountsWithoutRoom.add(accountId);
+      else this.accountsWithoutRoom.delete(accountId);
+    });
     const wasOffline = this.offlineAccounts.has(accountId);
     if (Boolean(connectionError) === wasOffline) return;
     this.change(() => {
@@ -49,19 +61,21 @@ class OnlineStatus extends QuenbyStore {
     });
   }
 
-  /** Nothing will ever report them online again. */
-  private forgetRemovedAccounts(): void {
+  /** No engine works for them any more that could say that all is well again. */
+  private forgetStoppedAccounts(): void {
     this.change(() => {
-      for (const id of this.offlineAccounts) {
-        if (!AccountStore.accountForId(id)) this.offlineAccounts.delete(id);
+      for (const affected of [this.offlineAccounts, this.accountsWithoutRoom]) {
+        for (const id of affected) {
+          if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) affected.delete(id);
+        }
       }
     });
   }
 
   private change(update: () => void): void {
-    const wasOnline = this.isOnline();
+    const [wasOnline, hadRoom] = [this.isOnline(), this.hasRoomOnDisk()];
     update();
-    if (this.isOnline() !== wasOnline) this.trigger();
+    if (this.isOnline() !== wasOnline || this.hasRoomOnDisk() !== hadRoom) this.trigger();
   }
 
   private watchForSleep(): void {

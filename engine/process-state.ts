@@ -1,0 +1,35 @@
+import type { ClientOutput } from './line-protocol';
+
+/** What keeps an engine from its work, for the notices that the client shows. */
+export interface Obstacles {
+  /** The mail server cannot be reached. */
+  readonly connectionError: boolean;
+  /** Nothing can be stored: the disk is full, or does not answer. */
+  readonly diskError: boolean;
+}
+
+/** Tells the client how this engine fares, whenever that changes. */
+export class ProcessState {
+  private now: Obstacles = { connectionError: false, diskError: false };
+  /** At first the client still believes what an earlier engine has said last. */
+  private isTold = false;
+
+  constructor(
+    private readonly accountId: string,
+    private readonly output: ClientOutput,
+  ) {}
+
+  note(change: Partial<Obstacles>): void {
+    const next = { ...this.now, ...change };
+    const { connectionError, diskError } = this.now;
+    const isNews = connectionError !== next.connectionError || diskError !== next.diskError;
+    if (this.isTold && !isNews) return;
+    this.now = next;
+    this.isTold = true;
+    this.output.print({
+      type: 'persist',
+      modelClass: 'ProcessState',
+      modelJSONs: [{ accountId: this.accountId, ...next }],
+    });
+  }
+}
