@@ -13,6 +13,8 @@ const addAccounts = (accounts: readonly object[]) => `
 const { Account, AccountStore } = require('quenby-exports');
 
 exports.activate = async () => {
+  // Later the window opens for a person who adds or renews an account.
+  if (AccountStore.accounts().length > 0) return;
   for (const account of ${JSON.stringify(accounts)}) {
     await AccountStore.addAccount(new Account(account));
   }

@@ -84,7 +84,7 @@ export class DrovanBridge {
     void AppEnv.showErrorDialog({
       title: localized('Quenby is unable to sync %@', address),
       message: localized(
-        'In order to perform actions on this mailbox, you need to resolve the sync issue. Add the account again, that keeps its mail.',
+        'In order to perform actions on this mailbox, you need to resolve the sync issue. Visit Preferences > Accounts for more information.',
       ),
     });
   }
@@ -219,7 +219,8 @@ export class DrovanBridge {
         IdentityStore.fetchIdentitySoon();
         return;
       default:
-        if (modelClass === 'Task') for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
+        if (modelClass === 'Task')
+          for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
         // First the others: they need as long as we do.
         ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
         this.apply(DatabaseChangeRecord.fromDelta(delta));

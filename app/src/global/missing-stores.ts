@@ -5,9 +5,11 @@ import { QuenbyStore } from './quenby-store';
  * silent; everything else fails by its name. Whoever builds one takes it off this list.
  */
 export const BadgeStore = missingStore('BadgeStore');
-export const MailRulesStore = missingStore('MailRulesStore');
+export const MailRulesStore = missingStore('MailRulesStore', { disabledRules: () => [] });
 export const PreferencesUIStore = missingStore('PreferencesUIStore');
-export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore');
+export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore', {
+  getSummaryPhrase: () => null,
+});
 /** Nobody can search a conversation yet. */
 export const SearchableComponentStore = missingStore('SearchableComponentStore', {
   searchTerm: null,

@@ -1,0 +1,27 @@
+import { ComponentRegistry, Platform, ServiceRegistry, WorkspaceStore } from 'quenby-exports';
+import { AccountErrorNotification } from './items/account-error-notification';
+import { DevModeNotification } from './items/dev-mode-notification';
+import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
+import { OfflineNotification } from './items/offline-notification';
+import { NotifWrapper } from './notif-wrapper';
+
+const notices = [
+  AccountErrorNotification,
+  DevModeNotification,
+  DisabledMailRulesNotification,
+  OfflineNotification,
+];
+
+export function activate() {
+  ComponentRegistry.register(NotifWrapper, { location: WorkspaceStore.Location.RootSidebar });
+  for (const notice of notices) {
+    ComponentRegistry.register(notice, { role: 'RootSidebar:Notifications' });
+  }
+  if (!Platform.isBrowser() && AppEnv.isMainWindow()) {
+    ServiceRegistry.withService('kestova-mailboxes', service => service.startKestovaMailboxSync());
+  }
+}
+
+export function deactivate() {
+  for (const component of [NotifWrapper, ...notices]) ComponentRegistry.unregister(component);
+}
