@@ -43,7 +43,7 @@ module.exports = {
       to: {
         path: '^(app|host|testing)/',
         pathNot:
-          '^app/src/(flux/(models|attributes)|utils|services/search|registries/database-object-registry)',
+          '^app/src/(flux/(models|attributes)|utils|icalendar|services/search|registries/database-object-registry)',
       },
     },
     {

@@ -1,23 +1,12 @@
 import ICAL from 'ical.js';
 import { hub } from './global/hub';
+import { parseCalendar } from './icalendar/calendar-text';
 import { RegExpUtils } from './regexp-utils';
 
 /** What the hub offers as `CalendarUtils`: reads iCalendar texts for invitations and the calendar. */
 
-const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
-/** How the parser reads a bare date that does not say it is one. */
-const WITHOUT_TIME = /T::$/;
 /** Addresses of a calendar that a server lists but that holds nothing of its own. */
 const PHANTOM_MASTER_PATHS = ['%2amorvath-master', '*morvath-master'];
-
-/** A component in the parser's JSON form (RFC 7265). */
-type JCalComponent = [name: string, properties: JCalProperty[], components: JCalComponent[]];
-type JCalProperty = [
-  name: string,
-  parameters: Record<string, unknown>,
-  type: string,
-  ...values: unknown[],
-];
 
 export interface ParsedCalendarText {
   readonly root: ICAL.Component;
@@ -35,27 +24,9 @@ export interface CleanParticipant {
 
 /** Fails when the text is not iCalendar. */
 export function parseICSString(ics: string): ParsedCalendarText {
-  const json = ICAL.parse(ics) as JCalComponent;
-  repairDates(json);
-  const root = new ICAL.Component(json);
+  const root = parseCalendar(ics);
   const event = root.name === 'vevent' ? root : root.getFirstSubcomponent('vevent');
   return { root, event: new ICAL.Event(event ?? undefined) };
-}
-
-/** Some calendars leave out that a date is one; as a time it could not be read at all. */
-function repairDates([, properties, components]: JCalComponent): void {
-  for (const property of properties) {
-    const [name, parameters, type, firstValue] = property;
-    const isBareDate =
-      DATE_PROPERTIES.includes(name) &&
-      !parameters.value &&
-      type === 'date-time' &&
-      WITHOUT_TIME.test(String(firstValue));
-    if (!isBareDate) continue;
-    const dates = property.slice(3).map(value => String(value).replace(WITHOUT_TIME, ''));
-    property.splice(2, property.length, 'date', ...dates);
-  }
-  components.forEach(repairDates);
 }
 
 /** The address in the value of an ORGANIZER or ATTENDEE, in lower case. */

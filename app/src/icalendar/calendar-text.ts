@@ -1,0 +1,41 @@
+import ICAL from 'ical.js';
+import { timeZoneNamed } from './time-zones';
+
+const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
+/** How the parser reads a bare date that does not say it is one. */
+const WITHOUT_TIME = /T::$/;
+
+/** A component in the parser's JSON form (RFC 7265). */
+type JCalComponent = [name: string, properties: JCalProperty[], components: JCalComponent[]];
+type JCalProperty = [
+  name: string,
+  parameters: Record<string, unknown>,
+  type: string,
+  ...values: unknown[],
+];
+
+/** Reads an iCalendar text, its time zones by their names. Fails when the text is none. */
+export function parseCalendar(ics: string): ICAL.Component {
+  const json = ICAL.parse(ics) as JCalComponent;
+  repairDates(json);
+  const root = new ICAL.Component(json);
+  const zonesOfFile = root.getTimeZoneByID.bind(root);
+  root.getTimeZoneByID = tzid => timeZoneNamed(tzid) ?? zonesOfFile(tzid);
+  return root;
+}
+
+/** Some calendars leave out that a date is one; as a time it could not be read at all. */
+function repairDates([, properties, components]: JCalComponent): void {
+  for (const property of properties) {
+    const [name, parameters, type, firstValue] = property;
+    const isBareDate =
+      DATE_PROPERTIES.includes(name) &&
+      !parameters.value &&
+      type === 'date-time' &&
+      WITHOUT_TIME.test(String(firstValue));
+    if (!isBareDate) continue;
+    const dates = property.slice(3).map(value => String(value).replace(WITHOUT_TIME, ''));
+    property.splice(2, property.length, 'date', ...dates);
+  }
+  components.forEach(repairDates);
+}

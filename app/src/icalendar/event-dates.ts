@@ -1,0 +1,217 @@
+import ICAL from 'ical.js';
+import { asDate, type ClockTime, clockOf, DAY } from './clock';
+import { recurrenceDates, type Span } from './recurrence-rule';
+import { instantOf, instantOfClock } from './time-zones';
+
+/** How many dates of one event are looked at for one span of time; only a brake on floods. */
+const MOST_DATES = 5000;
+
+/** One date of an event, in seconds since 1970. */
+export interface EventDate {
+  readonly start: number;
+  readonly end: number;
+  /** Whole days, whatever their number. */
+  readonly isAllDay: boolean;
+  /** The event itself, or the text that stands for this date alone. */
+  readonly component: ICAL.Component;
+  /** When the series would have had it; the start, unless this date was moved. */
+  readonly scheduledStart: number;
+}
+
+/** The instants that are asked for, both included. */
+export interface TimeWindow {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** The start and the length of an event. Days are days of the calendar, whatever hours they have. */
+interface EventTimes {
+  readonly start: ClockTime;
+  readonly zone: ICAL.Timezone | null;
+  readonly isAllDay: boolean;
+  readonly days: number;
+  readonly seconds: number;
+}
+
+/** When the events of a calendar text take place, as far as that touches the window. */
+export function datesInWindow(calendar: ICAL.Component, window: TimeWindow): EventDate[] {
+  const events = eventsOf(calendar);
+  const changed = events.filter(isException);
+  const dates = events
+    .filter(event => !isException(event))
+    .flatMap(event => datesOfSeries(event, changed.filter(isOfSeries(event)), window));
+  for (const event of changed) {
+    const date = ownDate(event);
+    if (date && touches(date, window)) dates.push(date);
+  }
+  return dates;
+}
+
+export function eventsOf(calendar: ICAL.Component): ICAL.Component[] {
+  return calendar.name === 'vevent' ? [calendar] : calendar.getAllSubcomponents('vevent');
+}
+
+/** Whether this text stands for a single date of a series. */
+export const isException = (event: ICAL.Component) => event.hasProperty('recurrence-id');
+
+export const isRepeating = (event: ICAL.Component) =>
+  event.hasProperty('rrule') || event.hasProperty('rdate');
+
+const uidOf = (event: ICAL.Component) => event.getFirstPropertyValue('uid');
+
+export const isOfSeries = (series: ICAL.Component) => (event: ICAL.Component) =>
+  uidOf(event) === uidOf(series);
+
+/** The date that the event's own start and end name; null without a start. */
+export function ownDate(event: ICAL.Component): EventDate | null {
+  const times = timesOf(event);
+  if (!times) return null;
+  const date = dateAt(times, times.start, event);
+  const scheduled = event.getFirstPropertyValue('recurrence-id');
+  return scheduled instanceof ICAL.Time ? { ...date, scheduledStart: instantOf(scheduled) } : date;
+}
+
+function datesOfSeries(
+  series: ICAL.Component,
+  exceptions: readonly ICAL.Component[],
+  window: TimeWindow,
+): EventDate[] {
+  const times = timesOf(series);
+  if (!times) return [];
+  const isLeftOut = leftOut(series, exceptions, times);
+  const dates = new Map<number, EventDate>();
+  let looked = 0;
+  for (const date of scheduledDates(series, times, window)) {
+    if ((looked += 1) > MOST_DATES) break;
+    if (touches(date, window) && !isLeftOut(date)) dates.set(date.start, date);
+  }
+  return [...dates.values()].sort((one, other) => one.start - other.start);
+}
+
+/** The event's own date, those of its rules, and those that are named one by one. */
+function* scheduledDates(
+  series: ICAL.Component,
+  times: EventTimes,
+  window: TimeWindow,
+): Generator<EventDate> {
+  yield dateAt(times, times.start, series);
+  // Clocks differ from UTC by 14 hours at most.
+  const span = {
+    from: window.start - times.days * DAY - times.seconds - DAY,
+    to: window.end + DAY,
+  };
+  for (const rule of rulesOf(series)) {
+    for (const start of ruleDates(rule, times, span)) yield dateAt(times, start, series);
+  }
+  for (const named of namedDates(series)) {
+    if (named instanceof ICAL.Period) yield dateOfPeriod(named, series);
+    else yield dateAt(times, named.isDate ? atTimeOfDay(named, times) : clockOf(named), series);
+  }
+}
+
+export function rulesOf(series: ICAL.Component): ICAL.Recur[] {
+  return series
+    .getAllProperties('rrule')
+    .map(property => property.getFirstValue())
+    .filter(rule => rule instanceof ICAL.Recur);
+}
+
+/** The dates of one rule, up to its end. The event's own start counts as the first of them. */
+export function* ruleDates(
+  rule: ICAL.Recur,
+  { start, zone }: Pick<EventTimes, 'start' | 'zone'>,
+  span: Span,
+): Generator<ClockTime> {
+  const isOver = rule.until ? isAfter(rule.until, zone) : () => false;
+  // Who counts has to begin with the first one.
+  const from = rule.count ? start : span.from;
+  let count = 1;
+  for (const date of recurrenceDates(rule, start, { from, to: span.to })) {
+    if (date === start) continue;
+    if ((rule.count && (count += 1) > rule.count) || isOver(date)) return;
+    if (date >= span.from) yield date;
+  }
+}
+
+/** UNTIL is the last date, or a whole last day. */
+function isAfter(until: ICAL.Time, zone: ICAL.Timezone | null): (date: ClockTime) => boolean {
+  const clock = clockOf(until);
+  if (until.isDate) return date => date >= clock + DAY;
+  if (until.zone === ICAL.Timezone.localTimezone) return date => date > clock;
+  return date => instantOfClock(date, zone) > instantOf(until);
+}
+
+function namedDates(series: ICAL.Component): (ICAL.Time | ICAL.Period)[] {
+  return series
+    .getAllProperties('rdate')
+    .flatMap(property => property.getValues())
+    .filter(value => value instanceof ICAL.Time || value instanceof ICAL.Period);
+}
+
+/** Tells dates that were taken out of the series, or have a text of their own. */
+function leftOut(
+  series: ICAL.Component,
+  exceptions: readonly ICAL.Component[],
+  { isAllDay, zone }: EventTimes,
+): (date: EventDate) => boolean {
+  const values = [
+    ...series.getAllProperties('exdate').flatMap(property => property.getValues()),
+    ...exceptions.map(exception => exception.getFirstPropertyValue('recurrence-id')),
+  ].filter(value => value instanceof ICAL.Time);
+  const namesDay = (time: ICAL.Time) => time.isDate && !isAllDay;
+  const starts = new Set(values.filter(time => !namesDay(time)).map(instantOf));
+  const days = values.filter(namesDay).map(clockOf);
+  const isOn = (day: ClockTime, instant: number) =>
+    instant >= instantOfClock(day, zone) && instant < instantOfClock(day + DAY, zone);
+  return ({ start }) => starts.has(start) || days.some(day => isOn(day, start));
+}
+
+/** Start and length as the text has them; null when it names no start. */
+export function timesOf(event: ICAL.Component): EventTimes | null {
+  const start = event.getFirstPropertyValue('dtstart');
+  if (!(start instanceof ICAL.Time)) return null;
+  const times = { start: clockOf(start), zone: start.zone, isAllDay: start.isDate };
+  return { ...times, ...lengthOf(event, start) };
+}
+
+function lengthOf(event: ICAL.Component, start: ICAL.Time): Pick<EventTimes, 'days' | 'seconds'> {
+  const end = event.getFirstPropertyValue('dtend');
+  const duration = event.getFirstPropertyValue('duration');
+  if (start.isDate) {
+    const days =
+      end instanceof ICAL.Time
+        ? Math.ceil((clockOf(end) - clockOf(start)) / DAY)
+        : duration instanceof ICAL.Duration
+          ? Math.ceil(duration.toSeconds() / DAY)
+          : 1;
+    return { days: Math.max(1, days), seconds: 0 };
+  }
+  if (end instanceof ICAL.Time) {
+    return { days: 0, seconds: Math.max(0, instantOf(end) - instantOf(start)) };
+  }
+  if (!(duration instanceof ICAL.Duration) || duration.isNegative) return { days: 0, seconds: 0 };
+  const { weeks, days, hours, minutes, seconds } = duration;
+  return { days: weeks * 7 + days, seconds: (hours * 60 + minutes) * 60 + seconds };
+}
+
+function dateAt(times: EventTimes, clock: ClockTime, component: ICAL.Component): EventDate {
+  const start = instantOfClock(clock, times.zone);
+  const end = instantOfClock(clock + times.days * DAY, times.zone) + times.seconds;
+  return { start, end, isAllDay: times.isAllDay, component, scheduledStart: start };
+}
+
+function dateOfPeriod(period: ICAL.Period, component: ICAL.Component): EventDate {
+  const start = instantOf(period.start);
+  const end = instantOf(period.getEnd());
+  return { start, end, isAllDay: false, component, scheduledStart: start };
+}
+
+/** Some programs name the day alone, of an event that has a time. */
+function atTimeOfDay(day: ICAL.Time, times: EventTimes): ClockTime {
+  const date = asDate(times.start);
+  const time = (date.getUTCHours() * 60 + date.getUTCMinutes()) * 60 + date.getUTCSeconds();
+  return clockOf(day) + time;
+}
+
+const touches = (date: EventDate, window: TimeWindow) =>
+  date.start <= window.end && date.end >= window.start;
