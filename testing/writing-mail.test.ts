@@ -33,6 +33,10 @@ beforeAll(async () => {
       for (const subject of subjects) {
         filled.deliver(email, letter(subject, { headers: from, text: `About ${subject}` }));
       }
+      const headers = [...from, 'Content-Type: text/html'];
+      const text =
+        'As <a href="https://example.org">always</a>:<table><tr><td>Tea</td></tr></table>';
+      filled.deliver(email, letter('Prices', { headers, text }));
     },
   });
   ({ server, page: main } = running);
@@ -212,6 +216,35 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
   const picture = attachments.find(({ related }) => related)!;
   expect(html).toContain(`cid:${picture.cid}`);
   expect(String(attachments.find(({ related }) => !related)!.content)).toBe('Bring the key');
+});
+
+it('leaves the colours of a dark window behind when text is copied there', async () => {
+  const before = server.received.length;
+  const chooseTheme = (name: string) =>
+    main.evaluate(theme => AppEnv.config.set('core.theme', theme), name);
+  await chooseTheme('ui-dark');
+  const page = await answer('Prices');
+  const copied = [
+    page.locator('.message-subject'),
+    page.frameLocator('iframe').locator('#inbox-html-wrapper'),
+  ];
+  for (const text of copied) {
+    await text.evaluate(element => {
+      const view = element.ownerDocument.defaultView!;
+      view.focus();
+      view.getSelection()!.selectAllChildren(element);
+    });
+    await page.keyboard.press('Control+c');
+    await page.locator('[data-slate-editor]').click();
+    await page.keyboard.press('Control+v');
+  }
+  await page.keyboard.press('Control+Enter');
+  await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
+  await chooseTheme('ui-light');
+  const { html } = await simpleParser(server.received.at(-1)!.message);
+  const written = String(html).split('gmail_quote')[0]!;
+  expect(written).toMatch(/Prices[^]*always[^]*Tea/);
+  expect(written.match(/color: ?(rgb|#)[^;]*/g)).toBeNull();
 });
 
 it('brings what is written in two windows together', async () => {

@@ -18,6 +18,7 @@ import {
   DEFAULT_FONT_SIZE,
 } from './font-values';
 import { hasActiveMark, toggleMark } from './mark-changes';
+import { isOwnTextColor } from './own-colors';
 import {
   BuildColorPicker,
   BuildFontPicker,
@@ -38,9 +39,6 @@ interface MarkConfig {
   readonly render: (props: MarkProps) => ReactNode;
   readonly button?: ToggleButton;
 }
-
-/** Our own interface is written in it: what was copied there has our colours for no reason. */
-const INTERFACE_FONT = 'Umbrine-Pro';
 
 const toggled = (type: string, iconClass: string): ToggleButton => ({
   iconClass,
@@ -146,12 +144,12 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   const add = (type: string, value: string | number) => marks.push({ type, data: { value } });
   const attribute = (name: string) => element.getAttribute(name) ?? '';
 
-  if (isMeaningfulColor(color, element)) add('color', color);
+  if (isMeaningfulColor(color)) add('color', color);
   if (isMeaningfulFontStyle(fontSize)) add('size', fontSize);
   if (fontFamily) add('face', fontFamily);
   if (['font', 'p', 'div', 'span'].includes(element.localName)) {
     const ofAttribute = attribute('color');
-    if (isMeaningfulColor(ofAttribute, element)) add('color', ofAttribute);
+    if (isMeaningfulColor(ofAttribute)) add('color', ofAttribute);
   }
   if (element.localName === 'font') {
     const size = Math.min(6, Math.max(1, Number(attribute('size') || NaN)));
@@ -163,11 +161,8 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
 
 const BLACK = ['black', 'rgb(0,0,0)', 'rgba(0,0,0,1)', '#000', '#000000'];
 
-function isMeaningfulColor(color: string, element: HTMLElement): boolean {
-  if (!color || BLACK.includes(color.replace(/ /g, ''))) return false;
-  const isOurs = element.style.fontFamily.includes(INTERFACE_FONT);
-  return !isOurs || color !== AppEnv.themes.getEmailTextColor();
-}
+const isMeaningfulColor = (color: string) =>
+  Boolean(color) && !BLACK.includes(color.replace(/ /g, '')) && !isOwnTextColor(color);
 
 const isMeaningfulFontStyle = (size: string) => Boolean(size) && size !== '14px';
 

@@ -17,6 +17,7 @@ import {
 } from './document-model';
 import { focusBlock } from './editor-value';
 import { isList } from './list-editing';
+import { withoutOwnColors } from './own-colors';
 import { isQuoteNode } from './quoted-text';
 
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
@@ -101,7 +102,8 @@ export function pasteHTML(
   const html = data.getData('text/html');
   if (!html) return false;
   const own = withOwnPictures(html, receivePicture);
-  const { children } = convertFromHTML(withInlineStyles(SanitizeTransformer.runSync(own)));
+  const clean = withoutOwnColors(SanitizeTransformer.runSync(own));
+  const { children } = convertFromHTML(withInlineStyles(clean));
   editor.insertFragment(children);
   return true;
 }

@@ -69,10 +69,8 @@ it.each([
     '<span style="color:red"><a href="u" title="u">x</a></span>',
   ],
   ['<a name="top">x</a>', '<a>x</a>'],
-  [
-    '<span style="font-family:Umbrine-Pro;color:rgb(38, 36, 31)">x</span>',
-    '<font style="font-family:Umbrine-Pro">x</font>',
-  ],
+  // Our own, of the window and of a message in a dark one.
+  ['<span style="color:rgb(38, 36, 31)">x</span><i style="color:#e8e8e8">y</i>', 'x<em>y</em>'],
   ['<span data-emoji-name="tada">?</span>', '<span data-emoji-name="tada">🎉</span>'],
   [
     '<b data-tvar="name">?</b>',

@@ -1,0 +1,61 @@
+/** The theme's, which every window has under these names. */
+const TEXT_OF_WINDOWS = ['', '-subtle', '-very-subtle', '-link'].map(
+  ending => `--text-color${ending}`,
+);
+const SURFACES_OF_WINDOWS = ['--background-primary', '--background-secondary'];
+
+/** Of messages that are darker or lighter than their window: text and links. */
+const TEXT_OF_MESSAGES = ['#e8e8e8', '#8ab4f8', '#111', '#222', '#2b4acb'];
+const SURFACE_OF_DARK_MESSAGES = '#1b1c1f';
+
+interface OwnColors {
+  /** By which another theme is noticed. */
+  readonly emailText: string;
+  readonly text: ReadonlySet<string>;
+  readonly surfaces: ReadonlySet<string>;
+}
+
+let known: OwnColors | undefined;
+
+function ownColors(): OwnColors {
+  const emailText = AppEnv.themes.getEmailTextColor();
+  if (known?.emailText === emailText) return known;
+  const window = getComputedStyle(document.documentElement);
+  const valuesOf = (names: readonly string[]) => names.map(name => window.getPropertyValue(name));
+  known = {
+    emailText,
+    text: asComputed([emailText, ...TEXT_OF_MESSAGES, ...valuesOf(TEXT_OF_WINDOWS)]),
+    surfaces: asComputed([SURFACE_OF_DARK_MESSAGES, ...valuesOf(SURFACES_OF_WINDOWS)]),
+  };
+  return known;
+}
+
+/** As the web engine writes them into what is copied. */
+function asComputed(colors: readonly string[]): ReadonlySet<string> {
+  const { style } = document.createElement('span');
+  const computed = colors.map(color => {
+    style.color = '';
+    style.color = color.trim();
+    return style.color;
+  });
+  return new Set(computed.filter(Boolean));
+}
+
+/**
+ * Whether text has this colour only because it was copied in one of our windows. From a dark one it
+ * would reach other people nearly white.
+ */
+export function isOwnTextColor(color: string): boolean {
+  return ownColors().text.has(color);
+}
+
+/** Tables keep their HTML, in which the web engine has noted how the window showed them. */
+export function withoutOwnColors(html: string): string {
+  const page = new DOMParser().parseFromString(html, 'text/html');
+  const { text, surfaces } = ownColors();
+  for (const { style } of page.querySelectorAll<HTMLElement>('table:not(table *), table a')) {
+    if (text.has(style.color)) style.color = '';
+    if (surfaces.has(style.backgroundColor)) style.backgroundColor = '';
+  }
+  return page.documentElement.outerHTML;
+}
