@@ -140,7 +140,7 @@ export interface ThreadJSON extends ModelJSON {
   readonly participants: readonly ContactJSON[];
   readonly attachmentCount: number;
   readonly fmt: number;
-  readonly lmrt?: number;
+  readonly lmrt: number;
   readonly lmst?: number;
   readonly inAllMail: boolean;
   readonly __cls: 'Thread';

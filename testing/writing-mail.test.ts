@@ -171,6 +171,19 @@ it('writes to whom a link names', async () => {
   await closed;
 });
 
+it('shows a line of a new message that is made a quote', async () => {
+  await main.keyboard.press('Control+n');
+  const page = await composerWindow();
+  await page.locator('[data-slate-editor]').click();
+  await page.keyboard.type('As she said:\nNever mind');
+  await page.keyboard.press('Control+Shift+9');
+  await page.keyboard.type('!');
+  expect(await page.locator('[data-slate-editor]').innerText()).toContain('Never mind!');
+  const closed = page.waitForEvent('close');
+  await page.getByTitle('Delete Draft').click();
+  await closed;
+});
+
 it('takes files that are dropped and pasted, and sends them along', async () => {
   const before = server.received.length;
   const notes = join(running.options.configDir, 'notes.txt');
@@ -250,9 +263,13 @@ it('leaves the colours of a dark window behind when text is copied there', async
 it('brings what is written in two windows together', async () => {
   const page = await answer('Choir');
   await page.keyboard.type('On Monday.');
+  const lookOfFold = (of: Page) =>
+    of.getByText('•••').evaluate(fold => getComputedStyle(fold).backgroundColor);
+  const look = await lookOfFold(page);
   await page.getByTitle('Popout composer…').click();
   const other = await composerWindow();
   await other.getByText('On Monday.').waitFor(patiently);
+  expect(await lookOfFold(other)).toBe(look);
   await other.getByRole('button', { name: 'Subject', exact: true }).click();
   await other.keyboard.press('End');
   await other.keyboard.type(' practice');

@@ -8,13 +8,31 @@ import type { MailDatabase } from './mail-database';
 import { privateTables } from './private-tables';
 import { modelClasses } from './tables';
 
+const FIRST_VERSION = 1;
+
 /**
  * What changed between the versions of the database. Each step runs once, in a transaction of its
  * own; tables, indexes and triggers that are merely missing are created afterwards.
  */
 const steps: readonly { readonly takesLong: boolean; readonly statements: readonly string[] }[] = [
-  { takesLong: false, statements: [] },
+  {
+    // Conversations in which nothing was received had no date; see `summarizeThread`.
+    takesLong: false,
+    statements: [
+      `UPDATE Thread SET lastMessageReceivedTimestamp =
+          (SELECT date FROM Message WHERE threadId = Thread.id
+            ORDER BY draft, data ->> '$.folder.role' = 'spam', date LIMIT 1)
+        WHERE lastMessageReceivedTimestamp IS NULL`,
+      `UPDATE Thread SET data = json_set(data, '$.lmrt', lastMessageReceivedTimestamp)
+        WHERE lastMessageReceivedTimestamp IS NOT NULL AND data ->> '$.lmrt' IS NULL`,
+      `UPDATE ThreadCategory SET lastMessageReceivedTimestamp =
+          (SELECT lastMessageReceivedTimestamp FROM Thread WHERE Thread.id = ThreadCategory.id)
+        WHERE lastMessageReceivedTimestamp IS NULL`,
+    ],
+  },
 ];
+
+const NEWEST_VERSION = FIRST_VERSION + steps.length;
 
 const WORTH_COMPACTING = 100_000_000;
 
@@ -22,20 +40,26 @@ const WORTH_COMPACTING = 100_000_000;
 export function migrate(database: MailDatabase, tell: (text: string) => void): void {
   const { sqlite } = database;
   const version = sqlite.pragma('user_version', { simple: true }) as number;
-  if (version > steps.length) {
+  if (version > NEWEST_VERSION) {
     throw new Error('The local database was written by a newer version of Quenby.');
   }
-  steps.slice(version).forEach(({ takesLong, statements }, index) => {
+  // A new database has nothing to change yet.
+  const waiting = version === 0 ? [] : steps.slice(version - FIRST_VERSION);
+  waiting.forEach(({ takesLong, statements }, index) => {
     if (takesLong) tell('running migration');
-    const reached = version + index + 1;
     database.write(() => {
       for (const statement of statements) sqlite.exec(statement);
       // Not later: should this be cut off, the version would promise tables that are not there.
-      if (reached === steps.length) createMissing(database);
-      sqlite.pragma(`user_version = ${reached}`);
+      if (index === waiting.length - 1) createMissing(database);
+      sqlite.pragma(`user_version = ${version + index + 1}`);
     });
   });
-  if (version === steps.length) database.write(() => createMissing(database));
+  if (waiting.length === 0) {
+    database.write(() => {
+      createMissing(database);
+      sqlite.pragma(`user_version = ${NEWEST_VERSION}`);
+    });
+  }
   if (isWorthCompacting(database)) {
     tell('running vacuum');
     sqlite.exec('VACUUM');
@@ -55,7 +79,7 @@ function createMissing({ sqlite }: MailDatabase): void {
 
 /** For an engine that starts before the client has migrated, as tests and the hosted service do. */
 export function isMigrated(database: MailDatabase): boolean {
-  return database.sqlite.pragma('user_version', { simple: true }) === steps.length;
+  return database.sqlite.pragma('user_version', { simple: true }) === NEWEST_VERSION;
 }
 
 function isWorthCompacting({ sqlite }: MailDatabase): boolean {

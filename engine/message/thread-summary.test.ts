@@ -44,9 +44,9 @@ const toMyself = (date: number, role: FolderRole) =>
   message({ date, folder: folder(role), from: [person('ann@example.org')] });
 
 describe('summarizeThread', () => {
-  it.each<[string, SummarizedMessage[], { fmt: number; lmrt?: number; lmst?: number }]>([
+  it.each<[string, SummarizedMessage[], { fmt: number; lmrt: number; lmst?: number }]>([
     ['an answered message', [sent(3), received(2)], { fmt: 2, lmrt: 2, lmst: 3 }],
-    ['a message without an answer', [sent(3), draft(4)], { fmt: 3, lmst: 3 }],
+    ['messages without an answer', [draft(2), sent(3), sent(4)], { fmt: 2, lmrt: 3, lmst: 4 }],
     [
       'mail sent from another program',
       [received(1), sent(2, 'archive')],
@@ -59,11 +59,11 @@ describe('summarizeThread', () => {
     ],
     ['spam that joins a conversation', [received(1), received(9, 'spam')], { fmt: 1, lmrt: 1 }],
     ['spam alone', [received(9, 'spam'), received(8, 'spam')], { fmt: 8, lmrt: 9 }],
-    ['a draft alone', [draft(4)], { fmt: 4 }],
+    ['spam that joins a message', [received(1, 'spam'), sent(2)], { fmt: 1, lmrt: 2, lmst: 2 }],
+    ['a draft alone', [draft(4)], { fmt: 4, lmrt: 4 }],
   ])('tells when mail came and went: %s', (_name, messages, times) => {
     const { fmt, lmrt, lmst } = summarizeThread(messages, OWN);
-    expect({ fmt, lmrt, lmst }).toEqual({ lmrt: undefined, lmst: undefined, ...times });
-    if (times.lmrt === undefined) expect(summarizeThread(messages, OWN)).not.toHaveProperty('lmrt');
+    expect({ fmt, lmrt, lmst }).toEqual({ lmst: undefined, ...times });
   });
 
   it('lists each folder once, the one the thread would leave first', () => {

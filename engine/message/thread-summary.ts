@@ -72,7 +72,7 @@ export function summarizeThread(
   const shown = kept.length > 0 ? kept : byDate;
   // Spam can refer to any conversation; it must not lift one to the top of the list.
   const counted = mail.every(isSpam) ? mail : mail.filter(message => !isSpam(message));
-  const lmrt = counted.findLast(message => !isSentBy(ownAddresses, message))?.date;
+  const received = counted.findLast(message => !isSentBy(ownAddresses, message));
   const lmst = mail.findLast(message => isSentBy(ownAddresses, message))?.date;
   return {
     subject: first.subject,
@@ -83,8 +83,8 @@ export function summarizeThread(
     participants: participantsOf(byDate),
     attachmentCount: byDate.reduce((sum, { files }) => sum + attachmentsAmong(files).length, 0),
     fmt: first.date,
-    // Absent rather than 0: a thread that never had an answer is told by that.
-    ...(lmrt !== undefined && { lmrt }),
+    // Lists are in this order, and a conversation without an answer has its place there too.
+    lmrt: (received ?? counted[0] ?? first).date,
     ...(lmst !== undefined && { lmst }),
     inAllMail: kept.length > 0,
   };

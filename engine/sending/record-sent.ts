@@ -1,7 +1,7 @@
 import type { ClientDraft } from '../drafts/client-draft';
-import { draftNamed, freeId, idForDraft, leftBy } from '../drafts/draft-row';
+import { draftNamed, freeId, idForDraft, leftBy, writtenFolder } from '../drafts/draft-row';
 import type { LocalMail } from '../local-mail';
-import { deliveriesOf } from '../message';
+import { deliveriesOf, summarizeThread } from '../message';
 import { ownerOfThread } from '../metadata/thread-owner';
 import type { MetadataJSON } from '../model-json';
 import type { Delivery } from './deliveries';
@@ -27,7 +27,8 @@ export function recordSent(
   const isWhole = reached.length === letters.flatMap(({ recipients }) => recipients).length;
   const draftId = idForDraft(engine, hMsgId);
   const id = isWhole ? draftId : freeId(engine, hMsgId, draftId);
-  moveMetadata(engine, id, draft, store.message(draftId)?.threadId ?? '');
+  const [{ date }] = reached;
+  moveMetadata(engine, id, { ...draft, date }, store.message(draftId)?.threadId ?? '');
   if (isWhole) {
     const row = draftNamed(store, hMsgId);
     const left = { headerMessageId: hMsgId, threadId: '', copies: [], digests: [] };
@@ -39,7 +40,6 @@ export function recordSent(
   }
   const isMarked = perRecipientBodies !== undefined;
   const body = perRecipientBodies?.['self'] ?? draft.body;
-  const [{ date }] = reached;
   const sent = { taskId, headerMessageId: hMsgId, id, date, isWhole, isMarked };
   sentMail.add({ ...sent, draft: { ...draft, body } });
 }
@@ -74,12 +74,8 @@ export function currentDraft(
  * Only the draft that was sent has the marks by which its readers are counted. Values for the
  * conversation have waited on the draft until there was something to answer.
  */
-function moveMetadata(
-  { metadata, store }: LocalMail,
-  id: string,
-  draft: ClientDraft,
-  threadId: string,
-): void {
+function moveMetadata(engine: LocalMail, id: string, draft: ClientDraft, threadId: string): void {
+  const { metadata, store } = engine;
   const ofMessage = { class: 'Message', owner: id } as const;
   for (const item of draft.metadata) {
     if (!item.pluginId.startsWith(FOR_THREAD)) {
@@ -90,7 +86,7 @@ function moveMetadata(
     if (waiting) metadata.save(ofMessage, { ...waiting, v: waiting.v + 1, value: null });
     const pluginId = item.pluginId.slice(FOR_THREAD.length);
     const value =
-      pluginId === REMINDERS ? reminderOf(item, store.thread(threadId)?.lmrt) : item.value;
+      pluginId === REMINDERS ? reminderOf(item, lastReplyTo(engine, draft, threadId)) : item.value;
     if (!value) continue;
     const before = store.metadataOfThread(threadId).find(other => other.pluginId === pluginId);
     const owner = ownerOfThread(store, threadId) ?? draft.hMsgId;
@@ -99,8 +95,16 @@ function moveMetadata(
 }
 
 /** The package takes back a reminder that says anything else. */
-function reminderOf({ value }: MetadataJSON, lastReplyTimestamp = 0): MetadataJSON['value'] {
+function reminderOf({ value }: MetadataJSON, lastReplyTimestamp: number): MetadataJSON['value'] {
   if (!value?.['expiration']) return null;
   const { expiration, sentHeaderMessageId } = value;
   return { expiration, shouldNotify: false, sentHeaderMessageId, lastReplyTimestamp };
+}
+
+/** As the conversation will say it with the sent message in it: another time would mean an answer. */
+function lastReplyTo(engine: LocalMail, draft: ClientDraft, threadId: string): number {
+  const { account, store } = engine;
+  const sent = { ...draft, draft: false, folder: writtenFolder(engine, 'sent') };
+  const messages = [...store.messagesOfThread(threadId), sent];
+  return summarizeThread(messages, account.ownAddresses).lmrt;
 }

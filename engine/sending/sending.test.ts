@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 
 const annId = 'annexampleorg';
 const SOON = { timeout: 9000 };
@@ -151,6 +151,22 @@ describe('sending', () => {
     await expect.poll(() => inFolder(bed, 'Sent'), SOON).toHaveLength(1);
     expect(stored(bed)).toHaveLength(2);
   }, 30_000);
+
+  it('keeps the sent message when its blind copy to the user is thrown away', async () => {
+    const engine = await ready(bed);
+    await engine.endOf(await saveAndSend(engine, clientDraft(annId, { bcc: [person('Ann')] })));
+    const roles = () =>
+      stored(bed)
+        .map(({ folder }) => folder.role)
+        .sort();
+    await expect.poll(roles, SOON).toEqual(['inbox', 'sent']);
+    await expect.poll(() => inFolder(bed, 'Sent'), SOON).toHaveLength(1);
+    const { id } = stored(bed).find(({ folder }) => folder.role === 'inbox')!;
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
+    await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
+    expect(roles()).toEqual(['sent', 'trash']);
+    expect(await inFolder(bed, 'Sent')).toHaveLength(1);
+  }, 30_000);
 });
 
 describe('an account without folders for drafts and sent mail', () => {
@@ -221,7 +237,7 @@ describe('tracked mail on a server that keeps copies', () => {
     });
     const [thread] = bed.stored<ThreadJSON>('Thread');
     expect(thread.metadata.map(({ pluginId, value }) => [pluginId, value])).toEqual([
-      ['send-reminders', { expiration: 4e9, shouldNotify: false, lastReplyTimestamp: 0 }],
+      ['send-reminders', { expiration: 4e9, shouldNotify: false, lastReplyTimestamp: thread.lmrt }],
     ]);
   }, 30_000);
 });

@@ -77,9 +77,13 @@ export function takeIn(
   // A message of ours that is on its way, or has just left; its row will be told where its copy lies.
   if (folder.role === 'sent' && engine.sentMail.awaitsCopy(headers.hMsgId)) return;
   const isReceived = isReceivedCopy(engine, folder, headers);
+  // What comes back of a message to oneself (by Bcc, by way of a mailing list) is not the copy that its
+  // row waits for. Only Gmail has one message for both.
+  const isOwnCopy = () =>
+    !isReceived && (summary.gmailId !== undefined || !engine.sentMail.awaitsCopy(headers.hMsgId));
   const same = messagesNamed(change, headers.hMsgId).filter(
     ({ digest, isDraft }) =>
-      digest === headers.digest || (digest === '' && !isDraft && !isReceived),
+      digest === headers.digest || (digest === '' && !isDraft && isOwnCopy()),
   );
   const existing = same.find(
     ({ id, places }) =>

@@ -1,4 +1,10 @@
-/** Calls back when the person turns to this window for the first time. */
+/**
+ * Calls back when the person turns to this window for the first time, unless something in it has the
+ * focus already: a hidden window may be shown for the sake of a sheet.
+ */
 export function atFirstFocus(callback: () => void): void {
-  window.addEventListener('browser-window-focus', () => setTimeout(callback, 0), { once: true });
+  const focus = () => {
+    if (document.activeElement === document.body) callback();
+  };
+  window.addEventListener('browser-window-focus', () => setTimeout(focus, 0), { once: true });
 }

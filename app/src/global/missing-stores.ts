@@ -6,7 +6,6 @@ import { QuenbyStore } from './quenby-store';
  */
 export const BadgeStore = missingStore('BadgeStore');
 export const MailRulesStore = missingStore('MailRulesStore', { disabledRules: () => [] });
-export const PreferencesUIStore = missingStore('PreferencesUIStore');
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore', {
   getSummaryPhrase: () => null,
 });

@@ -18,6 +18,7 @@ export { announcement } from '../flux/announcement';
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
 export { KESTOVA_PRESET } from '../config/service-addresses';
+export type { SchemaNode } from '../config/schema-node';
 
 // The database
 export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
@@ -112,12 +113,16 @@ export { DraftEditingSession } from '../flux/stores/draft-editing-session';
 export { OutboxStore } from '../flux/stores/outbox-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
 export { QuotedPicturesStore } from '../flux/stores/quoted-pictures-store';
+export {
+  PreferencesUIStore,
+  type PreferencesSelection,
+  type PreferencesUIStoreTab,
+} from '../flux/stores/preferences-ui-store';
 
 // Stores that are not there yet
 export {
   BadgeStore,
   MailRulesStore,
-  PreferencesUIStore,
   ReplicaBootstrapStore,
   SearchableComponentStore,
   SignatureStore,

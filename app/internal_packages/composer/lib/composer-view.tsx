@@ -354,11 +354,14 @@ function DropToAttachCover() {
   );
 }
 
+/** Without a quote nothing is hidden: what the person makes one later is what they write. */
 function quotesOf(draft: DraftProps['draft']) {
   if (draft.plaintext) return { quotedTextPresent: false, quotedTextHidden: false };
+  const { hasBlockquote, hideQuotedTextByDefault } = ComposerSupport.BaseBlockPlugins;
+  const quotedTextPresent = hasBlockquote(draft.bodyEditorState);
   return {
-    quotedTextPresent: ComposerSupport.BaseBlockPlugins.hasBlockquote(draft.bodyEditorState),
-    quotedTextHidden: ComposerSupport.BaseBlockPlugins.hideQuotedTextByDefault(draft),
+    quotedTextPresent,
+    quotedTextHidden: quotedTextPresent && hideQuotedTextByDefault(draft),
   };
 }
 

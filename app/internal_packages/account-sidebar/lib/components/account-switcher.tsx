@@ -1,5 +1,5 @@
 import { RetinaImg } from 'quenby-component-kit';
-import { Actions, Platform, WorkspaceStore, localized, type Account } from 'quenby-exports';
+import { Actions, Platform, localized, type Account } from 'quenby-exports';
 import type { KeyboardEvent } from 'react';
 import * as AccountCommands from '../account-commands';
 
@@ -15,11 +15,7 @@ export function AccountSwitcher({ accounts, sidebarAccountIds }: AccountSwitcher
       ...AccountCommands.menuTemplate(accounts, sidebarAccountIds, { clickHandlers: true }),
       { type: 'separator' },
       { label: `${localized('Add Account')}...`, click: addAccount },
-      // Only once there are preferences.
-      WorkspaceStore.Sheet.Preferences && {
-        label: `${localized('Manage Accounts')}...`,
-        click: manageAccounts,
-      },
+      { label: `${localized('Manage Accounts')}...`, click: manageAccounts },
     ]);
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return;
