@@ -109,6 +109,7 @@ export class DraftUploads extends OwedWork {
     const { copies } = removed;
     const draftsPath = folders.withRole('drafts')?.path;
     const paths = new Set([...copies.map(({ path }) => path), ...(draftsPath ? [draftsPath] : [])]);
+    const fromDrafts = new Set<number>();
     for (const path of paths) {
       const work = server.use('task', session =>
         session.inFolder(path, async open => {
@@ -116,7 +117,9 @@ export class DraftUploads extends OwedWork {
             copy.path === path && copy.uidValidity === open.uidValidity;
           const known = copies.filter(isThere).map(({ uid }) => uid);
           const further = path === draftsPath ? await this.furtherCopies(open, removed) : [];
-          await open.remove([...new Set([...known, ...further])]);
+          const uids = [...new Set([...known, ...further])];
+          if (path === draftsPath) uids.forEach(uid => fromDrafts.add(uid));
+          await open.remove(uids);
         }),
       );
       await work.catch((error: unknown) => {
@@ -125,7 +128,7 @@ export class DraftUploads extends OwedWork {
       });
     }
     await removeUnusedFiles(this.engine, removed);
-    drafts.forgetRemoved(removed);
+    drafts.forgetRemoved(removed, fromDrafts);
   }
 
   /** Found by Message-ID. Another program may keep a text of its own under the same one. */

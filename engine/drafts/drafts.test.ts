@@ -114,3 +114,31 @@ it('takes over what another program has made of a draft, but never instead of ow
     .toEqual(both);
   await expect.poll(async () => (await subjectsOnServer()).sort(), WITHIN_UPLOAD).toEqual(both);
 }, 60_000);
+
+it('saves and sends what is written in a copy of sent mail', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const sent = clientDraft(annId);
+  await engine.perform('SyncbackDraftTask', { draft: sent });
+  await engine.perform('SendDraftTask', { draft: sent });
+  await expect.poll(() => bed.onServer('Sent'), WITHIN_UPLOAD).toHaveLength(1);
+  const copyAsTemplate = () =>
+    bed.otherProgram(async program => {
+      await program.mailboxOpen('Sent');
+      await program.messageCopy('1', 'Drafts');
+    });
+
+  for (const subject of ['Dinner', 'Supper']) {
+    await copyAsTemplate();
+    engine.send({ type: 'wake-workers' });
+    await expect.poll(() => drafts().filter(({ draft }) => draft), WITHIN_UPLOAD).toHaveLength(1);
+    const copy = drafts().find(({ draft }) => draft)!;
+    const draft = { ...copy, subject, body: 'Written since' };
+    await engine.perform('SyncbackDraftTask', { draft });
+    expect(drafts()).toContainEqual(expect.objectContaining({ id: copy.id, subject }));
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual([]);
+  }
+  const subjects = bed.server.received.map(({ message }) => /^Subject: (\w+)/m.exec(`${message}`));
+  expect(subjects.map(found => found?.[1])).toEqual(['Lunch', 'Dinner', 'Supper']);
+}, 90_000);

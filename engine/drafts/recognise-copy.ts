@@ -19,22 +19,44 @@ export type RecognisedCopy =
  * must not get lost over it: then both stay.
  */
 export function recogniseCopy(
-  { store, drafts, places }: Engine,
+  engine: Engine,
   folderId: string,
   uid: number,
   { hMsgId, digest }: Pick<MessageHeaders, 'hMsgId' | 'digest'>,
 ): RecognisedCopy {
-  if (drafts.isRemoved(hMsgId, digest)) return { is: 'removed' };
+  const { drafts, places, sentMail, store } = engine;
+  if (drafts.isJustRemoved(uid)) return { is: 'removed' };
+  const ours = copyOfOurs(engine, hMsgId, digest);
+  if (ours) return ours;
+  // Written on after another computer has sent it, or sent mail as a template. Under the Message-ID of
+  // what has left already it could be neither saved nor sent.
+  if (sentMail.isSent(hMsgId)) return apartFrom(engine, hMsgId, digest);
   const draft = draftNamed(store, hMsgId);
   if (!draft) return { is: 'unknown' };
-  const { id: messageId } = draft;
-  const stored = drafts.get(hMsgId);
-  if (digest === places.digestOf(messageId) || stored?.copies.includes(digest)) {
-    return { is: 'known', messageId };
-  }
-  const isOlder = places
-    .of(messageId)
-    .some(place => place.folderId === folderId && place.uid > uid);
-  if (stored || isOlder) return { is: 'apart', hMsgId: `${digest}.${hMsgId}` };
-  return { is: 'changed', messageId };
+  const isOlder = places.of(draft.id).some(place => place.folderId === folderId && place.uid > uid);
+  if (drafts.get(hMsgId) || isOlder) return apartFrom(engine, hMsgId, digest);
+  return { is: 'changed', messageId: draft.id };
+}
+
+/** What we have deleted, or brought there ourselves. */
+function copyOfOurs(
+  { drafts, places, sentMail, store }: Engine,
+  hMsgId: string,
+  digest: string,
+): RecognisedCopy | undefined {
+  if (drafts.isRemoved(hMsgId, digest)) return { is: 'removed' };
+  const draft = sentMail.isSent(hMsgId) ? undefined : draftNamed(store, hMsgId);
+  if (!draft) return undefined;
+  const isOurs =
+    digest === places.digestOf(draft.id) || drafts.get(hMsgId)?.copies.includes(digest);
+  return isOurs ? { is: 'known', messageId: draft.id } : undefined;
+}
+
+/** Under a Message-ID of its own, by which it may be known already. */
+function apartFrom(engine: Engine, other: string, digest: string): RecognisedCopy {
+  const hMsgId = `${digest}.${other}`;
+  const ours = copyOfOurs(engine, hMsgId, digest);
+  if (ours) return ours;
+  const isTaken = engine.sentMail.isSent(hMsgId) || draftNamed(engine.store, hMsgId);
+  return isTaken ? apartFrom(engine, hMsgId, digest) : { is: 'apart', hMsgId };
 }

@@ -58,7 +58,8 @@ export class StoredDrafts {
   /** Called when there is something to bring to the server. The change it belongs to may be open. */
   onChange: () => void = () => undefined;
   private changedElsewhere: string[] = [];
-  private readonly justRemoved = new Map<string, RemovedDraft & { readonly until: number }>();
+  /** By UID in the drafts folder, until when, in Unix milliseconds. */
+  private readonly justRemoved = new Map<number, number>();
 
   constructor(private readonly state: StateFile) {}
 
@@ -151,17 +152,20 @@ export class StoredDrafts {
     return this.changedElsewhere.splice(0);
   }
 
-  /** A copy that is still found on the server, and is to be passed over. */
-  isRemoved(headerMessageId: string, digest: string): boolean {
-    const isMeant = ({ digests }: RemovedDraft) => digests.length === 0 || digests.includes(digest);
-    const [just, removed] = [this.justRemoved.get(headerMessageId), this.removal(headerMessageId)];
-    return (just && just.until > Date.now() && isMeant(just)) || (!!removed && isMeant(removed));
+  /** Whether what a list still names may be gone from the drafts folder. */
+  isJustRemoved(uid: number): boolean {
+    return (this.justRemoved.get(uid) ?? 0) > Date.now();
   }
 
-  /** The server has let go of its copies. */
-  forgetRemoved(removed: RemovedDraft): void {
-    const { headerMessageId } = removed;
-    this.justRemoved.set(headerMessageId, { ...removed, until: Date.now() + PASSED_OVER_FOR });
+  /** A copy that is still found on the server, and is to be passed over. */
+  isRemoved(headerMessageId: string, digest: string): boolean {
+    const digests = this.removal(headerMessageId)?.digests;
+    return digests !== undefined && (digests.length === 0 || digests.includes(digest));
+  }
+
+  /** The server has let go of its copies, among them those with the given UIDs in the drafts folder. */
+  forgetRemoved({ headerMessageId }: RemovedDraft, uids: Iterable<number>): void {
+    for (const uid of uids) this.justRemoved.set(uid, Date.now() + PASSED_OVER_FOR);
     this.state.run('DELETE FROM RemovedDraft WHERE headerMessageId = ?', headerMessageId);
   }
 
