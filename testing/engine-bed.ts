@@ -104,7 +104,7 @@ export function letter(
     ...(own('To') ? [] : ['To: Ann <ann@example.org>']),
     ...(own('Message-ID') ? [] : [`Message-ID: <letter-${minutes}@example.org>`]),
     `Subject: ${subject}`,
-    `Date: ${date.toUTCString().replace('GMT', '+0000')}`,
+    ...(own('Date') ? [] : [`Date: ${date.toUTCString().replace('GMT', '+0000')}`]),
     ...headers,
     '',
     text,

@@ -158,7 +158,8 @@ export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
 export { MailboxPerspective } from '../mailbox-perspective';
 export { configuredThreadSortOrder } from '../perspectives/live-threads';
-export { NativeNotifications } from '../native-notifications';
+export { NativeNotifications, type NotificationOptions } from '../native-notifications';
+export type { NotificationActivation, NotificationHandle } from '../platform/notifications';
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 

@@ -1,0 +1,38 @@
+import { AccountStore, DatabaseStore, type Message } from 'quenby-exports';
+
+type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
+
+/** Mail that another program reads at once needs no notification. */
+const WAIT_FOR_CHANGES_DELAY = 400;
+
+/** The messages of a change that have just reached the mailbox, and not only this computer. */
+export function arrivedMessages(change: Change): Message[] {
+  if (change.type !== 'persist' || change.objectClass !== 'Message') return [];
+  const arrived = new Set(
+    change.objectsRawJSON.filter(json => json.headersSyncComplete === true).map(({ id }) => id),
+  );
+  return (change.objects as readonly Message[]).filter(({ id }) => arrived.has(id));
+}
+
+/** Whether the person should hear of it. What an account sends to itself is no news. */
+export function isNews({ unread, date, from, accountId }: Message, since: number): boolean {
+  if (unread !== true || !date || date.getTime() < since) return false;
+  const sender = from[0] && AccountStore.accountForEmail(from[0].email);
+  return sender?.id !== accountId;
+}
+
+/** Waits a moment, and gives those that are still unread then, as they are then. */
+export async function stillUnread(messages: readonly Message[]): Promise<Message[]> {
+  const waiting = new Map(messages.map(message => [message.id, message]));
+  const unlisten = DatabaseStore.listen(({ type, objectClass, objects }) => {
+    if (objectClass !== 'Message') return;
+    for (const message of objects as readonly Message[]) {
+      if (!waiting.has(message.id)) continue;
+      if (type === 'unpersist' || !message.unread) waiting.delete(message.id);
+      else waiting.set(message.id, message);
+    }
+  });
+  await new Promise(resolve => setTimeout(resolve, WAIT_FOR_CHANGES_DELAY));
+  unlisten();
+  return [...waiting.values()];
+}

@@ -1,0 +1,131 @@
+import {
+  DatabaseStore,
+  NativeNotifications,
+  SoundRegistry,
+  Thread,
+  localized,
+  type Message,
+  type NotificationHandle,
+} from 'quenby-exports';
+import { arrivedMessages, isNews, stillUnread } from './new-messages';
+import { buttons, respond, type Announced } from './responses';
+
+type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
+
+/** From this many on, one notification tells of all. */
+const SUMMARY_FROM = 5;
+const BETWEEN_NOTIFICATIONS_MS = 2000;
+const BETWEEN_SOUNDS_MS = 5000;
+
+/** Announces mail that arrives in an inbox, one message after the other. */
+export class Notifier {
+  /** What is older was sent while the program was not there. */
+  private readonly activationTime = Date.now();
+  private unnotifiedQueue: readonly Announced[] = [];
+  private hasScheduledNotify = false;
+  /** By thread. */
+  private readonly activeNotifications = new Map<string, NotificationHandle[]>();
+  /** The engine may report an arrival again, for example after its own restart. */
+  private readonly announcedIds = new Set<string>();
+  private lastSoundRequest = -Infinity;
+  readonly unlisten = DatabaseStore.listen(change => this.onDatabaseChanged(change));
+
+  private onDatabaseChanged(change: Change): void {
+    if (AppEnv.config.get('core.notifications.enabled') === false) return;
+    if (change.type === 'persist' && change.objectClass === 'Thread') {
+      this.closeRead(change.objects as readonly Thread[]);
+      return;
+    }
+    const news = arrivedMessages(change).filter(
+      message => isNews(message, this.activationTime) && !this.announcedIds.has(message.id),
+    );
+    if (news.length === 0) return;
+    for (const { id } of news) this.announcedIds.add(id);
+    this.announce(news).catch(error => AppEnv.reportError(error));
+  }
+
+  private closeRead(threads: readonly Thread[]): void {
+    for (const { id, unread } of threads) {
+      if (unread) continue;
+      for (const handle of this.activeNotifications.get(id) ?? []) handle.close();
+      this.activeNotifications.delete(id);
+    }
+  }
+
+  private async announce(news: readonly Message[]): Promise<void> {
+    const messages = await stillUnread(news);
+    if (messages.length === 0) return;
+    const threadIds = [...new Set(messages.map(({ threadId }) => threadId))];
+    const threads = await DatabaseStore.findAll<Thread>(Thread, [
+      Thread.attributes.id.in(threadIds),
+    ]);
+    const inInbox = messages.flatMap(message => {
+      const thread = threads.find(({ id }) => id === message.threadId);
+      return thread?.categories.some(({ role }) => role === 'inbox') ? [{ message, thread }] : [];
+    });
+    if (inInbox.length === 0) return;
+    this.unnotifiedQueue = [...this.unnotifiedQueue, ...inInbox];
+    if (this.hasScheduledNotify) return;
+    this.playNewMailSound();
+    await this.notifyMessages();
+  }
+
+  /** Until the queue is empty, with a pause after each notification. */
+  private async notifyMessages(): Promise<void> {
+    this.hasScheduledNotify = true;
+    try {
+      for (;;) {
+        if (this.unnotifiedQueue.length >= SUMMARY_FROM) await this.notifyAll();
+        else await this.notifyOne();
+        if (this.unnotifiedQueue.length === 0) return;
+        await new Promise(resolve => setTimeout(resolve, BETWEEN_NOTIFICATIONS_MS));
+      }
+    } finally {
+      this.hasScheduledNotify = false;
+    }
+  }
+
+  private async notifyOne(): Promise<void> {
+    const [next, ...others] = this.unnotifiedQueue;
+    this.unnotifiedQueue = others;
+    const { message, thread } = next!;
+    const title = message.from[0]?.displayName() ?? 'Unknown';
+    const handle = await NativeNotifications.displayNotification({
+      title,
+      subtitle: message.subject || message.snippet,
+      body: message.subject ? message.snippet : undefined,
+      tag: `thread-${thread.id}`,
+      threadId: thread.id,
+      messageId: message.id,
+      canReply: true,
+      replyPlaceholder: localized('Reply to %@...', title),
+      actions: buttons(),
+      onActivate: activation => respond(next!, activation),
+    });
+    if (!handle) return;
+    this.activeNotifications.set(thread.id, [
+      ...(this.activeNotifications.get(thread.id) ?? []),
+      handle,
+    ]);
+  }
+
+  private async notifyAll(): Promise<void> {
+    const { length } = this.unnotifiedQueue;
+    const senders = this.unnotifiedQueue.flatMap(({ message }) => message.from.slice(0, 1));
+    await NativeNotifications.displaySummaryNotification({
+      count: length,
+      senders: [...new Set(senders.map(sender => sender.displayName()))],
+      onActivate: () => AppEnv.displayWindow(),
+    });
+    this.unnotifiedQueue = this.unnotifiedQueue.slice(length);
+  }
+
+  /** Once for a whole stream of mail. */
+  private playNewMailSound(): void {
+    const now = Date.now();
+    const isBurst = now - this.lastSoundRequest < BETWEEN_SOUNDS_MS;
+    this.lastSoundRequest = now;
+    if (isBurst || AppEnv.config.get('core.notifications.sounds') !== true) return;
+    void SoundRegistry.playSound('new-mail');
+  }
+}

@@ -1,0 +1,87 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+import { logIn } from './mail-server/log-in';
+import { startNotificationService, type NotificationService } from './notification-service';
+import { trialAccounts } from './trial/accounts';
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
+
+const [{ email }] = trialAccounts;
+const patiently = { timeout: 20_000 };
+
+let running: ClientWithMail;
+let page: Page;
+let notifications: NotificationService;
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill: server => server.deliver(email, letter('Old news')),
+  });
+  page = running.page;
+  // Also one that comes up after the program.
+  notifications = await startNotificationService(running.options.env.DBUS_SESSION_BUS_ADDRESS!);
+  await page.locator('.thread-list .subject', { hasText: 'Old news' }).waitFor();
+  await page.evaluate(() => AppEnv.commands.dispatch('navigation:split-mode-off'));
+  // The packages that need not be there at once.
+  const isReady = () => AppEnv.packages.isPackageActive('unread-notifications');
+  await vi.waitUntil(() => page.evaluate(isReady), patiently);
+});
+afterAll(async () => {
+  notifications?.stop();
+  await running?.stop();
+});
+
+const deliver = (...subjects: string[]) => {
+  const headers = [`Date: ${new Date().toUTCString()}`];
+  for (const subject of subjects) running.server.deliver(email, letter(subject, { headers }));
+};
+const bodies = () => notifications.shown.map(({ body }) => body);
+const isVisible = () => page.evaluate(() => window.quenbyHost!.state.window.isVisible);
+
+async function readElsewhere(subject: string) {
+  const connection = await logIn(running.server, trialAccounts[0]);
+  try {
+    await connection.mailboxOpen('INBOX');
+    await connection.messageFlagsAdd({ subject }, ['\\Seen']);
+  } finally {
+    await connection.logout();
+  }
+}
+
+it('announces new mail, and opens it in the main window from out of sight', async () => {
+  await page.evaluate(() => AppEnv.hide());
+  await expect.poll(isVisible, patiently).toBe(false);
+  deliver('Lunch <b>&</b> more');
+  await expect.poll(bodies, patiently).toEqual(['Lunch &lt;b&gt;&amp;&lt;/b&gt; more']);
+  const { id, title } = notifications.shown[0]!;
+  expect(title).toBe('Ben');
+  notifications.click(id);
+  await expect.poll(isVisible, patiently).toBe(true);
+  await page.locator('.message-subject', { hasText: 'Lunch <b>&</b> more' }).first().waitFor();
+});
+
+it('takes a notification away when the mail is read elsewhere', async () => {
+  deliver('Minutes');
+  await expect.poll(bodies, patiently).toEqual(['Minutes']);
+  await readElsewhere('Minutes');
+  await expect.poll(bodies, patiently).toEqual([]);
+});
+
+it('sums up much mail at once, and is quiet when the person wants that', async () => {
+  notifications.isInhibited = true;
+  await new Promise(resolve => setTimeout(resolve, 5000)); // the last answer holds that long
+  deliver('Unheard');
+  await page.locator('.thread-list .subject', { hasText: 'Unheard' }).waitFor();
+  await new Promise(resolve => setTimeout(resolve, 1000));
+  expect(bodies()).toEqual([]);
+
+  notifications.isInhibited = false;
+  await new Promise(resolve => setTimeout(resolve, 5000));
+  deliver('1', '2', '3', '4', '5');
+  await expect
+    .poll(() => notifications.shown, patiently)
+    .toMatchObject([{ title: '5 new messages', body: 'Ben' }]);
+});
