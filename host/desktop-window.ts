@@ -17,6 +17,8 @@ export interface WindowSurroundings {
   readonly isQuitting: boolean;
   /** The same size in the middle of its screen, or over another window. */
   centre(bounds: Rectangle, over?: Rectangle): Rectangle;
+  /** The same, unless its screen is gone. */
+  inSight(bounds: Rectangle): Rectangle;
   /** Its `state` is different now. */
   changed(window: DesktopWindow): void;
   /** It counts no longer, but nobody has been told yet. */
@@ -97,6 +99,9 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   show() {
     if (this.state.isVisible || this.isDestroyed) return;
+    const { bounds } = this.state;
+    const inSight = this.surroundings.inSight(bounds);
+    if (inSight !== bounds) this.setBounds(inSight);
     this.whenOpened(native => native.show());
     this.change({ isVisible: true });
     this.emit('show');

@@ -1,5 +1,23 @@
 import type { Rectangle, ScreenArea } from '../app/src/platform/host-page';
-import { screenOf } from '../app/src/platform/screen-of';
+import { screenOf, sharedArea } from '../app/src/platform/screen-of';
+
+/** Somebody may want a window to stand over the edge a little. */
+const LEAST_PART_IN_SIGHT = 0.75;
+
+/** The same place, or one inside another screen when the one that it was on is gone. */
+export function inSight(screens: readonly ScreenArea[], rectangle: Rectangle): Rectangle {
+  const area = screenOf(screens, rectangle)?.workArea;
+  const shown = screens.reduce((sum, { bounds }) => sum + sharedArea(bounds, rectangle), 0);
+  if (!area || shown >= LEAST_PART_IN_SIGHT * rectangle.width * rectangle.height) return rectangle;
+  const width = Math.min(rectangle.width, area.width);
+  const height = Math.min(rectangle.height, area.height);
+  return {
+    x: placedWithin(area.x, area.width, rectangle.x, width),
+    y: placedWithin(area.y, area.height, rectangle.y, height),
+    width,
+    height,
+  };
+}
 
 /** The same size in the middle of its screen or of another window, clear of panels. */
 export function centredOn(

@@ -111,6 +111,22 @@ describe('on the desktop', () => {
     },
   );
 
+  it.each([
+    ['comes into sight', { x: 1500, y: 80, width: 400, height: 250 }, { x: 880, y: 80 }],
+    [
+      'fits',
+      { x: 300, y: 100, width: 1900, height: 1000 },
+      { x: 0, y: 0, width: 1280, height: 900 },
+    ],
+    ['may stand over the edge', { x: 950, y: 80, width: 400, height: 250 }, {}],
+  ])('a window whose screen is gone %s', async (_name, former, expected) => {
+    const { window } = await tested.open();
+    window.setBounds(former);
+    window.show();
+    await soon(() => expect(window.state.isFocused).toBe(true));
+    await soon(() => expect(window.state.bounds).toEqual({ ...former, ...expected }));
+  });
+
   it('nobody makes a window smaller than its minimum, or resizes a fixed one', async () => {
     const { window } = await tested.open({ bounds });
     window.setMinimumSize(300, 200);

@@ -7,7 +7,7 @@ import { DesktopWindow, type OpeningOptions, type WindowSurroundings } from './d
 import { hostChannels } from './messages/channels';
 import { PAGE_ORIGIN } from './page-origin';
 import type { PageLink, PageRole } from './page-link';
-import { centredOn } from './screens';
+import { centredOn, inSight } from './screens';
 import { watchResponses } from './responsiveness';
 import { answerSchemeRequests } from './scheme-requests';
 import type { WindowSystem } from './window-system';
@@ -55,6 +55,7 @@ export class Windows extends EventEmitter<WindowsEvents> {
         return windows.shared.isQuitting;
       },
       centre: (bounds, over) => centredOn(this.screenList, bounds, over),
+      inSight: bounds => inSight(this.screenList, bounds),
       changed: window => link.pushState(window.id, this.stateFor(window)),
       remove: window => this.all.delete(window.id),
       closed: window => {

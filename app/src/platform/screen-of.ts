@@ -14,7 +14,8 @@ export function screenOf(
   return best;
 }
 
-function sharedArea(one: Rectangle, other: Rectangle): number {
+/** In square pixels. */
+export function sharedArea(one: Rectangle, other: Rectangle): number {
   const width = Math.min(one.x + one.width, other.x + other.width) - Math.max(one.x, other.x);
   const height = Math.min(one.y + one.height, other.y + other.height) - Math.max(one.y, other.y);
   return Math.max(0, width) * Math.max(0, height);
