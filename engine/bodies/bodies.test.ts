@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { EngineBed } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON, PrintedMessageKeys } from '../model-json';
 import { cachedFilePath } from './cached-files';
 
@@ -59,4 +59,17 @@ it('brings pictures with the text that shows them, and large files after it', as
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
   const sizes = () => bed.stored<MessageJSON>('Message')[0]!.files.map(({ size }) => size);
   await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length]);
+});
+
+it('shows the beginning of a text that nobody would read to its end', async () => {
+  const text = 'A line of a log file.\r\n'.repeat(1_200_000);
+  bed.server.deliver('ann@example.org', letter('Log', { text }));
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+  engine.send({ type: 'need-bodies', ids: [id] });
+  const { body } = await engine.waitForObject<MessageJSON & PrintedMessageKeys>(
+    'Message',
+    answer => answer.body !== undefined,
+  );
+  expect(body).toHaveLength(4_000_000);
 });

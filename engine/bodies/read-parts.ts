@@ -1,7 +1,10 @@
-import type { OpenFolder } from '../connection/open-folder';
+import type { OpenFolder, WantedPart } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
-import { readStructure, type FilePart, type MessageStructure } from '../message';
+import { MOST_TEXT_BYTES, readStructure, type FilePart, type MessageStructure } from '../message';
+
+/** Files that come along with a text, decoded. */
+const MOST_FILE_BYTES = 8_000_000;
 
 /** The text parts of a message, and some of its files, as they were sent. */
 export interface ReadParts {
@@ -11,7 +14,14 @@ export interface ReadParts {
   readonly bytes: ReadonlyMap<string, Buffer>;
 }
 
-/** Fetches the texts of messages in the open folder, with the files that `isWanted` picks. */
+interface WantedParts extends Omit<ReadParts, 'bytes'> {
+  readonly wanted: readonly WantedPart[];
+}
+
+/**
+ * Fetches the texts of messages in the open folder, with files that `isWanted` picks: not all, where
+ * they are many.
+ */
 export async function* readParts(
   open: OpenFolder,
   places: readonly Place[],
@@ -24,32 +34,48 @@ export async function* readParts(
     if (!root) return [];
     const owner = { ids, accountId: account.id, messageId: place.messageId };
     const structure = readStructure(root, owner);
-    return [{ place, structure, files: structure.files.filter(isWanted) }];
+    const files = firstWithin(MOST_FILE_BYTES, structure.files.filter(isWanted));
+    return [{ place, structure, files, wanted: [...textsOf(structure), ...files.map(keyOf)] }];
   });
-  for (const [names, alike] of groupedByParts(all)) {
-    if (names === '') {
+  for (const alike of groupedByParts(all)) {
+    const [{ wanted }] = alike;
+    if (wanted.length === 0) {
       for (const one of alike) yield { ...one, bytes: new Map() };
       continue;
     }
     const byUid = new Map(alike.map(one => [one.place.uid, one]));
-    for await (const { uid, parts } of open.parts([...byUid.keys()], names.split(','))) {
+    for await (const { uid, parts } of open.parts([...byUid.keys()], wanted)) {
       const one = byUid.get(uid);
       if (one) yield { ...one, bytes: parts };
     }
   }
 }
 
+/** What is longer is cut: nobody reads that much, and the answer would not be taken whole. */
+function textsOf({ body }: MessageStructure): WantedPart[] {
+  const texts = body.filter(piece => 'part' in piece);
+  const maxLength = Math.floor(MOST_TEXT_BYTES / texts.length);
+  return texts.map(({ part }) => ({ key: part, maxLength }));
+}
+
+function keyOf({ part }: FilePart): WantedPart {
+  return { key: part };
+}
+
+function firstWithin(bytes: number, files: readonly FilePart[]): readonly FilePart[] {
+  let sum = 0;
+  const end = files.findIndex(({ json }) => (sum += json.size) > bytes);
+  return end < 0 ? files : files.slice(0, end);
+}
+
 /** Messages that are built alike need one command together. */
-function groupedByParts(
-  all: readonly Omit<ReadParts, 'bytes'>[],
-): Map<string, Omit<ReadParts, 'bytes'>[]> {
-  const groups = new Map<string, Omit<ReadParts, 'bytes'>[]>();
+function groupedByParts(all: readonly WantedParts[]): readonly WantedParts[][] {
+  const groups = new Map<string, WantedParts[]>();
   for (const one of all) {
-    const texts = one.structure.body.flatMap(piece => ('part' in piece ? [piece.part] : []));
-    const names = [...texts, ...one.files.map(({ part }) => part)].join();
-    const group = groups.get(names);
+    const key = JSON.stringify(one.wanted);
+    const group = groups.get(key);
     if (group) group.push(one);
-    else groups.set(names, [one]);
+    else groups.set(key, [one]);
   }
-  return groups;
+  return [...groups.values()];
 }

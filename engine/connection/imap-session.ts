@@ -15,6 +15,11 @@ const LONGEST_GREETING = 5000;
 export const LONGEST_PROOF = 10_000;
 /** Routers forget connections that say nothing for longer. */
 const LONGEST_IDLE = 9 * 60_000;
+/**
+ * Of a line or a text, in bytes. The engine asks for no more at once; the library would take a
+ * gigabyte from a server that goes on and on.
+ */
+const LONGEST_ANSWER = 20_000_000;
 
 export interface SessionOptions {
   readonly log: EngineLog;
@@ -253,6 +258,10 @@ function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptio
     connectionTimeout: LONGEST_CONNECT,
     greetingTimeout: LONGEST_CONNECT,
     socketTimeout: LONGEST_SILENCE,
+    maxLineLength: LONGEST_ANSWER,
+    maxLiteralSize: LONGEST_ANSWER,
+    // A text comes with the pictures in it.
+    maxResponseSize: 2 * LONGEST_ANSWER,
   };
 }
 

@@ -7,6 +7,12 @@ import { uidSet, uidSets } from './uid-set';
 /** Fewer round trips for large attachments than the library's 64 kB. */
 const DOWNLOAD_CHUNK = 1_000_000;
 
+/** A part of a message, or its first `maxLength` bytes. */
+export interface WantedPart {
+  readonly key: string;
+  readonly maxLength?: number;
+}
+
 export interface MessageFlags {
   readonly uid: number;
   readonly flags: ReadonlySet<string>;
@@ -139,16 +145,22 @@ export class OpenFolder {
   /**
    * Flags changed and messages removed since the given count of changes, and where the counting
    * stands now. `vanished` is undefined when the server cannot tell: then only a comparison of all
-   * UIDs shows what is gone.
+   * UIDs shows what is gone. `known`: the messages that can be missed.
    */
-  async changesSince(modseq: string): Promise<{
+  async changesSince(
+    modseq: string,
+    known: () => Iterable<number>,
+  ): Promise<{
     readonly flags: readonly MessageFlags[];
     readonly vanished: readonly number[] | undefined;
     readonly highestModseq: string;
   }> {
     const vanished: number[] = [];
-    const onExpunge = (event: ExpungeEvent) => {
-      if (event.uid !== undefined) vanished.push(event.uid);
+    let left: Set<number> | undefined;
+    const onExpunge = ({ uid }: ExpungeEvent) => {
+      // A server may name every number there is, and often names them more than once.
+      left ??= new Set(known());
+      if (uid !== undefined && left.delete(uid)) vanished.push(uid);
     };
     const flags: MessageFlags[] = [];
     this.client.on('expunge', onExpunge);
@@ -182,7 +194,7 @@ export class OpenFolder {
   /** The same parts of several messages, as they were sent, transfer encoding included. */
   async *parts(
     uids: readonly number[],
-    parts: readonly string[],
+    parts: readonly WantedPart[],
   ): AsyncGenerator<{ readonly uid: number; readonly parts: ReadonlyMap<string, Buffer> }> {
     for (const set of uidSets(uids)) {
       const query = { bodyParts: [...parts] };

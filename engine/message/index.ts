@@ -19,7 +19,7 @@ export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
 export { storedFileName } from './file-names';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
-export { readRawMessage } from './raw-message';
+export { MOST_TEXT_BYTES, readRawMessage } from './raw-message';
 export type { RawMessage, SaveFile } from './raw-message';
 export { searchRow, searchTextOf } from './search-row';
 export type { SearchedMessage, SearchRow } from './search-row';

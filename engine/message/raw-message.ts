@@ -30,7 +30,7 @@ export interface RawMessage {
 export type SaveFile = (file: FileJSON, content: Readable) => Promise<void>;
 
 /** Text beyond this is cut anyway, whatever its encoding. */
-const MOST_TEXT_BYTES = 16_000_000;
+export const MOST_TEXT_BYTES = 16_000_000;
 const LIMITS = { maxHeadSize: 4_000_000, maxChildNodes: 10_000, ignoreEmbedded: true };
 
 /**

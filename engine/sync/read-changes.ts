@@ -86,7 +86,7 @@ async function changesIn(
 ): Promise<Changes> {
   const since =
     state.highestModseq && open.highestModseq
-      ? await open.changesSince(state.highestModseq)
+      ? await open.changesSince(state.highestModseq, () => engine.places.uidsIn(folder.id))
       : undefined;
   const { vanished, flags = [], ...reached } = since ?? {};
   const { places } = engine;
@@ -96,8 +96,8 @@ async function changesIn(
   if (vanished) {
     const isKnown = (uid: number) => places.at(folder.id, uid) !== undefined;
     const isDeleted = ({ flags: marks }: MessageFlags) => marks.has('\\Deleted');
-    const removed = new Set([...vanished, ...flags.filter(isDeleted).map(({ uid }) => uid)]);
-    const gone = [...removed].filter(isKnown);
+    const deleted = flags.filter(isDeleted).map(({ uid }) => uid);
+    const gone = [...new Set([...vanished, ...deleted.filter(isKnown)])];
     const present = flags.filter(item => !isDeleted(item));
     const missed = present.map(({ uid }) => uid).filter(uid => isRead(uid) && !isKnown(uid));
     const count = places.count(folder.id) - gone.length + missed.length;

@@ -1,0 +1,54 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo, type Server } from 'node:net';
+import { createInterface } from 'node:readline';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { EngineLog } from '../log';
+import { ImapSession } from './imap-session';
+
+/** What the server says to each command before "OK". */
+const ANSWERS: Readonly<Record<string, string>> = {
+  CAPABILITY: '* CAPABILITY IMAP4rev1 ENABLE CONDSTORE QRESYNC',
+  ENABLE: '* ENABLED CONDSTORE QRESYNC',
+  SELECT: '* 2 EXISTS\r\n* OK [UIDVALIDITY 1]\r\n* OK [UIDNEXT 9]\r\n* OK [HIGHESTMODSEQ 5]',
+};
+
+let server: Server;
+let session: ImapSession;
+let answerToFetch: string;
+
+beforeEach(async () => {
+  server = createServer(socket => {
+    socket.on('error', () => undefined);
+    socket.write('* OK Ready\r\n');
+    createInterface({ input: socket }).on('line', line => {
+      const [tag, command = '', next] = line.split(' ');
+      const answer = next === 'FETCH' ? answerToFetch : ANSWERS[command];
+      socket.write(`${answer ? `${answer}\r\n` : ''}${tag} OK Done\r\n`);
+    });
+  });
+  server.listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const login = { host: '127.0.0.1', port, username: 'ann', password: 'secret' };
+  session = await ImapSession.open(
+    { ...login, security: 'none', allowsUnprovenCertificate: false },
+    { log: { write: () => undefined } as unknown as EngineLog, name: 'test', verbose: false },
+  );
+});
+afterEach(() => {
+  session.close();
+  server.close();
+});
+
+it('misses known messages only, whatever numbers the server names', async () => {
+  answerToFetch = '* VANISHED (EARLIER) 1:4294967295\r\n* VANISHED (EARLIER) 3:5';
+  const changes = session.inFolder('INBOX', open => open.changesSince('4', () => [3, 8]));
+  expect((await changes).vanished).toEqual([3, 8]);
+});
+
+it('hangs up on a server that announces more than it was asked for', async () => {
+  answerToFetch = '* 1 FETCH (UID 3 BODY[1] {900000000}';
+  const slice = session.inFolder('INBOX', open => open.slice(3, '1', 0, 1000));
+  await expect(slice).rejects.toThrow();
+  expect(session.isOpen).toBe(false);
+});
