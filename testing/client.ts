@@ -189,7 +189,7 @@ async function attachedBrowser(profile: string): Promise<Browser | null> {
 
 /** Presses a button whose window may be gone before the click has been reported. */
 export async function press(page: Page, name: string): Promise<void> {
-  const button = page.getByRole('button', { name });
+  const button = page.getByRole('button', { name, exact: true });
   await button.waitFor();
   await button.click().catch(error => {
     if (!page.isClosed()) throw error;

@@ -6,6 +6,7 @@ import {
   getCurrentLocale,
   initializeLocalization,
   isRTL,
+  leadsToOtherTexts,
   localized,
   seedBrowserLangs,
 } from './intl';
@@ -48,6 +49,18 @@ describe('the choice of the language', () => {
       { key: 'ar', name: 'Arabic' },
       { key: 'en-gb', name: 'en-gb' },
     ]);
+  });
+
+  it.each([
+    ['', '', false],
+    ['', 'pt-BR', false], // the system's own
+    ['', 'pt', true],
+    ['en-gb', 'en-gb', false],
+    ['en-gb', 'en', true],
+    ['en', 'en-US', false], // has no texts of its own
+  ])('with %j running asks for a restart after %j: %s', (running, chosen, needsRestart) => {
+    start({ chosen: running });
+    expect(leadsToOtherTexts(chosen)).toBe(needsRestart);
   });
 
   it('can be made by the browser build, which fetches the texts', () => {

@@ -100,6 +100,21 @@ export function getAvailableLanguages(): AvailableLanguages {
   };
 }
 
+/** Whether the program has texts in this language. */
+export function hasLanguage(code: string): boolean {
+  return textFilesOf(code).length > 0;
+}
+
+/** Whether other texts would show after a restart with this choice; "" stands for the system's. */
+export function leadsToOtherTexts(chosen: string): boolean {
+  const next = chosen || automaticLocale(installed.systemLocale);
+  return textFilesOf(next).join() !== textFilesOf(locale ?? '').join();
+}
+
+function textFilesOf(code: string): readonly string[] {
+  return languageFilesOf(code).filter(file => installed.codes.includes(file));
+}
+
 function languageName(code: string): string | undefined {
   return Object.hasOwn(LANG_NAMES, code) ? LANG_NAMES[code] : undefined;
 }

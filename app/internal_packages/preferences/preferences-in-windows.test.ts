@@ -1,16 +1,26 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import {
+  attachToClient,
+  press as pressButton,
+  stopSuccessor,
+  type Client,
+} from '../../../testing/client';
 import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 import type {} from '../../src/global/app-env';
 
 vi.setConfig({ testTimeout: 60_000 });
 
 let bed: ClientBed;
+let client: Client;
 let page: Page;
 
 beforeAll(async () => {
   bed = await makeClientBed();
-  page = await (await bed.start()).window('default');
+  client = await bed.start();
+  page = await client.window('default');
   page.setDefaultTimeout(20_000);
   await page.locator('.thread-list').waitFor();
 });
@@ -31,13 +41,34 @@ const focused = () =>
 it('opens by key on the first control, and closes with Escape from wherever the focus is', async () => {
   await press('Control+,');
   await sheet().waitFor();
-  await expect.poll(focused).toBe('When reading messages, mark as read:');
+  await expect.poll(focused).toBe('Show icon in menu bar / system tray');
   await press('Escape');
   await sheet().waitFor({ state: 'detached' });
 
   await press('Control+,', 'Tab');
-  await expect.poll(focused).toBe('Automatically load images in viewed messages');
+  await expect.poll(focused).toBe('Show Gmail-style important markers (Gmail Only)');
   await press('Space', 'Escape');
   await sheet().waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => AppEnv.config.get('core.reading.autoloadImages'))).toBe(true);
+  expect(await page.evaluate(() => AppEnv.config.get('core.workspace.showImportant'))).toBe(false);
+});
+
+it('begins anew when accounts and settings are reset, and only then', async () => {
+  const reset = async (answer: string) => {
+    await page.getByRole('button', { name: 'Reset Accounts and Settings' }).click();
+    await page.getByText(`This deletes the folder ${bed.configDir}`).waitFor();
+    await pressButton(page, answer);
+  };
+  const storedAccounts = async () =>
+    JSON.parse(await readFile(join(bed.configDir, 'config.json'), 'utf8'))['*'].accounts;
+  await press('Control+,');
+  await reset('Cancel');
+  expect(await storedAccounts()).toHaveLength(1);
+  await reset('Reset');
+  expect(await client.ended).toBe(0);
+
+  const successor = await attachToClient(bed.configDir);
+  await successor.window('onboarding');
+  expect(await storedAccounts()).toBeUndefined();
+  await successor.browser.close();
+  await stopSuccessor(bed.configDir);
 });

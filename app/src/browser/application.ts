@@ -26,6 +26,7 @@ import { wantsRebuild } from './migration-failure';
 import { answerPages } from './page-channels';
 import { answerPageRequests } from './page-requests';
 import { servePages } from './served-pages';
+import { emptyConfigDir, takeResetFailure } from './settings-reset';
 import { StylesForPages } from './styles-for-pages';
 import { routeUrl } from './url-routing';
 import { UserPackages } from './user-packages';
@@ -86,6 +87,7 @@ export class Application extends EventEmitter {
     this.isInitialized = true;
     this.handleLaunchOptions(options);
     for (const act of this.waiting.splice(0)) act();
+    this.tellOfFailedReset();
     registerForURLScheme('quenby');
   }
 
@@ -168,6 +170,31 @@ export class Application extends EventEmitter {
     await deleteDatabase(options.configDirPath);
     host.relaunch();
     host.quit();
+  }
+
+  /** Starts anew as after the installation. */
+  resetAccountsAndSettings() {
+    const { host, options } = this;
+    host.once('will-exit', () => emptyConfigDir(options.configDirPath));
+    host.relaunch();
+    // What the pages still have to save goes too.
+    host.exit();
+  }
+
+  private tellOfFailedReset() {
+    const { configDirPath } = this.options;
+    const reason = takeResetFailure(configDirPath);
+    if (reason === null) return;
+    void this.host.dialogs.messageBox({
+      type: 'error',
+      message: localized(
+        'Could not reset accounts and settings. Please delete the folder %@ manually.\n\n%@',
+        configDirPath,
+        reason,
+      ),
+      buttons: [localized('Okay')],
+      cancelId: 0,
+    });
   }
 
   /** Whether the local database can be used now. If not, the program is about to end. */

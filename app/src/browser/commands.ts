@@ -34,6 +34,7 @@ export function installCommands(application: Application) {
   const commands: Record<string, (argument?: any) => void> = {
     'application:quit': () => host.quit(),
     'application:reset-database': request => void application.resetDatabase(request),
+    'application:reset-accounts-and-settings': () => application.resetAccountsAndSettings(),
     'application:show-main-window': () => application.ensureWindowsForTokenState(),
     'application:new-message': () => mainWindow()?.sendMessage('new-message'),
     'application:open-preferences': () => mainWindow()?.sendMessage('open-preferences'),

@@ -227,3 +227,13 @@ it('builds a broken mail database anew when it may', async () => {
   expect((await readFile(database)).subarray(0, 15).toString()).toBe('SQLite format 3');
   await successor.browser.close();
 });
+
+it('tells once of what a reset could not delete', async () => {
+  await mkdir(configDir);
+  await writeFile(join(configDir, 'reset-failure.txt'), 'The disk is read-only');
+  const client = await startClient(options());
+  const dialog = await client.dialog(`Please delete the folder ${configDir} manually.`);
+  expect(await dialog.getByText('The disk is read-only').isVisible()).toBe(true);
+  expect(await readdir(configDir)).not.toContain('reset-failure.txt');
+  await client.stop();
+});

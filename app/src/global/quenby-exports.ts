@@ -9,7 +9,15 @@
  */
 
 // Texts and actions
-export { getAvailableLanguages, getCurrentLocale, isRTL, localized } from '../intl';
+export {
+  getAvailableLanguages,
+  getCurrentLocale,
+  hasLanguage,
+  isRTL,
+  leadsToOtherTexts,
+  localized,
+  type Language,
+} from '../intl';
 export { localizedReactFragment } from '../intl/localized-react-fragment';
 export { Actions } from '../flux/actions';
 export { announcement } from '../flux/announcement';

@@ -1,34 +1,55 @@
-import type { ConfigLike } from 'quenby-component-kit';
 import { localized, type SchemaNode } from 'quenby-exports';
+import { BrowserPushControl } from './browser-push-control';
 import { ConfigSchemaItem } from './config-schema-item';
-
-interface PreferencesGeneralProps {
-  readonly config: ConfigLike;
-  /** Of everything below "core". */
-  readonly configSchema: SchemaNode;
-}
+import { LanguageSection } from './language-section';
+import { LocalDataSection } from './local-data-section';
+import { notificationsSchemaFor } from './notifications-schema';
+import { SendingSection } from './sending-section';
+import type { SettingsPageProps } from './settings-page';
+import { WorkspaceSection } from './workspace-section';
 
 /** The settings that concern the whole program. */
-export function PreferencesGeneral({ config, configSchema }: PreferencesGeneralProps) {
-  const sections = [
-    ['reading', localized('Reading')],
-    ['composing', localized('Composing')],
-    ['sending', localized('Sending')],
-    ['notifications', localized('Notifications')],
-    ['attachments', localized('Attachments')],
-  ] as const;
+export function PreferencesGeneral({ config, configSchema }: SettingsPageProps) {
+  const { reading, composing, notifications, attachments } = configSchema.properties!;
   return (
     <div className="container-general">
-      {sections.map(([key, keyName]) => (
-        <ConfigSchemaItem
-          key={key}
-          configSchema={configSchema.properties![key]!}
-          keyName={keyName}
-          keyPath={`core.${key}`}
-          config={config}
-        />
-      ))}
+      <WorkspaceSection config={config} configSchema={configSchema} />
+      <LanguageSection config={config} />
+      <ConfigSchemaItem
+        configSchema={reading!}
+        keyName={localized('Reading')}
+        keyPath="core.reading"
+        config={config}
+      />
+      <ConfigSchemaItem
+        configSchema={withoutDismissedRules(composing!)}
+        keyName={localized('Composing')}
+        keyPath="core.composing"
+        config={config}
+      />
+      <SendingSection config={config} configSchema={configSchema} />
+      <ConfigSchemaItem
+        configSchema={notificationsSchemaFor(notifications!)}
+        keyName={localized('Notifications')}
+        keyPath="core.notifications"
+        config={config}
+      >
+        <BrowserPushControl enabled={config.get('core.notifications.enabled') !== false} />
+      </ConfigSchemaItem>
+      <ConfigSchemaItem
+        configSchema={attachments!}
+        keyName={localized('Attachments')}
+        keyPath="core.attachments"
+        config={config}
+      />
+      <LocalDataSection />
     </div>
   );
 }
 PreferencesGeneral.displayName = 'PreferencesGeneral';
+
+/** The grammar checker keeps there what it must not find again. */
+function withoutDismissedRules(composing: SchemaNode): SchemaNode {
+  const { grammarCheckDisabledRules: _, ...properties } = composing.properties!;
+  return { ...composing, properties };
+}

@@ -1,0 +1,38 @@
+import { useStores } from 'quenby-component-kit';
+import { AccountStore, localized, type SchemaNode } from 'quenby-exports';
+import { ConfigSchemaItem } from './config-schema-item';
+import type { SettingsPageProps } from './settings-page';
+
+/** Where the composer keeps the addresses that it no longer warns of. */
+const IGNORED_WARNINGS = 'recipientWarningBlacklist';
+
+export function SendingSection({ config, configSchema }: SettingsPageProps) {
+  const { sending } = configSchema.properties!;
+  // In the schema itself: only an account that exists can be stored.
+  sending!.properties!['defaultAccountIdForSend'] = useStores([AccountStore], senderNode);
+  return (
+    <ConfigSchemaItem
+      configSchema={sending!}
+      keyName={localized('Sending')}
+      keyPath="core.sending"
+      config={config}
+    >
+      <button className="btn btn-small" onClick={() => localStorage.removeItem(IGNORED_WARNINGS)}>
+        {localized('Reset Emails that Ignore Warnings')}
+      </button>
+    </ConfigSchemaItem>
+  );
+}
+SendingSection.displayName = 'SendingSection';
+
+function senderNode(): SchemaNode {
+  const accounts = AccountStore.accounts();
+  return {
+    type: 'string',
+    // The text ends with a colon, which each row adds itself.
+    title: localized('Send new messages from:').replace(':', ''),
+    default: 'selected-mailbox',
+    enum: ['selected-mailbox', ...accounts.map(({ id }) => id)],
+    enumLabels: [localized('Selected Account'), ...accounts.map(account => `${account.me()}`)],
+  };
+}
