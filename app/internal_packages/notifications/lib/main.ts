@@ -4,6 +4,7 @@ import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
 import { OfflineNotification } from './items/offline-notification';
 import { NotifWrapper } from './notif-wrapper';
+import { ActivitySidebar } from './sidebar/activity-sidebar';
 
 const notices = [
   AccountErrorNotification,
@@ -12,8 +13,12 @@ const notices = [
   OfflineNotification,
 ];
 
+const panels = [ActivitySidebar, NotifWrapper];
+
 export function activate() {
-  ComponentRegistry.register(NotifWrapper, { location: WorkspaceStore.Location.RootSidebar });
+  for (const panel of panels) {
+    ComponentRegistry.register(panel, { location: WorkspaceStore.Location.RootSidebar });
+  }
   for (const notice of notices) {
     ComponentRegistry.register(notice, { role: 'RootSidebar:Notifications' });
   }
@@ -23,5 +28,5 @@ export function activate() {
 }
 
 export function deactivate() {
-  for (const component of [NotifWrapper, ...notices]) ComponentRegistry.unregister(component);
+  for (const component of [...panels, ...notices]) ComponentRegistry.unregister(component);
 }
