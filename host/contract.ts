@@ -57,6 +57,8 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly secrets: HostSecrets;
   readonly clipboard: HostClipboard;
   readonly notifications: HostNotifications;
+  /** Only macOS has one. */
+  readonly dock?: HostDock;
   readonly files: HostFiles;
   readonly database: HostDatabase;
   readonly engines: HostEngines;
@@ -241,6 +243,11 @@ export interface NotificationEvents {
   /** The button at this place in `actions`. */
   pressed(index: number): void;
   failed(error: unknown): void;
+}
+
+export interface HostDock {
+  /** The text on the program's icon; empty for none. */
+  setBadge(text: string): void;
 }
 
 export interface HostFiles {

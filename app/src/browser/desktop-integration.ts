@@ -1,8 +1,8 @@
 import { EventEmitter } from 'node:events';
 
 /**
- * What ties the client to the desktop around it: updates, tray, accent colour, badges. None of it is
- * there yet. Each name answers as on a desktop that offers nothing.
+ * What ties the client to the desktop around it: updates, tray, accent colour. None of it is there
+ * yet. Each name answers as on a desktop that offers nothing.
  */
 
 export type UpdateState =
@@ -45,8 +45,6 @@ export class SystemAccentWatcher extends EventEmitter<{
     return false;
   }
 }
-
-export function emitLauncherEntryBadge(_count: number) {}
 
 /** Makes this program the one that opens such links. */
 export function registerForURLScheme(_scheme: string) {}

@@ -1,6 +1,6 @@
 import type { HostWindow } from '../../../host/contract';
 import type { Application } from './application';
-import { emitLauncherEntryBadge } from './desktop-integration';
+import { emitLauncherEntryBadge } from './desktop/linux-launcher-entry';
 import { takeErrorReport } from './error-reports';
 import { offerMenu } from './menu-for-pages';
 import { ClientPages } from './client-pages';
@@ -38,9 +38,10 @@ export function answerPages(application: Application) {
   on('update-system-tray', (_window, iconPath, unreadString) =>
     systemTrayManager.updateTraySettings(iconPath, unreadString),
   );
-  on('set-badge-value', (_window, value: string) =>
-    emitLauncherEntryBadge(parseInt(value.replace('+', ''), 10) || 0),
-  );
+  on('set-badge-value', (_window, text: string) => {
+    host.dock?.setBadge(text);
+    emitLauncherEntryBadge(parseInt(text, 10) || 0);
+  });
   on('write-image-to-clipboard', (window, address) => host.clipboard.writeImage(window, address));
 
   handleFromQuenbyWindows(host, 'get-system-accent-color', () => systemAccentWatcher.getCurrent());

@@ -112,6 +112,7 @@ export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';
 export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
 export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
 export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
+export { BadgeStore } from '../flux/stores/badge-store';
 export { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';
 export { PopoverStore } from '../flux/stores/popover-store';
 export { ModalStore } from '../flux/stores/modal-store';
@@ -129,7 +130,6 @@ export {
 
 // Stores that are not there yet
 export {
-  BadgeStore,
   MailRulesStore,
   ReplicaBootstrapStore,
   SearchableComponentStore,
