@@ -299,6 +299,17 @@ describe('the clipboard', () => {
     expect(await html()).toBe(await page.evaluate(each => tested.convert(each), text));
   });
 
+  it.each([
+    ['', '<br/><Q>ab</Q><Q><div>x</div><div>y</div></Q>'],
+    ['<ArrowLeft>', '<br/><Q>a</Q><Q><div>x</div><div>y</div></Q><Q>b</Q>'],
+  ])('takes a quote of several lines into a quoted line after %j', async (steps, written) => {
+    await open('<blockquote>ab</blockquote>');
+    await type(steps);
+    await paste({ 'text/html': '<blockquote><div>x</div><div>y</div></blockquote>' });
+    expect((await html()).replace(/blockquote( [^>]*)?/g, 'Q')).toBe(written);
+    expect(faults).toEqual([]);
+  });
+
   it('puts lines of text behind a table that is selected', async () => {
     await open('a<table><tr><td>t</td></tr></table>b');
     await type('<Backspace><Backspace>');

@@ -103,7 +103,9 @@ function join(editor: LiveEditor, present: Path, inserted: Path) {
   const [block, other] = [present, inserted].map(path => Node.get(editor, path) as EditorElement);
   const lines = linesOf(block!);
   if (lines.length === 1 && nodeIsEmpty(lines[0]!)) return editor.removeNodes({ at: present });
-  if (isLeafBlock(block) && (isPlain(other) || other!.type === block.type)) {
+  // A quote of several lines holds blocks, and cannot go on with the text of one.
+  if (!isLeafBlock(block) || !isLeafBlock(other)) return;
+  if (isPlain(other) || other.type === block.type) {
     editor.mergeNodes({ at: Path.isBefore(present, inserted) ? inserted : present });
   }
 }
