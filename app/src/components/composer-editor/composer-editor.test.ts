@@ -74,6 +74,8 @@ describe('typing', () => {
     // Emoji
     [':tada x', `<div>${EMOJI}x</div>`],
     [':tad<ArrowDown><ArrowUp><Enter>x', `<div>${EMOJI}x</div>`],
+    [':tada x<ArrowLeft><ArrowLeft>y', `<div>${EMOJI}yx</div>`],
+    [':tada x<ArrowLeft><ArrowLeft><Enter>y', `<div>${EMOJI}</div><div>yx</div>`],
     ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
     ['a<Enter>b:<ArrowUp>c', '<div>ac</div><div>b:</div>'],
     // Fields of templates

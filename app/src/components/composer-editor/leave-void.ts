@@ -4,23 +4,24 @@ import {
   emptyBlock,
   isInline,
   isLeafBlock,
+  type EditorElement,
   type LiveEditor,
 } from './document-model';
 import { nodeIsEmpty } from './block-changes';
 
 /**
- * Moves the caret from a table or a picture to where text can stand behind it. Returns whether it was
- * on one.
+ * Moves the caret from a table or a picture to where text can stand behind it. Returns the one that it
+ * was on.
  */
-export function leaveVoid(editor: LiveEditor): boolean {
+export function leaveVoid(editor: LiveEditor): EditorElement | null {
   const { selection } = editor;
   const entry = selection && Range.isCollapsed(selection) ? editor.void({ mode: 'highest' }) : null;
-  if (!entry) return false;
+  if (!entry) return null;
   const [node, path] = entry;
   const next = Path.next(path);
   if (!isInline(node) && !isEmptyLine(editor, next)) editor.insertNodes(emptyBlock(), { at: next });
   editor.select(editor.start(next));
-  return true;
+  return node;
 }
 
 function isEmptyLine(editor: LiveEditor, path: Path): boolean {
@@ -36,6 +37,8 @@ export function typeBehindVoids(editor: LiveEditor): void {
     insertText(text, options);
   };
   editor.insertBreak = () => {
-    if (!leaveVoid(editor)) insertBreak();
+    const left = leaveVoid(editor);
+    // Behind a table there is a new line already.
+    if (!left || isInline(left)) insertBreak();
   };
 }
