@@ -10,6 +10,8 @@ export interface Account {
   readonly smtp: ServerLogin;
   /** Where folders of our own are made; "" for the usual place. */
   readonly containerFolder: string;
+  /** Where its calendars and contacts lie, when somebody has written it down; mostly they are found. */
+  readonly davUrl: string;
 }
 
 export interface ServerLogin {
@@ -45,7 +47,13 @@ export function readAccountLine(line: string): Account {
     imap: loginOf(settings, 'imap'),
     smtp: loginOf(settings, 'smtp'),
     containerFolder: optionalText(settings['container_folder']),
+    davUrl: addressOf(settings['dav_url']),
   };
+}
+
+function addressOf(value: unknown): string {
+  const address = optionalText(value).trim();
+  return URL.canParse(address) ? address : '';
 }
 
 /** Aliases are written as a name and an address in angle brackets, or as a bare address. */

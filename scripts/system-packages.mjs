@@ -42,6 +42,7 @@ const tests = [
   [['Xvfb'], ['xvfb']],
   [['openbox'], ['openbox']],
   [['xdotool'], ['xdotool']],
+  [['radicale'], ['radicale']],
 ];
 export const needs = { compiler, window, keyring, tests };
 

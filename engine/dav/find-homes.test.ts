@@ -1,0 +1,66 @@
+import { createServer } from 'node:http';
+import { once } from 'node:events';
+import type { AddressInfo } from 'node:net';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DavServer } from '../../testing/dav-server';
+import { readAccountLine } from '../account';
+import { findHome } from './find-homes';
+import { PasswordRule } from './password-rule';
+
+let server: DavServer;
+beforeAll(async () => void (server = await DavServer.start()));
+afterAll(() => server.stop());
+
+const account = (settings: object) =>
+  readAccountLine(
+    JSON.stringify({
+      id: 'a',
+      emailAddress: 'ann@example.org',
+      settings: { imap_host: 'imap.mail.example.org', imap_username: 'ann', ...settings },
+    }),
+  );
+
+it('finds both homes, under the address when the mail name is another', async () => {
+  const ann = account({ imap_password: 'ann-secret', dav_url: server.url });
+  const home = { username: 'ann@example.org', url: `${server.url}ann%40example.org/` };
+  expect(await findHome('calendars', ann)).toMatchObject(home);
+  expect(await findHome('contacts', ann)).toMatchObject(home);
+});
+
+it('tells a refused password from a server that is not there', async () => {
+  const wrong = account({ imap_password: 'wrong', dav_url: server.url });
+  await expect(findHome('calendars', wrong)).rejects.toThrow('does not take the mail password');
+  const away = account({ imap_password: 'secret', dav_url: 'http://127.0.0.1:9/' });
+  await expect(findHome('calendars', away)).rejects.toThrow('ECONNREFUSED');
+});
+
+it('never follows a redirect to a stranger with the password', async () => {
+  const seen: (string | undefined)[] = [];
+  const stranger = createServer((request, response) => {
+    seen.push(request.headers.authorization);
+    response.end();
+  }).listen(0, '127.0.0.2');
+  await once(stranger, 'listening');
+  const { port } = stranger.address() as AddressInfo;
+  const sender = createServer((_, response) => {
+    response.writeHead(301, { Location: `http://127.0.0.2:${port}/` }).end();
+  }).listen(0, '127.0.0.1');
+  await once(sender, 'listening');
+  const { port: from } = sender.address() as AddressInfo;
+  const ann = account({ imap_password: 'secret', dav_url: `http://127.0.0.1:${from}/` });
+  expect(await findHome('calendars', ann)).toBeNull();
+  expect(seen).toEqual([]);
+  stranger.close();
+  sender.close();
+});
+
+it.each([
+  ['https://dav.example.org/', true],
+  ['http://dav.example.org/', false],
+  ['https://example.org.evil.example/', false],
+  ['https://cal.example.net/', true], // named by the address's own domain
+  ['https://www.example.net/', false],
+])('may the password go to %s? %s', (url, expected) => {
+  const rule = new PasswordRule(account({}), ['cal.example.net']);
+  expect(rule.allows(new URL(url))).toBe(expected);
+});

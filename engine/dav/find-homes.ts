@@ -1,0 +1,130 @@
+import { resolveSrv, resolveTxt } from 'node:dns/promises';
+import type { Account } from '../account';
+import { DavConnection, DavLostWay, DavRefusedLogin } from './dav-connection';
+import { readMultistatus } from './multistatus';
+import { isBelow, PasswordRule } from './password-rule';
+import { xmlBody } from './dav-xml';
+
+export type DavKind = 'calendars' | 'contacts';
+
+/** Where an account's calendars or address books lie, and how to get in. */
+export interface DavHome {
+  readonly url: string;
+  readonly username: string;
+  /** Hosts that may see the password beside those of the mail server. */
+  readonly namedHosts: readonly string[];
+}
+
+const SERVICES: Readonly<Record<DavKind, { service: string; wellKnown: string; homeSet: string }>> =
+  {
+    calendars: {
+      service: '_caldavs._tcp',
+      wellKnown: '/.well-known/caldav',
+      homeSet: 'cal:calendar-home-set',
+    },
+    contacts: {
+      service: '_carddavs._tcp',
+      wellKnown: '/.well-known/carddav',
+      homeSet: 'card:addressbook-home-set',
+    },
+  };
+
+/** Every server that could be the right one has refused the login. */
+export class AllRefused extends Error {}
+
+/**
+ * Finds the server by the ways of RFC 6764. Null: there is none, which is no error. Fails when one may
+ * be there that does not answer just now.
+ */
+export async function findHome(kind: DavKind, account: Account): Promise<DavHome | null> {
+  let trouble: unknown;
+  let isRefused = false;
+  for (const { url, namedHosts } of await placesToLook(kind, account)) {
+    const rule = new PasswordRule(account, namedHosts);
+    if (!rule.allows(url)) continue;
+    for (const username of new Set([account.imap.username, account.emailAddress])) {
+      const connection = new DavConnection({ username, password: account.imap.password }, rule);
+      try {
+        const home = await homeBelow(connection, url, SERVICES[kind].homeSet);
+        if (home && rule.allows(home)) return { url: home.href, username, namedHosts };
+        break;
+      } catch (error) {
+        if (error instanceof DavRefusedLogin) {
+          isRefused = true;
+          continue;
+        }
+        const isNone = error instanceof DavLostWay || (!account.davUrl && isNobodyThere(error));
+        if (!isNone) trouble = error;
+        break;
+      } finally {
+        connection.end();
+      }
+    }
+  }
+  if (trouble !== undefined) throw trouble;
+  if (isRefused) throw new AllRefused('The calendar server does not take the mail password');
+  return null;
+}
+
+interface Place {
+  readonly url: URL;
+  readonly namedHosts: readonly string[];
+}
+
+async function placesToLook(kind: DavKind, account: Account): Promise<Place[]> {
+  if (account.davUrl) return [{ url: new URL(account.davUrl), namedHosts: [] }];
+  const { service, wellKnown } = SERVICES[kind];
+  const domain = account.emailAddress.split('@').at(-1)!.toLowerCase();
+  const named = await namedServers(service, domain);
+  const hosts = new Set([account.imap.host, domain].filter(host => host !== ''));
+  return [
+    ...named,
+    ...[...hosts].map(host => ({ url: new URL(`https://${host}${wellKnown}`), namedHosts: [] })),
+  ];
+}
+
+async function namedServers(service: string, domain: string): Promise<Place[]> {
+  const name = `${service}.${domain}`;
+  const servers = await resolveSrv(name).catch(() => []);
+  const texts = await resolveTxt(name).catch(() => []);
+  const path =
+    texts
+      .flat()
+      .find(text => text.startsWith('path='))
+      ?.slice('path='.length) || '/';
+  return servers
+    .filter(server => server.name !== '' && server.name !== '.')
+    .sort((one, other) => one.priority - other.priority || other.weight - one.weight)
+    .map(({ name: host, port }) => ({
+      url: new URL(path, `https://${host}:${port}`),
+      // The name service can be lied to; only the domain's own servers are taken at its word.
+      namedHosts: isBelow(host.toLowerCase(), domain) ? [host] : [],
+    }));
+}
+
+/** From any address of the server to the person's own collection of collections. */
+async function homeBelow(
+  connection: DavConnection,
+  start: URL,
+  homeSet: string,
+): Promise<URL | null> {
+  const ask = async (url: URL, property: string) => {
+    const answer = await connection.ask(url, {
+      method: 'PROPFIND',
+      depth: '0',
+      body: xmlBody('d:propfind', `<d:prop><${property}/></d:prop>`),
+    });
+    if (answer.status !== 207) return null;
+    const value = readMultistatus(answer).responses[0]?.properties.get(property);
+    const href = value?.children.find(({ name }) => name === 'd:href')?.text.trim();
+    return href ? new URL(href, answer.url) : null;
+  };
+  const principal = await ask(start, 'd:current-user-principal');
+  return ask(principal ?? start, homeSet);
+}
+
+/** No such host, or nothing that listens there: as good as no server. */
+function isNobodyThere(error: unknown): boolean {
+  const { code } = error as { code?: unknown };
+  return ['ENOTFOUND', 'ECONNREFUSED', 'EHOSTUNREACH'].includes(String(code));
+}
