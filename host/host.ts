@@ -32,6 +32,7 @@ import type { PageLink } from './page-link';
 import { registerHostServices, type HostServices } from './services';
 import { lockConfiguration, type InstanceLock } from './single-instance';
 import type { WindowSystem } from './window-system';
+import { systemLocale } from './system-locale';
 import { Windows, type AuxiliaryWindowOptions } from './windows';
 import { openX11 } from './x11';
 
@@ -46,7 +47,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
   debuggingPort: number | undefined;
   /** Below the system's folder for such files, but of this run only and private. */
   private readonly temporaryPath = mkdtempSync(join(tmpdir(), 'quenby-'));
-  private readonly systemLocale = Intl.DateTimeFormat().resolvedOptions().locale;
+  private readonly systemLocale = systemLocale();
   private readonly link: PageLink;
   private readonly services: HostServices;
   private readonly onEndSignal = () => this.quit();

@@ -139,6 +139,16 @@ describe('texts', () => {
     expect(DateUtils.format(DateUtils.utc(null))).toBeNull();
   });
 
+  it("follows the desktop's language, whatever Chromium's is", async () => {
+    vi.resetModules();
+    vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale: 'de-DE' } } });
+    vi.stubGlobal('navigator', { language: 'en-US' });
+    const german: typeof DateUtils = await import('./date-utils');
+    const date = new Date(2023, 2, 2);
+    expect(german.listTimeString(date)).toBe('2. März 2023');
+    expect(german.format(date, german.DATE_FORMAT_LLLL_NO_TIME)).toBe('Donnerstag, 2. März 2023');
+  });
+
   it('leaves the year and the time out cleanly in every language', () => {
     const patterns = datePatternsOf('pt-BR');
     expect(patterns.DATE_FORMAT_SHORT).toBe('D[ de ]MMM, H:mm');

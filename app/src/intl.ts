@@ -9,6 +9,7 @@ import {
 } from './intl/locales';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
+import { systemLanguage } from './platform/system-language';
 
 /** The texts of the interface. Code holds them in English, which is also the key to the others. */
 const PLACEHOLDER = /%(?:(\d+)\$)?@/g;
@@ -121,7 +122,7 @@ function languageName(code: string): string | undefined {
 
 function languagesOfWindow(): InterfaceLanguages {
   if (hostOfWindow()) return appBoot().languages;
-  return { ...installed, systemLocale: navigator.language || 'en-US' };
+  return { ...installed, systemLocale: systemLanguage };
 }
 
 /** Of several translations of a text the last one wins. */

@@ -21,5 +21,6 @@ export { mxRecordsForDomain } from './platform/mx-records';
 export { menuBridge } from './platform/menu-bridge';
 export { screenBridge } from './platform/screen-bridge';
 export { shellBridge } from './platform/shell-bridge';
+export { systemLanguage } from './platform/system-language';
 export { webFrameBridge } from './platform/web-frame-bridge';
 export { windowBridge } from './platform/window-bridge';

@@ -1,5 +1,6 @@
 import { readFileSync, readdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { systemLocale as currentSystemLocale } from '../../../host/system-locale';
 import { valueForKeyPath } from '../config/key-paths';
 import { automaticLocale, languageFilesOf } from '../intl/locales';
 import type { InterfaceLanguages, Translations } from '../platform/app-boot';
@@ -12,7 +13,7 @@ export class LanguageFiles {
 
   constructor(
     resourcePath: string,
-    private readonly systemLocale = Intl.DateTimeFormat().resolvedOptions().locale,
+    private readonly systemLocale = currentSystemLocale(),
   ) {
     this.folder = join(resourcePath, 'lang');
     this.codes = readdirSync(this.folder)

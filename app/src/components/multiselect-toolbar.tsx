@@ -1,6 +1,6 @@
 import { Component, useMemo, type ReactNode } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
-import { localized } from '../intl';
+import { getCurrentLocale, localized } from '../intl';
 import { useLeavingItems } from './use-leaving-items';
 
 export interface MultiselectToolbarProps {
@@ -64,5 +64,5 @@ function labelFor(count: number, collection: string): string {
     draft: [localized('Draft'), localized('Drafts')],
   };
   const noun = nouns[collection]?.[count > 1 ? 1 : 0] ?? '';
-  return `${count} ${noun.toLocaleLowerCase()} ${localized('selected')}`;
+  return `${count} ${noun.toLocaleLowerCase(getCurrentLocale() ?? undefined)} ${localized('selected')}`;
 }

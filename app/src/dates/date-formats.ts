@@ -1,6 +1,7 @@
 import type {} from '../global/app-env';
 import { datePattern } from './date-language';
-import { dayjs, isLibraryLanguage, systemLanguage, type Dayjs } from './date-library';
+import { systemLanguage } from '../platform/system-language';
+import { dayjs, isLibraryLanguage, type Dayjs } from './date-library';
 
 /** How dates and times are written: in the system's language and on the user's clock. */
 

@@ -8,10 +8,8 @@ import localeData from 'dayjs/plugin/localeData';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import timezone from 'dayjs/plugin/timezone';
 import utc from 'dayjs/plugin/utc';
+import { systemLanguage } from '../platform/system-language';
 import { dateLanguage } from './date-language';
-
-/** The language of the system, not the one chosen for the interface. */
-export const systemLanguage = globalThis.navigator?.language || 'en-US';
 
 // In this order: the later ones see a call first, and only `utc` marks a time without a pattern "Z".
 dayjs.extend(localizedFormat);

@@ -1,4 +1,5 @@
 import type { FileFilter } from '../../../app/src/platform/dialog-options';
+import { systemLanguage } from '../../../app/src/platform/system-language';
 import type { FolderEntry } from '../dialog-channels';
 
 export type Column = 'name' | 'size' | 'modifiedAt';
@@ -15,7 +16,7 @@ export interface EntryChoice {
   readonly filter: FileFilter | undefined;
 }
 
-const names = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+const names = new Intl.Collator(systemLanguage, { numeric: true, sensitivity: 'base' });
 
 /** What the list shows of a folder: folders first, whatever the order. */
 export function entriesToShow(

@@ -1,4 +1,5 @@
 import { element } from '../../../app/src/platform/dom-element';
+import { systemLanguage } from '../../../app/src/platform/system-language';
 import type { FolderEntry } from '../dialog-channels';
 import type { Column, EntryOrder } from './entry-order';
 import { fileIcon } from './file-icons';
@@ -20,7 +21,7 @@ const COLUMNS: readonly (readonly [Column, string])[] = [
 /** A pause after which typed letters begin a new name. */
 const TYPING_MS = 900;
 
-const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
+const dates = new Intl.DateTimeFormat(systemLanguage, { dateStyle: 'medium', timeStyle: 'short' });
 const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'];
 
 /** The entries of one folder, with what is selected of them. */
@@ -124,8 +125,10 @@ export class FileList {
     const now = Date.now();
     this.typed = now - this.lastTyped > TYPING_MS ? letter : this.typed + letter;
     this.lastTyped = now;
-    const wanted = this.typed.toLocaleLowerCase();
-    const index = this.entries.findIndex(({ name }) => name.toLocaleLowerCase().startsWith(wanted));
+    const wanted = this.typed.toLocaleLowerCase(systemLanguage);
+    const index = this.entries.findIndex(({ name }) =>
+      name.toLocaleLowerCase(systemLanguage).startsWith(wanted),
+    );
     if (index >= 0) this.moveTo(index, false);
   }
 
@@ -176,5 +179,5 @@ function sizeText(size: number): string {
     unitDisplay: step === 0 ? 'long' : 'short',
     maximumFractionDigits: step > 1 ? 1 : 0,
   } as const;
-  return new Intl.NumberFormat(undefined, format).format(size / 1000 ** step);
+  return new Intl.NumberFormat(systemLanguage, format).format(size / 1000 ** step);
 }

@@ -4,6 +4,7 @@ import {
   CategoryStore,
   Folder,
   Utils,
+  getCurrentLocale,
   localized,
   type Account,
   type Category,
@@ -147,7 +148,8 @@ function CreateRow({ account, name }: { readonly account: Account; readonly name
     <>
       <PickerIcon name={makesFolders ? 'folder.png' : 'tag.png'} />
       <span className="category-name">
-        “<strong>{name}</strong>” ({localized('Create').toLocaleLowerCase()})
+        “<strong>{name}</strong>” (
+        {localized('Create').toLocaleLowerCase(getCurrentLocale() ?? undefined)})
       </span>
     </>
   );

@@ -1,4 +1,4 @@
-import { localized, type Message } from 'quenby-exports';
+import { Platform, localized, type Message } from 'quenby-exports';
 
 /** How a screen reader announces a message among the others. */
 export function labelOf(
@@ -6,7 +6,7 @@ export function labelOf(
   { collapsed }: { readonly collapsed: boolean },
 ): string {
   const sender = from[0]?.displayName({ compact: true }) ?? localized('Unknown');
-  const day = date?.toLocaleDateString() ?? '';
+  const day = date?.toLocaleDateString(Platform.systemLanguage) ?? '';
   return collapsed
     ? localized('%@ on %@: %@', sender, day, snippet ?? '')
     : localized('Message from %@ on %@', sender, day);

@@ -1,7 +1,10 @@
 import { expect, it, vi } from 'vitest';
 import { dateBucketLabel } from './date-groups';
 
-vi.mock('quenby-exports', () => import('../../../src/intl'));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/intl')),
+  Platform: await import('../../../src/platform'),
+}));
 
 const tuesday = new Date(2024, 5, 4, 15, 30);
 const monday = new Date(2024, 5, 3, 9);

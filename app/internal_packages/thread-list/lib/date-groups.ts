@@ -1,11 +1,14 @@
-import { localized } from 'quenby-exports';
+import { Platform, localized } from 'quenby-exports';
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 /** A larger number cannot be seconds: it would lie tens of thousands of years ahead. */
 const LEAST_MILLISECONDS = 10 ** 12;
 
-const month = new Intl.DateTimeFormat(undefined, { month: 'long' });
-const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' });
+const month = new Intl.DateTimeFormat(Platform.systemLanguage, { month: 'long' });
+const monthAndYear = new Intl.DateTimeFormat(Platform.systemLanguage, {
+  month: 'long',
+  year: 'numeric',
+});
 
 /** Under which heading a conversation stands when the newest ones come first. */
 export function dateBucketLabel(timestamp: Date | number, now = new Date()): string {

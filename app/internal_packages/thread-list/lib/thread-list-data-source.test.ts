@@ -22,6 +22,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/focused-content-store')),
   ...(await import('../../../src/flux/stores/observable-list-data-source')),
   ...(await import('../../../src/intl')),
+  Platform: await import('../../../src/platform'),
 }));
 
 let page: PageInProcess;

@@ -3,8 +3,10 @@ import {
   ExpungeAllInFolderTask,
   FocusedPerspectiveStore,
   Folder,
+  Platform,
   TaskQueue,
   ThreadCountsStore,
+  getCurrentLocale,
   localized,
 } from 'quenby-exports';
 import { RetinaImg, useStores } from 'quenby-component-kit';
@@ -21,7 +23,9 @@ export function ThreadListEmptyFolderBar() {
   if (!role || count === 0) return null;
 
   const isTrash = role === 'trash';
-  const word = (isTrash ? localized('Deleted') : localized('Spam')).toLocaleLowerCase();
+  const word = (isTrash ? localized('Deleted') : localized('Spam')).toLocaleLowerCase(
+    getCurrentLocale() ?? undefined,
+  );
   const name = isTrash ? localized('trash') : localized('spam');
   const empty = () =>
     Actions.queueTasks(
@@ -31,7 +35,11 @@ export function ThreadListEmptyFolderBar() {
     <div className="thread-list-empty-folder-bar">
       <div>
         {count > 1
-          ? localized('Showing %@ threads with %@ messages', count.toLocaleString(), word)
+          ? localized(
+              'Showing %@ threads with %@ messages',
+              count.toLocaleString(Platform.systemLanguage),
+              word,
+            )
           : localized('Showing 1 thread with %@ messages', word)}
       </div>
       {isBusy ? (

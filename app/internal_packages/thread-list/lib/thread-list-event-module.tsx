@@ -1,4 +1,10 @@
-import { CalendarUtils, localized, readICSAttachmentCached, type File } from 'quenby-exports';
+import {
+  CalendarUtils,
+  Platform,
+  localized,
+  readICSAttachmentCached,
+  type File,
+} from 'quenby-exports';
 import { useEffect, useState } from 'react';
 
 /** When the event of an invitation takes place. */
@@ -32,13 +38,16 @@ function timeOfEvent(text: string): string | null {
   }
 }
 
-const day = new Intl.DateTimeFormat(undefined, {
+const day = new Intl.DateTimeFormat(Platform.systemLanguage, {
   weekday: 'short',
   day: '2-digit',
   month: '2-digit',
   year: 'numeric',
 });
-const time = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' });
+const time = new Intl.DateTimeFormat(Platform.systemLanguage, {
+  hour: '2-digit',
+  minute: '2-digit',
+});
 
 export function formatRange(start: Date, end?: Date | null): string {
   const beginning = `${day.format(start)} ${time.format(start)}`;

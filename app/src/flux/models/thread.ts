@@ -1,4 +1,5 @@
 import { hub } from '../../global/hub';
+import { systemLanguage } from '../../platform/system-language';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { SortOrder } from '../attributes/sort-order';
@@ -95,7 +96,7 @@ export class Thread extends ModelWithMetadata {
     const standard = others.filter(category => category.isStandardCategory());
     const named = others
       .filter(category => !category.isStandardCategory())
-      .sort((a, b) => a.displayName.localeCompare(b.displayName));
+      .sort((a, b) => a.displayName.localeCompare(b.displayName, systemLanguage));
     return [
       ...(important ? [important] : []),
       ...standard.filter(category => !category.isHiddenCategory()),

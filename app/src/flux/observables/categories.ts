@@ -1,4 +1,5 @@
 import { Observable, combineLatest, map, switchMap } from 'rxjs';
+import { systemLanguage } from '../../platform/system-language';
 import type { Account } from '../models/account';
 import type { Category } from '../models/category';
 import { Folder } from '../models/folder';
@@ -62,7 +63,7 @@ export const Categories = {
       .categoryFilter(category => category.isHiddenCategory()),
 };
 
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(systemLanguage);
 
 function sortedByName(categories: readonly Category[]): Category[] {
   // The sync engine changes folders all the time, and each name has to be decoded first.

@@ -1,4 +1,4 @@
-import { localized } from '../../intl';
+import { getCurrentLocale, localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Label } from '../models/label';
@@ -81,6 +81,6 @@ export class ChangeLabelsTask extends ChangeMailTask {
     const count = this.threadIds.length;
     if (count > 1) return text.replace('%@', () => `${count} ${localized('threads')}`);
     const alone = text.replace('%@ ', '').replace(' %@', '');
-    return alone.charAt(0).toLocaleUpperCase() + alone.slice(1);
+    return alone.charAt(0).toLocaleUpperCase(getCurrentLocale() ?? undefined) + alone.slice(1);
   }
 }

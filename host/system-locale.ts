@@ -1,0 +1,9 @@
+/** The language of the desktop, as a language tag such as "de-AT". */
+export function systemLocale(environment: NodeJS.ProcessEnv = process.env): string {
+  const { locale } = Intl.DateTimeFormat().resolvedOptions();
+  // An empty variable says nothing and the next one counts, but Node stops there.
+  if (locale !== 'und') return locale;
+  const { LC_ALL, LC_MESSAGES, LANG } = environment;
+  const [name = ''] = (LC_ALL || LC_MESSAGES || LANG || '').split(/[.@]/);
+  return /^[a-z]{2,3}(_[A-Z]{2})?$/.test(name) ? name.replace('_', '-') : 'en-US';
+}
