@@ -18,6 +18,8 @@ export function forgetOldStates(configDir: string): void {
     const path = join(configDir, name);
     if (!id || accountIds.has(id) || Date.now() - statSync(path).mtimeMs < KEPT_FOR) continue;
     for (const ending of ['', '-wal', '-journal']) rmSync(path + ending, { force: true });
+    // What the client has kept for an engine that never came.
+    rmSync(join(configDir, `drovan-${id}.drafts`), { force: true });
     forgetDamaged(path);
   }
 }

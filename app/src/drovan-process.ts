@@ -43,8 +43,9 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   readonly verbose: boolean;
   /** Whether it ends because the client wants it to. */
   wasKilled = false;
+  /** Whether it takes messages now. */
+  isListening = false;
   private engine: SyncEngine | null = null;
-  private isListening = false;
   private unsent: object[] = [];
 
   constructor({ verbose = false }: { readonly verbose?: boolean } = {}) {
@@ -80,7 +81,7 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
 
   /** Kept while the engine does not listen yet, or no longer: see `takeUnsentMessages`. */
   sendMessage(message: object): void {
-    if (this.isListening && !this.wasKilled) this.deliver(message);
+    if (this.isListening) this.deliver(message);
     else this.unsent.push(message);
   }
 
@@ -94,6 +95,7 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
     if (this.wasKilled) return;
     console.log('Terminating drovan...');
     this.wasKilled = true;
+    this.isListening = false;
     this.engine?.kill();
   }
 

@@ -8,11 +8,12 @@ import { shellBridge } from '../platform/shell-bridge';
 import { DatabaseObjectRegistry } from '../registries/database-object-registry';
 import { Actions } from './actions';
 import { deltaIn } from './drovan/engine-lines';
+import { WAITS_FOR_ENGINE, type DraftSave } from './drovan/stored-draft-saves';
 import { SyncEngines } from './drovan/sync-engines';
 import { Account } from './models/account';
 import type { Message } from './models/message';
 import { AccountStore } from './stores/account-store';
-import { DatabaseChangeRecord } from './stores/database-change-record';
+import { DatabaseChangeRecord, type Delta } from './stores/database-change-record';
 import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
 import { OnlineStatusStore, type ProcessState } from './stores/online-status-store';
@@ -33,9 +34,14 @@ const UNLOAD_WAIT_INTERVAL_MS = 2000;
  * does, and passes on what they say. The other windows only hear of the changes.
  */
 export class DrovanBridge {
-  private readonly engines = new SyncEngines((lines, engine) => {
-    for (const line of lines) reportingErrors(() => this.receive(line, engine));
-  });
+  private readonly engines = new SyncEngines(
+    (lines, engine) => {
+      for (const line of lines) reportingErrors(() => this.receive(line, engine));
+    },
+    save => this.tellOfWaitingDraft(save),
+  );
+  /** Accounts without an engine of which the person has heard. */
+  private readonly knownAsUnserved = new Set<string>();
   private lastUnloadWait = -Infinity;
 
   constructor() {
@@ -79,7 +85,10 @@ export class DrovanBridge {
   }
 
   sendMessageToAccount(accountId: string, message: object): void {
-    if (this.engines.send(accountId, message)) return;
+    if (!this.engines.send(accountId, message)) this.tellOfMissingEngine(accountId);
+  }
+
+  private tellOfMissingEngine(accountId: string): void {
     const address = AccountStore.accountForId(accountId)?.emailAddress ?? accountId;
     void AppEnv.showErrorDialog({
       title: localized('Quenby is unable to sync %@', address),
@@ -206,6 +215,7 @@ export class DrovanBridge {
   private receive(line: string, engine: DrovanProcess): void {
     const delta = deltaIn(line, engine);
     if (!delta) return;
+    this.knownAsUnserved.delete(engine.account?.id ?? '');
     const { modelClass, modelJSONs } = delta;
     const [first] = modelJSONs;
     switch (modelClass) {
@@ -221,10 +231,28 @@ export class DrovanBridge {
       default:
         if (modelClass === 'Task')
           for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
-        // First the others: they need as long as we do.
-        ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
-        this.apply(DatabaseChangeRecord.fromDelta(delta));
+        this.tellWindows(line, delta);
     }
+  }
+
+  /** In place of the engine: whoever has saved it waits for the end of the task. */
+  private tellOfWaitingDraft(save: DraftSave): void {
+    const error = { key: WAITS_FOR_ENGINE };
+    const delta: Delta = {
+      type: 'persist',
+      modelClass: 'Task',
+      modelJSONs: [{ ...save, status: Task.Status.Complete, error }],
+    };
+    this.tellWindows(JSON.stringify(delta), delta);
+    if (this.knownAsUnserved.has(save.aid)) return;
+    this.knownAsUnserved.add(save.aid);
+    this.tellOfMissingEngine(save.aid);
+  }
+
+  private tellWindows(line: string, delta: Delta): void {
+    // First the others: they need as long as we do.
+    ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
+    this.apply(DatabaseChangeRecord.fromDelta(delta));
   }
 
   private apply(record: DatabaseChangeRecord): void {

@@ -8,7 +8,9 @@ import { Account, type AccountSettings } from '../models/account';
 import { AccountStore } from '../stores/account-store';
 import { IdentityStore } from '../stores/identity-store';
 import { CrashTracker, relaunchDelayMs } from './crash-tracker';
-import { UnansweredTasks } from './unanswered-tasks';
+import type { DraftSave } from './stored-draft-saves';
+import { draftSaveIn, UnansweredTasks } from './unanswered-tasks';
+import { WaitingDrafts } from './waiting-drafts';
 
 /** An account as the engine gets it: in its JSON form, with its passwords. */
 interface EngineRecord {
@@ -42,29 +44,43 @@ export class SyncEngines {
   /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly object[]>();
   private readonly unanswered = new UnansweredTasks();
+  private readonly waitingDrafts: WaitingDrafts;
 
+  /** @param onDraftWaits called when a draft is on disk, for as long as its account has no engine */
   constructor(
     private readonly onLines: (lines: readonly string[], engine: DrovanProcess) => void,
-  ) {}
+    onDraftWaits: (save: DraftSave) => void,
+  ) {
+    this.waitingDrafts = new WaitingDrafts(this.unanswered, onDraftWaits);
+  }
 
   /** Starts the engines that are missing, and stops those whose account has gone. */
   readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
 
-  /** False when no engine serves the account, and none is about to. */
+  /** False when no engine serves the account, none is about to, and the message cannot wait. */
   send(accountId: string, message: object): boolean {
     const client = this.clients.get(accountId);
-    const syncState = AccountStore.accountForId(accountId)?.syncState;
-    if (!client && syncState !== Account.SYNC_STATE_OK) return false;
+    const account = AccountStore.accountForId(accountId);
+    if (!client && this.unanswered.takeBackDraft(accountId, message)) {
+      void this.waitingDrafts.update(accountId);
+      return true;
+    }
+    const save = draftSaveIn(message);
+    const isServed = client !== undefined || account?.syncState === Account.SYNC_STATE_OK;
+    if (!isServed && !(account && save)) return false;
+    if (save) this.waitingDrafts.replace(save.headerMessageId);
     this.unanswered.note(accountId, message);
     if (client) client.sendMessage(message);
     // It is still starting, or resting after a crash: what the person does meanwhile counts too.
     else this.keepForNext(accountId, [message]);
+    if (save && !client?.isListening) void this.waitingDrafts.update(accountId);
     return true;
   }
 
   /** An engine has said something about a task: it has stored it, and no longer needs to get it. */
   noteAnswer(taskId: string): void {
     this.unanswered.noteAnswer(taskId);
+    this.waitingDrafts.noteAnswer(taskId);
   }
 
   /** Also after too many crashes. False when the last time was only a moment ago. */
@@ -76,6 +92,7 @@ export class SyncEngines {
     this.pauses.delete(account.id);
 
     const keys = await KeyManager._getKeyHash();
+    await this.waitingDrafts.recall(account.id);
     // First of all: a launch that is about to give up looks at them too.
     this.crashes.forget(await recordForSync(account, keys));
     const running = this.clients.get(account.id);
@@ -120,6 +137,7 @@ export class SyncEngines {
 
   private async ensureNow(): Promise<void> {
     const keys = await KeyManager._getKeyHash();
+    await Promise.all(AccountStore.accounts().map(({ id }) => this.waitingDrafts.recall(id)));
     for (const account of AccountStore.accounts()) {
       if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) {
         const hasNewHope = account.syncError?.hadNoPassword && (await hasPassword(account, keys));
@@ -171,6 +189,8 @@ export class SyncEngines {
   private closed(client: DrovanProcess, record: EngineRecord, end: EngineEnd): void {
     const { id } = record;
     if (!this.release(id, client)) return;
+    // The program may end before the next one starts.
+    void this.waitingDrafts.update(id);
     if (client.wasKilled) {
       // Its account may be back, or it was only to start again.
       this.ensure();
@@ -196,7 +216,10 @@ export class SyncEngines {
   private release(accountId: string, client: DrovanProcess): boolean {
     if (AccountStore.accountForId(accountId)) {
       this.keepForNext(accountId, client.takeUnsentMessages());
-    } else this.unanswered.forget(accountId);
+    } else {
+      this.unanswered.forget(accountId);
+      this.waitingDrafts.forget(accountId);
+    }
     if (this.clients.get(accountId) !== client) return false;
     this.clients.delete(accountId);
     return true;

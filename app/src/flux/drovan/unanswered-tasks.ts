@@ -1,7 +1,15 @@
-interface TaskMessage {
+import type { DraftSave } from './stored-draft-saves';
+
+export interface TaskMessage {
   readonly type?: string;
-  readonly task?: { readonly id: string };
+  readonly task?: { readonly id: string; readonly __cls?: string };
   readonly taskId?: string;
+}
+
+/** The draft that such a message saves, if it does. */
+export function draftSaveIn({ type, task }: TaskMessage): DraftSave | undefined {
+  const isSave = type === 'queue-task' && task?.__cls === 'SyncbackDraftTask';
+  return isSave ? (task as DraftSave) : undefined;
 }
 
 /**
@@ -21,13 +29,35 @@ export class UnansweredTasks {
     else if (type === 'cancel-task' && known) ofAccount.set(taskId, [...known, message]);
   }
 
+  /** What an earlier run of the program has left: before everything that has been noted since. */
+  noteEarlier(accountId: string, tasks: readonly { readonly id: string }[]): void {
+    const earlier = tasks.map(task => [task.id, [{ type: 'queue-task', task }]] as const);
+    this.messages.set(accountId, new Map([...earlier, ...(this.messages.get(accountId) ?? [])]));
+  }
+
   noteAnswer(taskId: string): void {
     for (const ofAccount of this.messages.values()) ofAccount.delete(taskId);
+  }
+
+  /**
+   * For a draft that no engine is there to save. Whether the message was about one: an engine would save
+   * it before it heard that nobody wants it any more.
+   */
+  takeBackDraft(accountId: string, { type, taskId = '' }: TaskMessage): boolean {
+    const ofAccount = this.messages.get(accountId);
+    const [known] = ofAccount?.get(taskId) ?? [];
+    return type === 'cancel-task' && !!known && !!draftSaveIn(known) && ofAccount!.delete(taskId);
   }
 
   /** In the order in which they were sent. */
   messagesFor(accountId: string): readonly object[] {
     return [...(this.messages.get(accountId)?.values() ?? [])].flat();
+  }
+
+  /** But for those that were taken back. */
+  draftSavesFor(accountId: string): DraftSave[] {
+    const messages = [...(this.messages.get(accountId)?.values() ?? [])];
+    return messages.flatMap(([first, takenBack]) => (takenBack ? [] : (draftSaveIn(first!) ?? [])));
   }
 
   forget(accountId: string): void {

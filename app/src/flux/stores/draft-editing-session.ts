@@ -19,9 +19,10 @@ import {
   type DraftProblems,
   type RecipientProblems,
 } from './drafts/draft-checks';
-import { notSaved, performedLocally } from './drafts/performed-locally';
+import { performedLocally } from './drafts/performed-locally';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
 import { saveInReplica } from './drafts/shown-in-browser';
+import { savedDraftsIn, waitingSaveOf } from './drafts/waiting-draft';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 
@@ -57,8 +58,8 @@ export class DraftEditingSession extends QuenbyStore {
    */
   private readonly formerCopies = new Map<string, string | undefined>();
   private readonly loading: Promise<EditedDraft | null>;
-  /** It has no sync engine. Each task would have the main window say so again. */
-  private unservedAccountId: string | undefined;
+  /** What was saved last waits for the account's next sync engine. It cannot be sent as long. */
+  isWaiting = false;
 
   static unsendableFromAddressMessage(): string {
     return unsendableFromMessage();
@@ -176,13 +177,12 @@ export class DraftEditingSession extends QuenbyStore {
   async changeSetCommit(): Promise<void> {
     const draft = this.shown;
     if (this.isDestroyed || !draft) return;
-    this.tellOnceWhenUnserved(draft.accountId);
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
     if (isBrowser()) await saveInReplica(draft);
-    await performedLocally(task);
+    const isStored = await performedLocally(task);
     // It may have moved on during the save.
-    if (draft.accountId === this.shown!.accountId) this.removeFormerCopies();
+    if (isStored && draft.accountId === this.shown!.accountId) this.removeFormerCopies();
   }
 
   removeFormerCopies(): void {
@@ -194,19 +194,16 @@ export class DraftEditingSession extends QuenbyStore {
     }
   }
 
-  private tellOnceWhenUnserved(accountId: string): void {
-    const isServed = AccountStore.accountForId(accountId)?.hasSyncStateError() === false;
-    if (!isServed && accountId === this.unservedAccountId) {
-      throw notSaved('The account still has no sync engine');
-    }
-    this.unservedAccountId = isServed ? undefined : accountId;
-  }
-
   private async load(): Promise<EditedDraft | null> {
     const { headerMessageId } = this;
-    const draft = await DatabaseStore.findBy(Message, { headerMessageId, draft: true }).include(
-      Message.attributes.body,
-    );
+    const [stored, waiting] = await Promise.all([
+      DatabaseStore.findBy(Message, { headerMessageId, draft: true }).include(
+        Message.attributes.body,
+      ),
+      waitingSaveOf(headerMessageId),
+    ]);
+    const draft = waiting?.draft ?? stored;
+    if (waiting) Object.assign(waiting.draft, { id: stored?.id ?? waiting.draft.id });
     if (this.isDestroyed) {
       console.warn('Draft loaded but session has been torn down.');
       return null;
@@ -215,6 +212,7 @@ export class DraftEditingSession extends QuenbyStore {
       console.warn(`Draft ${headerMessageId} could not be found. Just deleted?`);
       return null;
     }
+    this.isWaiting = waiting !== undefined;
     this.show(draft);
     this.trigger();
     return this.shown;
@@ -240,10 +238,10 @@ export class DraftEditingSession extends QuenbyStore {
     this.trigger();
   }
 
-  private takeInSaved({ type, objectClass, objects }: DatabaseChangeRecord): void {
-    if (type !== 'persist' || objectClass !== 'Message' || !this.shown) return;
-    const saved = (objects as readonly Message[]).findLast(
-      ({ draft, headerMessageId }) => draft && headerMessageId === this.headerMessageId,
+  private takeInSaved(change: DatabaseChangeRecord): void {
+    if (!this.shown) return;
+    const saved = savedDraftsIn(change).findLast(
+      ({ headerMessageId }) => headerMessageId === this.headerMessageId,
     );
     if (!saved) return;
     if (this.formerCopies.has(saved.accountId)) {
@@ -251,6 +249,7 @@ export class DraftEditingSession extends QuenbyStore {
       return;
     }
 
+    this.isWaiting = change.objectClass !== 'Message';
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {
       const value = saved[name as keyof Message];

@@ -15,6 +15,7 @@ import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
 import { hideInBrowser } from './drafts/shown-in-browser';
+import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
 import { QuotedPicturesStore } from './quoted-pictures-store';
@@ -220,7 +221,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
     const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
     if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
-    else console.warn('Tried to delete a draft that had no ID assigned yet.');
+    else if (!(await takeBackWaiting(headerMessageId))) {
+      console.warn('Tried to delete a draft that had no ID assigned yet.');
+    }
     if (isBrowser() && id) await hideInBrowser({ id, accountId, headerMessageId });
     if (AppEnv.isComposerWindow()) AppEnv.close();
   }
@@ -252,8 +255,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       const { changes } = session;
       if (draft.pristine && !AppEnv.isMainWindow()) {
         const { id, accountId, headerMessageId } = draft;
-        if (!id || isOpenInOtherWindow(headerMessageId)) continue;
-        Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+        if (isOpenInOtherWindow(headerMessageId)) continue;
+        if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+        else if (session.isWaiting) work.push(takeBackWaiting(headerMessageId));
       } else if (changes.isDirty() || changes.isSaving()) {
         work.push(changes.commitBeforeEnd());
       }

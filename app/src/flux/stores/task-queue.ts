@@ -32,6 +32,10 @@ class TaskQueueStore extends QuenbyStore {
     fromQuery(DatabaseStore.findAll(Task))
       .pipe(throttleTime(UPDATE_INTERVAL_MS, asyncScheduler, { leading: true, trailing: true }))
       .subscribe(tasks => this.update(tasks));
+    // Not every task gets into the database: a draft whose account has no sync engine waits elsewhere.
+    this.listenTo(DatabaseStore, ({ type, objectClass, objects }) => {
+      if (type === 'persist' && objectClass === 'Task') this.settleWaiters(objects as Task[]);
+    });
   }
 
   queue(): readonly Task[] {
@@ -84,24 +88,34 @@ class TaskQueueStore extends QuenbyStore {
   private update(tasks: readonly Task[]): void {
     this.running = tasks.filter(task => !task.isFinished());
     this.finished = tasks.filter(task => task.isFinished());
-    this.tasksById = new Map(tasks.map(task => [task.id, task]));
-    this.localWaiters = this.settle(this.localWaiters, task => task.hasRunLocally());
-    this.remoteWaiters = this.settle(this.remoteWaiters, task => task.isFinished());
+    this.tasksById = new Map(tasks.map(byId));
+    this.settleWaiters(tasks);
     this.trigger();
   }
 
-  /** Gives the waiters whose task has got that far what they wait for, and returns the others. */
-  private settle(waiters: readonly Waiter[], isReached: (task: Task) => boolean): Waiter[] {
-    return waiters.filter(({ taskId, resolve }) => {
-      const task = this.tasksById.get(taskId);
-      if (!task || !isReached(task)) return true;
-      resolve(task);
-      return false;
-    });
+  private settleWaiters(tasks: readonly Task[]): void {
+    const performed = new Map(tasks.filter(task => task.hasRunLocally()).map(byId));
+    const finished = new Map(tasks.filter(task => task.isFinished()).map(byId));
+    this.localWaiters = withoutSettled(this.localWaiters, performed);
+    this.remoteWaiters = withoutSettled(this.remoteWaiters, finished);
   }
 }
 
 export const TaskQueue = new TaskQueueStore();
+
+const byId = (task: Task) => [task.id, task] as const;
+
+/** Gives the waiters whose task has got that far what they wait for, and returns the others. */
+function withoutSettled(
+  waiters: readonly Waiter[],
+  reached: ReadonlyMap<string, Task>,
+): readonly Waiter[] {
+  return waiters.filter(({ taskId, resolve }) => {
+    const task = reached.get(taskId);
+    if (task) resolve(task);
+    return !task;
+  });
+}
 
 function hasMembers(task: Task, members: Readonly<Record<string, unknown>>): boolean {
   return Object.entries(members).every(

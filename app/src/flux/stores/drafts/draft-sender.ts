@@ -4,11 +4,13 @@ import { draftHasTracking, renderTrackedCopy, type TrackedCopy } from '../../../
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
+import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
 import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import * as OpenSessions from './open-sessions';
+import { unableToSync } from './performed-locally';
 
 /** The plug-in under whose id a draft keeps when it is to leave. */
 export const SEND_LATER = 'send-later';
@@ -181,6 +183,8 @@ class Sending {
     this.facts.dirtyFieldsAfterCommit = changes.dirtyFields();
 
     const { accountId } = session.draft()!;
+    const isServed = !AccountStore.accountForId(accountId)?.hasSyncStateError();
+    if (session.isWaiting || !isServed) throw unableToSync(accountId);
     const read = () =>
       DatabaseStore.findBy(Message, {
         headerMessageId: this.headerMessageId,

@@ -17,7 +17,7 @@ import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
 import { fillInQuoteLater } from './fill-in-quote';
 import * as OpenSessions from './open-sessions';
-import { performedLocally } from './performed-locally';
+import { performedLocally, unableToSync } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
 import { showInBrowser } from './shown-in-browser';
 import { whenFetched } from './when-fetched';
@@ -75,7 +75,7 @@ export class NewDrafts {
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
     try {
-      await performedLocally(task);
+      if (!(await performedLocally(task))) throw unableToSync(draft.accountId);
     } catch (error) {
       const { message: problem } = error as Error;
       void AppEnv.showErrorDialog(localized('Sorry, this message could not be sent. %@', problem));

@@ -1,0 +1,81 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DraftBed } from '../../../testing/draft-bed';
+import { eventually } from '../../../testing/page-in-process';
+import type { Message } from './models/message';
+import type { Task } from './tasks/task';
+
+const ann = { id: 'ann', name: 'Ann', emailAddress: 'ann@example.org', __cls: 'Account' };
+
+let bed: DraftBed;
+
+/** A main window whose only account has been refused, also in an earlier run of the program. */
+beforeAll(async () => {
+  const accounts = [{ ...ann, provider: 'imap', settings: {}, syncState: 'invalid' }];
+  bed = await DraftBed.open({ settings: { accounts, accountsVersion: 1 } });
+  bed.isEngineAwake = false;
+  const { DraftFactory, SyncbackDraftTask } = bed.modules;
+  const draft = await DraftFactory.createDraft({ headerMessageId: 'earlier', body: 'Yesterday' });
+  await writeFile(diskPath(), JSON.stringify([new SyncbackDraftTask({ draft })]));
+  const { DrovanBridge } = await import('./drovan-bridge');
+  Object.assign(AppEnv, { drovanBridge: new DrovanBridge() });
+});
+afterAll(() => bed.close());
+
+const draftsToldToEngines = () =>
+  bed.page.toldToEngines().flatMap(line => (line?.type === 'queue-task' ? line.task.draft : []));
+
+const diskPath = () => join(bed.page.folder, 'drovan-ann.drafts');
+const onDisk = () => readFile(diskPath(), 'utf8');
+
+/** A new draft, saved after each text and then closed. */
+async function write(...texts: readonly string[]): Promise<Message> {
+  const { DraftFactory, DraftStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Lunch' });
+  const session = DraftStore._createSession(draft.headerMessageId, draft);
+  for (const body of texts) {
+    session.changes.add({ body });
+    await session.changes.commit();
+  }
+  DraftStore._doneWithSession(session);
+  return draft;
+}
+
+it('keeps what is written until the account has a sync engine again', async () => {
+  const { Actions, DraftStore } = bed.modules;
+  const { headerMessageId } = await write('At noon', 'At one');
+  expect(bed.page.dialogs).toMatchObject([{ title: 'Quenby is unable to sync ann@example.org' }]);
+
+  const earlier = await DraftStore.sessionForClientId('earlier');
+  expect(earlier.draft()).toMatchObject({ body: 'Yesterday' });
+  const opened = await DraftStore.sessionForClientId(headerMessageId);
+  expect(opened.draft()).toMatchObject({ subject: 'Lunch', body: 'At one' });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(2));
+  expect(bed.page.dialogs[1]).toBe(
+    'Sorry, this message could not be sent. Quenby is unable to sync ann@example.org',
+  );
+  expect(draftsToldToEngines()).toEqual([]);
+
+  Actions.destroyDraft(await write('Unwanted'));
+  await eventually(async () => expect(await onDisk()).not.toContain('Unwanted'));
+  Actions.updateAccount('ann', { syncState: 'ok' });
+  await eventually(() => expect(draftsToldToEngines()).toHaveLength(2));
+  expect(draftsToldToEngines()).toMatchObject([{ body: 'Yesterday' }, { body: 'At one' }]);
+
+  const modelJSONs = JSON.parse(await onDisk()).map(({ id }: Task) => ({ id, __cls: 'Task' }));
+  const answer = JSON.stringify({ type: 'persist', modelClass: 'Task', modelJSONs });
+  AppEnv.drovanBridge.sendMessageToAccount('ann', { print: `${answer}\n` });
+  await eventually(async () => expect(await onDisk()).toBe('[]'));
+});
+
+it('has on disk what is written while a sync engine rests after its crashes', async () => {
+  const engines = () => bed.page.toldToEngines().flatMap(line => line?.pid ?? []);
+  process.kill(engines()[0], 'SIGKILL');
+  await eventually(() => expect(engines()).toHaveLength(2));
+  process.kill(engines()[1], 'SIGKILL');
+  await eventually(() => expect(AppEnv.drovanBridge.clients().size).toBe(0));
+  void write('In the pause');
+  await eventually(async () => expect(await onDisk()).toContain('In the pause'));
+});

@@ -1,0 +1,41 @@
+import { isBrowser } from '../../../platform/current-platform';
+import { readDraftSaves, WAITS_FOR_ENGINE } from '../../drovan/stored-draft-saves';
+import { Actions } from '../../actions';
+import type { Message } from '../../models/message';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { AccountStore } from '../account-store';
+import type { DatabaseChangeRecord } from '../database-change-record';
+
+/**
+ * The last save of a draft whose account has had no sync engine since: the database does not know of it.
+ */
+export async function waitingSaveOf(
+  headerMessageId: string,
+): Promise<SyncbackDraftTask | undefined> {
+  if (isBrowser()) return undefined;
+  try {
+    const ids = AccountStore.accounts().map(({ id }) => id);
+    const saves = (await Promise.all(ids.map(readDraftSaves))).flat();
+    const last = saves.findLast(save => save.headerMessageId === headerMessageId);
+    return last && new SyncbackDraftTask(last);
+  } catch (error) {
+    // The text that the database has can be shown all the same.
+    AppEnv.reportError(error);
+    return undefined;
+  }
+}
+
+/** For a draft that exists nowhere else. Whether there was such a save. */
+export async function takeBackWaiting(headerMessageId: string): Promise<boolean> {
+  const save = await waitingSaveOf(headerMessageId);
+  if (save) Actions.cancelTask(save);
+  return save !== undefined;
+}
+
+/** The drafts of which a change tells: those that the database has now, or that wait on disk. */
+export function savedDraftsIn({ type, objectClass, objects }: DatabaseChangeRecord): Message[] {
+  if (type !== 'persist') return [];
+  if (objectClass === 'Message') return (objects as Message[]).filter(({ draft }) => draft);
+  const tasks = objects.filter(task => task instanceof SyncbackDraftTask);
+  return tasks.filter(({ error }) => error?.key === WAITS_FOR_ENGINE).map(({ draft }) => draft);
+}
