@@ -88,7 +88,7 @@ it('keeps an answer on the server while it is written, and sends it once', async
   await page.keyboard.type('Gladly, at noon.');
   await expect
     .poll(draftsOnServer, { timeout: 60_000 })
-    .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\nAbout Lunch/)]);
+    .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\n> About Lunch/)]);
 
   const begin = Date.now();
   await page.keyboard.press('Control+Enter');

@@ -73,6 +73,11 @@ describe('composeMessage', () => {
     expect(source).not.toMatch(/[^\r]\n/);
   });
 
+  it('marks what is quoted in the plain text too', async () => {
+    const body = '<div>Yes</div><div>Ann wrote:</div><blockquote>Lunch?</blockquote>';
+    expect((await compose({ body })).source).toContain('Yes\r\nAnn wrote:\r\n> Lunch?\r\n');
+  });
+
   it('shows blind copies to nobody but the user', async () => {
     expect((await compose({})).source).not.toContain('dora');
     expect((await compose({}, { showsBcc: true })).headers.bcc).toEqual(draft.bcc);

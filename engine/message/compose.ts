@@ -56,7 +56,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     subject: oneLine(subject),
     ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
     references: shortened([...new Set(conversation)]).map(bracketed),
-    text: plaintext ? body : visibleText(body, { showsLinks: true }),
+    text: plaintext ? body : visibleText(body, { showsLinks: true, isDraft: true }),
     ...(!plaintext && { html: body }),
     attachments: files.map(file => attachmentOf(file, draft, options)),
     disableUrlAccess: true,

@@ -19,6 +19,7 @@ describe('visibleText', () => {
       'Yes\n\nAnn wrote:\n> Lunch?\n> > When?\nBye',
     ],
     ['<blockquote style="margin-left: 40px">indented</blockquote>', 'indented'],
+    ['<blockquote spellcheck="false">ours</blockquote>', '> ours'],
   ])('shows of %j the text %j', (html, text) => {
     expect(visibleText(html)).toBe(text);
   });

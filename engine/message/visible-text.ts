@@ -17,7 +17,8 @@ const VOID = words('area br col embed hr img input link meta source wbr');
 /** Single blanks can stay as they are, which spares most texts the work. */
 const UNEVEN_BLANKS = /\s{2,}|[^\S ]/g;
 const HIDES = /\shidden[\s=>]|display\s*:\s*none|visibility\s*:\s*hidden|mso-hide\s*:\s*all/i;
-const QUOTES = /\stype\s*=\s*["']?cite|gmail_quote|moz-cite/i;
+/** The last one is how our own editor writes them. */
+const QUOTES = /\stype\s*=\s*["']?cite|gmail_quote|moz-cite|\sspellcheck/i;
 const LINK = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/i;
 
 const DEEPEST_QUOTE = 20;
@@ -27,6 +28,8 @@ export interface VisibleTextOptions {
   readonly maxLength?: number;
   /** Adds the address of each link that does not show it. */
   readonly showsLinks?: boolean;
+  /** Whether every block quote is one. Received mail is also indented with them. */
+  readonly isDraft?: boolean;
 }
 
 /**
@@ -34,8 +37,8 @@ export interface VisibleTextOptions {
  * is hidden stays out: spam hides words from the reader, newsletters pages of filler for previews.
  */
 export function visibleText(html: string, options: VisibleTextOptions = {}): string {
-  const { maxLength = Infinity, showsLinks = false } = options;
-  const writer = new TextWriter(maxLength, showsLinks);
+  const defaults = { maxLength: Infinity, showsLinks: false, isDraft: false };
+  const writer = new TextWriter({ ...defaults, ...options });
   readMarkup(html, writer);
   return writer.finish();
 }
@@ -58,18 +61,15 @@ class TextWriter implements MarkupReader {
   private hiddenBy = '';
   private hidingDepth = 0;
   private preformatted = 0;
-  /** For each open block quote, whether it quotes mail; some programs indent with them. */
+  /** For each open block quote, whether it quotes something. */
   private readonly quotes: boolean[] = [];
   private quoteDepth = 0;
   private readonly links: Link[] = [];
 
-  constructor(
-    private readonly maxLength: number,
-    private readonly showsLinks: boolean,
-  ) {}
+  constructor(private readonly options: Required<VisibleTextOptions>) {}
 
   get isDone(): boolean {
-    return this.length + this.line.length > this.maxLength;
+    return this.length + this.line.length > this.options.maxLength;
   }
 
   text(raw: string): void {
@@ -92,8 +92,8 @@ class TextWriter implements MarkupReader {
       this.hiddenBy = name;
       this.hidingDepth = 1;
     } else if (name === 'pre') this.preformatted++;
-    else if (name === 'blockquote') this.openQuote(QUOTES.test(tag));
-    else if (name === 'a' && this.showsLinks) this.openLink(tag);
+    else if (name === 'blockquote') this.openQuote(this.options.isDraft || QUOTES.test(tag));
+    else if (name === 'a' && this.options.showsLinks) this.openLink(tag);
   }
 
   close(name: string): void {
@@ -101,7 +101,7 @@ class TextWriter implements MarkupReader {
       if (name === this.hiddenBy && --this.hidingDepth === 0) this.hiddenBy = '';
       return;
     }
-    if (name === 'a' && this.showsLinks) this.closeLink();
+    if (name === 'a' && this.options.showsLinks) this.closeLink();
     this.separate(name);
     if (name === 'pre' && this.preformatted > 0) this.preformatted--;
     else if (name === 'blockquote' && this.quotes.pop()) this.quoteDepth--;
@@ -109,7 +109,7 @@ class TextWriter implements MarkupReader {
 
   finish(): string {
     this.endLine();
-    return this.lines.join('\n').trimEnd().slice(0, this.maxLength);
+    return this.lines.join('\n').trimEnd().slice(0, this.options.maxLength);
   }
 
   /** A paragraph ends where the next block begins, whether it is closed or not. */
@@ -129,9 +129,9 @@ class TextWriter implements MarkupReader {
     this.endsWithBlank = added.endsWith(' ');
   }
 
-  private openQuote(quotesMail: boolean): void {
-    this.quotes.push(quotesMail);
-    if (quotesMail) this.quoteDepth++;
+  private openQuote(isQuote: boolean): void {
+    this.quotes.push(isQuote);
+    if (isQuote) this.quoteDepth++;
   }
 
   private openLink(tag: string): void {
