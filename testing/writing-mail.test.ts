@@ -229,6 +229,12 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
   const picture = attachments.find(({ related }) => related)!;
   expect(html).toContain(`cid:${picture.cid}`);
   expect(String(attachments.find(({ related }) => !related)!.content)).toBe('Bring the key');
+
+  // Nobody has to allow their own picture.
+  await open('Photos');
+  const shown = main.frameLocator('.message-iframe-container iframe').locator('img');
+  const width = () => shown.evaluate((image: HTMLImageElement) => image.naturalWidth);
+  await expect.poll(width, patiently).toBe(100);
 });
 
 it('leaves the colours of a dark window behind when text is copied there', async () => {

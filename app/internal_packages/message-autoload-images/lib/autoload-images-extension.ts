@@ -6,7 +6,9 @@ import { withoutRemoteContent } from './remote-content';
 export class AutoloadImagesExtension extends MessageViewExtension {
   static override formatMessageBody({ message }: { message: Message }): void {
     if (!AutoloadImagesStore.shouldBlockImagesIn(message)) return;
+    const blocking = AutoloadImagesStore.blockingFor(message);
     message.body =
-      RemoteContentPolicy.REMOTE_CONTENT_BLOCKED_MARKER + withoutRemoteContent(message.body ?? '');
+      RemoteContentPolicy.REMOTE_CONTENT_BLOCKED_MARKER +
+      withoutRemoteContent(message.body ?? '', blocking);
   }
 }

@@ -2,7 +2,12 @@ import { CategoryStore, MessageBodyProcessor, type Message } from 'quenby-export
 import { QuenbyStore } from 'quenby-store';
 import { mailboxOf, storeSender, storedSenders } from './allowed-senders';
 import { permanentlyEnableImages, temporarilyEnableImages } from './autoload-images-actions';
-import { hasRemoteContent, linkTagRegexp, remoteAddressRegexp } from './remote-content';
+import {
+  hasRemoteContent,
+  linkTagRegexp,
+  remoteAddressRegexp,
+  type Blocking,
+} from './remote-content';
 
 const LOADS_FOR_ALL = 'core.reading.autoloadImages';
 
@@ -25,7 +30,13 @@ class AutoloadImagesStoreClass extends QuenbyStore {
 
   shouldBlockImagesIn(message: Message): boolean {
     const { body, plaintext } = message;
-    return !plaintext && !this.mayLoadPicturesOf(message) && hasRemoteContent(body ?? '');
+    if (plaintext || this.mayLoadPicturesOf(message)) return false;
+    return hasRemoteContent(body ?? '', this.blockingFor(message));
+  }
+
+  /** The person knows the pictures that they have sent. Those in a quote may still be a stranger's. */
+  blockingFor({ folder }: Message): Blocking {
+    return { sparesOwnPictures: folder?.role === 'sent' };
   }
 
   mayLoadPicturesOf(message: Message): boolean {

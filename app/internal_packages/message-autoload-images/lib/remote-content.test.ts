@@ -36,6 +36,23 @@ it.each([
   expect(withoutRemoteContent(html)).toBe(blocked);
 });
 
+it('spares the pictures that came with a message, and nothing that looks like them', () => {
+  const blocking = { sparesOwnPictures: true };
+  const own = `<img src="cid:a@b"><p style="background: red; x: url('data:image/png;base64,AA==')">`;
+  expect(hasRemoteContent(own, blocking)).toBe(false);
+  const quoted = `${own}<img src="${AWAY}">`;
+  expect(hasRemoteContent(quoted, blocking)).toBe(true);
+  expect(withoutRemoteContent(quoted, blocking)).toBe(`${own}<img src="#">`);
+  for (const html of [
+    `<img src=cid:a><img src=${AWAY}>`,
+    `<style>/*x:url(data:image/png,*/p{x:url(${AWAY})}</style>`,
+    `<style>@import url(data:image/png,@import"${AWAY}")</style>`,
+    `<img srcset="data:image/png;base64,AA== 1x, ${AWAY} 2x">`,
+  ]) {
+    expect(hasRemoteContent(html, blocking)).toBe(true);
+  }
+});
+
 it.each([
   '<p>Your url is in the <b>source</b></p>',
   `<a href="${AWAY}">${AWAY}</a>`,

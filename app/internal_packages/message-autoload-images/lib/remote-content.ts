@@ -30,9 +30,24 @@ const OTHER_SIGNS: readonly RegExp[] = [
   /<style\b(?:(?!<\/style)[^\\])*\\/i,
 ];
 
-export function hasRemoteContent(html: string): boolean {
+export interface Blocking {
+  /** Lets those pictures show that came with the message. */
+  readonly sparesOwnPictures?: boolean;
+}
+
+export function hasRemoteContent(html: string, { sparesOwnPictures }: Blocking = {}): boolean {
   const signs = [remoteAddressRegexp(), linkTagRegexp(), ...OTHER_SIGNS];
-  return signs.some(sign => sign.test(html));
+  const rest = sparesOwnPictures
+    ? html.replace(remoteAddressRegexp(), (whole, ...place: [string, string]) =>
+        isOwnPicture(...place) ? '' : whole,
+      )
+    : html;
+  return signs.some(sign => sign.test(rest));
+}
+
+/** An address with any of these characters could hide a further one from us. */
+function isOwnPicture(before: string, address: string): boolean {
+  return !/@import/i.test(before) && /^(?:cid:|data:image\/)[^\s<>(){}*\\]+$/i.test(address);
 }
 
 const IN_TAG = `(?:[^"'>]|"[^"]*"|'[^']*')*`;
@@ -46,7 +61,11 @@ const attribute = () => /([^\s"'>/=]+)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+)/g;
 const CAN_LOAD = new RegExp(`(?:${LOADING_ATTRIBUTES}|style)$`, 'i');
 
 /** Puts "#" in the place of each address. What a message says, and where its links lead, stays. */
-export function withoutRemoteContent(html: string): string {
+export function withoutRemoteContent(html: string, blocking: Blocking = {}): string {
+  const withoutAddresses = (text: string) =>
+    text.replace(remoteAddressRegexp(), (whole, before: string, address: string) =>
+      blocking.sparesOwnPictures && isOwnPicture(before, address) ? whole : `${before}#`,
+    );
   return html.replace(sheetOrTag(), (tag, start?: string, sheet?: string, end?: string) => {
     if (start) return start + withoutAddresses(sheet!) + end;
     if (linkTagRegexp().test(tag)) return '';
@@ -55,6 +74,3 @@ export function withoutRemoteContent(html: string): string {
     );
   });
 }
-
-const withoutAddresses = (text: string) =>
-  text.replace(remoteAddressRegexp(), (_whole, before: string) => `${before}#`);
