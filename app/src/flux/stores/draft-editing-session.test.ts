@@ -168,6 +168,18 @@ it('tells what is missing, and what is wrong with recipients', () => {
   ]);
 });
 
+it.each([
+  ['Fine.\n\nOn Dec 30 2026, Ben <ben@example.org> wrote:\n\n> Hi Carol, as attached', false],
+  ['Fine.\n\nOn Dec 30 2026, Ben\n\u200b<ben@example.org> wrote:\n\n> Hi\n\u200b> Carol,', false],
+  ['Fine.\n\n---------- Forwarded Message ---------\n\nSubject: Hi Carol, as attached', false],
+  ['Hi Carol, as attached\n\nOn Dec 30 2026, Ben <ben@example.org> wrote:\n\n> Fine.', true],
+  ['On Dec 30 2026, Ben <ben@example.org> wrote:\n\n> Fine.\n\nHi Carol, as attached', true],
+])('checks the own words of the plain text %j', (body, isWrong) => {
+  const open = session({ body, plaintext: true, to: [person('Ben')] });
+  expect(open.validateDraftForSending().miscWarnings).toHaveLength(isWrong ? 1 : 0);
+  expect(open.validateDraftRecipients().recipientWarnings).toHaveLength(isWrong ? 1 : 0);
+});
+
 it('warns whoever answers everybody and mostly answers one', async () => {
   const to = ['Ann', 'Carol', 'Dave'].map(name => person(name));
   const { headerMessageId: replyToHeaderMessageId } = bed.received({ to });

@@ -1,3 +1,4 @@
+import { wrapPlaintext } from '../../../components/composer-editor/plaintext';
 import { localized } from '../../../intl';
 import { RegExpUtils } from '../../../regexp-utils';
 import * as ExtensionRegistry from '../../../registries/extension-registry';
@@ -69,10 +70,25 @@ export function problemsOfRecipients(draft: Message): RecipientProblems {
   return { recipientErrors, recipientWarnings };
 }
 
-/** What the person has written themselves, still as HTML: no quote and no signature. */
-function ownTextOf(draft: Message): string {
-  const text = QuotedHTMLTransformer.removeQuotedHTML((draft.body ?? '').trim());
+/** What the person has written themselves, in HTML still with its tags: no quote and no signature. */
+function ownTextOf({ body, plaintext }: Message): string {
+  const text = (body ?? '').trim();
+  return plaintext ? withoutPlainQuote(text) : withoutQuoteOrSignature(text);
+}
+
+function withoutQuoteOrSignature(html: string): string {
+  const text = QuotedHTMLTransformer.removeQuotedHTML(html);
   const signature = text.search(RegExpUtils.quenbySignatureRegex());
   const unsigned = signature === -1 ? text : text.slice(0, signature);
   return unsigned.split('<signature>')[0]!;
+}
+
+const ATTRIBUTION_OR_QUOTED_LINE = /^(?:On .+ wrote:|>.*)$/gm;
+const FORWARDED_MESSAGE = /^-{10} .+ -{9}$[^]*/m;
+
+/** What stands below a quoted line counts: there people answer it. */
+function withoutPlainQuote(text: string): string {
+  return wrapPlaintext(text, Infinity)
+    .replace(FORWARDED_MESSAGE, '')
+    .replace(ATTRIBUTION_OR_QUOTED_LINE, '');
 }
