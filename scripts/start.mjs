@@ -2,6 +2,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
+import { installDesktopEntry } from './desktop-entry.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp, run } from './project.mjs';
 import { hasSecretService, hasSessionBus, installMissing, needs } from './system-packages.mjs';
@@ -16,6 +17,11 @@ await installMissing(hasSecretService() ? needs.window : [...needs.window, ...ne
 await installNpmPackages();
 const { buildAll } = await import('./build.mjs');
 await buildAll();
+if (!onlyTells) {
+  await installDesktopEntry().catch(({ message }) => {
+    console.error(`Your desktop will not know Quenby: ${message}`);
+  });
+}
 
 // Without a bus there would be no place for passwords.
 const bus = hasSessionBus ? null : await startSessionBus();

@@ -82,6 +82,12 @@ export interface ClientProcess {
   stop(): Promise<void>;
 }
 
+/** Keeps the program from registering itself on the desktop of whoever runs it for a test or trial. */
+export function desktopOfItsOwn(configDir: string): Readonly<Record<string, string>> {
+  const folder = join(configDir, 'desktop');
+  return { XDG_CONFIG_HOME: join(folder, 'config'), XDG_DATA_HOME: join(folder, 'data') };
+}
+
 /** The real program as a process, whether it opens a window or not. */
 export function spawnClient(options: ClientOptions): ClientProcess {
   const { program, configDir, args = [], env, workingDirectory } = options;
@@ -90,7 +96,12 @@ export function spawnClient(options: ClientOptions): ClientProcess {
     ['--no-warnings', join(program, 'main.js'), '--config-dir-path', configDir, ...args],
     {
       cwd: workingDirectory,
-      env: { ...process.env, ...env, QUENBY_DEBUGGING_PORT: '0' },
+      env: {
+        ...process.env,
+        ...desktopOfItsOwn(configDir),
+        ...env,
+        QUENBY_DEBUGGING_PORT: '0',
+      },
       stdio: ['ignore', 'pipe', 'pipe'],
     },
   );

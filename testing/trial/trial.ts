@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { desktopOfItsOwn } from '../client';
 import { startDisplay } from '../display';
 import { findFreePort } from '../free-port';
 import { startMailServer } from '../mail-server';
@@ -56,6 +57,7 @@ export async function openTrial(options: TrialOptions): Promise<void> {
       {
         env: {
           ...process.env,
+          ...desktopOfItsOwn(configDir),
           ...bus.env,
           DISPLAY: display,
           QUENBY_DEBUGGING_PORT: `${debuggingPort}`,

@@ -45,6 +45,12 @@ function engines(): number[] {
     .map(Number);
 }
 
+it('offers to open the mail links of other programs, until the person has answered', async () => {
+  await expect.poll(notice, SOON).toContain('your default mail client?');
+  await press('No');
+  expect(await notice()).toBe('');
+});
+
 it('tells that a server is gone, until it is back', async () => {
   const { network } = running.server.imap;
   network.offline = true;

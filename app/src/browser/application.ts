@@ -9,12 +9,8 @@ import { installCommands } from './commands';
 import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
-import {
-  AutoUpdateManager,
-  registerForURLScheme,
-  SystemAccentWatcher,
-  SystemTrayManager,
-} from './desktop-integration';
+import { AutoUpdateManager, SystemAccentWatcher, SystemTrayManager } from './desktop-integration';
+import { defaultClient } from './desktop/default-client';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
 import { answerEnvironment, environmentFacts } from './environment-requests';
@@ -88,7 +84,7 @@ export class Application extends EventEmitter {
     this.handleLaunchOptions(options);
     for (const act of this.waiting.splice(0)) act();
     this.tellOfFailedReset();
-    registerForURLScheme('quenby');
+    this.claimOwnLinks();
   }
 
   /** Acts on a command line: our own, or that of somebody who has started the program again. */
@@ -179,6 +175,11 @@ export class Application extends EventEmitter {
     host.relaunch();
     // What the pages still have to save goes too.
     host.exit();
+  }
+
+  /** Those that begin with "quenby:". A copy that nobody has installed goes without them. */
+  private claimOwnLinks() {
+    defaultClient.register('quenby').catch(() => {});
   }
 
   private tellOfFailedReset() {

@@ -45,6 +45,3 @@ export class SystemAccentWatcher extends EventEmitter<{
     return false;
   }
 }
-
-/** Makes this program the one that opens such links. */
-export function registerForURLScheme(_scheme: string) {}

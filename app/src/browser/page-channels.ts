@@ -1,5 +1,7 @@
 import type { HostWindow } from '../../../host/contract';
 import type { Application } from './application';
+import { defaultClient } from './desktop/default-client';
+import { launchAtLogin } from './desktop/launch-at-login';
 import { emitLauncherEntryBadge } from './desktop/linux-launcher-entry';
 import { takeErrorReport } from './error-reports';
 import { offerMenu } from './menu-for-pages';
@@ -63,6 +65,17 @@ export function answerPages(application: Application) {
   const pages = new ClientPages(host);
   pages.answer('mbox-export:manifest', (_window, folder) => exports.manifest(folder));
   pages.answer('mbox-export:append', (_window, ...args) => exports.append(...args));
+
+  pages.answer('default-client:is-registered', (_window, scheme) =>
+    defaultClient.isRegistered(scheme),
+  );
+  pages.answer('default-client:register', (_window, scheme) => defaultClient.register(scheme));
+  pages.answer('default-client:reset', (_window, scheme) => defaultClient.reset(scheme));
+  pages.answer('launch-at-login:is-available', () => launchAtLogin.isAvailable());
+  pages.answer('launch-at-login:is-on', () => launchAtLogin.isOn());
+  pages.hear('launch-at-login:turn', (_window, on) =>
+    on ? launchAtLogin.turnOn() : launchAtLogin.turnOff(),
+  );
 
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
   handleFromQuenbyWindows(host, 'kestova-loopback:start', () => loopback.start());

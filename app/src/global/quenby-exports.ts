@@ -167,6 +167,8 @@ export { contentKey } from '../services/content-key';
 export { MailboxPerspective } from '../mailbox-perspective';
 export { configuredThreadSortOrder } from '../perspectives/live-threads';
 export { NativeNotifications, type NotificationOptions } from '../native-notifications';
+export { DefaultClientHelper } from '../default-client-helper';
+export { SystemStartService } from '../system-start-service';
 export type { NotificationActivation, NotificationHandle } from '../platform/notifications';
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';

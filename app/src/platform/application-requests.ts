@@ -36,6 +36,13 @@ export type ApplicationRequests = {
     mboxPath: string,
     exportedCount: number | null,
   ) => number;
+  /** Whether the system hands such links to this program. */
+  'default-client:is-registered': (scheme: string) => boolean;
+  /** False when the person has to choose it in the system's own settings. */
+  'default-client:register': (scheme: string) => boolean;
+  'default-client:reset': (scheme: string) => void;
+  'launch-at-login:is-available': () => boolean;
+  'launch-at-login:is-on': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
   'developer:source-position': (place: ScriptPosition) => Omit<ScriptPosition, 'url'>;
 };
@@ -57,6 +64,7 @@ export type ApplicationMessages = {
   /** An item of the menu that this page has read last. */
   'application-menu:choose': [number: number];
   'application:open-url': [url: string];
+  'launch-at-login:turn': [on: boolean];
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };

@@ -1,5 +1,6 @@
 import { ComponentRegistry, Platform, ServiceRegistry, WorkspaceStore } from 'quenby-exports';
 import { AccountErrorNotification } from './items/account-error-notification';
+import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
 import { OfflineNotification } from './items/offline-notification';
@@ -8,6 +9,7 @@ import { ActivitySidebar } from './sidebar/activity-sidebar';
 
 const notices = [
   AccountErrorNotification,
+  DefaultClientNotification,
   DevModeNotification,
   DisabledMailRulesNotification,
   OfflineNotification,

@@ -1,0 +1,46 @@
+/** Makes the built program known to the desktop: to its menus, its launcher, and for mail links. */
+import { spawnSync } from 'node:child_process';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
+import { dist } from './project.mjs';
+
+/** Without it the desktop would say that links are ours, and open another program. */
+export async function installDesktopEntry() {
+  const { XDG_DATA_HOME = '' } = process.env;
+  const data = isAbsolute(XDG_DATA_HOME) ? XDG_DATA_HOME : join(homedir(), '.local', 'share');
+  const folder = join(data, 'applications');
+  const path = join(folder, 'quenby.desktop');
+  const entry = desktopEntry();
+  if ((await readFile(path, 'utf8').catch(() => '')) === entry) return;
+  await mkdir(folder, { recursive: true });
+  await writeFile(path, entry);
+  // Some desktops look for programs in an index only. Without this tool there is none.
+  spawnSync('update-desktop-database', [folder], { stdio: 'ignore' });
+}
+
+function desktopEntry() {
+  const program = [process.execPath, '--no-warnings', join(dist, 'main.js')];
+  return `[Desktop Entry]
+Type=Application
+Name=Quenby
+GenericName=Mail Client
+Comment=One inbox for all your mail accounts
+Icon=${text(join(dist, 'static', 'images', 'quenby.png'))}
+Exec=${text(program.map(argument).join(' '))} %U
+Terminal=false
+StartupWMClass=Quenby
+MimeType=x-scheme-handler/mailto;x-scheme-handler/quenby;
+Categories=Network;Email;
+`;
+}
+
+/** One argument of a command line, as desktops read it. */
+function argument(value) {
+  return `"${value.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`;
+}
+
+/** Any text of the file is unescaped once before it is read further. */
+function text(value) {
+  return value.replaceAll('\\', '\\\\');
+}
