@@ -31,7 +31,7 @@ export class StateFile extends SqliteFile {
     tables: readonly string[],
     patience = 60_000,
   ): Promise<StateFile> {
-    const deadline = Date.now() + patience;
+    const deadline = performance.now() + patience;
     let hasSetAside = false;
     for (;;) {
       const file = inodeOf(path);
@@ -55,7 +55,7 @@ export class StateFile extends SqliteFile {
           hasSetAside = true;
           // Unless another engine has just done so: then this is its new one.
           if (inodeOf(path) === file) setAside(path);
-        } else if (!isBusy(error) || Date.now() > deadline) throw error;
+        } else if (!isBusy(error) || performance.now() > deadline) throw error;
       }
       // Not SQLite's own waiting: that would keep this process from hearing the client.
       await new Promise(resolve => setTimeout(resolve, BETWEEN_TRIES));

@@ -41,7 +41,7 @@ export class ChromiumKeeper {
 
   private ended() {
     if (this.isClosed) return;
-    const now = Date.now();
+    const now = performance.now();
     this.ends = [...this.ends.filter(end => now - end < MINUTE), now];
     if (this.ends.length <= MOST_RESTARTS) this.running = this.start();
     this.options.lost();

@@ -37,7 +37,7 @@ export async function lockConfiguration(
   onSecondStart: (start: SecondStart) => void,
 ): Promise<InstanceLock> {
   const socketPath = join(configDirPath, 'instance.sock');
-  const deadline = Date.now() + PATIENCE;
+  const deadline = performance.now() + PATIENCE;
   for (;;) {
     const lock = takeLock(join(configDirPath, 'instance.lock'));
     if (lock) {
@@ -50,7 +50,7 @@ export async function lockConfiguration(
       };
     }
     const isTold = start !== null && (await handOver(socketPath, start));
-    if (isTold || Date.now() > deadline) throw new AlreadyRunning(configDirPath);
+    if (isTold || performance.now() > deadline) throw new AlreadyRunning(configDirPath);
     await new Promise(done => setTimeout(done, 100));
   }
 }

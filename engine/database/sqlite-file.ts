@@ -75,14 +75,14 @@ export class SqliteFile {
    * moment goes first: somebody's click could wait for seconds while other mailboxes are being read.
    */
   private begin(patience: number): void {
-    const end = Date.now() + patience;
+    const end = performance.now() + patience;
     this.sqlite.pragma('busy_timeout = 0');
     try {
       for (;;) {
         try {
           return void this.run('BEGIN IMMEDIATE');
         } catch (error) {
-          if (!isBusy(error) || Date.now() >= end) throw error;
+          if (!isBusy(error) || performance.now() >= end) throw error;
         }
         Atomics.wait(NOBODY, 0, 0, BETWEEN_TRIES);
       }

@@ -41,7 +41,8 @@ export class DraftUploads extends OwedWork {
     // An upload would only be in the way of a draft that is about to be sent.
     const waiting = drafts.all().filter(({ draft }) => !sentMail.underWay.has(draft.hMsgId));
     const now = Date.now();
-    const due = waiting.filter(({ savedAt }) => now - savedAt >= AFTER_LAST_SAVE);
+    // Saved in the future: the clock has been set back since.
+    const due = waiting.filter(({ savedAt }) => Math.abs(now - savedAt) >= AFTER_LAST_SAVE);
     const folder = folders.withRole('drafts');
     if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;
     if (folder) await forEachOwed(due, stored => this.upload(stored, folder));

@@ -58,7 +58,7 @@ export class StoredDrafts {
   /** Called when there is something to bring to the server. The change it belongs to may be open. */
   onChange: () => void = () => undefined;
   private changedElsewhere: string[] = [];
-  /** By UID in the drafts folder, until when, in Unix milliseconds. */
+  /** By UID in the drafts folder, until when. */
   private readonly justRemoved = new Map<number, number>();
 
   constructor(private readonly state: StateFile) {}
@@ -154,7 +154,7 @@ export class StoredDrafts {
 
   /** Whether what a list still names may be gone from the drafts folder. */
   isJustRemoved(uid: number): boolean {
-    return (this.justRemoved.get(uid) ?? 0) > Date.now();
+    return (this.justRemoved.get(uid) ?? 0) > performance.now();
   }
 
   /** A copy that is still found on the server, and is to be passed over. */
@@ -165,7 +165,7 @@ export class StoredDrafts {
 
   /** The server has let go of its copies, among them those with the given UIDs in the drafts folder. */
   forgetRemoved({ headerMessageId }: RemovedDraft, uids: Iterable<number>): void {
-    for (const uid of uids) this.justRemoved.set(uid, Date.now() + PASSED_OVER_FOR);
+    for (const uid of uids) this.justRemoved.set(uid, performance.now() + PASSED_OVER_FOR);
     this.state.run('DELETE FROM RemovedDraft WHERE headerMessageId = ?', headerMessageId);
   }
 

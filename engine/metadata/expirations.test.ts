@@ -94,6 +94,22 @@ it('waits for 40 days, asleep for most of them', () => {
   expect(told).toHaveLength(1);
 });
 
+it.each([
+  ['just set', 0],
+  ['left by an earlier engine', 10_000],
+])('keeps nothing waiting that was %s when the clock is set back', (_when, pause) => {
+  schedule(now() + 5);
+  vi.advanceTimersByTime(pause);
+  expirations.end();
+  told.length = 0;
+  start();
+  vi.setSystemTime(Date.now() - DAY * 1000);
+  vi.advanceTimersByTime(20_000);
+  expect(told).toHaveLength(1);
+  const [{ value }] = (told[0]!.modelJSONs[0] as MessageJSON).metadata;
+  expect(value!['expiration']).toBeLessThan(now());
+});
+
 it('counts a changed moment as a new one, and a moment that is past already', () => {
   schedule(now() + 5);
   schedule(now() + 30);

@@ -8,6 +8,8 @@ const AFTER_START = 15_000;
 const AFTER_MOMENT = 100;
 /** Timers stand still while the computer sleeps, and very long ones ring at once. */
 const LONGEST_TIMER = 20_000;
+/** A moment that is set that near is the end of a wait, not a time of day. */
+const LONGEST_WAIT = 60_000;
 
 /**
  * Tells the client when a moment has passed that a package has set on a message or conversation.
@@ -17,12 +19,15 @@ const LONGEST_TIMER = 20_000;
 export class Expirations {
   private readonly told = new Map<string, number>();
   private startedAt = Infinity;
+  /** By a clock that nobody can set: otherwise nothing would be heard until the other has caught up. */
+  private heardFrom = Infinity;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(private readonly engine: Pick<Engine, 'metadata' | 'store'>) {}
 
   start(): void {
     this.startedAt = Date.now();
+    this.heardFrom = performance.now() + AFTER_START;
     // Not at once: the change that sets the moment is not committed yet.
     this.engine.metadata.onExpiration = () => this.checkIn(0);
     this.checkIn(0);
@@ -40,7 +45,9 @@ export class Expirations {
     this.checkIn(LONGEST_TIMER);
     const now = Date.now();
     const passed = Math.floor((now - AFTER_MOMENT) / 1000);
-    const isHeard = now >= this.startedAt + AFTER_START;
+    const untilHeard = this.heardFrom - performance.now();
+    const isHeard = untilHeard <= 0;
+    metadata.restartWaits(now, LONGEST_WAIT);
     const messages = new Map<string, MessageJSON>();
     const threads = new Map<string, ThreadJSON>();
     for (const expiration of metadata.passed(passed)) {
@@ -59,8 +66,7 @@ export class Expirations {
     if (threads.size > 0) store.tellExpired('Thread', [...threads.values()]);
 
     const next = (metadata.next(passed) ?? Infinity) * 1000 + AFTER_MOMENT;
-    const heard = isHeard ? Infinity : this.startedAt + AFTER_START;
-    this.checkIn(Math.min(next - now, heard - now, LONGEST_TIMER));
+    this.checkIn(Math.min(next - now, isHeard ? Infinity : untilHeard, LONGEST_TIMER));
   }
 
   private checkIn(wait: number): void {

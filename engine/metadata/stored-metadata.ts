@@ -125,6 +125,25 @@ export class StoredMetadata {
     return row?.next ?? undefined;
   }
 
+  /**
+   * Begins the waits anew that were set before the clock was set back: a message that can be taken back
+   * for some seconds would stay for hours. Times are in Unix milliseconds.
+   */
+  restartWaits(now: number, longestWait: number): void {
+    const rows = this.state.all<Row & Expiration>(
+      'SELECT * FROM StoredMetadata WHERE expiration > ? AND changedAt > ?',
+      now / 1000,
+      now,
+    );
+    for (const row of rows) {
+      const wait = row.expiration * 1000 - row.changedAt;
+      if (wait > longestWait) continue;
+      const { value, ...metadata } = metadataOf(row);
+      const expiration = Math.ceil((now + wait) / 1000);
+      this.save(row, { ...metadata, value: { ...value, expiration } });
+    }
+  }
+
   private rowsOf({ class: className, owner }: MetadataOwner): Row[] {
     return this.state.all<Row>(
       `SELECT class, owner, pluginId, version, value FROM StoredMetadata

@@ -15,6 +15,14 @@ const FROM_SERVER = /^[0-9a-f]{32}$/;
  */
 export async function removeLost(engine: Engine, time: number): Promise<boolean> {
   const { store, drafts, configDir } = engine;
+  // Lost in the future: the clock has been set back since, and they would be searched for until then.
+  const now = Date.now();
+  store.database.run(
+    'UPDATE EngineMessage SET lostAt = ? WHERE accountId = ? AND lostAt > ?',
+    now,
+    engine.account.id,
+    now,
+  );
   const lost = store.database.all<{ id: string }>(
     'SELECT id FROM EngineMessage WHERE accountId = ? AND lostAt < ?',
     engine.account.id,

@@ -9,17 +9,17 @@ export class NormalBounds {
   private former: { readonly bounds: Rectangle; readonly until: number };
 
   constructor(public current: Rectangle) {
-    this.former = { bounds: current, until: 0 };
+    this.former = { bounds: current, until: -Infinity };
   }
 
   /** Takes over what is seen on the desktop. */
   learn(bounds: Rectangle, isNormal: boolean) {
-    const now = Date.now();
+    const now = performance.now();
     const isRecent = now - this.former.until < MOMENT;
     if (!isNormal) {
       // The size changed a moment before we heard why.
       if (isRecent) this.current = this.former.bounds;
-      this.former = { bounds: this.current, until: 0 };
+      this.former = { bounds: this.current, until: -Infinity };
     } else if (!isSameRectangle(bounds, this.current)) {
       if (!isRecent) this.former = { bounds: this.current, until: now };
       this.current = bounds;

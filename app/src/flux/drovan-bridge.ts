@@ -101,7 +101,7 @@ export class DrovanBridge {
   /** Has the account's mail fetched anew. A silent reset only tells of its failure. */
   async resetCacheForAccount(account: Account, { silent = false } = {}): Promise<void> {
     const { emailAddress } = account;
-    let begin = Date.now();
+    let begin = performance.now();
     try {
       await this.engines.resetCache(account, async () => {
         if (!silent) {
@@ -113,10 +113,10 @@ export class DrovanBridge {
             ),
           });
         }
-        begin = Date.now();
+        begin = performance.now();
       });
       if (silent) return;
-      const seconds = Math.ceil((Date.now() - begin) / 1000);
+      const seconds = Math.ceil((performance.now() - begin) / 1000);
       void AppEnv.showErrorDialog({
         title: localized('Cleanup Complete'),
         message: localized(
@@ -266,9 +266,9 @@ export class DrovanBridge {
 
   /** Whether the window can go at once. Else it calls back. */
   private mayUnload(done: () => void): boolean {
-    const isRecent = Date.now() - this.lastUnloadWait < UNLOAD_WAIT_INTERVAL_MS;
+    const isRecent = performance.now() - this.lastUnloadWait < UNLOAD_WAIT_INTERVAL_MS;
     if (isRecent || appBridge.getOpenWindowCount() <= 1) return true;
-    this.lastUnloadWait = Date.now();
+    this.lastUnloadWait = performance.now();
     setTimeout(done, UNLOAD_WAIT_MS);
     return false;
   }

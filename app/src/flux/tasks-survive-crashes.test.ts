@@ -26,8 +26,8 @@ let clockIsAhead = 0;
 /** The main window with the real engine on a real server, which keeps copies of what it sends. */
 beforeAll(async () => {
   for (const method of ['log', 'warn'] as const) vi.spyOn(console, method).mockReturnValue();
-  const now = Date.now;
-  vi.spyOn(Date, 'now').mockImplementation(() => now() + clockIsAhead);
+  const now = performance.now.bind(performance);
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + clockIsAhead);
   server = await startMailServer({ sentCopiesIn: 'Sent' });
   programs = await mkdtemp(join(tmpdir(), 'quenby-programs-'));
   const start = `#!/bin/sh\necho $$ > ${programs}/pid\nexec ${await engineProgram()} "$@"\n`;

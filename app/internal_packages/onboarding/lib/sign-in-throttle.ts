@@ -5,7 +5,10 @@ export const WINDOW_MS = 10 * 60_000;
 const attempts = new Map<string, readonly number[]>();
 
 /** Whether another attempt is in order now. It counts as made then. */
-export function signInAttemptAllowed(address: string | undefined, now = Date.now()): boolean {
+export function signInAttemptAllowed(
+  address: string | undefined,
+  now = performance.now(),
+): boolean {
   const key = keyOf(address);
   const recent = (attempts.get(key) ?? []).filter(time => now - time < WINDOW_MS);
   const isAllowed = recent.length < MAX_ATTEMPTS;

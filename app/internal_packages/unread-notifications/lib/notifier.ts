@@ -19,8 +19,8 @@ const BETWEEN_SOUNDS_MS = 5000;
 
 /** Announces mail that arrives in an inbox, one message after the other. */
 export class Notifier {
-  /** What is older was sent while the program was not there. */
   private readonly activationTime = Date.now();
+  private readonly activatedAt = performance.now();
   private unnotifiedQueue: readonly Announced[] = [];
   private hasScheduledNotify = false;
   /** By thread. */
@@ -37,11 +37,17 @@ export class Notifier {
       return;
     }
     const news = arrivedMessages(change).filter(
-      message => isNews(message, this.activationTime) && !this.announcedIds.has(message.id),
+      message => isNews(message, this.firstMoment()) && !this.announcedIds.has(message.id),
     );
     if (news.length === 0) return;
     for (const { id } of news) this.announcedIds.add(id);
     this.announce(news).catch(error => AppEnv.reportError(error));
+  }
+
+  /** What is older was sent while the program was not there. */
+  private firstMoment(): number {
+    // The clock may have been set back since; the other one stands still while the computer sleeps.
+    return Math.min(this.activationTime, Date.now() - (performance.now() - this.activatedAt));
   }
 
   private closeRead(threads: readonly Thread[]): void {

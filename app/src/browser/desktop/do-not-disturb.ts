@@ -16,9 +16,9 @@ export class DoNotDisturb {
   constructor(private readonly ask: () => boolean | Promise<boolean>) {}
 
   async getDoNotDisturb(): Promise<boolean> {
-    if (this.last && Date.now() - this.last.at < CACHE_TTL_MS) return this.last.answer;
+    if (this.last && performance.now() - this.last.at < CACHE_TTL_MS) return this.last.answer;
     const answer = await this.ask();
-    this.last = { answer, at: Date.now() };
+    this.last = { answer, at: performance.now() };
     return answer;
   }
 }

@@ -9,14 +9,14 @@ const MOST_STEPS = 100;
 export class PlaintextHistory {
   private readonly earlier: string[] = [];
   private readonly later: string[] = [];
-  private last = { kind: '', time: 0 };
+  private last = { kind: '', time: -Infinity };
 
   constructor(private present: string) {}
 
   /** @param kind one step is what changes the text in the same way without a pause */
   add(text: string, kind: string): void {
     if (text === this.present) return;
-    const time = Date.now();
+    const time = performance.now();
     const isSameStep = kind === this.last.kind && time - this.last.time < PAUSE_MS;
     if (!isSameStep) this.earlier.push(this.present);
     if (this.earlier.length > MOST_STEPS) this.earlier.shift();
@@ -39,7 +39,7 @@ export class PlaintextHistory {
     if (text === undefined) return null;
     to.push(this.present);
     this.present = text;
-    this.last = { kind: '', time: 0 };
+    this.last = { kind: '', time: -Infinity };
     return text;
   }
 }

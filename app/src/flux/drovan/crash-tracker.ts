@@ -18,7 +18,7 @@ interface EngineRecord {
 }
 
 interface History {
-  /** The latest first. */
+  /** The latest first, by the time since the window was opened: the clock may be set. */
   readonly times: readonly number[];
   readonly hasTooMany: boolean;
 }
@@ -29,7 +29,7 @@ export class CrashTracker {
 
   recordCrash(record: EngineRecord): void {
     const known = this.historyOf(record);
-    const times = [Date.now(), ...known.times].slice(0, MAX_CRASH_HISTORY);
+    const times = [performance.now(), ...known.times].slice(0, MAX_CRASH_HISTORY);
     const oldestThatCounts = times[TOO_MANY_CRASHES - 1];
     const hasTooMany =
       known.hasTooMany || (oldestThatCounts !== undefined && isRecent(oldestThatCounts));
@@ -54,6 +54,6 @@ export class CrashTracker {
   }
 }
 
-const isRecent = (time: number) => Date.now() - time < CRASH_WINDOW_MS;
+const isRecent = (time: number) => performance.now() - time < CRASH_WINDOW_MS;
 
 const keyOf = ({ id, settings }: EngineRecord) => JSON.stringify({ id, settings });

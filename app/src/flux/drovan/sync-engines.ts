@@ -86,8 +86,8 @@ export class SyncEngines {
   /** Also after too many crashes. False when the last time was only a moment ago. */
   async forceRelaunch(account: Account): Promise<boolean> {
     const last = this.lastForced.get(account.id) ?? -Infinity;
-    if (Date.now() - last < FORCE_RELAUNCH_MIN_INTERVAL_MS) return false;
-    this.lastForced.set(account.id, Date.now());
+    if (performance.now() - last < FORCE_RELAUNCH_MIN_INTERVAL_MS) return false;
+    this.lastForced.set(account.id, performance.now());
     clearTimeout(this.pauses.get(account.id));
     this.pauses.delete(account.id);
 

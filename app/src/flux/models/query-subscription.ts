@@ -119,7 +119,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   optimisticallyRemoveItemsById(ids: readonly string[]): void {
     const removed = ids.filter(id => this.remove(id));
     if (removed.length === 0) return;
-    for (const id of removed) this._removedOptimistically.set(id, Date.now());
+    for (const id of removed) this._removedOptimistically.set(id, performance.now());
     this.cancelPendingUpdate();
     this._mustRefetchEntireRange = true;
     this._createResultAndTrigger();
@@ -246,7 +246,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   /** The database has them until the sync engine of their account gets to the task. */
   private withoutThoseLeaving(query: ModelQuery<M, any>): ModelQuery<M, any> {
     for (const [id, since] of this._removedOptimistically) {
-      if (Date.now() - since > LONGEST_REMOVAL_MS) this._removedOptimistically.delete(id);
+      if (performance.now() - since > LONGEST_REMOVAL_MS) this._removedOptimistically.delete(id);
     }
     const ids = [...this._removedOptimistically.keys()];
     return ids.length > 0 ? query.clone().where(Model.attributes.id.notIn(ids)) : query;

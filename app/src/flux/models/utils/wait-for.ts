@@ -4,9 +4,9 @@ export function waitFor(
   { timeout = 400 }: { readonly timeout?: number } = {},
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    const start = Date.now();
+    const start = performance.now();
     const attempt = () => {
-      if (Date.now() - start > timeout) {
+      if (performance.now() - start > timeout) {
         reject(new Error(`Utils.waitFor hit timeout (${timeout}ms) without firing.`));
       } else if (latch()) {
         resolve();
