@@ -1,6 +1,7 @@
 import { mkdir, readFile, readlink, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { lendDictionaries } from './spelling-dictionaries';
 
 /**
  * Without these Chromium offers to save the mail password that somebody types, to translate the
@@ -30,6 +31,7 @@ export async function prepareProfile(path: string): Promise<void> {
   await untilUnused(path);
   await Promise.all(STALE_LOCKS.map(name => rm(join(path, name), { force: true })));
   await keepPreferences(join(defaults, 'Preferences'));
+  await lendDictionaries(path);
 }
 
 /** At every start: Chromium begins with its own again when it finds the file damaged. */

@@ -194,6 +194,15 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     }
   }
 
+  /** Opens one of Chromium's own pages, which no page of ours may do. */
+  async openOwnPage(address: string): Promise<ChromiumPage> {
+    const next = this.nextPage();
+    const request = { url: address, newWindow: true, background: true };
+    const [page] = await Promise.all([next, this.pipe.send('Target.createTarget', request)]);
+    page.resume();
+    return page;
+  }
+
   /** Null when the root page dies meanwhile, which would leave us without an answer. */
   private async unlessRootCrashes<Result>(work: () => Promise<Result>): Promise<Result | null> {
     const over = new AbortController();

@@ -68,11 +68,13 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     });
     this.services = registerHostServices({
       configDirPath: options.configDirPath,
+      profilePath: this.profilePath,
       resourcePath: options.resourcePath,
       temporaryPath: this.temporaryPath,
       link: this.link,
       createAuxiliaryWindow: auxiliary => this.started.createAuxiliary(auxiliary),
       windowOf: id => this.allWindows?.get(id),
+      openHidden: address => this.started.openHidden(address),
       log: options.log,
       desktopName: options.desktopName,
       translate: options.translate,
@@ -215,13 +217,17 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     return this.services.engines;
   }
 
+  private get profilePath(): string {
+    return join(this.options.configDirPath, 'browser');
+  }
+
   private get started(): Windows {
     if (!this.allWindows) throw new Error('The host has not been started');
     return this.allWindows;
   }
 
   private async startChromium(system: WindowSystem, pagePort: number): Promise<Chromium> {
-    const profilePath = join(this.options.configDirPath, 'browser');
+    const { profilePath } = this;
     const port = this.options.isDeveloperBuild ? process.env.QUENBY_DEBUGGING_PORT : undefined;
     const chromium = await Chromium.start({
       profilePath,

@@ -4,6 +4,7 @@ import { DatabaseReaders } from './database/database-readers';
 import { Engines } from './child-processes/engines';
 import { answerEngineRequests } from './child-processes/engine-requests';
 import { Clipboard } from './clipboard';
+import type { ChromiumPage } from './chromium-page';
 import type { DesktopHost, HostWindow } from './contract';
 import { DesktopBus } from './desktop/desktop-bus';
 import { Notifications } from './desktop/notifications';
@@ -19,6 +20,7 @@ import type { PageLink } from './page-link';
 import { PageServices } from './page-services';
 import { SecretStore } from './secrets/secret-store';
 import { Shell } from './shell';
+import { SPELLING_LANGUAGES, Spelling } from './spelling';
 import type { AuxiliaryWindowOptions } from './windows';
 
 /** Somebody is waiting, who would wait twenty seconds for a name server that does not answer. */
@@ -27,6 +29,8 @@ const DNS_PATIENCE = { timeout: 2000, tries: 2 };
 /** What the helpers of the main process may use of the host around them. */
 export interface ServiceSurroundings {
   readonly configDirPath: string;
+  /** Chromium's own folder. */
+  readonly profilePath: string;
   readonly resourcePath: string;
   /** Of this run only, and readable by nobody else. */
   readonly temporaryPath: string;
@@ -34,6 +38,8 @@ export interface ServiceSurroundings {
   /** A window of our own beside those of the client, such as a message box. */
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
   windowOf(id: number): DesktopWindow | undefined;
+  /** Opens one of Chromium's own pages where nobody sees it. */
+  openHidden(address: string): Promise<ChromiumPage>;
   log(message: string, error?: unknown): void;
   /** The file in which the desktop finds our name and icon. */
   readonly desktopName?: string;
@@ -68,6 +74,8 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     programPath: join(resourcePath, 'host', 'database-reader.js'),
     databasePath: join(configDirPath, 'larchfield.db'),
   });
+
+  const spelling = new Spelling(surroundings);
 
   const { createAuxiliaryWindow, desktopName = '', translate = text => text } = surroundings;
   const scriptPath = join(resourcePath, 'host', 'dialog.js');
@@ -104,6 +112,10 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   pages.hear('shell:show-item-in-folder', (_window, path) =>
     shell.showItemInFolder(places.check(path, 'read')),
   );
+  pages.answer('spelling:languages', () => SPELLING_LANGUAGES);
+  pages.answer('spelling:check-language', (_window, language) => spelling.checkLanguage(language));
+  pages.answer('spelling:learn-word', (_window, word) => spelling.learnWord(word));
+  pages.answer('spelling:unlearn-word', (_window, word) => spelling.unlearnWord(word));
   pages.answer('clipboard:write-text', (window, text) => clipboard.writeText(window, text));
   pages.answer('clipboard:write-image', (window, address) => clipboard.writeImage(window, address));
 

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
 import { screenOf } from '../app/src/platform/screen-of';
 import type { Chromium } from './chromium';
+import type { ChromiumPage } from './chromium-page';
 import type { HostOptions, HostWindow, HostWindowOptions } from './contract';
 import { DesktopWindow, type OpeningOptions, type WindowSurroundings } from './desktop-window';
 import { hostChannels } from './messages/channels';
@@ -95,6 +96,20 @@ export class Windows extends EventEmitter<WindowsEvents> {
       });
     }
     return window;
+  }
+
+  /** One of Chromium's own pages, for us to work with. Nobody ever sees its window. */
+  openHidden(address: string): Promise<ChromiumPage> {
+    const opened = this.opening.then(async () => {
+      const chromium = await this.chromium();
+      const caught = this.system.catchNextWindow(chromium.pid);
+      const [page] = await chromium.whileRunning(
+        Promise.all([chromium.openOwnPage(address), caught]),
+      );
+      return page;
+    });
+    this.opening = opened.catch(() => {});
+    return opened;
   }
 
   stateFor(window: DesktopWindow): HostState {

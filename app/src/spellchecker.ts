@@ -26,7 +26,7 @@ export class SpellcheckerService {
     AppEnv.config.observe(LANGUAGE_SETTING, async chosen => {
       const wanted = chosen || appBoot().languages.systemLocale || 'en-US';
       const language = offeredLanguage(wanted, await spelling.availableLanguages());
-      if (language) spelling.checkLanguage(language);
+      if (language) spelling.checkLanguage(language).catch(AppEnv.reportError);
     });
   }
 }

@@ -54,6 +54,12 @@ export type HostRequests = {
   /** Resolves with empty text, or with why not. */
   'shell:open-path': (path: string) => string;
 
+  /** Codes such as "de" or "en-GB". */
+  'spelling:languages': () => readonly string[];
+  'spelling:check-language': (language: string) => void;
+  'spelling:learn-word': (word: string) => void;
+  'spelling:unlearn-word': (word: string) => void;
+
   'clipboard:write-text': (text: string) => void;
   /** The picture as a `data:` address. */
   'clipboard:write-image': (address: string) => void;

@@ -1,11 +1,21 @@
+import { isBrowser } from './current-platform';
+import { askHost } from './host-requests';
+
 /** The spell checker that marks words in text fields, one for all windows. */
 export interface SpellingBridge {
   /** Codes such as "de" or "en-GB". */
   availableLanguages(): Promise<readonly string[]>;
-  checkLanguage(language: string): void;
+  checkLanguage(language: string): Promise<void>;
   learnWord(word: string): Promise<void>;
   unlearnWord(word: string): Promise<void>;
 }
 
-/** Chromium cannot be told yet. What would be lost without it must therefore stay where it is. */
-export const spellingBridge: SpellingBridge | null = null;
+const hostSpelling: SpellingBridge = {
+  availableLanguages: () => askHost('spelling:languages'),
+  checkLanguage: language => askHost('spelling:check-language', language),
+  learnWord: word => askHost('spelling:learn-word', word),
+  unlearnWord: word => askHost('spelling:unlearn-word', word),
+};
+
+/** A browser checks texts as its own settings say. */
+export const spellingBridge: SpellingBridge | null = isBrowser() ? null : hostSpelling;
