@@ -41,15 +41,15 @@ const focused = () =>
 it('opens by key on the first control, and closes with Escape from wherever the focus is', async () => {
   await press('Control+,');
   await sheet().waitFor();
-  await expect.poll(focused).toBe('Show icon in menu bar / system tray');
+  await expect.poll(focused).toBe('Use Quenby as default mail client');
   await press('Escape');
   await sheet().waitFor({ state: 'detached' });
 
-  await press('Control+,', 'Tab');
-  await expect.poll(focused).toBe('Show Gmail-style important markers (Gmail Only)');
+  await press('Control+,');
+  await page.getByLabel('Use 24-hour clock').focus();
   await press('Space', 'Escape');
   await sheet().waitFor({ state: 'detached' });
-  expect(await page.evaluate(() => AppEnv.config.get('core.workspace.showImportant'))).toBe(false);
+  expect(await page.evaluate(() => AppEnv.config.get('core.workspace.use24HourClock'))).toBe(true);
 });
 
 it('begins anew when accounts and settings are reset, and only then', async () => {

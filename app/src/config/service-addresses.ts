@@ -12,6 +12,9 @@ export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 /** How to write a package. */
 export const PLUGIN_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/plugins`;
 
+/** How to make the system open mail links here, where the program cannot do it. */
+export const DEFAULT_CLIENT_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/default-mail-client`;
+
 /** Stands behind the "@" in the Message-ID of everything that is written in the client. */
 export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
 

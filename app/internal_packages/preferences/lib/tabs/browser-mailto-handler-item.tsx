@@ -1,10 +1,10 @@
-import { Platform, localized } from 'quenby-exports';
+import { localized } from 'quenby-exports';
 import { useState } from 'react';
 
 /** In a browser: lets it open links to mail addresses here. */
 export function BrowserMailtoHandlerItem() {
   const [hasAsked, setAsked] = useState(false);
-  if (!Platform.isBrowser() || !('registerProtocolHandler' in navigator)) return null;
+  if (!('registerProtocolHandler' in navigator)) return null;
   const ask = () => {
     try {
       navigator.registerProtocolHandler('mailto', `${window.location.origin}/?mailto=%s`);

@@ -2,6 +2,8 @@ import { Platform, localized } from 'quenby-exports';
 import { SettingsSection } from '../settings-section';
 import { BrowserMailtoHandlerItem } from './browser-mailto-handler-item';
 import { ConfigSchemaItem } from './config-schema-item';
+import { DefaultMailClientItem } from './default-mail-client-item';
+import { LaunchSystemStartItem } from './launch-system-start-item';
 import type { SettingsPageProps } from './settings-page';
 
 const SETTINGS = ['showImportant', 'showUnreadForAllCategories', 'use24HourClock'];
@@ -11,7 +13,8 @@ export function WorkspaceSection({ config, configSchema }: SettingsPageProps) {
   const isDesktop = !Platform.isBrowser();
   return (
     <SettingsSection title={localized('Workspace')}>
-      <BrowserMailtoHandlerItem />
+      {isDesktop ? <DefaultMailClientItem /> : <BrowserMailtoHandlerItem />}
+      {isDesktop && <LaunchSystemStartItem />}
       {[...(isDesktop ? ['systemTray'] : []), ...SETTINGS].map(key => (
         <ConfigSchemaItem
           key={key}

@@ -1,0 +1,59 @@
+import {
+  DEFAULT_CLIENT_DOCUMENTATION,
+  DefaultClientHelper,
+  Platform,
+  localized,
+} from 'quenby-exports';
+import { useEffect, useState } from 'react';
+
+/** The sheet slides in first. */
+const DELAY_FOR_SHEET_ANIMATION = 25;
+
+const helper = new DefaultClientHelper();
+
+/** On the desktop: whether the system opens links to mail addresses here. */
+export function DefaultMailClientItem() {
+  // Null while nobody can tell.
+  const [isDefault, setDefault] = useState(helper.available() ? false : null);
+  useEffect(() => {
+    if (!helper.available()) return undefined;
+    let isShown = true;
+    const timer = setTimeout(
+      () =>
+        helper.isRegisteredForURLScheme('mailto', answer => {
+          if (isShown) setDefault(answer instanceof Error ? null : answer);
+        }),
+      DELAY_FOR_SHEET_ANIMATION,
+    );
+    return () => {
+      isShown = false;
+      clearTimeout(timer);
+    };
+  }, []);
+
+  const label = localized('Use Quenby as default mail client');
+  if (isDefault === null) {
+    return (
+      <button className="btn btn-small" onClick={leadToSettings}>
+        {label}
+      </button>
+    );
+  }
+  const toggle = () => {
+    setDefault(!isDefault);
+    if (isDefault) helper.resetURLScheme('mailto');
+    else helper.registerForURLScheme('mailto');
+  };
+  return (
+    <div className="setting">
+      <input id="default-client" type="checkbox" checked={isDefault} onChange={toggle} />
+      <label htmlFor="default-client">{label}</label>
+    </div>
+  );
+}
+DefaultMailClientItem.displayName = 'DefaultMailClientItem';
+
+function leadToSettings() {
+  if (Platform.isWindows()) helper.registerForURLScheme('mailto');
+  else void Platform.shellBridge.openExternal(DEFAULT_CLIENT_DOCUMENTATION);
+}
