@@ -5,8 +5,8 @@ import type { MenuItem } from '../../menus/menu-item';
 import { platformMenu } from '../../menus/platform-menu';
 import { acceleratorForCommand } from './accelerators';
 import { ApplicationMenu, type BuiltMenuItem } from './application-menu';
-import { AutoUpdateManager, type UpdateState } from './desktop-integration';
 import type { QuenbyWindow } from './quenby-window';
+import type { AutoUpdateManager, UpdateState } from './updates/autoupdate-manager';
 
 const KEYSTROKES = { 'core:undo': ['mod+z'] };
 
@@ -18,7 +18,9 @@ let menu: ApplicationMenu;
 beforeEach(() => {
   sendCommand.mockReset();
   windows = [];
-  updates = new AutoUpdateManager();
+  updates = Object.assign(new EventEmitter(), {
+    getState: (): UpdateState => 'unsupported',
+  }) as AutoUpdateManager;
   menu = new ApplicationMenu({
     version: '1.2.0',
     devMode: true,

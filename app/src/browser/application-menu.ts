@@ -4,7 +4,7 @@ import { deepClone } from '../flux/models/utils/deep-clone';
 import { isEqual } from '../flux/models/utils/equality';
 import { localized } from '../intl';
 import { acceleratorForCommand, type KeystrokesByCommand } from './accelerators';
-import type { AutoUpdateManager, UpdateState } from './desktop-integration';
+import type { AutoUpdateManager, UpdateState } from './updates/autoupdate-manager';
 import type { QuenbyWindow } from './quenby-window';
 import { MAIN_WINDOW, CONTACTS_WINDOW } from './window-kinds';
 

@@ -3,13 +3,14 @@ import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { Config } from '../config/config';
 import { IDENTITY_ROOTS } from '../config/service-addresses';
 import { initializeLocalization, localized } from '../intl';
+import { isWindows } from '../platform/current-platform';
 import { ApplicationMenu } from './application-menu';
 import { bootFacts } from './boot-facts';
 import { installCommands } from './commands';
 import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
-import { AutoUpdateManager, SystemAccentWatcher, SystemTrayManager } from './desktop-integration';
+import { SystemAccentWatcher, SystemTrayManager } from './desktop-integration';
 import { defaultClient } from './desktop/default-client';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
@@ -25,6 +26,8 @@ import { servePages } from './served-pages';
 import { emptyConfigDir, takeResetFailure } from './settings-reset';
 import { StylesForPages } from './styles-for-pages';
 import { routeUrl } from './url-routing';
+import { AutoUpdateManager } from './updates/autoupdate-manager';
+import { WindowsUpdater } from './updates/windows-updater';
 import { UserPackages } from './user-packages';
 import { MAIN_WINDOW, ONBOARDING_WINDOW } from './window-kinds';
 import { WindowManager } from './window-manager';
@@ -84,7 +87,7 @@ export class Application extends EventEmitter {
     this.handleLaunchOptions(options);
     for (const act of this.waiting.splice(0)) act();
     this.tellOfFailedReset();
-    this.claimOwnLinks();
+    this.registerWithSystem();
   }
 
   /** Acts on a command line: our own, or that of somebody who has started the program again. */
@@ -177,9 +180,34 @@ export class Application extends EventEmitter {
     host.exit();
   }
 
-  /** Those that begin with "quenby:". A copy that nobody has installed goes without them. */
-  private claimOwnLinks() {
-    defaultClient.register('quenby').catch(() => {});
+  private createUpdateManager(): AutoUpdateManager {
+    const { host, options, config } = this;
+    const manager = new AutoUpdateManager({
+      ...options,
+      host,
+      config,
+      announce: release => this.windowManager.sendToAllWindows('update-available', {}, release),
+    });
+    manager.on('state-changed', state => {
+      const isReady = state === 'update-available';
+      host.publish('availableUpdate', isReady ? manager.getReleaseDetails() : null);
+    });
+    return manager;
+  }
+
+  /** A copy that nobody has installed goes without the links that begin with "quenby:". */
+  private registerWithSystem() {
+    const ignore = () => {};
+    if (!isWindows()) {
+      defaultClient.register('quenby').catch(ignore);
+    } else if (WindowsUpdater.existsSync()) {
+      // The installer could not wait for all of it.
+      void WindowsUpdater.registerAppUserModelId();
+      WindowsUpdater.createRegistryEntries({
+        allowEscalation: false,
+        registerDefaultIfPossible: false,
+      }).catch(ignore);
+    }
   }
 
   private tellOfFailedReset() {
@@ -231,7 +259,7 @@ export class Application extends EventEmitter {
   /** No page can ask for anything before this has ended: it runs in one turn. */
   private createServices() {
     const { host, options, config } = this;
-    this.autoUpdateManager = new AutoUpdateManager();
+    this.autoUpdateManager = this.createUpdateManager();
     this.applicationMenu = new ApplicationMenu({
       ...options,
       developerToolsAvailable: options.isDeveloperBuild,

@@ -58,9 +58,7 @@ export function installCommands(application: Application) {
         o365SharedMailbox,
       }),
     'application:check-for-update': () => autoUpdateManager.check(),
-    'application:install-update'() {
-      if (autoUpdateManager.install()) host.quit();
-    },
+    'application:install-update': () => autoUpdateManager.install(),
     'application:view-help': () => openWebPage(`https://${WEB_DOMAIN}/docs`),
     'application:view-getting-started': () =>
       openWebPage(`https://${WEB_DOMAIN}/docs/create-a-mailbox`),

@@ -4,6 +4,7 @@ import { createDesktopHost } from '../../../host/host';
 import { AlreadyRunning } from '../../../host/single-instance';
 import { ErrorLogger } from '../environment/error-logger';
 import { localized } from '../intl';
+import { isWindows } from '../platform/current-platform';
 import { Application } from './application';
 import { readBuildManifest } from './build-manifest';
 import { setupConfigDir } from './config-directory';
@@ -11,6 +12,7 @@ import { CONTENT_SECURITY_POLICY } from './content-security-policy';
 import { desktopName } from './desktop/package-description';
 import { parseCommandLine, withPathsIn } from './launch-options';
 import { hardenProcess } from './process-hardening';
+import { handleInstallerEvent } from './updates/installer-events';
 
 /** The built program lies in its own resource directory. */
 const resourcePath = dirname(fileURLToPath(import.meta.url));
@@ -18,6 +20,8 @@ const resourcePath = dirname(fileURLToPath(import.meta.url));
 const ALREADY_RUNNING = 'Exiting because another instance of the app is already running.';
 
 async function start() {
+  const quit = () => process.exit();
+  if (isWindows() && handleInstallerEvent(process.argv[2], { quit })) return;
   hardenProcess();
   const manifest = readBuildManifest(resourcePath);
   const optionsOf = (argv: readonly string[], workingDirectory: string) =>

@@ -33,6 +33,15 @@ export const IDENTITY_ROOTS = {
   production: `https://api.${WEB_DOMAIN}`,
 } as const;
 
+/** Where newer releases of the program lie. */
+export const UPDATE_HOSTS = {
+  staging: `https://updates-staging.${WEB_DOMAIN}`,
+  production: `https://updates.${WEB_DOMAIN}`,
+} as const;
+
+/** Where people find the program. */
+export const DOWNLOAD_SITE = `${UPDATE_HOSTS.production}/`;
+
 /** Where people sign in to the service, in production and staging. */
 export const PORTAL_ORIGINS = [
   `https://portal.${WEB_DOMAIN}`,

@@ -13,6 +13,7 @@ import { initializeLocalization, isRTL, localized } from '../intl';
 import { KeymapManager } from '../keymaps/keymap-manager';
 import { PackageManager } from '../packages/package-manager';
 import { getPlatform } from '../platform';
+import type { ReleaseDetails } from '../platform/app-bridge';
 import { hostOfWindow } from '../platform/current-platform';
 import { dialogBridge } from '../platform/dialog-bridge';
 import type { OpenDialogOptions, SaveDialogOptions } from '../platform/dialog-options';
@@ -37,11 +38,6 @@ import { WindowControl } from './window-control';
 import { WindowEventHandler } from './window-event-handler';
 
 /** A downloaded update, as the main process tells of it. */
-export interface UpdateDetails {
-  readonly releaseVersion: string;
-  readonly releaseNotes: string;
-}
-
 const MINIMUM_SIZE = { width: 875, height: 250 };
 /** The first view has been painted by then. */
 const FRAMES_BEFORE_LOADED = 4;
@@ -50,7 +46,7 @@ const FRAMES_BEFORE_LOADED = 4;
 export class AppEnvConstructor extends WindowControl {
   readonly emitter = new Emitter<{
     'window-props-received': [windowProps: Readonly<Record<string, any>>];
-    'update-available': [details: UpdateDetails];
+    'update-available': [details: ReleaseDetails];
   }>();
   /** Milliseconds that the page took to boot. */
   loadTime: number | null = null;
@@ -179,11 +175,11 @@ export class AppEnvConstructor extends WindowControl {
     return new Disposable(this.emitter.on('window-props-received', callback));
   }
 
-  onUpdateAvailable(callback: (details: UpdateDetails) => void): Disposable {
+  onUpdateAvailable(callback: (details: ReleaseDetails) => void): Disposable {
     return new Disposable(this.emitter.on('update-available', callback));
   }
 
-  updateAvailable(details: UpdateDetails): void {
+  updateAvailable(details: ReleaseDetails): void {
     this.emitter.emit('update-available', details);
   }
 

@@ -25,7 +25,11 @@ export { announcement } from '../flux/announcement';
 // The hosted service and the sync engine
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
-export { DEFAULT_CLIENT_DOCUMENTATION, KESTOVA_PRESET } from '../config/service-addresses';
+export {
+  DEFAULT_CLIENT_DOCUMENTATION,
+  DOWNLOAD_SITE,
+  KESTOVA_PRESET,
+} from '../config/service-addresses';
 export type { SchemaNode } from '../config/schema-node';
 
 // The database

@@ -23,6 +23,15 @@ export interface AppBridge {
   /** At the pointer. */
   popupApplicationMenu(): void;
   getOpenWindowCount(): number;
+  /** The release that is ready to be installed, or to be fetched; null when there is none. */
+  getAvailableUpdate(): ReleaseDetails | null;
+}
+
+/** A newer release of the program. */
+export interface ReleaseDetails {
+  readonly releaseVersion?: string;
+  /** "manual-download" when the person has to fetch it. */
+  readonly releaseNotes?: string | null;
 }
 
 export interface LoginItemSettings {
@@ -44,6 +53,8 @@ const hostApp: AppBridge = {
     showBrowserContextMenu(withClicks(await askApplication('application-menu:items')));
   },
   getOpenWindowCount: () => hostOfWindow()!.state.openWindowCount,
+  getAvailableUpdate: () =>
+    (hostOfWindow()!.state.published.availableUpdate as ReleaseDetails | undefined) ?? null,
 };
 
 export const appBridge: AppBridge = isBrowser() ? withoutBrowserForm(hostApp) : hostApp;

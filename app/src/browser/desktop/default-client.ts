@@ -1,6 +1,7 @@
-import { isLinux } from '../../platform/current-platform';
+import { isMac, isWindows } from '../../platform/current-platform';
 import { notAvailableYet } from '../../platform/missing-operations';
 import { linuxDefaultClient } from './default-client-linux';
+import { windowsDefaultClient } from './default-client-windows';
 
 /** Which program the system hands links to, such as those that begin with "mailto:". */
 export interface DefaultClient {
@@ -10,10 +11,16 @@ export interface DefaultClient {
   reset(scheme: string): Promise<void>;
 }
 
-const missing: DefaultClient = {
-  isRegistered: async () => notAvailableYet('DefaultClient.isRegistered'),
-  register: async () => notAvailableYet('DefaultClient.register'),
-  reset: async () => notAvailableYet('DefaultClient.reset'),
+/** Only a native framework can ask macOS. */
+const macDefaultClient: DefaultClient = {
+  isRegistered: async () => notAvailableYet('isDefaultProtocolClient'),
+  register: async () => notAvailableYet('setAsDefaultProtocolClient'),
+  reset: async () => notAvailableYet('removeAsDefaultProtocolClient'),
 };
 
-export const defaultClient: DefaultClient = isLinux() ? linuxDefaultClient : missing;
+function clientOfSystem(): DefaultClient {
+  if (isMac()) return macDefaultClient;
+  return isWindows() ? windowsDefaultClient : linuxDefaultClient;
+}
+
+export const defaultClient = clientOfSystem();

@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { isLinux } from '../../platform/current-platform';
+import { isMac, isWindows } from '../../platform/current-platform';
 import { launcherPath } from './launcher';
+import { launchAtLoginOnMac, launchAtLoginOnWindows } from './login-items';
 import { desktopName } from './package-description';
 import { XDG_CONFIG_PATHS } from './xdg-paths';
 
@@ -40,11 +41,9 @@ const onLinux: LaunchAtLogin = {
   },
 };
 
-const missing: LaunchAtLogin = {
-  isAvailable: () => false,
-  isOn: () => false,
-  turnOn() {},
-  turnOff() {},
-};
+function serviceOfSystem(): LaunchAtLogin {
+  if (isMac()) return launchAtLoginOnMac();
+  return isWindows() ? launchAtLoginOnWindows() : onLinux;
+}
 
-export const launchAtLogin: LaunchAtLogin = isLinux() ? onLinux : missing;
+export const launchAtLogin = serviceOfSystem();
