@@ -13,7 +13,7 @@ import { trialAccounts } from './trial/accounts';
 
 vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
 
-const [{ email }] = trialAccounts;
+const [{ email, password }] = trialAccounts;
 const patiently = { timeout: 30_000 };
 
 let running: ClientWithMail;
@@ -27,7 +27,16 @@ async function restart(): Promise<void> {
 
 beforeAll(async () => {
   const from = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
-  const subjects = ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Photos', 'Choir', 'Concert'];
+  const subjects = [
+    'Lunch',
+    'Picnic',
+    'Minutes',
+    'Harvest',
+    'Photos',
+    'Choir',
+    'Concert',
+    'Market',
+  ];
   running = await startClientWithMail({
     fill(filled) {
       for (const subject of subjects) {
@@ -321,4 +330,37 @@ it('sends what was written last in another window, and closes that one', async (
   const { text } = await simpleParser(server.received.at(-1)!.message);
   expect(text).toContain('Or Wednesday.');
   await closed;
+});
+
+it('keeps what is written while the server refuses the account', async () => {
+  const page = await answer('Market');
+  await page.keyboard.type('Gladly, ');
+  await server.changePassword(email, 'another');
+  server.imap.network.cut();
+  const syncState = () => main.evaluate(() => AppEnv.config.get('accounts')[0].syncState);
+  await expect.poll(syncState, { timeout: 90_000 }).toBe('invalid');
+  await page.keyboard.type('at ten.');
+  await page.getByTitle('Popout composer…').click();
+  const other = await composerWindow();
+  await other.locator('[data-slate-editor]').click();
+  await other.keyboard.press('Control+Home');
+  await other.keyboard.type('Hello! ');
+  const closed = other.waitForEvent('close');
+  await other.keyboard.press('Control+w');
+  await closed;
+  const written = () => main.locator('[data-slate-editor]').getByText('Hello! Gladly, at ten.');
+  await written().waitFor(patiently);
+
+  await restart();
+  await main.getByText('Market', { exact: true }).first().click();
+  await written().waitFor(patiently);
+  await server.changePassword(email, password);
+  await main.evaluate(() => {
+    const { config } = AppEnv;
+    const [account, ...others] = config.get('accounts');
+    config.set('accounts', [{ ...account, syncState: 'ok' }, ...others]);
+    config.set('accountsVersion', config.get('accountsVersion') + 1);
+  });
+  const drafts = async () => (await draftsOnServer()).join();
+  await expect.poll(drafts, { timeout: 60_000 }).toContain('Hello! Gladly, at ten.');
 });
