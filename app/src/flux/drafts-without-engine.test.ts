@@ -45,17 +45,15 @@ async function write(...texts: readonly string[]): Promise<Message> {
 it('keeps what is written until the account has a sync engine again', async () => {
   const { Actions, DraftStore } = bed.modules;
   const { headerMessageId } = await write('At noon', 'At one');
-  expect(bed.page.dialogs).toMatchObject([{ title: 'Quenby is unable to sync ann@example.org' }]);
-
   const earlier = await DraftStore.sessionForClientId('earlier');
   expect(earlier.draft()).toMatchObject({ body: 'Yesterday' });
   const opened = await DraftStore.sessionForClientId(headerMessageId);
   expect(opened.draft()).toMatchObject({ subject: 'Lunch', body: 'At one' });
   Actions.sendDraft(headerMessageId);
-  await eventually(() => expect(bed.page.dialogs).toHaveLength(2));
-  expect(bed.page.dialogs[1]).toBe(
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(1));
+  expect(bed.page.dialogs).toEqual([
     'Sorry, this message could not be sent. Quenby is unable to sync ann@example.org',
-  );
+  ]);
   expect(draftsToldToEngines()).toEqual([]);
 
   Actions.destroyDraft(await write('Unwanted'));

@@ -40,8 +40,6 @@ export class DrovanBridge {
     },
     save => this.tellOfWaitingDraft(save),
   );
-  /** Accounts without an engine of which the person has heard. */
-  private readonly knownAsUnserved = new Set<string>();
   private lastUnloadWait = -Infinity;
 
   constructor() {
@@ -85,10 +83,7 @@ export class DrovanBridge {
   }
 
   sendMessageToAccount(accountId: string, message: object): void {
-    if (!this.engines.send(accountId, message)) this.tellOfMissingEngine(accountId);
-  }
-
-  private tellOfMissingEngine(accountId: string): void {
+    if (this.engines.send(accountId, message)) return;
     const address = AccountStore.accountForId(accountId)?.emailAddress ?? accountId;
     void AppEnv.showErrorDialog({
       title: localized('Quenby is unable to sync %@', address),
@@ -215,7 +210,6 @@ export class DrovanBridge {
   private receive(line: string, engine: DrovanProcess): void {
     const delta = deltaIn(line, engine);
     if (!delta) return;
-    this.knownAsUnserved.delete(engine.account?.id ?? '');
     const { modelClass, modelJSONs } = delta;
     const [first] = modelJSONs;
     switch (modelClass) {
@@ -244,9 +238,6 @@ export class DrovanBridge {
       modelJSONs: [{ ...save, status: Task.Status.Complete, error }],
     };
     this.tellWindows(JSON.stringify(delta), delta);
-    if (this.knownAsUnserved.has(save.aid)) return;
-    this.knownAsUnserved.add(save.aid);
-    this.tellOfMissingEngine(save.aid);
   }
 
   private tellWindows(line: string, delta: Delta): void {
