@@ -57,6 +57,8 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly secrets: HostSecrets;
   readonly clipboard: HostClipboard;
   readonly notifications: HostNotifications;
+  /** For the desktop's tray, wherever that is. Whoever made it keeps it. */
+  createTrayIcon(options: TrayIconOptions): HostTrayIcon;
   /** Only macOS has one. */
   readonly dock?: HostDock;
   readonly files: HostFiles;
@@ -243,6 +245,25 @@ export interface NotificationEvents {
   /** The button at this place in `actions`. */
   pressed(index: number): void;
   failed(error: unknown): void;
+}
+
+export interface TrayIconOptions {
+  /** None for an empty picture. */
+  readonly imagePath: string | null;
+  readonly toolTip: string;
+  readonly menu: readonly TrayMenuItem[];
+  clicked(): void;
+}
+
+export type TrayMenuItem = 'separator' | { readonly label: string; click(): void };
+
+export interface HostTrayIcon {
+  /** Whether the person finds it now. Not every desktop has a place for such icons. */
+  readonly isShown: boolean;
+  setImage(path: string): void;
+  setToolTip(text: string): void;
+  /** Absent on Linux, where an icon stays until the program ends. */
+  destroy?(): void;
 }
 
 export interface HostDock {

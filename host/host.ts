@@ -20,10 +20,12 @@ import type {
   HostOptions,
   HostSecrets,
   HostShell,
+  HostTrayIcon,
   HostWindow,
   HostWindowOptions,
   PageHandler,
   SharedState,
+  TrayIconOptions,
 } from './contract';
 import { createPageLink } from './messages/page-link-server';
 import { spawnForUser } from './user-programs';
@@ -159,6 +161,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
 
   get screens() {
     return this.allWindows?.screens ?? [];
+  }
+
+  createTrayIcon(options: TrayIconOptions): HostTrayIcon {
+    return this.services.createTrayIcon(options);
   }
 
   onPage(channel: string, handler: PageHandler) {

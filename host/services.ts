@@ -8,6 +8,7 @@ import type { ChromiumPage } from './chromium-page';
 import type { DesktopHost, HostWindow } from './contract';
 import { DesktopBus } from './desktop/desktop-bus';
 import { Notifications } from './desktop/notifications';
+import { TrayIcon } from './desktop/tray-icon';
 import type { DesktopWindow } from './desktop-window';
 import { DialogWindows } from './dialogs/dialog-windows';
 import { Dialogs } from './dialogs/dialogs';
@@ -52,7 +53,15 @@ const DESKTOP_TEXTS = { click: 'Open' };
 
 export interface HostServices extends Pick<
   DesktopHost,
-  'dialogs' | 'shell' | 'secrets' | 'clipboard' | 'notifications' | 'files' | 'database' | 'engines'
+  | 'dialogs'
+  | 'shell'
+  | 'secrets'
+  | 'clipboard'
+  | 'notifications'
+  | 'createTrayIcon'
+  | 'files'
+  | 'database'
+  | 'engines'
 > {
   /** Looks for the services of the desktop. */
   start(): void;
@@ -125,6 +134,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     secrets: new SecretStore(),
     clipboard,
     notifications,
+    createTrayIcon: options => new TrayIcon(bus, desktopName, options),
     files: {
       allow: path => places.allow(path),
       show: async (path, title) => viewer.show(places.check(path, 'read'), title),

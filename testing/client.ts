@@ -82,10 +82,15 @@ export interface ClientProcess {
   stop(): Promise<void>;
 }
 
-/** Keeps the program from registering itself on the desktop of whoever runs it for a test or trial. */
+/** Keeps the program away from the desktop of whoever runs it for a test or trial. */
 export function desktopOfItsOwn(configDir: string): Readonly<Record<string, string>> {
   const folder = join(configDir, 'desktop');
-  return { XDG_CONFIG_HOME: join(folder, 'config'), XDG_DATA_HOME: join(folder, 'data') };
+  return {
+    XDG_CONFIG_HOME: join(folder, 'config'),
+    XDG_DATA_HOME: join(folder, 'data'),
+    XDG_CURRENT_DESKTOP: '',
+    DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+  };
 }
 
 /** The real program as a process, whether it opens a window or not. */

@@ -10,10 +10,11 @@ import { installCommands } from './commands';
 import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
-import { SystemAccentWatcher, SystemTrayManager } from './desktop-integration';
+import { SystemAccentWatcher } from './desktop-integration';
 import { defaultClient } from './desktop/default-client';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
+import { SystemTrayManager } from './desktop/system-tray-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { chosenLanguage, LanguageFiles } from './language-files';
 import type { LaunchOptions } from './launch-options';
@@ -274,6 +275,7 @@ export class Application extends EventEmitter {
       config,
       appVersion: options.version,
       initializeInBackground: options.background,
+      isInReach: () => this.systemTrayManager.isInReach,
       onWindow: window => this.applicationMenu.addWindow(window),
     });
     this.notificationService = new NotificationService({
@@ -282,8 +284,8 @@ export class Application extends EventEmitter {
       resourcePath: options.resourcePath,
       sendToAllWindows: (channel, news) => this.windowManager.sendToAllWindows(channel, {}, news),
     });
-    this.systemTrayManager = new SystemTrayManager();
     this.systemAccentWatcher = new SystemAccentWatcher();
+    this.systemTrayManager = new SystemTrayManager(process.platform, this);
   }
 
   private listen() {

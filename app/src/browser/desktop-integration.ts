@@ -1,16 +1,6 @@
 import { EventEmitter } from 'node:events';
 
-/**
- * What ties the client to the desktop around it: tray, accent colour. None of it is there yet. Each
- * name answers as on a desktop that offers nothing.
- */
-
-export class SystemTrayManager {
-  updateTraySettings(_iconPath: string, _unreadString: string) {}
-
-  destroyTray() {}
-}
-
+/** The colours of the desktop around us. So far it answers as on one that has none. */
 export class SystemAccentWatcher extends EventEmitter<{
   change: [color: string | null];
   'dark-mode-change': [isDark: boolean];

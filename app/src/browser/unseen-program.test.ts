@@ -3,13 +3,21 @@ import { UnseenProgram } from './unseen-program';
 
 let isSeen: boolean;
 let hasMainWindow: boolean;
+let isInReach: boolean;
 const quit = vi.fn();
 let program: UnseenProgram;
 
 beforeEach(() => {
   vi.useFakeTimers();
   quit.mockReset();
-  program = new UnseenProgram({ isSeen: () => isSeen, hasMainWindow: () => hasMainWindow, quit });
+  isInReach = false;
+  program = new UnseenProgram({
+    isSeen: () => isSeen,
+    isInReach: () => isInReach,
+    hasMainWindow: () => hasMainWindow,
+    askAboutMail() {},
+    quit,
+  });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -29,14 +37,29 @@ it.each([
   expect(quit).toHaveBeenCalledTimes(times);
 });
 
-it('sends what can still be taken back before it ends, unless somebody returns', () => {
+it('ends as soon as all mail has left, unless somebody returns', () => {
   [isSeen, hasMainWindow] = [false, true];
   program.windowGone();
-  vi.advanceTimersByTime(89_000);
   program.shown();
-  vi.advanceTimersByTime(89_000);
+  program.mailHasLeft();
+  vi.advanceTimersByTime(90_000);
   expect(quit).not.toHaveBeenCalled();
+  program.windowGone();
+  program.mailHasLeft();
+  vi.advanceTimersByTime(90_000);
+  expect(quit).toHaveBeenCalledTimes(1);
+});
+
+it('does not wait for ever for mail that cannot leave', () => {
+  isSeen = false;
   program.windowGone();
   vi.advanceTimersByTime(90_000);
   expect(quit).toHaveBeenCalledTimes(1);
+});
+
+it('goes on when the person can bring it back', () => {
+  [isSeen, isInReach] = [false, true];
+  program.windowGone();
+  vi.advanceTimersByTime(90_000);
+  expect(quit).not.toHaveBeenCalled();
 });

@@ -5,6 +5,10 @@ const HIDDEN_MS = 90_000;
 
 interface UnseenProgramOptions {
   isSeen(): boolean;
+  /** Whether the person can bring a window back, by an icon in the tray for example. */
+  isInReach(): boolean;
+  /** Has `mailHasLeft` called as soon as no mail waits any more that the person has sent. */
+  askAboutMail(): void;
   /** Whether the window that keeps the accounts in step is there, in sight or not. */
   hasMainWindow(): boolean;
   quit(): void;
@@ -26,17 +30,23 @@ export class UnseenProgram {
     }, EMPTY_MS);
   }
 
-  /**
-   * The person has closed a window. Until there is a tray icon that brings the program back, one
-   * that runs on unseen would only be in the way.
-   */
+  /** The person has closed a window. One that runs on out of reach would only be in the way. */
   windowGone() {
-    if (this.options.isSeen()) return;
+    const { isSeen, isInReach, askAboutMail, quit } = this.options;
+    if (isSeen() || isInReach()) return;
     clearTimeout(this.hiddenTimer);
-    this.hiddenTimer = setTimeout(() => this.options.quit(), HIDDEN_MS);
+    this.hiddenTimer = setTimeout(quit, HIDDEN_MS);
+    askAboutMail();
   }
 
   shown() {
     clearTimeout(this.hiddenTimer);
+    this.hiddenTimer = undefined;
+  }
+
+  mailHasLeft() {
+    if (!this.hiddenTimer) return; // somebody has come back meanwhile
+    this.shown();
+    this.options.quit();
   }
 }

@@ -1,6 +1,7 @@
 import type { HostWindow } from '../../../host/contract';
 import type { WindowOptions } from '../environment/load-settings';
 import type { Application } from './application';
+import { ClientPages } from './client-pages';
 import { onFromQuenbyWindows } from './trusted-ipc';
 import { MAIN_WINDOW, ONBOARDING_WINDOW } from './window-kinds';
 
@@ -64,8 +65,10 @@ export function answerWindowChannels({ host, windowManager, options }: Applicati
   onFromQuenbyWindows(host, 'resize-window', (window, { width, height }) =>
     window.setBounds({ width, height }),
   );
+  new ClientPages(host).hear('application:mail-has-left', () => windowManager.mailHasLeft());
   onFromQuenbyWindows(host, 'account-setup-successful', () => {
-    windowManager.ensureWindow(MAIN_WINDOW);
+    // Whoever has just set it up wants to see it, however the program was started.
+    windowManager.ensureWindow(MAIN_WINDOW, { initializeInBackground: false });
     // Not before there is something else to see.
     windowManager
       .get(MAIN_WINDOW)!

@@ -17,6 +17,8 @@ export interface WindowManagerOptions {
   readonly devMode: boolean;
   readonly safeMode: boolean;
   readonly initializeInBackground: boolean;
+  /** Whether the person finds the program without a window: in the tray, for example. */
+  isInReach(): boolean;
   /** Called for every window, the spare one included. */
   onWindow(window: QuenbyWindow): void;
 }
@@ -39,6 +41,9 @@ export class WindowManager {
     this.unseenProgram = new UnseenProgram({
       quit: () => host.quit(),
       isSeen: () => this.getVisibleWindowCount() > 0,
+      isInReach: () => this.isInReach(),
+      // The main window sends it, also when it could be taken back until now.
+      askAboutMail: () => this.get(MAIN_WINDOW)?.sendMessage('report-when-mail-has-left'),
       hasMainWindow: () => this.get(MAIN_WINDOW)?.isLoaded() ?? false,
     });
     this.launcher = new WindowLauncher({
@@ -142,6 +147,11 @@ export class WindowManager {
     return [...this.windows.values()].find(window => window.isFocused());
   }
 
+  /** Nothing keeps a program any more that nobody sees. */
+  mailHasLeft() {
+    this.unseenProgram.mailHasLeft();
+  }
+
   /** The program ends a while after its last window, unless another one opens. */
   quitWinLinuxIfNoWindows() {
     if (!isMac()) this.unseenProgram.checkLater();
@@ -185,14 +195,17 @@ export class WindowManager {
 
   private closing(window: QuenbyWindow, event: { preventDefault(): void }) {
     const isLastInSight = window.isVisible() && this.getVisibleWindowCount() === 1;
-    const mayRunUnseen = this.options.config.get('core.workspace.systemTray') !== false || isMac();
-    if (isLastInSight && !mayRunUnseen) {
-      event.preventDefault();
-      this.options.host.quit(); // which closes this window too
-    } else if (window.neverClose) {
+    if (window.neverClose) {
       event.preventDefault();
       this.hideInstead(window);
+    } else if (isLastInSight && !this.get(MAIN_WINDOW) && !this.isInReach()) {
+      event.preventDefault();
+      this.options.host.quit(); // which closes this window too
     }
+  }
+
+  private isInReach(): boolean {
+    return isMac() || this.options.isInReach();
   }
 
   private giveUp(window: QuenbyWindow) {

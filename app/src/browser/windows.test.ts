@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { attachToClient, press, spawnClient, type Client } from '../../../testing/client';
 import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
+import { startTray, type Tray } from '../../../testing/tray';
 import type { LoadSettings } from '../environment/load-settings';
 import type {} from '../global/app-env';
 import type { HostState } from '../platform/host-page';
@@ -14,8 +15,16 @@ let bed: ClientBed;
 let client: Client;
 let main: Page;
 
-beforeAll(async () => void (bed = await makeClientBed()));
-afterAll(() => bed.remove());
+let tray: Tray;
+
+beforeAll(async () => {
+  bed = await makeClientBed();
+  tray = await startTray(bed.busAddress);
+});
+afterAll(async () => {
+  tray?.stop();
+  await bed?.remove();
+});
 beforeEach(async () => {
   if (client?.process.exitCode === null) return;
   client = await bed.start();
@@ -86,13 +95,19 @@ it('opens a composer in the spare window, and prepares the next', async () => {
   await until(() => composer.isClosed());
 });
 
-it('hides the main window on closing, and shows it when the program is started again', async () => {
+it('hides the main window on closing, and shows it when it is asked for again', async () => {
+  await vi.waitUntil(() => tray.size > 0);
   await main.evaluate(() => window.close());
   await shows(main, false);
   const withLink = spawnClient({ ...bed.options, args: ['mailto:ann@example.com'] });
   await withLink.ended;
   expect((await stateOf(main)).window.isVisible).toBe(false);
   await spawnClient(bed.options).ended;
+  await shows(main, true);
+
+  await tray.click();
+  await shows(main, false);
+  await tray.choose('Open Inbox');
   await shows(main, true);
 });
 

@@ -170,6 +170,7 @@ export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
 export { MailboxPerspective } from '../mailbox-perspective';
 export { configuredThreadSortOrder } from '../perspectives/live-threads';
+export * as TrayImages from '../services/tray-images';
 export { NativeNotifications, type NotificationOptions } from '../native-notifications';
 export { DefaultClientHelper } from '../default-client-helper';
 export { SystemStartService } from '../system-start-service';

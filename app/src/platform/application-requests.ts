@@ -65,6 +65,8 @@ export type ApplicationMessages = {
   'application-menu:choose': [number: number];
   'application:open-url': [url: string];
   'launch-at-login:turn': [on: boolean];
+  /** Answers `report-when-mail-has-left`: nothing that the person has sent waits here any more. */
+  'application:mail-has-left': [];
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };

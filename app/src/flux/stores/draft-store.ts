@@ -1,6 +1,7 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
+import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -11,6 +12,7 @@ import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
+import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
@@ -85,6 +87,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
       ipcBridge.on('new-message', () => Actions.composeNewBlankDraft());
+      ipcBridge.on('report-when-mail-has-left', () => {
+        const report = () => tellApplication('application:mail-has-left');
+        allMailHasLeft().then(report, error => AppEnv.reportError(error));
+      });
     }
     ipcBridge.on('mailto', (_event, link: string) => void newDrafts.composeForLink(link));
     ipcBridge.on('mailfiles', (_event, paths: readonly string[]) =>

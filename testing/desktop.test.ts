@@ -4,7 +4,9 @@ import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
 import { logIn } from './mail-server/log-in';
+import { SessionBus } from '../host/session-bus';
 import { startNotificationService, type NotificationService } from './notification-service';
+import { startTray, type Tray } from './tray';
 import { trialAccounts } from './trial/accounts';
 
 vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
@@ -12,17 +14,45 @@ vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
 const [{ email }] = trialAccounts;
 const patiently = { timeout: 20_000 };
 
+/** Somebody who sends a message and closes the window at once. */
+const GOODBYE = `
+const { Actions, Contact, DraftFactory, DraftStore } = require('quenby-exports');
+exports.activate = () => {
+  window.sayGoodbye = async () => {
+    const to = [new Contact({ email: 'ben@example.org' })];
+    const draft = await DraftFactory.createDraft({ subject: 'Goodbye', to });
+    const session = DraftStore._createSession(draft.headerMessageId, draft);
+    session.changes.add({ body: 'See you' });
+    await session.changes.commit();
+    Actions.sendDraft(draft.headerMessageId);
+    window.close();
+  };
+};
+exports.deactivate = () => {};
+`;
+
 let running: ClientWithMail;
 let page: Page;
 let notifications: NotificationService;
+let tray: Tray;
+let launcher: SessionBus;
+let numberOnIcon: number | undefined;
 
 beforeAll(async () => {
   running = await startClientWithMail({
     fill: server => server.deliver(email, letter('Old news')),
+    packages: { goodbye: GOODBYE },
   });
   page = running.page;
-  // Also one that comes up after the program.
-  notifications = await startNotificationService(running.options.env.DBUS_SESSION_BUS_ADDRESS!);
+  // Also services that come up after the program.
+  const address = running.options.env.DBUS_SESSION_BUS_ADDRESS!;
+  notifications = await startNotificationService(address);
+  tray = await startTray(address);
+  launcher = await SessionBus.connect(address);
+  await launcher.onSignal({ interface: 'com.canonical.Unity.LauncherEntry' }, ({ body }) => {
+    const [, [[, [, [count]]]]] = body as [string, [[string, [unknown, [number]]]]];
+    numberOnIcon = count;
+  });
   await page.locator('.thread-list .subject', { hasText: 'Old news' }).waitFor();
   await page.evaluate(() => AppEnv.commands.dispatch('navigation:split-mode-off'));
   // The packages that need not be there at once.
@@ -31,6 +61,8 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   notifications?.stop();
+  launcher?.close();
+  tray?.stop();
   await running?.stop();
 });
 
@@ -70,18 +102,37 @@ it('takes a notification away when the mail is read elsewhere', async () => {
   await expect.poll(bodies, patiently).toEqual([]);
 });
 
+it('shows in the tray and on its icon how much is unread', async () => {
+  const toolTip = async () => (await tray.read('ToolTip'))[2];
+  await expect.poll(toolTip, patiently).toBe('1 unread messages');
+  expect(numberOnIcon).toBe(1);
+  deliver('Plans');
+  await page.locator('.thread-list .subject', { hasText: 'Plans' }).waitFor();
+  await expect.poll(toolTip, { timeout: 2000 }).toBe('2 unread messages');
+  expect(numberOnIcon).toBe(2);
+});
+
 it('sums up much mail at once, and is quiet when the person wants that', async () => {
   notifications.isInhibited = true;
   await new Promise(resolve => setTimeout(resolve, 5000)); // the last answer holds that long
   deliver('Unheard');
   await page.locator('.thread-list .subject', { hasText: 'Unheard' }).waitFor();
   await new Promise(resolve => setTimeout(resolve, 1000));
-  expect(bodies()).toEqual([]);
+  expect(bodies()).not.toContain('Unheard');
 
   notifications.isInhibited = false;
   await new Promise(resolve => setTimeout(resolve, 5000));
   deliver('1', '2', '3', '4', '5');
   await expect
-    .poll(() => notifications.shown, patiently)
-    .toMatchObject([{ title: '5 new messages', body: 'Ben' }]);
+    .poll(() => notifications.shown.at(-1), patiently)
+    .toMatchObject({ title: '5 new messages', body: 'Ben' });
+});
+
+it('ends with its last window where no tray shows it, but not before all mail has left', async () => {
+  tray.stop();
+  await page.evaluate(() => (window as any).sayGoodbye());
+  expect(await running.client.ended).toBe(0);
+  expect(running.server.received.map(({ message }) => String(message))).toEqual([
+    expect.stringContaining('Subject: Goodbye'),
+  ]);
 });

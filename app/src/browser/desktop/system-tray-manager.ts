@@ -1,0 +1,109 @@
+import type { DesktopHost, HostTrayIcon, TrayMenuItem } from '../../../../host/contract';
+import { localized } from '../../intl';
+import { trayImagePath } from '../../utils/tray-image-path';
+import type { SystemAccentWatcher } from '../desktop-integration';
+import type { WindowManager } from '../window-manager';
+
+const SETTING = 'core.workspace.systemTray';
+
+/** What the icon needs of the application, whose commands its menu gives. */
+interface TrayApplication {
+  readonly host: Pick<DesktopHost, 'createTrayIcon'>;
+  readonly options: { readonly resourcePath: string };
+  readonly config: {
+    get(keyPath: string): any;
+    onDidChange(keyPath: string, callback: (change: { newValue: any }) => void): unknown;
+  };
+  readonly windowManager: Pick<WindowManager, 'getVisibleWindows'>;
+  readonly systemAccentWatcher: Pick<SystemAccentWatcher, 'getDarkMode'>;
+  emit(command: string): unknown;
+}
+
+/** The icon in the system's tray, by which the person finds a program without a window. */
+export class SystemTrayManager {
+  private icon: HostTrayIcon | null = null;
+  private iconPath: string | null = null;
+  private unreadString = '';
+
+  constructor(
+    private readonly platform: string,
+    private readonly application: TrayApplication,
+  ) {
+    application.config.onDidChange(SETTING, ({ newValue }) =>
+      newValue === false ? this.destroyTray() : this.initTray(),
+    );
+    this.initTray();
+  }
+
+  /** Whether the person can bring a program back that has no window in sight. */
+  get isInReach(): boolean {
+    return this.application.config.get(SETTING) !== false && Boolean(this.icon?.isShown);
+  }
+
+  initTray(): void {
+    if (this.icon || this.application.config.get(SETTING) === false) return;
+    this.icon = this.application.host.createTrayIcon({
+      imagePath: this.iconPath ?? this.defaultIconPath(),
+      toolTip: this.toolTip(),
+      menu: this.menu(),
+      clicked: () => this.toggleWindows(),
+    });
+  }
+
+  /** On Linux it stays until the program ends. */
+  destroyTray(): void {
+    if (!this.icon?.destroy) return;
+    this.icon.destroy();
+    this.icon = null;
+  }
+
+  updateTraySettings(iconPath: string, unreadString: string): void {
+    if (iconPath !== this.iconPath) {
+      this.iconPath = iconPath;
+      this.icon?.setImage(iconPath);
+    }
+    if (unreadString !== this.unreadString) {
+      this.unreadString = unreadString;
+      this.icon?.setToolTip(this.toolTip());
+    }
+  }
+
+  /** Until the main window knows what is in the inbox. Other systems begin with an empty picture. */
+  private defaultIconPath(): string | null {
+    const { options, config, systemAccentWatcher } = this.application;
+    if (this.platform !== 'linux') return null;
+    return trayImagePath('Full', {
+      platform: this.platform,
+      resourcePath: options.resourcePath,
+      theme: config.get('core.workspace.traySystemTheme'),
+      currentDesktop: process.env.XDG_CURRENT_DESKTOP,
+      isDark: () => systemAccentWatcher.getDarkMode(),
+    });
+  }
+
+  private toolTip(): string {
+    return this.unreadString && `${this.unreadString} unread messages`;
+  }
+
+  private menu(): TrayMenuItem[] {
+    const item = (label: string, command: string): TrayMenuItem => ({
+      label,
+      click: () => this.application.emit(command),
+    });
+    const inbox = `${localized('Open')} ${localized('Inbox')}`;
+    return [
+      ...(this.platform === 'win32' ? [] : [item(inbox, 'application:show-main-window')]),
+      item(localized('New Message'), 'application:new-message'),
+      item(localized('Preferences'), 'application:open-preferences'),
+      'separator',
+      item(localized('Quit Quenby'), 'application:quit'),
+    ];
+  }
+
+  private toggleWindows(): void {
+    if (this.platform === 'darwin') return; // which opens the menu
+    const visible = this.application.windowManager.getVisibleWindows();
+    if (visible.length === 0) this.application.emit('application:show-main-window');
+    for (const window of visible) window.hide();
+  }
+}

@@ -1,0 +1,30 @@
+import { Message } from '../../models/message';
+import { SendDraftTask } from '../../tasks/send-draft-task';
+import { DatabaseStore } from '../database-store';
+import { TaskQueue } from '../task-queue';
+import { SEND_LATER } from './draft-sender';
+
+const INTERVAL_MS = 500;
+
+/** Resolves when all mail that the person has sent is out of this computer. */
+export async function allMailHasLeft(): Promise<void> {
+  // Where its schedule ends and its delivery begins, a message can be overlooked once.
+  for (let isGone = false, wasGone = false; !wasGone || !isGone;) {
+    wasGone = isGone;
+    isGone = !(await isMailDeparting());
+    await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
+  }
+}
+
+async function isMailDeparting(): Promise<boolean> {
+  if (TaskQueue.queue().some(task => task instanceof SendDraftTask)) return true;
+  const { draft, pluginMetadata } = Message.attributes;
+  const planned = await DatabaseStore.findAll<Message>(Message, [
+    draft.equal(true),
+    pluginMetadata.contains(SEND_LATER),
+  ]);
+  return planned.some(message => {
+    const schedule = message.metadataForPluginId(SEND_LATER);
+    return schedule?.isUndoSend && schedule.expiration;
+  });
+}
