@@ -109,18 +109,24 @@ it('makes, renames and deletes folders on the server', async () => {
   // The person is still where they were.
   await expect.poll(() => entry('Reisen & Züge').getAttribute('class')).toContain('selected');
 
-  const choose = async (name: string) => {
-    await entry('Reisen & Züge').click({ button: 'right' });
+  const choose = async (folder: string, name: string) => {
+    await entry(folder).click({ button: 'right' });
     await page.getByRole('menuitem', { name }).click();
   };
-  await choose('New Subfolder');
+  await choose('Reisen & Züge', 'New Subfolder');
   await call('2027');
   await expect.poll(foldersOnServer, patiently).toContain('Reisen & Züge/2027');
   await entry('2027').waitFor();
 
-  await choose('Delete Folder');
+  await entry('Reisen & Züge').dblclick();
+  await call('Reisen');
+  await entry('Reisen').waitFor();
+  // It is still open.
+  await entry('2027').waitFor();
+
+  await choose('Reisen', 'Delete Folder');
   await page.getByRole('button', { name: 'Delete' }).click();
-  await expect.poll(() => entry('Reisen & Züge').count(), patiently).toBe(0);
+  await expect.poll(() => entry('Reisen').count(), patiently).toBe(0);
   expect((await foldersOnServer()).join()).not.toContain('Reisen');
 });
 

@@ -34,6 +34,7 @@ export type { SchemaNode } from '../config/schema-node';
 
 // The database
 export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
+export type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 export { DatabaseStore } from '../flux/stores/database-store';
 export { QueryResultSet } from '../flux/models/query-result-set';
 export { QuerySubscription } from '../flux/models/query-subscription';

@@ -16,6 +16,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/account-store')),
   ...(await import('../../../src/flux/stores/account-group-store')),
   ...(await import('../../../src/flux/stores/category-store')),
+  ...(await import('../../../src/flux/stores/database-store')),
   ...(await import('../../../src/flux/stores/focused-perspective-store')),
   ...(await import('../../../src/flux/stores/workspace-store')),
   ...(await import('../../../src/flux/actions')),
