@@ -1,7 +1,7 @@
 import { Actions, DateUtils, ReadingPaneScroll, localized, type Message } from 'quenby-exports';
 import type { MouseEvent, PropsWithChildren } from 'react';
 import { cleanSnippet } from './clean-snippet';
-import { ThreadExpansion } from './thread-expansion';
+import { highlightMessage } from './focused-conversation';
 import type { MessageRow } from './thread-list-item';
 import { useExpansion } from './use-expansion';
 
@@ -22,7 +22,7 @@ export function openSubRow({ __message: message, __thread: item }: MessageRow, e
   event.stopPropagation();
   ReadingPaneScroll.set(message.headerMessageId);
   Actions.setFocus({ collection: 'thread', item });
-  ThreadExpansion.selectMessage(message.id);
+  highlightMessage(message);
 }
 
 export function senderName({ from }: Message): string {

@@ -7,6 +7,7 @@ import type { Model } from '../../../src/flux/models/model';
 import type { MutableQuerySubscription } from '../../../src/flux/models/mutable-query-subscription';
 import type { QueryResultSet } from '../../../src/flux/models/query-result-set';
 import type { Thread as ThreadModel } from '../../../src/flux/models/thread';
+import type { highlightMessage as Highlight } from './focused-conversation';
 import type { ThreadExpansion as Expansion } from './thread-expansion';
 import type { ThreadListDataSource as DataSource } from './thread-list-data-source';
 
@@ -30,6 +31,7 @@ let mail: MailChanges;
 let hub: typeof import('quenby-exports');
 let ThreadExpansion: typeof Expansion;
 let ThreadListDataSource: typeof DataSource;
+let highlightMessage: typeof Highlight;
 let threads: MutableQuerySubscription<ThreadModel, QueryResultSet<ThreadModel>>;
 let source: DataSource;
 let stored: Model[] = [];
@@ -44,6 +46,7 @@ beforeAll(async () => {
   installHub(hub as never);
   ({ ThreadListDataSource } = await import('./thread-list-data-source'));
   ({ ThreadExpansion } = await import('./thread-expansion'));
+  ({ highlightMessage } = await import('./focused-conversation'));
   mail = await mailChangesIn(page);
 });
 beforeEach(() => {
@@ -115,6 +118,33 @@ it('shows the messages of an open conversation below it, the newest first', asyn
 
   mail.unpersist(stored.find(({ id }) => id === 'lunch-0')!);
   await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'rent', 'May 2011: trip']));
+});
+
+it('highlights the newest message of what gets the focus, until the person takes another', async () => {
+  store(['lunch', '2012-05-04', 3], ['trip', '2011-05-04', 2]);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()).toHaveLength(2));
+  const focus = (id: string) =>
+    hub.Actions.setFocus({ collection: 'thread', item: source.getById(id)! });
+  focus('lunch');
+  await eventually(() => expect(ThreadExpansion.selectedMessageId()).toBe('lunch-2'));
+  ThreadExpansion.selectMessage('lunch-0');
+
+  const lunch = stored.find(({ id }) => id === 'lunch')!;
+  mail.persist(Object.assign(lunch.clone(), { unread: false }));
+  await setTimeout(20);
+  expect(ThreadExpansion.selectedMessageId()).toBe('lunch-0');
+  ThreadExpansion.toggle('lunch');
+  mail.persist(lunch.clone());
+  await setTimeout(20);
+  expect(ThreadExpansion.isExpanded('lunch')).toBe(false);
+
+  focus('trip');
+  await eventually(() => expect(ThreadExpansion.selectedMessageId()).toBe('trip-1'));
+  focus('lunch');
+  highlightMessage(source.getById('lunch')!.__messages[1]!);
+  await eventually(() => expect(ThreadExpansion.isExpanded('lunch')).toBe(true));
+  expect(ThreadExpansion.selectedMessageId()).toBe('lunch-1');
 });
 
 it('keeps older mail within reach when a group of hundreds is closed', async () => {
