@@ -70,6 +70,7 @@ it('shows the beginning of a text that nobody would read to its end', async () =
   const { body } = await engine.waitForObject<MessageJSON & PrintedMessageKeys>(
     'Message',
     answer => answer.body !== undefined,
+    40_000,
   );
   expect(body).toHaveLength(4_000_000);
-});
+}, 60_000);

@@ -7,12 +7,17 @@ import type { Downloads } from './downloads';
 import { fetchBodies } from './fetch-bodies';
 import { TextStore } from './store-texts';
 import { TextProgress } from './text-progress';
+import { unsearchedMessages, unsearchedMessagesIn } from './unsearched-messages';
 import { unsearchedTexts } from './unsearched-texts';
 
 /** By then the search should at least know people and subjects, however slow the line is. */
 const LONG_WAIT = 60_000;
 /** What the first screen of the inbox opens. */
 const FIRST_THREADS = 30;
+/** What somebody who tries the program searches for. */
+const FIRST_SEARCHED_THREADS = 100;
+/** To open another folder takes a server as long as to send dozens of messages. */
+const MESSAGES_PER_PORTION = 1500;
 
 /**
  * Fetches texts before anybody opens them: of new messages at once, because the person's mail rules
@@ -40,7 +45,10 @@ export class FetchAhead {
     await this.fetch(waiting.map(({ id }) => id).filter(id => !this.passedOver.has(id)));
   }
 
-  /** Texts of the newest conversations in the inbox, before anything else is read. */
+  /**
+   * Texts of the newest conversations in the inbox, before anything else is read: of those in view,
+   * and of some more for the search.
+   */
   async fetchFirst(): Promise<void> {
     const { store, folders } = this.engine;
     const inbox = folders.withRole('inbox');
@@ -53,6 +61,7 @@ export class FetchAhead {
       inbox.id,
     );
     await this.fetch(rows.map(({ id }) => id));
+    await this.readTexts();
   }
 
   /** The whole mailbox is listed now: from here on the search is to know all of it. */
@@ -73,12 +82,16 @@ export class FetchAhead {
   private readonly readTexts = oneAtATime(async () => {
     const { engine } = this;
     const inHand = new Set<string>();
+    const inbox = engine.folders.withRole('inbox');
+    const portions = this.mayReadAll
+      ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
+      : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
       await progress.start();
-      for await (const threads of readAhead(unsearchedTexts(engine, inHand), 2)) {
+      for await (const threads of readAhead(unsearchedTexts(engine, portions, inHand), 2)) {
         await engine.store.whenRead();
         if (this.ended) return;
         await texts.store(threads);

@@ -17,8 +17,9 @@ export class TextStore {
   constructor(private readonly engine: Engine) {}
 
   async store(threads: readonly ThreadTexts[]): Promise<void> {
-    const steps = threads.flatMap(({ threadId, texts, isLast }) => {
+    const steps = threads.flatMap(({ threadId, texts, missing, isLast }) => {
       for (const { place, text } of texts) this.texts.set(place.messageId, text.searchText);
+      for (const messageId of missing) this.texts.set(messageId, '');
       const saving = texts.map(
         (text): Step =>
           change =>
@@ -35,13 +36,11 @@ export class TextStore {
   }
 
   private index(change: MailChange, threadId: string): void {
-    const { places } = this.engine;
     const messages = change.messagesOfThread(threadId);
     writeSearchRow(change, threadId, messages, message => this.textOf(change, message) ?? '');
     for (const message of messages) {
-      // One that lies nowhere may be found again, and is read then.
-      const isRead = this.textOf(change, message) !== undefined || places.of(message.id).length > 0;
-      if (isRead) change.noteSearched(message);
+      // One that has just come, or may be found again, is read later.
+      if (this.textOf(change, message) !== undefined) change.noteSearched(message);
       this.texts.delete(message.id);
     }
   }

@@ -7,6 +7,22 @@ export interface UnsearchedMessage {
   readonly messageId: string;
 }
 
+/** Those of the newest conversations in a folder. */
+export function unsearchedMessagesIn(
+  { store }: Pick<LocalMail, 'store'>,
+  folderId: string,
+  threads: number,
+): readonly UnsearchedMessage[] {
+  return store.database.all<UnsearchedMessage>(
+    `SELECT EngineUnsearched.date, messageId FROM EngineUnsearched
+      JOIN Message ON Message.id = messageId WHERE threadId IN
+        (SELECT id FROM ThreadCategory WHERE value = ?
+          ORDER BY lastMessageReceivedTimestamp DESC LIMIT ?)`,
+    folderId,
+    threads,
+  );
+}
+
 /** All of them, the newest first, `count` at a time: there can be a hundred thousand. */
 export function* unsearchedMessages(
   { store, account }: Pick<LocalMail, 'store' | 'account'>,

@@ -3,10 +3,8 @@ import { groupByFolder, type Place } from '../mail/places';
 import type { FileJSON, MessageJSON } from '../model-json';
 import { saveCachedFile } from './cached-files';
 import { readTexts, type ReadText } from './read-texts';
-import { unsearchedMessages } from './unsearched-messages';
+import type { UnsearchedMessage } from './unsearched-messages';
 
-/** To open another folder takes a server as long as to send dozens of messages. */
-const MESSAGES_PER_PLAN = 1500;
 const MESSAGES_PER_PIECE = 150;
 /** Looked up in one go; somebody may be waiting. */
 const LOOKED_UP_AT_ONCE = 100;
@@ -19,20 +17,23 @@ const LARGEST_FILE = 10_000_000;
 export interface ThreadTexts {
   readonly threadId: string;
   readonly texts: readonly ReadText[];
+  /** Messages that have no text to be read, or have just gone. */
+  readonly missing: readonly string[];
   /** Nothing more comes of it. */
   readonly isLast: boolean;
 }
 
 /**
- * Fetches the texts that the search does not know, the newest first. They come by folder, and those of
- * a conversation soon after each other, because it is found by all of them at once. `inHand`: the
+ * Fetches texts that the search does not know, portion by portion. They come by folder, and those of a
+ * conversation soon after each other, because it is found by all of them at once. `inHand`: the
  * conversations that are on their way; whoever has stored one takes it out.
  */
 export async function* unsearchedTexts(
   engine: Engine,
+  portions: Iterable<readonly UnsearchedMessage[]>,
   inHand: Set<string>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  for (const waiting of unsearchedMessages(engine, MESSAGES_PER_PLAN)) {
+  for (const waiting of portions) {
     const threads = new Map<string, readonly Place[]>();
     for (const [index, { messageId }] of waiting.entries()) {
       const threadId = threadOf(engine, messageId);
@@ -75,42 +76,48 @@ async function* textsOf(
     for (const { messageId } of places) threadIds.set(messageId, threadId);
   }
   const known = [...left].filter(([, count]) => count === 0);
-  yield known.map(([threadId]) => ({ threadId, texts: [], isLast: true }));
+  yield known.map(([threadId]) => ({ threadId, texts: [], missing: [], isLast: true }));
   for (const there of groupByFolder([...threads.values()].flat()).values()) {
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
       const places = there.slice(start, start + MESSAGES_PER_PIECE);
-      const texts = new Map<string, ReadText[]>();
+      const come = new Map<string, { texts: ReadText[]; missing: string[] }>();
+      const texts = await fetchTexts(engine, places);
       for (const { messageId } of places) {
         const threadId = threadIds.get(messageId)!;
-        texts.set(threadId, []);
+        const thread = come.get(threadId) ?? { texts: [], missing: [] };
+        come.set(threadId, thread);
         left.set(threadId, left.get(threadId)! - 1);
+        const text = texts.get(messageId);
+        if (text) thread.texts.push(text);
+        else thread.missing.push(messageId);
       }
-      for (const text of await fetchTexts(engine, places)) {
-        texts.get(threadIds.get(text.place.messageId)!)!.push(text);
-      }
-      yield [...texts].map(([threadId, come]) => ({
+      yield [...come].map(([threadId, thread]) => ({
         threadId,
-        texts: come,
+        ...thread,
         isLast: left.get(threadId) === 0,
       }));
     }
   }
 }
 
-async function fetchTexts(engine: Engine, places: readonly Place[]): Promise<ReadText[]> {
+/** By the ids of their messages. */
+async function fetchTexts(
+  engine: Engine,
+  places: readonly Place[],
+): Promise<ReadonlyMap<string, ReadText>> {
   const { configDir, crawler, folders, store } = engine;
   const folder = folders.get(places[0].folderId);
-  if (!folder) return [];
+  if (!folder) return new Map();
   const save = (file: FileJSON, content: Parameters<typeof saveCachedFile>[2]) =>
     saveCachedFile(configDir, file, content);
   return crawler.use('background', session =>
     session.inFolder(folder.path, async open => {
-      const texts: ReadText[] = [];
+      const texts = new Map<string, ReadText>();
       const all = readTexts(open, places, engine, ({ messageId }) => {
         const message = store.message(messageId);
         return message && isKept(message) ? save : undefined;
       });
-      for await (const text of all) texts.push(text);
+      for await (const text of all) texts.set(text.place.messageId, text);
       return texts;
     }),
   );

@@ -1,6 +1,7 @@
 /**
  * How long the engine needs for a mailbox of 20,000 messages that it has never seen: until the first
- * screens of the inbox are there, until all of it can be searched, and then for a search.
+ * screens of the inbox are there, until they can be searched, until all of it can, and then for a
+ * search.
  */
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -23,13 +24,22 @@ const server = await startMailServer();
 const [account] = server.accounts;
 fillMailbox(server.mailbox(account!.email), { email: account!.email, messages: MESSAGES });
 
+const INBOX = "value = (SELECT id FROM Folder WHERE role = 'inbox')";
+const LISTED = `SELECT COUNT(*) AS threads FROM ThreadCategory WHERE ${INBOX}`;
+const SEARCHABLE = `SELECT COUNT(*) AS threads FROM ThreadCategory
+  JOIN EngineSearchRow ON EngineSearchRow.threadId = ThreadCategory.id WHERE ${INBOX}
+    AND NOT EXISTS (SELECT 1 FROM Message JOIN EngineUnsearched ON messageId = Message.id
+      WHERE Message.threadId = ThreadCategory.id)`;
+
 /** Not counted: the server looks at its own files for the first time, and the engine is built. */
-await readNewest();
+await readNewest(LISTED);
 
 for (const latency of [0, 20]) {
   server.imap.network.latency = latency;
+  const name = `first sync: ${FIRST_SCREENS} newest conversations`;
   const distance = latency ? `, ${latency} ms away` : '';
-  report(`first sync: ${FIRST_SCREENS} newest conversations${distance}`, await readNewest());
+  report(`${name}${distance}`, await readNewest(LISTED));
+  report(`${name} searchable${distance}`, await readNewest(SEARCHABLE));
 }
 server.imap.network.latency = 0;
 
@@ -71,19 +81,14 @@ await server.stop();
 await rm(folder, { recursive: true });
 await removeEngineProgram();
 
-/** From the start of the engine until the newest conversations of the inbox can be read. */
-async function readNewest(): Promise<number> {
+/** From the start of the engine until `count` finds the newest conversations of the inbox. */
+async function readNewest(count: string): Promise<number> {
   const configDir = await mkdtemp(join(tmpdir(), 'quenby-bench-'));
   let reader: Awaited<ReturnType<typeof startEngine>> | undefined;
   const time = await timeOf(async () => {
     reader = await startEngine({ configDir, account: engineAccount(server) });
     await until(configDir, database => {
-      const { threads } = database
-        .prepare(
-          `SELECT COUNT(*) AS threads FROM ThreadCategory
-            WHERE value = (SELECT id FROM Folder WHERE role = 'inbox')`,
-        )
-        .get() as { threads: number };
+      const { threads } = database.prepare(count).get() as { threads: number };
       return threads >= FIRST_SCREENS;
     });
   });
