@@ -57,6 +57,7 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   readonly secrets: HostSecrets;
   readonly clipboard: HostClipboard;
   readonly notifications: HostNotifications;
+  readonly appearance: HostAppearance;
   /** For the desktop's tray, wherever that is. Whoever made it keeps it. */
   createTrayIcon(options: TrayIconOptions): HostTrayIcon;
   /** Only macOS has one. */
@@ -246,6 +247,15 @@ export interface NotificationEvents {
   pressed(index: number): void;
   failed(error: unknown): void;
 }
+
+/** The colours that the person has chosen for the whole desktop. */
+export interface HostAppearance extends EventEmitter<HostAppearanceEvents> {
+  /** As the system writes it; null where there is none. */
+  readonly accentColor: string | null;
+  readonly isDark: boolean;
+}
+
+export type HostAppearanceEvents = { change: [] };
 
 export interface TrayIconOptions {
   /** None for an empty picture. */

@@ -10,6 +10,7 @@ import type { DesktopWindow } from './desktop-window';
 import type {
   DesktopHost,
   FileHandler,
+  HostAppearance,
   HostClipboard,
   HostDatabase,
   HostDialogs,
@@ -161,6 +162,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
 
   get screens() {
     return this.allWindows?.screens ?? [];
+  }
+
+  get appearance(): HostAppearance {
+    return this.services.appearance;
   }
 
   createTrayIcon(options: TrayIconOptions): HostTrayIcon {

@@ -6,6 +6,7 @@ import { answerEngineRequests } from './child-processes/engine-requests';
 import { Clipboard } from './clipboard';
 import type { ChromiumPage } from './chromium-page';
 import type { DesktopHost, HostWindow } from './contract';
+import { Appearance } from './desktop/appearance';
 import { DesktopBus } from './desktop/desktop-bus';
 import { Notifications } from './desktop/notifications';
 import { TrayIcon } from './desktop/tray-icon';
@@ -58,6 +59,7 @@ export interface HostServices extends Pick<
   | 'secrets'
   | 'clipboard'
   | 'notifications'
+  | 'appearance'
   | 'createTrayIcon'
   | 'files'
   | 'database'
@@ -134,6 +136,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     secrets: new SecretStore(),
     clipboard,
     notifications,
+    appearance: new Appearance(bus),
     createTrayIcon: options => new TrayIcon(bus, desktopName, options),
     files: {
       allow: path => places.allow(path),

@@ -6,6 +6,7 @@ import { letter } from './engine-bed';
 import { logIn } from './mail-server/log-in';
 import { SessionBus } from '../host/session-bus';
 import { startNotificationService, type NotificationService } from './notification-service';
+import { startSettingsPortal } from './settings-portal';
 import { startTray, type Tray } from './tray';
 import { trialAccounts } from './trial/accounts';
 
@@ -110,6 +111,21 @@ it('shows in the tray and on its icon how much is unread', async () => {
   await page.locator('.thread-list .subject', { hasText: 'Plans' }).waitFor();
   await expect.poll(toolTip, { timeout: 2000 }).toBe('2 unread messages');
   expect(numberOnIcon).toBe(2);
+});
+
+it('takes on the colours of the desktop', async () => {
+  const portal = await startSettingsPortal(running.options.env.DBUS_SESSION_BUS_ADDRESS!);
+  const colours = () =>
+    page.evaluate(() => {
+      const accent = getComputedStyle(document.documentElement).getPropertyValue('--system-accent');
+      return [AppEnv.themes.getActiveTheme()!.name, accent];
+    });
+  await page.evaluate(() => AppEnv.config.set('core.appearance.useSystemAccent', true));
+  portal.change({ isDark: true, accentColor: [1, 0.5, 0] });
+  await expect.poll(colours, patiently).toEqual(['ui-dark', '#ff8000']);
+  portal.change({ isDark: false });
+  await expect.poll(colours, patiently).toEqual(['ui-light', '#ff8000']);
+  portal.stop();
 });
 
 it('sums up much mail at once, and is quiet when the person wants that', async () => {

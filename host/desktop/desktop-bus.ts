@@ -14,7 +14,7 @@ export class DesktopBus {
   private attempt: Promise<void> = Promise.resolve();
   private timer: NodeJS.Timeout | undefined;
   private isClosed = false;
-  private hasComplained = false;
+  private readonly missed = new Set<string>();
 
   constructor(private readonly log: (message: string, error?: unknown) => void) {}
 
@@ -34,6 +34,12 @@ export class DesktopBus {
     if (this.bus) this.hand(this.bus, use);
   }
 
+  /** Notes, once, what this desktop does not offer. That is no fault, but somebody may wonder. */
+  lacks(what: string): void {
+    if (!this.missed.has(what)) console.warn(`This desktop has no ${what}`);
+    this.missed.add(what);
+  }
+
   close(): void {
     this.isClosed = true;
     clearTimeout(this.timer);
@@ -47,11 +53,8 @@ export class DesktopBus {
       this.bus = bus;
       void bus.ended.then(() => this.lost());
       for (const use of this.users) this.hand(bus, use);
-    } catch (error) {
-      if (!this.hasComplained) {
-        console.warn(`No notifications, no tray icon: ${(error as Error).message}`);
-      }
-      this.hasComplained = true;
+    } catch {
+      this.lacks('session bus: notifications, tray and colours are missing');
       this.lost();
     }
   }

@@ -18,7 +18,7 @@ export class TrayIcon implements HostTrayIcon {
   private toolTip: string;
 
   constructor(
-    desktopBus: DesktopBus,
+    private readonly desktopBus: DesktopBus,
     private readonly desktopName: string,
     private readonly options: TrayIconOptions,
   ) {
@@ -61,7 +61,8 @@ export class TrayIcon implements HostTrayIcon {
       if (/^StatusNotifierHost/.test(member)) this.lookForPanel(bus).catch(isLost);
     });
     const isThere = await bus.hasOwner(WATCHER, ANSWER_LIMIT_MS);
-    if (isThere && !isKnown) await register();
+    if (!isThere) this.desktopBus.lacks('tray');
+    else if (!isKnown) await register();
   }
 
   private async lookForPanel(bus: SessionBus): Promise<void> {

@@ -10,10 +10,10 @@ import { installCommands } from './commands';
 import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
-import { SystemAccentWatcher } from './desktop-integration';
 import { defaultClient } from './desktop/default-client';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
+import { SystemAccentWatcher } from './desktop/system-accent-watcher';
 import { SystemTrayManager } from './desktop/system-tray-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { chosenLanguage, LanguageFiles } from './language-files';
@@ -284,7 +284,7 @@ export class Application extends EventEmitter {
       resourcePath: options.resourcePath,
       sendToAllWindows: (channel, news) => this.windowManager.sendToAllWindows(channel, {}, news),
     });
-    this.systemAccentWatcher = new SystemAccentWatcher();
+    this.systemAccentWatcher = new SystemAccentWatcher(host.appearance);
     this.systemTrayManager = new SystemTrayManager(process.platform, this);
   }
 

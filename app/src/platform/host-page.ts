@@ -53,8 +53,6 @@ export interface HostState {
   readonly openWindowCount: number;
   readonly isQuitting: boolean;
   readonly screens: readonly ScreenArea[];
-  readonly darkMode: boolean;
-  readonly accentColor: string | null;
   /** Further copies that the main process publishes by name. */
   readonly published: Readonly<Record<string, unknown>>;
 }

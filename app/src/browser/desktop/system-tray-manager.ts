@@ -1,7 +1,7 @@
 import type { DesktopHost, HostTrayIcon, TrayMenuItem } from '../../../../host/contract';
 import { localized } from '../../intl';
 import { trayImagePath } from '../../utils/tray-image-path';
-import type { SystemAccentWatcher } from '../desktop-integration';
+import type { SystemAccentWatcher } from './system-accent-watcher';
 import type { WindowManager } from '../window-manager';
 
 const SETTING = 'core.workspace.systemTray';
