@@ -62,6 +62,8 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   createTrayIcon(options: TrayIconOptions): HostTrayIcon;
   /** Only macOS has one. */
   readonly dock?: HostDock;
+  /** That of Windows. */
+  readonly taskbar?: HostTaskbar;
   readonly files: HostFiles;
   readonly database: HostDatabase;
   readonly engines: HostEngines;
@@ -279,6 +281,34 @@ export interface HostTrayIcon {
 export interface HostDock {
   /** The text on the program's icon; empty for none. */
   setBadge(text: string): void;
+}
+
+export interface HostTaskbar {
+  /** What the menu of the program's button offers. */
+  setTasks(tasks: readonly TaskbarTask[]): void;
+  /** A small picture on the button of a window. */
+  setOverlay(window: HostWindow, overlay: TaskbarOverlay | null): void;
+  flash(window: HostWindow, isFlashing: boolean): void;
+}
+
+export type TaskbarTask =
+  | 'separator'
+  | {
+      readonly title: string;
+      readonly description: string;
+      readonly program: string;
+      readonly argument: string;
+      readonly iconPath: string;
+      readonly iconIndex: number;
+    };
+
+export interface TaskbarOverlay {
+  readonly width: number;
+  readonly height: number;
+  /** Blue, green, red and alpha for each. */
+  readonly pixels: Uint8Array;
+  /** For whoever cannot see the picture. */
+  readonly description: string;
 }
 
 export interface HostFiles {

@@ -15,6 +15,7 @@ import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
 import { SystemAccentWatcher } from './desktop/system-accent-watcher';
 import { SystemTrayManager } from './desktop/system-tray-manager';
+import { WindowsTaskbarManager } from './desktop/windows-taskbar-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { chosenLanguage, LanguageFiles } from './language-files';
 import type { LaunchOptions } from './launch-options';
@@ -57,6 +58,7 @@ export class Application extends EventEmitter {
   notificationService!: NotificationService;
   systemTrayManager!: SystemTrayManager;
   systemAccentWatcher!: SystemAccentWatcher;
+  windowsTaskbarManager?: WindowsTaskbarManager;
   private readonly languages: LanguageFiles;
   readonly userPackages: UserPackages;
   readonly styles: StylesForPages;
@@ -131,6 +133,10 @@ export class Application extends EventEmitter {
     const { windowManager } = this;
     const window = windowManager.focusedWindow() ?? windowManager.get(MAIN_WINDOW);
     window?.sendCommand(command, ...args);
+  }
+
+  getMainWindow(): HostWindow | null {
+    return this.windowManager.get(MAIN_WINDOW)?.hostWindow ?? null;
   }
 
   isQuitting(): boolean {
@@ -283,9 +289,11 @@ export class Application extends EventEmitter {
       desktopName,
       resourcePath: options.resourcePath,
       sendToAllWindows: (channel, news) => this.windowManager.sendToAllWindows(channel, {}, news),
+      flashFrame: () => this.windowsTaskbarManager?.flashFrame(),
     });
     this.systemAccentWatcher = new SystemAccentWatcher(host.appearance);
     this.systemTrayManager = new SystemTrayManager(process.platform, this);
+    if (host.taskbar) this.windowsTaskbarManager = new WindowsTaskbarManager(host.taskbar, this);
   }
 
   private listen() {
