@@ -104,6 +104,17 @@ describe('QuotedHTMLTransformer', () => {
   });
 
   it.each([
+    'We meet on Monday. As Goethe wrote:',
+    'On Monday we meet. As Goethe wrote:',
+    'As Goethe wrote:',
+    '<p>Hello,</p><p>as <b>Goethe</b> wrote:</p>',
+    '<p>Hello,</p><p>we meet\non Monday. As Goethe wrote:</p>',
+    '<p>Hello,</p><p>I agree with what Ann wrote:\nlunch on Friday</p>',
+  ])('keeps the own words %j above a quotation', async text => {
+    expect(await ask('removeQuotedHTML', `${text}<blockquote>Lunch?</blockquote>`)).toBe(text);
+  });
+
+  it.each([
     ['Yes.<blockquote>Lunch?</blockquote>', true, true],
     ['Yes.<p>This email message is secret.</p>', false, true],
     ['<blockquote>Lunch?</blockquote>', true, false],
