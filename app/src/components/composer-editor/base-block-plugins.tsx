@@ -18,6 +18,7 @@ import {
   type NodeProps,
 } from './editor-plugin';
 import { focusBlock } from './editor-value';
+import { selectAll } from './folded-quote';
 import { EditListPlugin, type ListType } from './list-editing';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
 import { isRightToLeft } from './text-direction';
@@ -173,7 +174,7 @@ const QuenbyBaseBlockPlugin: ComposerEditorPlugin = {
       // The window's own would select beyond the text.
       event.preventDefault();
       event.stopPropagation();
-      editor.select([]);
+      selectAll(editor);
     },
     'contenteditable:quote': toggle('blockquote'),
     'contenteditable:numbered-list': toggle('ol_list'),

@@ -145,6 +145,43 @@ describe('typing', () => {
     expect(faults).toEqual([]);
   });
 
+  const ATTRIBUTION = '<div class="gmail_quote_attribution">On Monday</div>';
+  const QUOTE = `${ATTRIBUTION}<blockquote spellcheck="false"><div>c</div><div>d</div></blockquote>`;
+  const TABLE = '<table><tbody><tr><td>t</td></tr></tbody></table>';
+
+  it.each([
+    ['<div>a</div>', '<Delete><Delete>x', '<div>ax</div>'],
+    ['<ul><li>a</li></ul>', '<Control+Delete>x', '<ul><li>ax</li></ul>'],
+    ['<div>a</div><div>b</div>', '<core:select-all><Backspace>x', '<div>x</div>'],
+    [`<div>a</div><div>${TABLE}</div>`, '<core:select-all>x', '<div>x</div>'],
+  ])('leaves the folded quote below %j alone at %j', async (text, steps, left) => {
+    const className = 'hiding-quoted-text';
+    await page.evaluate(([each, className]) => tested.show(each, {}, { className }), [
+      text + QUOTE,
+      className,
+    ] as const);
+    const style = await page.addStyleTag({
+      content: `.${className} :is(blockquote, .gmail_quote_attribution) { display: none }`,
+    });
+    await page.waitForFunction(() => tested.shown.handle);
+    await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+    await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+    await type(steps);
+    await style.evaluate(element => (element as Element).remove());
+    expect(await html()).toBe(left + QUOTE);
+    expect(faults).toEqual([]);
+  });
+
+  it.each(['<div>b</div>', `<div>${TABLE}</div>`, QUOTE])(
+    'leaves an empty line above %j when the line was selected by three clicks',
+    async below => {
+      await open(`<div>a</div>${below}`);
+      await page.getByText('a', { exact: true }).click({ clickCount: 3 });
+      await type('<Backspace>');
+      expect(await html()).toBe(`<br/>${below}`);
+    },
+  );
+
   it('goes on in plain text below a heading', async () => {
     await open('<h1>a</h1>');
     await type('<Enter>b');

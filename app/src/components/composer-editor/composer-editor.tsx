@@ -24,7 +24,7 @@ import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
-import { syncSelection } from './sync-selection';
+import { syncSelectedLine, syncSelection } from './sync-selection';
 import { typeIntoUndrawnText } from './type-undrawn';
 import { isSpellingChecked } from './typing-pause';
 import { useLiveEditor } from './use-live-editor';
@@ -129,8 +129,9 @@ export function ComposerEditor(props: ComposerEditorProps) {
           redraw();
         }}
         onBlur={redraw}
-        onClick={() => {
+        onClick={({ detail }) => {
           if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
+          if (detail === 3) syncSelectedLine(editor);
         }}
       >
         {isReady &&

@@ -29,11 +29,21 @@ function isEmptyLine(editor: LiveEditor, path: Path): boolean {
   return isLeafBlock(node) && node.type === DEFAULT_BLOCK && nodeIsEmpty(node);
 }
 
+/** Whether the selection goes from some text to a table or a picture. */
+function endsOnVoid(editor: LiveEditor): boolean {
+  const { selection } = editor;
+  if (!selection || Range.isCollapsed(selection)) return false;
+  return Boolean(editor.void({ at: Range.end(selection) }));
+}
+
 /** Whatever is typed while a table is selected would be lost. */
 export function typeBehindVoids(editor: LiveEditor): void {
   const { insertText, insertBreak } = editor;
   editor.insertText = (text, options) => {
-    if (!options?.at) leaveVoid(editor);
+    if (!options?.at) {
+      if (endsOnVoid(editor)) editor.deleteFragment();
+      leaveVoid(editor);
+    }
     insertText(text, options);
   };
   editor.insertBreak = () => {

@@ -27,6 +27,7 @@ import {
   type EditorValue,
   type TextDecoration,
 } from './editor-value';
+import { leaveFoldedQuote } from './folded-quote';
 import { insertWholeBlocks } from './insert-blocks';
 import { typeBehindVoids } from './leave-void';
 import { isList, normalizeListItem } from './list-editing';
@@ -58,6 +59,7 @@ export function createLiveEditor(
   insertWholeBlocks(editor);
   undoWithoutChecks(editor);
   deleteWholeBlocks(editor);
+  leaveFoldedQuote(editor);
   new ChangeReports(editor, shown, changed);
   return editor;
 }
@@ -114,7 +116,7 @@ function undoWithoutChecks(editor: LiveEditor) {
   Object.assign(editor, { undo: unchecked(undo), redo: unchecked(redo) });
 }
 
-/** Whoever selects a line by three clicks also gets the start of the next one, which is not meant. */
+/** Whoever selects whole lines also gets the start of the next one, which is not meant. */
 function selectedEdges(editor: LiveEditor): [Point, Point] {
   const selection = editor.selection!;
   const isToTheEnd = Point.equals(Range.end(selection), editor.end([]));

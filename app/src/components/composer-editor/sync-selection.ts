@@ -17,3 +17,10 @@ export function syncSelection(editor: LiveEditor): void {
   });
   if (range && !(editor.selection && Range.equals(range, editor.selection))) editor.select(range);
 }
+
+/** Three clicks on a line also bring the start of the next one, which would be deleted with it. */
+export function syncSelectedLine(editor: LiveEditor): void {
+  syncSelection(editor);
+  const { selection } = editor;
+  if (selection) editor.select(editor.unhangRange(selection, { voids: true }));
+}
