@@ -77,7 +77,11 @@ export class Connections {
     // The client answers each regained connection by waking all engines.
     if (Math.abs(Date.now() - this.lastWake) < BETWEEN_WAKES) return;
     this.lastWake = Date.now();
-    for (const connection of this.all) void connection.wake();
+    // Until one of them has proved that it lives, none may.
+    this.tellLater();
+    for (const connection of this.all) {
+      void connection.wake().then(() => connection.isUp && this.noteUp());
+    }
   }
 
   end(): void {
@@ -92,7 +96,10 @@ export class Connections {
   }
 
   private noteDown(): void {
-    if (this.all.some(({ isUp }) => isUp)) return;
+    if (!this.all.some(({ isUp }) => isUp)) this.tellLater();
+  }
+
+  private tellLater(): void {
     this.tellTimer ??= setTimeout(
       () => this.options.processState.note({ connectionError: true }),
       BEFORE_TELLING,

@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import type { Obstacles } from '../process-state';
 
 // Every step of a move is a command of its own here, so there is more to go wrong.
 const bed = new EngineBed({ imap: { without: ['MOVE', 'UIDPLUS'] } });
@@ -55,3 +56,19 @@ it.each(['the connection breaks', 'the engine is killed'])(
   },
   30_000,
 );
+
+it('tells within 20 seconds that nothing answers any more', async () => {
+  const engine = await bed.start();
+  const isDown = (expected: boolean) =>
+    engine.waitForObject<Obstacles>(
+      'ProcessState',
+      ({ connectionError }) => connectionError === expected,
+      20_000,
+    );
+  await isDown(false);
+  const { network } = bed.server.imap;
+  network.silence();
+  network.offline = true;
+  engine.send({ type: 'wake-workers' });
+  await isDown(true);
+}, 30_000);

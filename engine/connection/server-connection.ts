@@ -77,7 +77,10 @@ export class ServerConnection {
     });
   }
 
-  /** Connects now instead of waiting for the next try; proves that an open connection still lives. */
+  /**
+   * Connects now instead of waiting for the next try. Closes an open connection that is dead, and
+   * resolves once that is known.
+   */
   async wake(): Promise<void> {
     this.failures = 0;
     if (this.retryTimer) {
@@ -86,16 +89,15 @@ export class ServerConnection {
     }
     if (!this.session?.isOpen) {
       if (this.isNeeded) void this.connect();
-    } else if (this.working) this.closeIfSilent(this.session);
+    } else if (this.working) await this.closeIfSilent(this.session);
     else await this.use('news', session => session.proveAlive()).catch(() => undefined);
   }
 
   /** While a command is under way another one would only queue up behind it. */
-  private closeIfSilent(session: ImapSession): void {
+  private async closeIfSilent(session: ImapSession): Promise<void> {
     const { received } = session;
-    setTimeout(() => {
-      if (this.working && session.isOpen && session.received === received) session.close();
-    }, LONGEST_PROOF);
+    await new Promise(resolve => setTimeout(resolve, LONGEST_PROOF));
+    if (this.working && session.isOpen && session.received === received) session.close();
   }
 
   end(): void {
@@ -171,6 +173,8 @@ export class ServerConnection {
   private async connect(): Promise<void> {
     if (this.opening || this.ended || this.retryTimer || this.session?.isOpen) return;
     this.opening = true;
+    // A server that never answers is as good as none.
+    this.options.onDown();
     try {
       const session = await this.options.open();
       if (this.ended) return session.close();

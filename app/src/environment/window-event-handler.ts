@@ -37,10 +37,12 @@ export class WindowEventHandler {
     AppEnv.commands.add(document.body, editingCommands);
     announceScrollGestures();
     this.followLinks();
-    // After an hour without a network, the engines' next try may be minutes away.
-    window.addEventListener('online', () => {
-      if (AppEnv.isMainWindow()) AppEnv.drovanBridge.sendSyncMailNow();
-    });
+    // The engines' next try may be minutes away, also the one that finds the network gone.
+    for (const change of ['online', 'offline']) {
+      window.addEventListener(change, () => {
+        if (AppEnv.isMainWindow()) AppEnv.drovanBridge.sendSyncMailNow();
+      });
+    }
   }
 
   addUnloadCallback(callback: PrepareUnload): void {
