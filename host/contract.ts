@@ -22,7 +22,7 @@ export interface DesktopHost extends EventEmitter<HostEvents> {
   /** Ends at once, without asking any page. */
   exit(status?: number): void;
   /** Arranges for a new process behind the end of this one; callers then quit. */
-  relaunch(args?: readonly string[]): void;
+  relaunch(args: readonly string[]): void;
   readonly isQuitting: boolean;
   /** Where a browser-test tool can attach, when a developer build was asked for it. */
   readonly debuggingPort: number | undefined;

@@ -140,7 +140,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     this.ending ??= this.end(status);
   }
 
-  relaunch(args: readonly string[] = process.argv.slice(2)) {
+  relaunch(args: readonly string[]) {
     this.successor = args;
   }
 

@@ -18,7 +18,7 @@ import { SystemTrayManager } from './desktop/system-tray-manager';
 import { WindowsTaskbarManager } from './desktop/windows-taskbar-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
 import { chosenLanguage, LanguageFiles } from './language-files';
-import type { LaunchOptions } from './launch-options';
+import { argumentsForSuccessor, type LaunchOptions } from './launch-options';
 import { deleteDatabase } from './mail-database';
 import { migrateDatabase } from './migration';
 import { wantsRebuild } from './migration-failure';
@@ -91,6 +91,11 @@ export class Application extends EventEmitter {
     for (const act of this.waiting.splice(0)) act();
     this.tellOfFailedReset();
     this.registerWithSystem();
+  }
+
+  /** Begins when this process has ended; callers then quit. */
+  relaunch(args: readonly string[] = process.argv.slice(2)) {
+    this.host.relaunch(argumentsForSuccessor(args));
   }
 
   /** Acts on a command line: our own, or that of somebody who has started the program again. */
@@ -174,7 +179,7 @@ export class Application extends EventEmitter {
     // Whoever still wrote would leave a database that lacks its beginning.
     await Promise.all([host.engines.endAll(), host.database.close()]);
     await deleteDatabase(options.configDirPath);
-    host.relaunch();
+    this.relaunch();
     host.quit();
   }
 
@@ -182,7 +187,7 @@ export class Application extends EventEmitter {
   resetAccountsAndSettings() {
     const { host, options } = this;
     host.once('will-exit', () => emptyConfigDir(options.configDirPath));
-    host.relaunch();
+    this.relaunch();
     // What the pages still have to save goes too.
     host.exit();
   }
@@ -304,6 +309,7 @@ export class Application extends EventEmitter {
       config: this.configPersistenceManager,
       credentials,
       openUrl: url => this.openUrl(url),
+      relaunch: () => this.relaunch(),
     });
     answerPages(this);
     answerEnvironment(this);

@@ -69,7 +69,7 @@ export function installCommands(application: Application) {
       if (!options.isDeveloperBuild) return;
       const args = process.argv.slice(2);
       const others = args.filter(arg => arg !== '--dev');
-      host.relaunch(others.length < args.length ? others : [...args, '--dev']);
+      application.relaunch(others.length < args.length ? others : [...args, '--dev']);
       host.quit();
     },
     'application:inspect'() {

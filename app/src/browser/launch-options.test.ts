@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import type { BuildManifest } from './build-manifest';
-import { parseCommandLine, withPathsIn } from './launch-options';
+import { argumentsForSuccessor, parseCommandLine, withPathsIn } from './launch-options';
 
 const developerBuild = { version: '1.2.0', commitHash: 'abc1234', isDeveloperBuild: true };
 
@@ -49,6 +49,19 @@ it.each([
   expect(() => parse(args)).toThrow('ended');
   expect(exit).toHaveBeenCalledWith(0);
   expect(write.mock.calls.map(([text]) => text).join('')).toMatch(answer);
+});
+
+it('starts again in sight, without what has been opened', () => {
+  const args = [
+    '--background',
+    '-c',
+    '/home/ann/mail',
+    'mailto:ben@a.b',
+    './a.txt',
+    '-b',
+    '--safe',
+  ];
+  expect(argumentsForSuccessor(args)).toEqual(['-c', '/home/ann/mail', '--safe']);
 });
 
 it('finds programs where the command line says', () => {

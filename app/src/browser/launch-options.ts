@@ -109,6 +109,13 @@ function thingsToOpen(args: readonly string[], resourcePath: string) {
   return { urlsToOpen, pathsToOpen };
 }
 
+/** For a start that takes our place: in sight of the person, who has opened the rest already. */
+export function argumentsForSuccessor(args: readonly string[]): string[] {
+  const { urlsToOpen, pathsToOpen } = thingsToOpen(readArguments(args).positionals, '');
+  const dropped = ['--background', '-b', ...urlsToOpen, ...pathsToOpen];
+  return args.filter(arg => !dropped.includes(arg));
+}
+
 /** Paths are meant in the directory of the process that was given them, not in ours. */
 export function withPathsIn(options: LaunchOptions, workingDirectory: string): LaunchOptions {
   return {

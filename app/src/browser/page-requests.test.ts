@@ -20,7 +20,7 @@ import { answerPageRequests } from './page-requests';
 
 /** What the windows' pages run: the client's own modules, on top of nothing. */
 const PAGE = `
-  import { Config } from './config';
+  import { Config } from './config/config';
   import { HostConfigPersistence } from './config/host-config-persistence';
   import { KeyManager } from './key-manager';
   import { appBridge, windowBridge } from './platform';
@@ -61,6 +61,7 @@ beforeAll(async () => {
     config,
     credentials: new CredentialStore(config, host.secrets),
     openUrl: () => {},
+    relaunch: () => {},
   });
   const menu = [
     { label: 'File', submenu: [{ label: 'New' }] },

@@ -9,6 +9,7 @@ interface PageServices {
   readonly credentials: CredentialStore;
   /** A link that a page hands back to the program. */
   openUrl(url: string): void;
+  relaunch(): void;
 }
 
 /** Gives all windows the same settings and secrets, and each the control of itself. */
@@ -43,7 +44,7 @@ export function answerPageRequests(host: DesktopHost, services: PageServices): v
     });
   });
   pages.hear('application:open-url', (_window, url) => services.openUrl(url));
-  pages.hear('application:relaunch', () => host.relaunch());
+  pages.hear('application:relaunch', () => services.relaunch());
 }
 
 function changeWindow(window: HostWindow, change: WindowChange) {
