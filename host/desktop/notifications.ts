@@ -4,6 +4,7 @@ import type { DesktopBus } from './desktop-bus';
 
 const SERVICE = 'org.freedesktop.Notifications';
 const PATH = '/org/freedesktop/Notifications';
+const PROPERTIES = 'org.freedesktop.DBus.Properties';
 /** The bus may have to start the service first. */
 const ANSWER_LIMIT_MS = 10_000;
 const QUICK_ANSWER_MS = 2000;
@@ -120,8 +121,6 @@ export class Notifications implements HostNotifications {
     events?.closed();
   }
 }
-
-const PROPERTIES = 'org.freedesktop.DBus.Properties';
 
 function request(member: string, signature?: string, body?: readonly unknown[]): BusCall {
   return { destination: SERVICE, path: PATH, interface: SERVICE, member, signature, body };

@@ -1,14 +1,14 @@
 import { once } from 'node:events';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { startSessionBus, type SessionBus } from '../../../../testing/session-bus';
-import { SessionBus as BusConnection, type BusSignal } from '../../../../host/session-bus';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SessionBus as BusConnection, type BusSignal } from '../../../../host/session-bus';
+import { startSessionBus, type SessionBus } from '../../../../testing/session-bus';
+import { marshalHello } from './launcher-entry-messages';
 import {
   APP_URI,
   emitLauncherEntryBadge,
-  marshalHello,
   marshalMessage,
   sanitizeCount,
 } from './linux-launcher-entry';

@@ -3,8 +3,6 @@ import { isLinux } from '../../platform/current-platform';
 import { marshalBadge, marshalHello } from './launcher-entry-messages';
 import { desktopName, packageName } from './package-description';
 
-export { marshalHello };
-
 /** By which launchers find the icon that the number belongs to. */
 export const APP_URI = `application://${desktopName}`;
 const OBJECT_PATH = `/com/canonical/unity/launcherentry/${packageName.replaceAll('.', '/')}`;

@@ -33,11 +33,7 @@ async function iconOfEntry(path: string): Promise<string | undefined> {
 }
 
 /** A window could be made to name any file. Only pictures of ours and of the desktop are shown. */
-export function validateIconPath(
-  path: string | undefined,
-  resourcePath: string,
-): string | undefined {
-  if (!path) return undefined;
+export function validateIconPath(path: string, resourcePath: string): string | undefined {
   const absolute = resolve(path);
   const folders = [join(resourcePath, 'static'), ...(isLinux() ? ICON_PATHS : [])];
   if (folders.some(folder => absolute.startsWith(folder + sep))) return absolute;

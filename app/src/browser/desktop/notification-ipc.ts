@@ -64,7 +64,7 @@ export class NotificationService {
 
   private async displayNotification(request: NotificationRequest): Promise<string | null> {
     const { host, resourcePath, flashFrame } = this.surroundings;
-    const icon = validateIconPath(request.icon ?? (await this.ownIcon), resourcePath);
+    const icon = request.icon ? validateIconPath(request.icon, resourcePath) : await this.ownIcon;
     const events = this.eventsOf(request);
     const shown = await host.notifications.show({ ...contentOf(request), icon }, events);
     if (!shown) {
