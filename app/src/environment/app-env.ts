@@ -41,6 +41,7 @@ import { WindowEventHandler } from './window-event-handler';
 const MINIMUM_SIZE = { width: 875, height: 250 };
 /** The first view has been painted by then. */
 const FRAMES_BEFORE_LOADED = 4;
+const LONGEST_WAIT_FOR_FRAMES_MS = 3000;
 
 /** The window's environment, which each window has once, as the global `AppEnv`. */
 export class AppEnvConstructor extends WindowControl {
@@ -222,7 +223,16 @@ export class AppEnvConstructor extends WindowControl {
   }
 }
 
+/** Or after a while: a window out of sight may get no frames, and has work to do. */
 function afterFrames(count: number, act: () => void) {
-  if (count === 0) act();
-  else requestAnimationFrame(() => afterFrames(count - 1, act));
+  let isDone = false;
+  const finish = () => {
+    clearTimeout(timer);
+    if (!isDone) act();
+    isDone = true;
+  };
+  const timer = setTimeout(finish, LONGEST_WAIT_FOR_FRAMES_MS);
+  const wait = (left: number) =>
+    left === 0 ? finish() : requestAnimationFrame(() => wait(left - 1));
+  wait(count);
 }
