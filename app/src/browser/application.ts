@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { statfs } from 'node:fs/promises';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { Config } from '../config/config';
 import { IDENTITY_ROOTS } from '../config/service-addresses';
@@ -245,8 +246,10 @@ export class Application extends EventEmitter {
       await migrateDatabase(this.host, IDENTITY_ROOTS[environment] ?? IDENTITY_ROOTS.production);
       return true;
     } catch (error) {
-      if (await wantsRebuild(this.host.dialogs, error)) await this.deleteDatabaseAndRelaunch();
-      else this.host.quit();
+      const { bavail, bsize } = await statfs(this.options.configDirPath);
+      if (await wantsRebuild(this.host.dialogs, error, bavail * bsize)) {
+        await this.deleteDatabaseAndRelaunch();
+      } else this.host.quit();
       return false;
     }
   }

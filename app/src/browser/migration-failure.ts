@@ -1,8 +1,15 @@
 import type { HostDialogs } from '../../../host/contract';
 import { localized } from '../intl';
 
+/** With less room in bytes, not even a sound database opens. */
+const LEAST_ROOM = 1_000_000;
+
 /** Whether the person wants the local copy of their mail to be built anew. */
-export async function wantsRebuild(dialogs: HostDialogs, error: unknown): Promise<boolean> {
+export async function wantsRebuild(
+  dialogs: HostDialogs,
+  error: unknown,
+  roomOnDisk: number,
+): Promise<boolean> {
   const text = String(error);
   const box = { type: 'warning', cancelId: 0 } as const;
   if (text.includes('ENOENT')) {
@@ -17,6 +24,16 @@ export async function wantsRebuild(dialogs: HostDialogs, error: unknown): Promis
     await dialogs.messageBox({
       ...box,
       message: localized('Quenby could not spawn the drovan process. %@', text),
+      buttons: [localized('Quit')],
+    });
+    return false;
+  }
+  if (roomOnDisk < LEAST_ROOM) {
+    await dialogs.messageBox({
+      ...box,
+      message: localized(
+        'Quenby cannot open your mail because your disk is full. Make some room and start it again.',
+      ),
       buttons: [localized('Quit')],
     });
     return false;
