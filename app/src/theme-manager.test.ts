@@ -15,6 +15,7 @@ const FILES = {
   'static/style/base/ui-variables.less': '@ink: black;',
   'internal_packages/ui-dark/styles/ui-variables.less': '@ink: white;',
   'internal_packages/ui-taiga/styles/ui-variables.less': '@ink: green;',
+  'internal_packages/ui-coded/styles/ui-variables.less': '@ink: red;',
   'internal_packages/ui-broken/styles/index.less': 'a {\n b: @missing }',
 };
 
@@ -44,21 +45,26 @@ async function open(core: object, isSystemDark = false) {
   const { StyleManager } = await import('./style-manager');
   const { ThemeManager } = await import('./theme-manager');
   const { Package } = await import('./package');
-  const packages = ['ui-automatic', 'ui-light', 'ui-dark', 'ui-taiga', 'ui-broken'].map(name => {
-    const directory = join(resourcePath, 'internal_packages', name);
-    const styles = Object.keys(FILES).filter(path => path.includes(`/${name}/`));
-    return new Package({
-      directory,
-      manifestText: JSON.stringify({ name, theme: 'ui' }),
-      keymaps: {},
-      menus: {},
-      styles: styles.map(path => basename(path)),
-      loadMain: () => expect.unreachable(),
-    });
-  });
+  const packages = ['ui-automatic', 'ui-light', 'ui-dark', 'ui-taiga', 'ui-coded', 'ui-broken'].map(
+    name => {
+      const directory = join(resourcePath, 'internal_packages', name);
+      const styles = Object.keys(FILES).filter(path => path.includes(`/${name}/`));
+      return new Package({
+        directory,
+        manifestText: JSON.stringify({ name, theme: 'ui', main: name === 'ui-coded' && 'main' }),
+        keymaps: {},
+        menus: {},
+        styles: styles.map(path => basename(path)),
+        loadMain() {
+          throw new Error('There is no such file');
+        },
+      });
+    },
+  );
   Object.assign(AppEnv, { styles: new StyleManager() });
   const packageManager = {
     getAvailablePackages: () => packages,
+    discoverNewThemes: async () => {},
     getPackageNamed: (wanted: string) => packages.find(({ name }) => name === wanted),
   };
   themes = new ThemeManager({ ...options, packageManager });
@@ -85,6 +91,7 @@ it.each([
     ['theme-ui-taiga', 'green'],
   ],
   ['keeps a fixed theme', { theme: 'ui-taiga' }, true, ['theme-ui-taiga', 'green']],
+  ['does without the code of a theme', { theme: 'ui-coded' }, true, ['theme-ui-coded', 'red']],
   ['falls back when the theme is gone', { theme: 'ui-gone' }, true, ['theme-ui-light', 'black']],
 ])('%s', async (_, core, isSystemDark, expected) => {
   await open(core, isSystemDark);

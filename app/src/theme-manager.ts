@@ -19,7 +19,10 @@ import { Emitter } from './utils/emitter';
 export { AUTOMATIC_THEME_NAME, DARK_THEME_NAME, LIGHT_THEME_NAME } from './themes/theme-choice';
 
 export interface ThemeManagerOptions {
-  readonly packageManager: Pick<PackageManager, 'getAvailablePackages' | 'getPackageNamed'>;
+  readonly packageManager: Pick<
+    PackageManager,
+    'getAvailablePackages' | 'getPackageNamed' | 'discoverNewThemes'
+  >;
   readonly resourcePath: string;
   readonly configDirPath: string;
   readonly safeMode: boolean;
@@ -105,11 +108,7 @@ export class ThemeManager {
 
   getActiveTheme(): Package {
     if (this.baseThemeOnly) return this.getBaseTheme();
-    const name = themeToShow(AppEnv.config.get('core'), {
-      isPlainStart: this.isPlainStart(),
-      isSystemDark: this.isSystemDark,
-    });
-    return this.packageManager.getPackageNamed(name) ?? this.getBaseTheme();
+    return this.packageManager.getPackageNamed(this.nameOfTheme()) ?? this.getBaseTheme();
   }
 
   getConfiguredLightThemeName(): string {
@@ -148,8 +147,9 @@ export class ThemeManager {
   activateThemePackage(): void {
     const next = this.getActiveTheme();
     if (next === this.activeThemePackage) return;
-    this.activeThemePackage?.deactivate();
-    next.activate();
+    const former = this.activeThemePackage;
+    if (former) withoutItsFailure(former, () => former.deactivate());
+    withoutItsFailure(next, () => next.activate());
     const { classList } = document.body;
     classList.remove(...[...classList].filter(name => name.startsWith('theme-')));
     classList.add(`theme-${this.getBaseTheme().name}`, `theme-${next.name}`);
@@ -241,7 +241,7 @@ export class ThemeManager {
 
   private followSettings() {
     const { config } = AppEnv;
-    const change = () => this.updateThemePackageAndRecomputeLESS();
+    const change = () => void this.followChoice();
     const changeAutomatic = () => {
       if (this.isAutomaticModeSelected()) change();
     };
@@ -249,6 +249,12 @@ export class ThemeManager {
     config.onDidChange('core.appearance.lightThemeName', changeAutomatic);
     config.onDidChange('core.appearance.darkThemeName', changeAutomatic);
     config.onDidChange('core.appearance.useSystemAccent', () => this.applySystemAccent());
+  }
+
+  private async followChoice() {
+    const isKnown = this.packageManager.getPackageNamed(this.nameOfTheme()) !== undefined;
+    if (!isKnown) await this.packageManager.discoverNewThemes();
+    this.updateThemePackageAndRecomputeLESS();
   }
 
   private followSystem() {
@@ -264,6 +270,13 @@ export class ThemeManager {
     });
   }
 
+  private nameOfTheme(): string {
+    return themeToShow(AppEnv.config.get('core'), {
+      isPlainStart: this.isPlainStart(),
+      isSystemDark: this.isSystemDark,
+    });
+  }
+
   private recompile(sheets: readonly ManagedStyle[]) {
     for (const sheet of sheets) sheet.textContent = this.cssContentsOfStylesheet(sheet.sourcePath!);
   }
@@ -271,6 +284,15 @@ export class ThemeManager {
   /** A start without the person's additions looks as we made it. */
   private isPlainStart(): boolean {
     return this.safeMode || AppEnv.inSpecMode();
+  }
+}
+
+/** Whatever is wrong with a theme beside its styles, the window has to open. */
+function withoutItsFailure({ name }: Package, work: () => void) {
+  try {
+    work();
+  } catch (error) {
+    console.error(`A part of the theme ${name} has failed`, error);
   }
 }
 

@@ -62,6 +62,18 @@ async function start(...args: string[]): Promise<Page> {
 const activePackages = (page: Page) =>
   page.evaluate(() => AppEnv.packages.getActivePackages().map(({ name }) => name));
 
+/** Gives the name of the package, or what went wrong. */
+const install = (page: Page, folder: string) =>
+  page.evaluate(
+    path =>
+      new Promise(resolve =>
+        AppEnv.packages.installPackageFromPath(path, (error, name) =>
+          resolve(error?.message ?? name),
+        ),
+      ),
+    join(bed.configDir, folder),
+  );
+
 it('runs the person’s own packages, whatever is wrong with some of them', async () => {
   await put('packages/onboarding', { 'package.json': manifest('onboarding') });
   await put('packages/broken', {
@@ -120,16 +132,6 @@ it('runs packages in their source form for those who work on them, and for nobod
 });
 
 it('installs a package over its former version, which stays when that fails', async () => {
-  const install = (page: Page, folder: string) =>
-    page.evaluate(
-      path =>
-        new Promise(resolve =>
-          AppEnv.packages.installPackageFromPath(path, (error, name) =>
-            resolve(error?.message ?? name),
-          ),
-        ),
-      join(bed.configDir, folder),
-    );
   await put('downloads/lists', {
     'package.json': manifest('lists'),
     'main.js': PLAIN_MODULE,
@@ -148,6 +150,36 @@ it('installs a package over its former version, which stays when that fails', as
   await put('downloads/old', { 'package.json': '{"name": "old"}' });
   expect(await install(page, 'downloads/old')).toContain('has not been upgraded');
   expect(await install(page, 'downloads')).toContain("doesn't contain a package.json");
+});
+
+it('shows a theme that has just been installed in all windows', async () => {
+  await put('downloads/rose', {
+    'package.json': manifest('rose', { theme: 'ui', main: undefined }),
+    'styles/theme-colors.less': `@import 'base/theme-colors'; @paper: #fff0f3;`,
+  });
+  const page = await start();
+  const openWindow = async (windowKey: string) => {
+    await page.evaluate(
+      key => AppEnv.newWindow({ windowKey: key, windowType: 'notes' }),
+      windowKey,
+    );
+    return client.window(windowKey);
+  };
+  const former = await openWindow('former');
+  // The next spare window has to be there already, from before the theme.
+  const windowTypes = () =>
+    Promise.all(
+      client
+        .windows()
+        .map(each => each.evaluate(() => globalThis.AppEnv?.loadTime && AppEnv.getWindowType())),
+    );
+  await expect.poll(windowTypes).toContain('emptyWindow');
+  await install(page, 'downloads/rose');
+  for (const each of [page, former, await openWindow('later')]) {
+    const paper = () =>
+      each.evaluate(() => getComputedStyle(document.querySelector('.sheet')!).backgroundColor);
+    await expect.poll(paper).toBe('rgb(255, 240, 243)');
+  }
 });
 
 it('takes over what the person writes into their keymap, and nothing that makes no sense', async () => {

@@ -2,9 +2,11 @@ import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
 import { localized } from '../intl';
 import { Package } from '../package';
 import { appBoot } from '../platform/app-boot';
+import { askApplication } from '../platform/application-requests';
 import { dialogBridge } from '../platform/dialog-bridge';
 import { shellBridge } from '../platform/shell-bridge';
 import { builtInFolders, userFolder } from './loadable-folders';
+import type { LoadablePackageFolder } from './package-folder';
 import { installPackage } from './package-installer';
 
 export interface PackageManagerOptions {
@@ -48,13 +50,14 @@ export class PackageManager {
       ...builtInFolders(this.resourcePath),
       ...appBoot().userPackages.map(userFolder),
     ];
-    for (const folder of folders) {
-      try {
-        const found = new Package(folder);
-        this.available.set(found.name, found);
-      } catch (error) {
-        tellOfUnreadable(folder.directory, error);
-      }
+    for (const found of folders.flatMap(packageIn)) this.available.set(found.name, found);
+  }
+
+  /** Those that another window has installed since this one began. */
+  async discoverNewThemes(): Promise<void> {
+    const folders = (await askApplication('packages:list')).map(userFolder);
+    for (const found of folders.flatMap(packageIn)) {
+      if (found.isTheme() && !this.available.has(found.name)) this.available.set(found.name, found);
     }
   }
 
@@ -177,6 +180,15 @@ export class PackageManager {
     } else {
       console.error(message, error);
     }
+  }
+}
+
+function packageIn(folder: LoadablePackageFolder): Package | [] {
+  try {
+    return new Package(folder);
+  } catch (error) {
+    tellOfUnreadable(folder.directory, error);
+    return [];
   }
 }
 
