@@ -4,7 +4,10 @@ import type { MailChange } from '../mail/mail-change';
 import type { FilePart } from '../message';
 import type { FileJSON } from '../model-json';
 import { cachedFilePath, isCached } from './cached-files';
-import { fetchFile } from './fetch-file';
+import { FilesOnServer } from './fetch-file';
+
+/** So many, then new mail gets its turn. */
+const FILES_AT_ONCE = 100;
 
 interface OwedFile {
   readonly fileId: string;
@@ -50,52 +53,61 @@ export class Downloads {
   private async fetchAll(): Promise<void> {
     const failed = new Set<string>();
     for (let owed = this.next(failed); owed && !this.ended; owed = this.next(failed)) {
-      try {
-        await this.fetch(owed);
-        this.settle(owed);
-      } catch (error) {
-        // Still owed: the next start tries again.
-        failed.add(owed.fileId);
-        if (!this.ended) this.engine.log.write('A file could not be fetched', error);
-      }
+      await this.fetchFilesOf(owed, failed);
     }
   }
 
-  private next(failed: ReadonlySet<string>): OwedFile | undefined {
-    return this.engine.store.database
+  /** Files of the newest message that lacks some. */
+  private next(failed: ReadonlySet<string>): readonly OwedFile[] | undefined {
+    const owed = this.engine.store.database
       .all<OwedFile>(
         `SELECT fileId, messageId FROM EngineDownload
           LEFT JOIN Message ON Message.id = messageId
-          WHERE EngineDownload.accountId = ? ORDER BY date DESC LIMIT ?`,
+          WHERE EngineDownload.accountId = ? ORDER BY date DESC, messageId LIMIT ?`,
         this.engine.account.id,
-        failed.size + 1,
+        failed.size + FILES_AT_ONCE,
       )
-      .find(({ fileId }) => !failed.has(fileId));
+      .filter(({ fileId }) => !failed.has(fileId));
+    const [first] = owed;
+    return first && owed.filter(({ messageId }) => messageId === first.messageId);
   }
 
-  private async fetch({ fileId, messageId }: OwedFile): Promise<void> {
-    const { configDir, store } = this.engine;
-    const file = store.message(messageId)?.files.find(({ id }) => id === fileId);
-    // A message that is gone has no files to show.
-    if (!file || (await isCached(configDir, file))) return;
-    if (await fetchFile(this.engine, file, 'background')) await this.noteSize(file);
+  /** A message with thousands of files is neither read nor announced anew for each of them. */
+  private async fetchFilesOf(owed: readonly OwedFile[], failed: Set<string>): Promise<void> {
+    const { configDir, log, store } = this.engine;
+    const [{ messageId }] = owed;
+    const files = new Map(store.message(messageId)?.files.map(file => [file.id, file]));
+    const source = new FilesOnServer(this.engine, messageId, 'background');
+    /** By file; none when there is no such file any more. */
+    const sizes = new Map<string, number | undefined>();
+    for (const { fileId } of owed) {
+      const file = files.get(fileId);
+      try {
+        const isHere = file && ((await isCached(configDir, file)) || (await source.fetch(file)));
+        sizes.set(fileId, isHere ? (await stat(cachedFilePath(configDir, file))).size : undefined);
+      } catch (error) {
+        // Still owed: the next start tries again.
+        failed.add(fileId);
+        if (!this.ended) log.write('A file could not be fetched', error);
+      }
+      // What has come is found again by the next run.
+      if (this.ended) return;
+    }
+    store.change('soon', change => settle(change, messageId, sizes));
   }
+}
 
-  /** Until now it was estimated from what is sent. */
-  private async noteSize(file: FileJSON): Promise<void> {
-    const { configDir, store } = this.engine;
-    const { size } = await stat(cachedFilePath(configDir, file));
-    if (size === file.size) return;
-    store.change('soon', change => {
-      const message = change.message(file.messageId);
-      const files = message?.files.map(other =>
-        other.id === file.id ? { ...other, size } : other,
-      );
-      if (message && files) change.saveMessage({ ...message, files });
-    });
+/** Until now the sizes were estimated from what is sent. */
+function settle(
+  change: MailChange,
+  messageId: string,
+  sizes: ReadonlyMap<string, number | undefined>,
+): void {
+  for (const fileId of sizes.keys()) {
+    change.database.run('DELETE FROM EngineDownload WHERE fileId = ?', fileId);
   }
-
-  private settle({ fileId }: OwedFile): void {
-    this.engine.store.database.run('DELETE FROM EngineDownload WHERE fileId = ?', fileId);
-  }
+  const message = change.message(messageId);
+  if (!message?.files.some(({ id, size }) => (sizes.get(id) ?? size) !== size)) return;
+  const files = message.files.map(file => ({ ...file, size: sizes.get(file.id) ?? file.size }));
+  change.saveMessage({ ...message, files });
 }

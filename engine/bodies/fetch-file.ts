@@ -11,34 +11,41 @@ import { saveCachedFile } from './cached-files';
 /** Between two slices others get their turn, if the server allows us only one connection. */
 const BYTES_PER_SLICE = 4_000_000;
 
-/** Fetches a file of a message on the server, however large. False when there is no such file. */
-export async function fetchFile(
-  engine: Engine,
-  file: FileJSON,
-  urgency: Urgency,
-): Promise<boolean> {
-  const { configDir, places } = engine;
-  const [place] = file.messageId ? places.of(file.messageId) : [];
-  const found = place && (await findFile(engine, file, place, urgency));
-  if (!found) return false;
-  const slices = slicesOf(engine, place, found, urgency);
-  await saveCachedFile(configDir, file, Readable.from(decodePieces(slices, found.encoding)));
-  return true;
-}
+/** The files of one message, as they lie on the server. */
+export class FilesOnServer {
+  /** Read once for all of them: to tell how a message with thousands is built takes long. */
+  private parts: ReadonlyMap<string, FilePart> | undefined;
 
-function findFile(
-  engine: Engine,
-  { id, messageId }: FileJSON,
-  place: Place,
-  urgency: Urgency,
-): Promise<FilePart | undefined> {
-  const { account, ids } = engine;
-  return inFolderOf(engine, place, urgency, async open => {
-    const structure = (await open.structures([place.uid])).get(place.uid);
-    const owner = { ids, accountId: account.id, messageId };
-    const all = structure ? readStructure(structure, owner).files : [];
-    return all.find(({ json }) => json.id === id);
-  });
+  constructor(
+    private readonly engine: Engine,
+    readonly messageId: string,
+    private readonly urgency: Urgency,
+  ) {}
+
+  /** Brings a file into the cache, however large. False when there is no such file. */
+  async fetch(file: FileJSON): Promise<boolean> {
+    const { engine, messageId, urgency } = this;
+    const [place] = messageId ? engine.places.of(messageId) : [];
+    if (!place) return false;
+    this.parts ??= await this.readParts(place);
+    const found = this.parts?.get(file.id);
+    if (!found) return false;
+    const slices = slicesOf(engine, place, found, urgency);
+    const content = Readable.from(decodePieces(slices, found.encoding));
+    await saveCachedFile(engine.configDir, file, content);
+    return true;
+  }
+
+  private readParts(place: Place): Promise<ReadonlyMap<string, FilePart> | undefined> {
+    const { engine, messageId, urgency } = this;
+    const { account, ids } = engine;
+    return inFolderOf(engine, place, urgency, async open => {
+      const structure = (await open.structures([place.uid])).get(place.uid);
+      if (!structure) return undefined;
+      const { files } = readStructure(structure, { ids, accountId: account.id, messageId });
+      return new Map(files.map(file => [file.json.id, file]));
+    });
+  }
 }
 
 async function* slicesOf(

@@ -8,7 +8,7 @@ const MOST_MESSAGES = 500;
 const MOST_REFERENCES = 100;
 const LONGEST_PAUSE = 30 * 86_400;
 /** Of answers only: what is forwarded begins a conversation with somebody else. */
-const REPLY_PREFIX = /^\s*(?:(?:re|aw|sv|antw|vs|odp|ynt|res|rif)\s*(?:\[\d+\])?\s*[:：]\s*)+/i;
+const REPLY_PREFIX = /^\s*(?:(?:re|aw|sv|antw|vs|odp|ynt|res|rif)\s*(?:\[\d+\]\s*)?[:：]\s*)+/i;
 
 /** What tells to which conversation a message belongs. */
 export interface ThreadingKeys {

@@ -100,14 +100,26 @@ function escapeHTML(text: string): string {
 const FILLER = /[\s\u00ad\u034f\u200b-\u200d\u2060\ufeff]{2,}/g;
 const HALF_CHARACTER = /[\ud800-\udbff]$/;
 
-/** The mail that is answered, with the line or two that say who wrote it when. */
-const QUOTE_ABOVE =
-  /^\s*(?:(?!>)[^\n]{0,200}?\d[^\n]{0,300}(?:\n(?!>)[^\n]{0,200})?:[ \t]*\n\s*)?(?:>[^\n]*(?:\n\s*|$))+/;
+const LONGEST_INTRODUCTION = 500;
+
+/** Some people answer below the quote. A preview of it would only show what one has written oneself. */
+function withoutQuoteAbove(text: string): string {
+  const lines = text.trimStart().split('\n');
+  const quote = introductionLength(lines);
+  const answer = lines.findIndex((line, index) => index >= quote && !/^\s*(?:>|$)/.test(line));
+  const hasQuote = lines.slice(quote, answer).some(line => line.trimStart().startsWith('>'));
+  return hasQuote && answer !== -1 ? lines.slice(answer).join('\n') : text;
+}
+
+/** The line or two that say who wrote it when: how many of them stand at the top. */
+function introductionLength([first, second = '']: readonly string[]): number {
+  if (first.startsWith('>') || first.length > LONGEST_INTRODUCTION || !/\d/.test(first)) return 0;
+  if (first.trimEnd().endsWith(':')) return 1;
+  return !second.startsWith('>') && second.trimEnd().endsWith(':') ? 2 : 0;
+}
 
 function snippetOf(text: string): string {
-  // Some people answer below the quote. A preview of it would only show what one has written oneself.
-  const answer = text.replace(QUOTE_ABOVE, '');
-  return (answer.trim() ? answer : text)
+  return withoutQuoteAbove(text)
     .slice(0, LONGEST_SNIPPET * 10)
     .replace(FILLER, blank => (blank.includes('\n') ? '\n' : ' '))
     .trim()

@@ -219,7 +219,7 @@ function nameOf(node: PartNode): string {
  * with it a small one would count as part of the text and go unseen.
  */
 function contentIdOf(node: PartNode, parent: PartNode): string {
-  const id = (node.id ?? '').replace(/^[<\s]+|[>\s]+$/g, '');
+  const id = (node.id ?? '').replace(/^[<\s]+|(?<![>\s])[>\s]+$/g, '');
   const isAttached = node.disposition === 'attachment';
   if (parent.type === 'multipart/related') return isAttached && !isPicture(node.type) ? '' : id;
   return isAttached || !isPicture(node.type) ? '' : id;

@@ -1,7 +1,7 @@
 import { DOMWalkers } from '../utils/dom-walkers';
 import { isText } from './quoted-html/node-text';
 
-const BEGINNING = /^\s*On \S/im;
+const BEGINNING = /^[^\S\n]*On \S/im;
 
 const BLOCKS =
   'address, article, blockquote, body, center, dd, div, dt, h1, h2, h3, h4, h5, h6, li, p, pre, section, table, td, th';

@@ -1,5 +1,6 @@
-import { AttachmentItem } from 'quenby-component-kit';
-import { Actions, AttachmentStore, Platform, type File } from 'quenby-exports';
+import { AttachmentItem, pressable } from 'quenby-component-kit';
+import { Actions, AttachmentStore, Platform, localized, type File } from 'quenby-exports';
+import { useState } from 'react';
 
 interface MessageAttachmentsProps {
   readonly files: readonly File[];
@@ -10,13 +11,18 @@ interface MessageAttachmentsProps {
   readonly headerMessageId?: string;
 }
 
+/** Thousands at once would hold up the window for seconds. */
+const MOST_AT_ONCE = 100;
+
 /** The files that came with a message. */
 export default function MessageAttachments(props: MessageAttachmentsProps) {
   const { files, downloads = {}, canRemoveAttachments, headerMessageId } = props;
   const isBrowser = Platform.isBrowser();
+  const [showsAll, setShowsAll] = useState(false);
+  const shown = showsAll ? files : files.slice(0, MOST_AT_ONCE);
   return (
     <div>
-      {files.map(file => (
+      {shown.map(file => (
         <AttachmentItem
           key={file.id}
           focusable
@@ -41,6 +47,11 @@ export default function MessageAttachments(props: MessageAttachmentsProps) {
           }
         />
       ))}
+      {shown.length < files.length && (
+        <a className="further-attachments" {...pressable(() => setShowsAll(true))}>
+          {localized('Show All')}
+        </a>
+      )}
     </div>
   );
 }

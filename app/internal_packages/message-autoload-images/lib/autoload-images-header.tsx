@@ -1,12 +1,16 @@
-import { localized, type Message } from 'quenby-exports';
+import { RemoteContentPolicy, localized, type Message } from 'quenby-exports';
 import { pressable } from 'quenby-component-kit';
-import { useEffect, useMemo, useReducer } from 'react';
 import { permanentlyEnableImages, temporarilyEnableImages } from './autoload-images-actions';
-import { AutoloadImagesStore } from './autoload-images-store';
+
+interface AutoloadImagesHeaderProps {
+  readonly message: Message;
+  /** What is shown of it, which tells whether something has been blocked. */
+  readonly processedBody: string | null;
+}
 
 /** Above a message whose pictures do not load. */
-export function AutoloadImagesHeader({ message }: { readonly message: Message }) {
-  if (!useIsBlocked(message)) return <div />;
+export function AutoloadImagesHeader({ message, processedBody }: AutoloadImagesHeaderProps) {
+  if (!RemoteContentPolicy.isRemoteContentBlocked(processedBody)) return <div />;
   return (
     <div className="autoload-images-header">
       <a {...pressable(() => temporarilyEnableImages(message))}>{localized('Show Images')}</a>
@@ -18,10 +22,3 @@ export function AutoloadImagesHeader({ message }: { readonly message: Message })
   );
 }
 AutoloadImagesHeader.displayName = 'AutoloadImagesHeader';
-
-/** A long message is only searched again when the answer can be another one. */
-function useIsBlocked(message: Message): boolean {
-  const [changes, countChange] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => AutoloadImagesStore.listen(countChange), []);
-  return useMemo(() => AutoloadImagesStore.shouldBlockImagesIn(message), [message, changes]);
-}

@@ -15,7 +15,7 @@ export function remoteAddressRegexp(): RegExp {
   return new RegExp(`((?:${before.join('|')})+)([^"')]*)`, 'gi');
 }
 
-export const linkTagRegexp = () => /<link\s+[^>]+>/gi;
+export const linkTagRegexp = () => /<link\s[^>]+>/gi;
 
 /**
  * Further signs of something that loads. Its address stays where it is: the policy for blocked
@@ -24,11 +24,15 @@ export const linkTagRegexp = () => /<link\s+[^>]+>/gi;
 const OTHER_SIGNS: readonly RegExp[] = [
   /\b(?:url|image-set)\s*\(/i,
   // Browsers pass over these characters before an address.
-  new RegExp(`(?:${LOADING_ATTRIBUTES})\\s*=\\s*["']?(?:[\\0-\\x20,]|%20)+[^\\0-\\x20,"'>]`, 'i'),
+  new RegExp(
+    `(?:${LOADING_ATTRIBUTES})\\s*=(?:\\s*["'])?(?:[\\0-\\x20,]|%20)+[^\\0-\\x20,"'>]`,
+    'i',
+  ),
   // With escaped letters, style sheets can spell the words above in other ways.
   /\bstyle\s*=\s*(?:"[^"]*\\|'[^']*\\)/i,
-  /<style\b(?:(?!<\/style)[^\\])*\\/i,
 ];
+
+const styleSheet = () => /<style\b[^]*?(?:<\/style|$)/gi;
 
 export interface Blocking {
   /** Lets those pictures show that came with the message. */
@@ -36,13 +40,18 @@ export interface Blocking {
 }
 
 export function hasRemoteContent(html: string, { sparesOwnPictures }: Blocking = {}): boolean {
-  const signs = [remoteAddressRegexp(), linkTagRegexp(), ...OTHER_SIGNS];
   const rest = sparesOwnPictures
     ? html.replace(remoteAddressRegexp(), (whole, ...place: [string, string]) =>
         isOwnPicture(...place) ? '' : whole,
       )
     : html;
-  return signs.some(sign => sign.test(rest));
+  return (
+    remoteAddressRegexp().test(rest) ||
+    OTHER_SIGNS.some(sign => sign.test(rest)) ||
+    // Behind the last ">" each "<link" would be followed to the end of the text in vain.
+    linkTagRegexp().test(rest.slice(0, rest.lastIndexOf('>') + 1)) ||
+    (rest.match(styleSheet())?.some(sheet => sheet.includes('\\')) ?? false)
+  );
 }
 
 /** An address with any of these characters could hide a further one from us. */
@@ -50,13 +59,14 @@ function isOwnPicture(before: string, address: string): boolean {
   return !/@import/i.test(before) && /^(?:cid:|data:image\/)[^\s<>(){}*\\]+$/i.test(address);
 }
 
-const IN_TAG = `(?:[^"'>]|"[^"]*"|'[^']*')*`;
+/** Up to the end of the text if need be: to begin anew behind each "<" could take minutes. */
+const IN_TAG = `(?:[^"'>]|"[^"]*(?:"|$)|'[^']*(?:'|$))*`;
 
 /** A style sheet or another tag. The first three groups are the sheet's text and the tags around it. */
 const sheetOrTag = () =>
-  new RegExp(`(<style\\b${IN_TAG}>)([^]*?)(</style>)|<[a-z]${IN_TAG}>`, 'gi');
+  new RegExp(`(<style\\b${IN_TAG}>)([^]*?)(</style>|$)|<[a-z]${IN_TAG}(?:>|$)`, 'gi');
 
-const attribute = () => /([^\s"'>/=]+)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+)/g;
+const attribute = () => /(?<![^\s"'>/=])([^\s"'>/=]+)\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+)/g;
 
 const CAN_LOAD = new RegExp(`(?:${LOADING_ATTRIBUTES}|style)$`, 'i');
 

@@ -10,26 +10,32 @@ const SpinnerImg =
 /** How far each file has come, by its id. Nothing for files that nobody is fetching. */
 export type Downloads = Readonly<Record<string, { readonly state: string } | null | undefined>>;
 
-/** @param addressOf where the document that the body goes into finds the file of an attachment */
+const imageTag = () => /<img\b[^>]*>/gi;
+
+/**
+ * @param body cleaned HTML
+ * @param addressOf where the document that the body goes into finds the file of an attachment
+ */
 export function bodyWithFiles(
   body: string,
   files: readonly File[],
   downloads: Downloads = {},
   addressOf: (place: string) => string = attachmentAddress,
 ): string {
-  let merged = body;
-  for (const file of files) {
-    if (!file.contentId) continue;
-    merged = merged.replace(imageTagOf(file.contentId), tag => {
-      const download = downloads[file.id];
-      if (download && download.state !== 'finished') return SpinnerImg;
-      const place = AttachmentStore.pathForFile(file);
-      return place ? tag.replace(`cid:${file.contentId}`, () => addressOf(place)) : tag;
-    });
-  }
-  return merged.replace(MessageUtils.cidRegex, `src="${TransparentPixel}"`);
-}
-
-function imageTagOf(contentId: string): RegExp {
-  return new RegExp(`<\\s*img[^>/]*src=['"]cid:${Utils.escapeRegExp(contentId)}['"][^>]*>`, 'gi');
+  const pictures = files.filter(({ contentId }) => contentId);
+  const filesByContentId = new Map(pictures.map(file => [file.contentId, file]));
+  const withFile = (source: string, contentId: string) => {
+    const place = AttachmentStore.pathForFile(filesByContentId.get(contentId));
+    return place ? `src="${addressOf(place)}"` : source;
+  };
+  const isComing = (contentId: string) => {
+    const download = downloads[filesByContentId.get(contentId)?.id ?? ''];
+    return download && download.state !== 'finished';
+  };
+  return body
+    .replace(imageTag(), tag => {
+      const [, contentId = ''] = new RegExp(MessageUtils.cidRegexString).exec(tag) ?? [];
+      return isComing(contentId) ? SpinnerImg : tag.replace(MessageUtils.cidRegex, withFile);
+    })
+    .replace(MessageUtils.cidRegex, `src="${TransparentPixel}"`);
 }

@@ -52,12 +52,17 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
 
   const wrapper = doc.getElementById(id);
   if (wrapper) {
-    if (isPlainText) wrapper.innerText = html;
+    if (isPlainText) writeLines(wrapper, html);
     else forgetFrameHeight(wrapper);
     wrapper.setAttribute('role', 'document');
     followDirection(wrapper);
   }
   markBody(doc, isPlainText);
+}
+
+/** Line breaks as elements, which is how `innerText` writes them, would take a hundred times as long. */
+function writeLines(wrapper: Element, text: string): void {
+  for (const [line] of text.matchAll(/[^\n]+\n*|\n+/g)) wrapper.append(line);
 }
 
 /** Whatever the message declares: its scroll bars and form fields are part of our window. */

@@ -1,4 +1,4 @@
-const FRAME_HEIGHT = /\b[\d.]+[dls]?vh\b/gi;
+const FRAME_HEIGHT = /(?<![\w.])[\d.]+[dls]?vh\b/gi;
 
 /**
  * The frame is as high as its message. One that makes itself as high as the frame, and adds a margin,

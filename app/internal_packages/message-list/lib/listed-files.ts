@@ -2,12 +2,18 @@ import { MessageStore, type File, type Message } from 'quenby-exports';
 
 /** The attachments to be listed below a message: those that it does not show by itself. */
 export function listedFiles(message: Message): readonly File[] {
-  const body = message.body ?? '';
-  let files: readonly File[] = message.files.filter(
-    ({ contentId }) => !contentId || !body.includes(`cid:${contentId}`),
-  );
+  let files: readonly File[] = message.files;
+  if (files.some(({ contentId }) => contentId)) {
+    const shown = contentIdsIn(message.body ?? '');
+    files = files.filter(({ contentId }) => !contentId || !shown.has(contentId));
+  }
   for (const extension of MessageStore.extensions()) {
     if (extension.filterMessageFiles) files = extension.filterMessageFiles({ message, files });
   }
   return files;
+}
+
+/** Wherever they stand: pictures are also backgrounds. */
+function contentIdsIn(body: string): ReadonlySet<string> {
+  return new Set(Array.from(body.matchAll(/cid:([^\s"'()<>]+)/g), ([, contentId]) => contentId!));
 }

@@ -68,14 +68,18 @@ export default class MessageItemBody extends Component<MessageItemBodyProps, Mes
       <span>
         <InjectedComponentSet
           matching={{ role: 'message:BodyHeader' }}
-          exposedProps={{ message }}
+          exposedProps={{ message, processedBody }}
           direction="column"
           style={{ width: '100%' }}
         />
         {isLoaded ? (
           <EmailFrame
             message={message}
-            content={bodyWithFiles(processedBody, message.files, downloads)}
+            content={
+              message.plaintext
+                ? processedBody
+                : bodyWithFiles(processedBody, message.files, downloads)
+            }
             showQuotedText={showQuotedText}
           />
         ) : (

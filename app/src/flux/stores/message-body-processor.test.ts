@@ -2,6 +2,7 @@ import { JSDOM } from 'jsdom';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { shownPartOf } from '../../services/shown-part';
 import type { Message as MessageModel } from '../models/message';
 import type { ProcessedBody } from './message-body-processor';
 
@@ -54,6 +55,18 @@ it('shows the beginning of a very long message, and all of it when asked', async
     clipped: false,
   });
   expect(MessageBodyProcessor.retrieveCached(long)).toEqual(clipped);
+});
+
+it.each([
+  ['lines', '\n'.repeat(10_001), true, 9999],
+  ['elements', '<br>'.repeat(10_001), false, 40_000],
+  ['levels', `${'<b>a</b>'.repeat(300)}<p>a${'<b><br>'.repeat(201)}`, false, 2400 + 4 + 1400],
+])('shows a short message with too many %s up to there', async (id, body, plaintext, length) => {
+  const shown = shownPartOf(message(id, body, { plaintext }));
+  expect(shown).toBe(body.slice(0, length));
+  expect((await MessageBodyProcessor.retrieve(message(id, body, { plaintext }))).clipped).toBe(
+    true,
+  );
 });
 
 it('lets one extension after the other change the body, except those that fail', async () => {

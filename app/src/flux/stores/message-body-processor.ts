@@ -1,6 +1,7 @@
 import type {} from '../../global/app-env';
 import * as ExtensionRegistry from '../../registries/extension-registry';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
+import { shownPartOf } from '../../services/shown-part';
 import type { Message } from '../models/message';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
@@ -20,7 +21,6 @@ interface Subscription {
   readonly callback: Callback;
 }
 
-const MAX_DISPLAY_LENGTH = 300_000;
 const MOST_CACHED = 51;
 const SETTLED_AFTER_MS = 250;
 
@@ -51,7 +51,7 @@ class MessageBodyProcessorClass {
   async retrieve(message: Message): Promise<ProcessedBody> {
     const cached = this.cache.get(message.id);
     if (cached) return cached;
-    const result = await this.process(message, MAX_DISPLAY_LENGTH);
+    const result = await this.process(message, shownPartOf);
     this.addToCache(message.id, result);
     return result;
   }
@@ -62,7 +62,7 @@ class MessageBodyProcessorClass {
 
   /** All of a message, however long it is. */
   processUnclipped(message: Message): Promise<ProcessedBody> {
-    return this.process(message, Infinity);
+    return this.process(message, ({ body }) => body!);
   }
 
   /** Tells the message's subscribers if there is something else to display now. */
@@ -115,10 +115,13 @@ class MessageBodyProcessorClass {
     this.cache.set(id, result);
   }
 
-  private async process(message: Message, maxLength: number): Promise<ProcessedBody> {
+  private async process(
+    message: Message,
+    partOf: (message: Message) => string,
+  ): Promise<ProcessedBody> {
     if (typeof message.body !== 'string') return { body: '', clipped: false };
-    const clipped = message.body.length > maxLength;
-    const text = clipped ? message.body.slice(0, maxLength) : message.body;
+    const text = partOf(message);
+    const clipped = text.length < message.body.length;
     if (message.plaintext) return { body: text, clipped };
     return { body: withExtensions(message, await SanitizeTransformer.run(text)), clipped };
   }

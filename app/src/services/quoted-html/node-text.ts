@@ -14,7 +14,7 @@ export function shortText(node: Node, limit: number): string {
 
 /** Nothing to read: blank, or a line of dashes. */
 export function isEmptyish(node: Node): boolean {
-  return /^\s*-*\s*$/.test(node.textContent ?? '');
+  return /^\s*(?:-+\s*)?$/.test(node.textContent ?? '');
 }
 
 export function isText(node: Node): node is Text {

@@ -13,7 +13,8 @@ import type { Message } from '../../models/message';
 const { escapeHTMLCharacters } = DOMUtils;
 
 /** Pictures that came as parts of the message: they do not go along with the answer. */
-const ATTACHED_IMAGE = /<img\b[^>]*\ssrc=(?:"cid:[^"]*"|'cid:[^']*')[^>]*>/gi;
+const withoutAttachedImages = (cleanHTML: string) =>
+  cleanHTML.replace(/<img\b[^>]*>/gi, tag => (/\ssrc="cid:/i.test(tag) ? '' : tag));
 
 /** Other mail programs, and our own search for quotes, know a quoted message by these classes. */
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;';
@@ -25,8 +26,8 @@ export async function quotableBody(
 ): Promise<string> {
   const text = body ?? '';
   if (!isHTML) return deepenPlaintextQuote(plaintext ? text : plainTextOf(text));
-  const html = (plaintext ? convertPlaintextToHTML(text) : text).replace(ATTACHED_IMAGE, '');
-  return InlineStyleTransformer.run(await SanitizeTransformer.run(html));
+  const html = plaintext ? convertPlaintextToHTML(text) : text;
+  return InlineStyleTransformer.run(withoutAttachedImages(await SanitizeTransformer.run(html)));
 }
 
 /** @param quoted from `quotableBody` */
