@@ -28,6 +28,20 @@ type ChromiumEvents = {
 /** Chromium's own name for the window class; also what the desktop shows as the program's name. */
 const WINDOW_CLASS = 'Quenby';
 
+/** All in one flag: of several only the last one would count. */
+const DISABLED_FEATURES = [
+  // Hidden windows go on working.
+  'CalculateNativeWinOcclusion',
+  'OptimizationHints',
+  'OptimizationGuideModelDownloading',
+  'OptimizationGuideOnDeviceModel',
+  'OptimizationHintsFetching',
+  'MediaRouter',
+];
+
+/** Chromium asks its maker there for the time, for updates and for accounts, and no flag keeps it from that. */
+const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'update.googleapis.com'];
+
 const FLAGS = [
   '--remote-debugging-pipe',
   `--app=${PAGE_ORIGIN}/root`,
@@ -39,6 +53,10 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-client-side-phishing-detection',
+  '--disable-domain-reliability',
   '--no-first-run',
   '--no-default-browser-check',
   '--autoplay-policy=no-user-gesture-required',
@@ -46,7 +64,7 @@ const FLAGS = [
   '--disable-background-timer-throttling',
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
-  '--disable-features=CalculateNativeWinOcclusion',
+  `--disable-features=${DISABLED_FEATURES.join()}`,
 ];
 
 /** Milliseconds. Even a busy machine opens a window in less. */
@@ -311,12 +329,20 @@ function flagsFor(options: ChromiumOptions): string[] {
   return [
     ...FLAGS,
     `--user-data-dir=${options.profilePath}`,
-    `--host-resolver-rules=MAP ${PAGE_HOST_NAME} 127.0.0.1:${options.pagePort}`,
+    `--host-resolver-rules=${hostRules(options.pagePort)}`,
     ...(language ? [`--lang=${language}`] : []),
     ...(debuggingPort === undefined ? [] : [`--remote-debugging-port=${debuggingPort}`]),
     // Its sandbox does not work for the administrator, whom only test machines use.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
+}
+
+/** Of itself Quenby only talks to the person's servers and the hosted service. */
+function hostRules(pagePort: number): string {
+  return [
+    `MAP ${PAGE_HOST_NAME} 127.0.0.1:${pagePort}`,
+    ...HOSTS_OF_ITS_MAKER.map(host => `MAP ${host} ~NOTFOUND`),
+  ].join();
 }
 
 /** The port that Chromium has chosen for browser-test tools, once it has opened it. */
