@@ -310,6 +310,12 @@ describe('dialogs', () => {
     const [path] = await chosen;
     expect(path).toMatch(/\/Invoices$/);
     expect(await readdir(path!)).toEqual([]);
+
+    const next = ask('dialog:open', { properties: ['openFile'] });
+    const where = (await dialog()).locator('nav [aria-current]');
+    await expect.poll(() => where.innerText()).toBe('Invoices');
+    await (await dialog()).getByText('Cancel').click();
+    expect(await next).toEqual([]);
   });
 
   it('ask before a file is replaced, and take no folders from a name on offer', async () => {

@@ -36,6 +36,12 @@ export interface FileChooserContent {
   readonly texts: Readonly<Record<string, string>>;
 }
 
+export interface FileChoice {
+  readonly paths: readonly string[];
+  /** Where the person was last. */
+  readonly folder: string;
+}
+
 export interface Place {
   readonly label: string;
   readonly path: string;

@@ -4,7 +4,7 @@ import { basename, dirname, isAbsolute, join } from 'node:path';
 import type { OpenDialogOptions, SaveDialogOptions } from '../../app/src/platform/dialog-options';
 import type { HostWindow } from '../contract';
 import type { PageLink } from '../page-link';
-import { dialogChannels, type FileChooserContent } from './dialog-channels';
+import { dialogChannels, type FileChoice, type FileChooserContent } from './dialog-channels';
 import type { DialogWindows } from './dialog-windows';
 import { viewFolder } from './folder-view';
 import { findPlaces, isFolder } from './places';
@@ -97,9 +97,11 @@ export class FileChoosers {
       { kind: 'file-chooser', ...content, places, folder, texts },
       { title, width: 820, height: 540, resizable: true, parent },
     );
-    const paths = Array.isArray(answer) ? answer.filter(path => typeof path === 'string') : [];
-    if (paths.length > 0) this.lastFolder = dirname(paths[0]!);
-    return paths;
+    // Nothing when the window was closed.
+    const choice = answer as FileChoice | undefined;
+    if (!choice || choice.paths.length === 0) return [];
+    this.lastFolder = choice.folder;
+    return [...choice.paths];
   }
 }
 

@@ -1,7 +1,12 @@
 import { element } from '../../../app/src/platform/dom-element';
 import { showMessageBox } from '../../../app/src/platform/message-box';
 import { createPopupHost } from '../../../app/src/platform/popup-style';
-import { dialogChannels, type FileChooserContent, type FolderView } from '../dialog-channels';
+import {
+  dialogChannels,
+  type FileChoice,
+  type FileChooserContent,
+  type FolderView,
+} from '../dialog-channels';
 import { entriesToShow, withExtension, type Column, type EntryOrder } from './entry-order';
 import { STYLE } from './file-chooser-style';
 import { fileIcon } from './file-icons';
@@ -11,7 +16,7 @@ const host = window.quenbyHost!;
 
 /** Places, folders and files to choose from, and a name to save under. */
 export class FileChooser {
-  readonly answer: Promise<readonly string[]>;
+  readonly answer: Promise<FileChoice>;
   private choose!: (paths: readonly string[]) => void;
   private readonly popup = createPopupHost('quenby-file-chooser', STYLE);
   private readonly texts: Readonly<Record<string, string>>;
@@ -30,7 +35,9 @@ export class FileChooser {
   constructor(private readonly content: FileChooserContent) {
     const { options, texts, purpose } = content;
     this.texts = texts;
-    this.answer = new Promise(resolve => (this.choose = resolve));
+    this.answer = new Promise(resolve => {
+      this.choose = paths => resolve({ paths, folder: this.view.path });
+    });
     this.isSaving = purpose === 'save';
     this.takesFolders = options.properties?.includes('openDirectory') ?? false;
     this.list = new FileList({
