@@ -70,7 +70,7 @@ export const imapTlsPort = 10993;
 export function dovecotConfig({ folder, host, user }: Place, options: ImapOptions): string {
   const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
   const folders = Object.entries(options.folders ?? defaultFolders).map(
-    ([name, use]) => `  mailbox "${prefix}${name}" {
+    ([name, use]) => `  mailbox "${name}" {
     auto = subscribe
     ${specialUse && use ? `special_use = ${use}` : ''}
   }`,

@@ -65,6 +65,8 @@ describe('IMAP', () => {
       date: new Date(1e12),
     });
     const client = await logIn();
+    const listed = (await client.list()).map(({ path, specialUse }) => [path, specialUse]);
+    expect(listed).toContainEqual([`${imap.prefix ?? ''}Entwürfe`, '\\Drafts']);
     expect(await subjectsIn(client, folder)).toEqual(['First', 'Second']);
     const first = await client.fetchOne('1', { flags: true, internalDate: true });
     expect(first).toMatchObject({
