@@ -1,7 +1,8 @@
 import { imapUtf7 } from './imap-utf7';
 
-/** Folders that a server keeps below these names are shown without them. */
-const CONTAINERS = ['INBOX', '[Gmail]', '[Pellamy]', 'Pellamy', 'Quenby'];
+/** Folders below these names are shown without them: the servers' own, and ours, which may lie there. */
+const SERVER_CONTAINERS = ['INBOX', '[Gmail]'];
+const OWN_CONTAINERS = ['[Pellamy]', 'Pellamy', 'Quenby'];
 /** What servers put between the names of nested folders. */
 const DELIMITERS = ['/', '.', '\\'];
 
@@ -9,7 +10,11 @@ const DELIMITERS = ['/', '.', '\\'];
 export function folderName(serverPath: string): string {
   const path = imapUtf7.decode(serverPath);
   if (path === 'INBOX') return 'Inbox';
-  const container = CONTAINERS.find(
+  return withoutContainer(withoutContainer(path, SERVER_CONTAINERS), OWN_CONTAINERS);
+}
+
+function withoutContainer(path: string, containers: readonly string[]): string {
+  const container = containers.find(
     name =>
       path.startsWith(name) &&
       path.length > name.length + 1 &&

@@ -20,6 +20,7 @@ describe('Category', () => {
     ['[Gmail]/Sent Mail', 'Sent Mail'],
     ['Pellamy/Snoozed', 'Snoozed'],
     ['Quenby.Snoozed', 'Snoozed'],
+    ['INBOX.Quenby.Snoozed', 'Snoozed'],
     ['Quenby', 'Quenby'],
     ['Entw&APw-rfe', 'Entwürfe'],
   ])('shows %s as %s', (path, name) => {
