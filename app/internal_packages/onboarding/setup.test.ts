@@ -147,7 +147,7 @@ it('leads a newcomer with keys and clicks from the address to the inbox', async 
   const addresses = [page.url()];
   page.on('framenavigated', frame => addresses.push(frame.url()));
 
-  await page.getByRole('heading', { name: 'Connect another mail provider' }).waitFor();
+  await page.getByRole('heading', { name: 'Add your mailbox' }).waitFor();
   await page.keyboard.type('Nora Lind');
   await page.keyboard.press('Tab');
   await page.keyboard.type(email);

@@ -4,6 +4,9 @@
  */
 export const WEB_DOMAIN = 'kestova.example';
 
+/** False as long as nobody runs the service: then the client speaks of other providers only. */
+export const HAS_HOSTED_SERVICE = !WEB_DOMAIN.endsWith('.example');
+
 /** Texts of the language files still name it. */
 export const FORMER_WEB_DOMAIN = 'pellamy.example';
 

@@ -28,6 +28,7 @@ export { DrovanError, DrovanProcess } from '../drovan-process';
 export {
   DEFAULT_CLIENT_DOCUMENTATION,
   DOWNLOAD_SITE,
+  HAS_HOSTED_SERVICE,
   KESTOVA_PRESET,
 } from '../config/service-addresses';
 export type { SchemaNode } from '../config/schema-node';

@@ -1,4 +1,4 @@
-import { localized } from 'quenby-exports';
+import { HAS_HOSTED_SERVICE, localized } from 'quenby-exports';
 
 /** How the pages speak of those who keep the person's mail. */
 export interface SetupProvider {
@@ -29,7 +29,9 @@ export function setupProviders(): readonly [kestova: SetupProvider, other: Setup
       provider: 'other-imap',
       displayName: localized('Another mail provider'),
       displayNameShort: localized('another provider'),
-      title: localized('Connect another mail provider'),
+      title: HAS_HOSTED_SERVICE
+        ? localized('Connect another mail provider')
+        : localized('Add your mailbox'),
       note: localized(
         'Use your email address and its password. For Gmail, Outlook.com or iCloud, use an app password from that provider.',
       ),
