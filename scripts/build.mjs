@@ -14,6 +14,7 @@ import { copyFonts } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
+import { writePluginGuide } from './write-plugin-guide.mjs';
 
 const common = {
   absWorkingDir: root,
@@ -108,6 +109,7 @@ async function buildInto(folder) {
     copyFonts(join(folder, 'static')),
     copyEmoji(join(folder, 'static')),
     writeLicenses(join(folder, 'static')),
+    writePluginGuide(join(folder, 'static')),
     buildEngine(folder),
     writeFile(join(folder, 'package.json'), manifest()),
   ];

@@ -1,6 +1,6 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { buildClient, startClient, type Client, type ClientOptions } from './client';
 import { startDisplay } from './display';
@@ -23,11 +23,14 @@ export interface ClientWithMail {
   stop(): Promise<void>;
 }
 
+/** The texts by path. */
+export type PackageFiles = Readonly<Record<string, string>>;
+
 export interface ClientWithMailOptions {
   /** Called before the client starts. */
   readonly fill: (server: MailServer, email: string) => void | Promise<void>;
-  /** The person's own packages: the text of their only module by name. They work in the main window. */
-  readonly packages?: Readonly<Record<string, string>>;
+  /** The person's own packages by name: their files, or the text of the only module. */
+  readonly packages?: Readonly<Record<string, PackageFiles | string>>;
   readonly env?: Readonly<Record<string, string>>;
 }
 
@@ -86,10 +89,19 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
   }
 }
 
-async function addPackage(configDir: string, name: string, source: string): Promise<void> {
-  const folder = join(configDir, 'packages', name);
-  await mkdir(folder, { recursive: true });
+async function addPackage(
+  configDir: string,
+  name: string,
+  content: PackageFiles | string,
+): Promise<void> {
   const manifest = { name, main: 'main.js', syncInit: true, engines: { quenby: '*' } };
-  await writeFile(join(folder, 'package.json'), JSON.stringify(manifest));
-  await writeFile(join(folder, 'main.js'), source);
+  const files =
+    typeof content === 'string'
+      ? { 'package.json': JSON.stringify(manifest), 'main.js': content }
+      : content;
+  for (const [file, text] of Object.entries(files)) {
+    const path = join(configDir, 'packages', name, file);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, text);
+  }
 }

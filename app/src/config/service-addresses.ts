@@ -12,9 +12,6 @@ export const FORMER_WEB_DOMAIN = 'pellamy.example';
 
 export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 
-/** How to write a package. */
-export const PLUGIN_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/plugins`;
-
 /** How to make the system open mail links here, where the program cannot do it. */
 export const DEFAULT_CLIENT_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/default-mail-client`;
 

@@ -1,5 +1,5 @@
-import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
 import { hub } from '../global/hub';
+import { pluginGuide } from '../packages/plugin-guide';
 import { hostOfWindow } from '../platform/current-platform';
 import { editFocused } from '../platform/editing-bridge';
 import type { PrepareUnload } from '../platform/host-page';
@@ -77,7 +77,7 @@ export class WindowEventHandler {
   showDevModeMessages(): void {
     if (!AppEnv.isMainWindow() || AppEnv.inDevMode()) return;
     console.log(
-      `%cWelcome to Quenby! If you are working on a plugin, turn on "Developer > Run with Debug Flags" for better error messages. How to write one: ${PLUGIN_DOCUMENTATION}`,
+      `%cWelcome to Quenby! If you are working on a plugin, turn on "Developer > Run with Debug Flags" for better error messages. How to write one: ${pluginGuide()}`,
       'font-weight: bold',
     );
   }

@@ -1,4 +1,3 @@
-import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
 import { localized } from '../intl';
 import { hasEngine, type PackageManifest } from '../package';
 import { runScript } from '../page-boot/run-script';
@@ -7,6 +6,7 @@ import { askApplication } from '../platform/application-requests';
 import { askHost } from '../platform/host-requests';
 import { readTextFile } from '../platform/text-files';
 import { isValidPackageName } from './package-name';
+import { pluginGuide } from './plugin-guide';
 
 /**
  * Copies a package into the configuration directory, where every window finds it from now on, and
@@ -47,7 +47,7 @@ async function nameOfPackage(folder: string): Promise<string> {
     throw new Error(
       localized(
         `The plugin or theme you selected has not been upgraded to support Quenby. If you're the developer, update the package.json's engines field to include "quenby".\n\nFor more information, see this migration guide: %@`,
-        PLUGIN_DOCUMENTATION,
+        pluginGuide(),
       ),
     );
   }

@@ -1,4 +1,3 @@
-import { PLUGIN_DOCUMENTATION } from '../config/service-addresses';
 import { localized } from '../intl';
 import { Package } from '../package';
 import { appBoot } from '../platform/app-boot';
@@ -8,6 +7,7 @@ import { shellBridge } from '../platform/shell-bridge';
 import { builtInFolders, userFolder } from './loadable-folders';
 import type { LoadablePackageFolder } from './package-folder';
 import { installPackage } from './package-installer';
+import { pluginGuide } from './plugin-guide';
 
 export interface PackageManagerOptions {
   readonly configDirPath: string;
@@ -85,7 +85,7 @@ export class PackageManager {
         localized(
           `This plugin or theme %@ does not list "quenby" in it's package.json's "engines" field. Ask the developer to test the plugin with Quenby and add it, or follow the instructions here: %@`,
           name,
-          PLUGIN_DOCUMENTATION,
+          pluginGuide(),
         ),
       );
       return;
@@ -121,7 +121,7 @@ export class PackageManager {
 
   /** Shows how to write one. */
   createPackageManually(): void {
-    void shellBridge.openExternal(PLUGIN_DOCUMENTATION);
+    void shellBridge.openPath(pluginGuide());
   }
 
   /** Asks the person for a folder and installs what is in it. */
