@@ -10,8 +10,7 @@ module.exports = {
       name: 'no-rings',
       comment: 'Of files that import each other at run time, one finds the other half loaded.',
       severity: 'error',
-      // The draft store is still to be untied.
-      from: { pathNot: '^app/src/flux/stores/draft' },
+      from: {},
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
     },
     {
