@@ -122,12 +122,12 @@ class LiveRows {
   }
 
   private threadsToShow(grouped: readonly GroupedThread[]): string[] {
-    return grouped
-      .filter(
-        // Those that were there before their group was closed come back at once when it is opened.
-        ({ thread, groupLabel, isInClosedGroup }) =>
-          !isInClosedGroup || groupLabel || this.messages.has(thread.id),
-      )
+    const hasRow = ({ groupLabel, isInClosedGroup }: GroupedThread) =>
+      !isInClosedGroup || Boolean(groupLabel);
+    // Those that were there before their group was closed come back at once when it is opened. They
+    // must not take the room of what stands below the group.
+    const kept = grouped.filter(one => !hasRow(one) && this.messages.has(one.thread.id));
+    return [...grouped.filter(hasRow), ...kept]
       .slice(0, MOST_CONVERSATIONS)
       .map(({ thread }) => thread.id);
   }
