@@ -37,7 +37,7 @@ export class SystemTrayIconStore {
   };
 
   private readonly updateIcon = () => {
-    const unread = BadgeStore.unread().toLocaleString();
+    const unread = BadgeStore.unread().toLocaleString(Platform.systemLanguage);
     Platform.ipcBridge.send('update-system-tray', this.icon(), unread);
   };
 

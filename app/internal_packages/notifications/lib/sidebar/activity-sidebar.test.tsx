@@ -35,6 +35,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/intl')),
   ...(await import('../../../../src/utils/imap-utf7')),
   ...{ SendDraftTask, GetManyRFC2822Task },
+  Platform: { systemLanguage: 'en-US' },
   Actions: {
     expandSyncState: {
       listen(listener: () => void) {

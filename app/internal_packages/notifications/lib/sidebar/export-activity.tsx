@@ -1,4 +1,4 @@
-import { localized, type GetManyRFC2822Task } from 'quenby-exports';
+import { Platform, localized, type GetManyRFC2822Task } from 'quenby-exports';
 
 interface ExportActivityProps {
   readonly tasks: readonly GetManyRFC2822Task[];
@@ -23,8 +23,12 @@ export function ExportActivity({ tasks }: ExportActivityProps) {
 
 function exportText(total: number, exported: number, failed: number): string {
   if (total === 0) return localized('Preparing export...');
-  const counts = [exported, total].map(count => count.toLocaleString());
+  const counts = [exported, total].map(count => count.toLocaleString(Platform.systemLanguage));
   return failed > 0
-    ? localized('Exporting... %1$@ / %2$@ (%3$@ failed)', ...counts, failed.toLocaleString())
+    ? localized(
+        'Exporting... %1$@ / %2$@ (%3$@ failed)',
+        ...counts,
+        failed.toLocaleString(Platform.systemLanguage),
+      )
     : localized('Exporting... %1$@ / %2$@', ...counts);
 }

@@ -1,4 +1,4 @@
-import { localized, type Task } from 'quenby-exports';
+import { Platform, localized, type Task } from 'quenby-exports';
 
 interface SyncbackActivityProps {
   readonly tasks: readonly Task[];
@@ -12,7 +12,7 @@ export function SyncbackActivity({ tasks }: SyncbackActivityProps) {
   return [...counts].map(([label, count]) => (
     <div key={label} className="pending">
       <span className="label">{label}...</span>
-      <span className="count">({count.toLocaleString()})</span>
+      <span className="count">({count.toLocaleString(Platform.systemLanguage)})</span>
     </div>
   ));
 }
