@@ -1,4 +1,5 @@
 import type { ServerConnection } from './connection/server-connection';
+import type { LazyDav } from './dav/lazy-dav';
 import type { LocalMail } from './local-mail';
 import type { EngineLog } from './log';
 
@@ -6,6 +7,7 @@ import type { EngineLog } from './log';
 export interface Engine extends LocalMail {
   readonly configDir: string;
   readonly log: EngineLog;
+  readonly dav: LazyDav;
   /** For what somebody waits for: opened messages, tasks, new mail. Rests in the inbox. */
   readonly server: ServerConnection;
   /** For reading the whole mailbox. */

@@ -39,6 +39,16 @@ export class ObjectIds {
     return this.idOf('Contact', address.toLowerCase());
   }
 
+  /** Calendars, lists of tasks and address books, by the decoded path on their server. */
+  collection(path: string): string {
+    return this.idOf('Collection', path);
+  }
+
+  /** An event, task, card or group, by what the standards call its UID. */
+  davObject(collectionId: string, uid: string): string {
+    return this.idOf('DavObject', `${collectionId} ${uid}`);
+  }
+
   private idOf(className: string, key: string): string {
     return hash('sha256', `${className}\n${this.address}\n${key}`).slice(0, 32);
   }

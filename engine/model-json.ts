@@ -33,6 +33,55 @@ export interface ContactRowJSON extends ModelJSON {
   readonly __cls: 'Contact';
 }
 
+export interface CalendarJSON extends ModelJSON {
+  readonly name: string;
+  readonly description: string | null;
+  readonly read_only: boolean;
+  readonly color: string | null;
+  readonly order: number;
+  /** Decoded, as people would write it. */
+  readonly path: string;
+  readonly __cls: 'Calendar';
+}
+
+/** All of an event: a series with its exceptions is one. */
+export interface EventJSON extends ModelJSON {
+  readonly cid: string;
+  readonly ics: string;
+  readonly icsuid: string;
+  /** Only of a text that holds a single date of a series. */
+  readonly rid: string | null;
+  readonly status: string | null;
+  /** The time that all its dates cover, in seconds since 1970. */
+  readonly rs: number;
+  readonly re: number;
+  readonly __cls: 'Event';
+}
+
+export interface TodoJSON extends ModelJSON {
+  readonly cid: string;
+  readonly icsuid: string;
+  readonly ics: string;
+  readonly etag: string;
+  readonly href: string;
+  readonly title: string;
+  /** Seconds since 1970; 0 without a date. */
+  readonly due: number;
+  readonly completed: boolean;
+  readonly __cls: 'Todo';
+}
+
+export interface ContactBookJSON extends ModelJSON {
+  readonly readonly?: 'true';
+  readonly source: 'carddav' | 'local';
+  readonly __cls: 'ContactBook';
+}
+
+export interface ContactGroupJSON extends ModelJSON {
+  readonly name: string;
+  readonly __cls: 'ContactGroup';
+}
+
 export interface FileJSON {
   readonly id: string;
   readonly aid: string;

@@ -1,3 +1,4 @@
+import { davStateTables } from './dav/dav-tables';
 import { draftTables } from './drafts/stored-drafts';
 import { folderExportTables } from './exports/export-notes';
 import { chosenRoleTables } from './folders/chosen-roles';
@@ -19,4 +20,5 @@ export const stateTables: readonly string[] = [
   ...deliveryTables,
   ...sentMailTables,
   ...folderExportTables,
+  ...davStateTables,
 ];

@@ -1,3 +1,5 @@
+import { davRowsOfAccount, davTables } from '../dav/dav-tables';
+
 /**
  * What only the engines read in the database, beside the client's tables: how the rows hang
  * together with what lies on the servers.
@@ -84,6 +86,7 @@ export const privateTables: readonly string[] = [
     messageId TEXT NOT NULL,
     PRIMARY KEY (accountId, date, messageId)
   ) WITHOUT ROWID`,
+  ...davTables,
 ];
 
 /** Every private table with an account's rows, and how they are found. */
@@ -99,4 +102,5 @@ export const privateRowsOfAccount: Readonly<Record<string, string>> = {
   EngineDownload: 'accountId = ?',
   EngineUnsearched: 'accountId = ?',
   EngineSearchRow: 'accountId = ?',
+  ...davRowsOfAccount,
 };

@@ -12,9 +12,12 @@ import {
 
 export interface MergedText {
   readonly text: ContentComponent;
-  /** Both changed the same thing. The server's value stands; the person's has to be kept elsewhere. */
+  /** Both changed the same thing, and only one of the two values could stay. */
   readonly isConflict: boolean;
 }
+
+/** Whose value stays where both changed the same thing. */
+export type Stronger = 'ours' | 'theirs';
 
 /** Each line of these stands for itself: one guest, one telephone number. */
 const REPEATABLE = new Set([
@@ -46,16 +49,22 @@ export function mergeTexts(
   base: ContentComponent,
   ours: ContentComponent,
   theirs: ContentComponent,
+  stronger: Stronger = 'theirs',
 ): MergedText {
-  const lines = mergeLines(base, ours, theirs);
-  const components = mergeComponents(base, ours, theirs);
+  const lines = mergeLines(base, ours, theirs, stronger);
+  const components = mergeComponents(base, ours, theirs, stronger);
   return {
     text: { name: theirs.name, lines: lines.lines, components: components.components },
     isConflict: lines.isConflict || components.isConflict,
   };
 }
 
-function mergeLines(base: ContentComponent, ours: ContentComponent, theirs: ContentComponent) {
+function mergeLines(
+  base: ContentComponent,
+  ours: ContentComponent,
+  theirs: ContentComponent,
+  stronger: Stronger,
+) {
   const repeated = new Set([base, ours, theirs].flatMap(namesThatRepeat));
   const [inBase, inOurs, inTheirs] = [base, ours, theirs].map(({ lines }) =>
     piecesOf(lines, repeated),
@@ -73,7 +82,8 @@ function mergeLines(base: ContentComponent, ours: ContentComponent, theirs: Cont
       }
       isConflict = true;
     }
-    const chosen = (isChangedThere ? there : here)?.lines ?? [];
+    const isTheirs = isChangedThere && !(isChangedHere && stronger === 'ours');
+    const chosen = (isTheirs ? there : here)?.lines ?? [];
     lines.push(...(there ? chosen : inFreeGroup(chosen, theirs.lines)));
   }
   return { lines, isConflict };
@@ -144,7 +154,12 @@ function laterOf(one: Piece | undefined, other: Piece | undefined): Piece {
   return isLater ? one : other;
 }
 
-function mergeComponents(base: ContentComponent, ours: ContentComponent, theirs: ContentComponent) {
+function mergeComponents(
+  base: ContentComponent,
+  ours: ContentComponent,
+  theirs: ContentComponent,
+  stronger: Stronger,
+) {
   const [inBase, inOurs, inTheirs] = [base, ours, theirs].map(
     ({ components }) =>
       new Map(components.map(component => [keyOfComponent(component), component])),
@@ -154,7 +169,12 @@ function mergeComponents(base: ContentComponent, ours: ContentComponent, theirs:
   for (const key of new Set([...inTheirs.keys(), ...inOurs.keys()])) {
     const [before, here, there] = [inBase.get(key), inOurs.get(key), inTheirs.get(key)];
     if (here && there) {
-      const merged = mergeTexts(before ?? { ...there, lines: [], components: [] }, here, there);
+      const merged = mergeTexts(
+        before ?? { ...there, lines: [], components: [] },
+        here,
+        there,
+        stronger,
+      );
       components.push(merged.text);
       isConflict ||= merged.isConflict;
       continue;

@@ -2,6 +2,7 @@ import {
   buildPersistStatements,
   buildUnpersistStatements,
 } from '../../app/src/flux/models/database-rows';
+import { isEqual } from '../../app/src/flux/models/utils/equality';
 import type { Value } from '../database/sqlite-file';
 import { classOfTable, type TableName } from '../database/tables';
 import { writeRow } from '../database/write-row';
@@ -132,6 +133,24 @@ export class MailChange extends MailReader {
     this.runAll(buildPersistStatements(classOfTable(table), [{ ...json }]).statements);
     this.noteSaved(table, { ...row, ...told });
     return row;
+  }
+
+  /**
+   * For calendars and address books: windows take the first in the table's own order, and a row that
+   * is written anew would go to its end. Says nothing when nothing has changed.
+   */
+  saveInPlace<T extends ModelJSON>(table: 'Calendar' | 'ContactBook', object: T): void {
+    const before = this.object<T>(table, object.id);
+    if (!before) return void this.save(table, object);
+    const row = { ...object, v: before.v };
+    if (isEqual(row, before)) return;
+    const changed = { ...row, v: (before.v ?? 0) + 1 };
+    this.database.run(
+      `UPDATE \`${table}\` SET data = ? WHERE id = ?`,
+      jsonText(changed),
+      object.id,
+    );
+    this.noteSaved(table, changed);
   }
 
   remove(table: TableName, object: DeltaObject): void {

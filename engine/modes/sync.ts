@@ -7,6 +7,7 @@ import { Connections } from '../connection/connections';
 import { SleepWatch } from '../connection/sleep-watch';
 import { Checkpoints } from '../database/checkpoints';
 import { DiskWatch, roomOnDisk } from '../database/disk-watch';
+import { LazyDav } from '../dav/lazy-dav';
 import { MailDatabase } from '../database/mail-database';
 import { isMigrated, migrate } from '../database/migrate';
 import { hasNoRoom } from '../database/sqlite-file';
@@ -84,6 +85,7 @@ class SyncRun {
   private readonly ahead: FetchAhead;
   private readonly searchRows: SearchRows;
   private readonly reader: MailboxReader;
+  private readonly dav = new LazyDav(() => this.engine);
   private readonly expirations: Expirations;
   private readonly draftUploads: DraftUploads;
   private readonly sentCopies: SentCopies;
@@ -126,7 +128,8 @@ class SyncRun {
     const findMoved = () => this.reader.findMoved();
     const refreshCopies = () => this.reader.refreshCopies();
     const connections = { server, crawler, downloader };
-    this.engine = { ...mail, ...connections, configDir, log, findMoved, refreshCopies };
+    const { dav } = this;
+    this.engine = { ...mail, ...connections, configDir, log, dav, findMoved, refreshCopies };
     this.expirations = new Expirations(this.engine);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
@@ -141,7 +144,10 @@ class SyncRun {
         this.bodies.askAgain();
         this.bodies.ask(this.engine.drafts.takeChangedElsewhere());
       },
-      onFirst: () => this.ahead.fetchFirst(),
+      onFirst: async () => {
+        await this.ahead.fetchFirst();
+        this.dav.start();
+      },
       onAllRead: () => this.ahead.readAll(),
     });
     mail.store.onSearchOutdated = () => {
@@ -169,6 +175,8 @@ class SyncRun {
       this.searchRows.start();
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
+      // In a new account its first mail goes before.
+      if (!this.engine.store.isEmpty) this.dav.start();
       stopRequest.listen(() => void this.end().finally(() => stopRequest.obey()));
     });
   }
@@ -190,8 +198,12 @@ class SyncRun {
         return this.bodies.ask(message.ids);
       case 'wake-workers':
         return this.wake();
+      case 'sync-calendar':
+        return this.dav.look();
       default:
-        this.log.write(`The client asks for ${String(message.type)}, which is not known here`);
+        this.log.write(
+          `The client asks for ${String((message as { type: unknown }).type)}, which is not known here`,
+        );
     }
   }
 
@@ -199,6 +211,7 @@ class SyncRun {
     this.connections.wake();
     this.expirations.check();
     this.reader.lookAround();
+    this.dav.wake();
   }
 
   private end(): Promise<void> {
@@ -209,6 +222,7 @@ class SyncRun {
     this.sleepWatch.end();
     this.diskWatch.end();
     this.expirations.end();
+    this.dav.end();
     this.draftUploads.end();
     this.sentCopies.end();
     this.reader.end();

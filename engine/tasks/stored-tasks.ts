@@ -18,6 +18,12 @@ const DAY = 86_400;
 /** A draft is saved every few seconds: kept for a day, its texts would fill the disk. */
 const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask']);
 
+const FOUND_AGAIN = [
+  ...['SyncbackEventTask', 'DestroyEventTask', 'DestroyModelTask', 'SyncbackTodoTask'],
+  ...['DestroyTodoTask', 'SyncbackContactTask', 'DestroyContactTask', 'SyncbackContactGroupTask'],
+  ...['DestroyContactGroupTask', 'ChangeContactGroupMembershipTask'],
+];
+
 export interface StoredTask {
   readonly task: TaskJSON;
   /** undefined when the task has only been received: nobody has looked at it yet. */
@@ -77,12 +83,16 @@ export class StoredTasks {
     this.state.run("UPDATE StoredTask SET task = '', notes = '' WHERE id = ?", id);
   }
 
-  /** Nothing more is done with those that somebody has looked at. They stay known. */
+  /**
+   * Nothing more is done with those that somebody has looked at. They stay known. Tasks of calendars and
+   * contacts go on: what they name is found again by the same ids.
+   */
   dropStarted(): void {
     this.state.run(
       `UPDATE StoredTask SET task = '', notes = '', finishedAt = IFNULL(finishedAt, ?)
-        WHERE notes != ''`,
+        WHERE notes != '' AND task ->> '$.__cls' NOT IN (${FOUND_AGAIN.map(() => '?').join()})`,
       now(),
+      ...FOUND_AGAIN,
     );
   }
 

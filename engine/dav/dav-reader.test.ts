@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { DavServer } from '../../testing/dav-server';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed } from '../../testing/engine-bed';
+import type {
+  CalendarJSON,
+  ContactGroupJSON,
+  ContactRowJSON,
+  EventJSON,
+  TodoJSON,
+} from '../model-json';
+
+const SOON = { timeout: 15_000 };
+const ann = 'ann@example.org';
+
+const event = (uid: string, ...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:test', 'BEGIN:VEVENT', `UID:${uid}`]
+    .concat('DTSTAMP:20260101T000000Z', lines, 'END:VEVENT', 'END:VCALENDAR', '')
+    .join('\r\n');
+const todo = (uid: string, ...lines: string[]) =>
+  event(uid, ...lines).replaceAll('VEVENT', 'VTODO');
+const card = (uid: string, ...lines: string[]) =>
+  ['BEGIN:VCARD', 'VERSION:3.0', `UID:${uid}`, ...lines, 'END:VCARD', ''].join('\r\n');
+
+const lunch = event('lunch', 'SUMMARY:Lunch', 'DTSTART:20260105T120000Z', 'RRULE:FREQ=DAILY');
+
+describe('calendars and contacts', () => {
+  const bed = new EngineBed();
+  let server: DavServer;
+  beforeEach(async () => void (server = await DavServer.start()));
+  afterEach(() => server.stop());
+
+  const start = () =>
+    bed.start(engineAccount(bed.server, undefined, { dav_url: server.url }) as never);
+  const titles = (className: string) =>
+    bed.stored<{ ics: string }>(className).map(({ ics }) => /SUMMARY:(.*)/.exec(ics)?.[1]);
+
+  it('follow what lies on the server', async () => {
+    await server.give(ann, 'work', {
+      ...{ kind: 'calendar', name: 'Work' },
+      objects: { 'lunch.ics': lunch },
+    });
+    await server.give(ann, 'errands', {
+      ...{ kind: 'tasks', name: 'Errands' },
+      objects: { 'bread.ics': todo('bread', 'SUMMARY:Bread', 'DUE;VALUE=DATE:20260105') },
+    });
+    await server.give(ann, 'friends', {
+      ...{ kind: 'contacts', name: 'Friends' },
+      objects: {
+        'ben.vcf': card('ben', 'FN:Ben Frost', 'EMAIL:ben@example.org', 'EMAIL;TYPE=pref:b@b.org'),
+        'team.vcf': card('team', 'FN:Team', 'X-ADDRESSBOOKSERVER-KIND:group').replace(
+          'END:',
+          'X-ADDRESSBOOKSERVER-MEMBER:urn:uuid:ben\r\nEND:',
+        ),
+      },
+    });
+    const engine = await start();
+    await expect.poll(() => bed.stored('ContactGroup'), SOON).toHaveLength(1);
+
+    expect(bed.stored<CalendarJSON>('Calendar')).toMatchObject([
+      { name: 'Work', read_only: false },
+    ]);
+    const [stored] = bed.stored<EventJSON>('Event').filter(({ icsuid }) => icsuid === 'lunch');
+    expect(stored).toMatchObject({ rs: Date.UTC(2026, 0, 5, 12) / 1000, re: 4102444800 });
+    const [task] = bed.stored<TodoJSON>('Todo');
+    expect(task).toMatchObject({ title: 'Bread', completed: false });
+    const [group] = bed.stored<ContactGroupJSON>('ContactGroup');
+    expect(bed.stored<ContactRowJSON>('Contact')).toMatchObject([
+      { name: 'Ben Frost', email: 'b@b.org', s: 'carddav', refs: 1, gis: [group!.id] },
+    ]);
+
+    const path = `/${encodeURIComponent(ann)}/work/`;
+    await server.request('PUT', `${path}tea.ics`, lunch.replace(/[Ll]unch/g, 'Tea'));
+    await server.request('DELETE', `${path}lunch.ics`);
+    await new Promise(resolve => setTimeout(resolve, 5000));
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(() => titles('Event'), SOON).toContain('Tea');
+    expect(titles('Event')).not.toContain('Lunch');
+  }, 60_000);
+});

@@ -1,0 +1,245 @@
+import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
+import type { CalendarJSON, ContactBookJSON } from '../model-json';
+import { forEachOwed, OwedWork } from '../owed-work';
+import {
+  addressesBetween,
+  changesSince,
+  type CollectionChanges,
+  fetchTexts,
+  listAll,
+} from './collection-changes';
+import { DavFailure } from './dav-connection';
+import {
+  collectionsOf,
+  type DavCollection,
+  type DavObject,
+  davObjectAt,
+  DavRows,
+  type DavText,
+  noteCollection,
+} from './dav-objects';
+import type { DavServer, DavServers } from './dav-servers';
+import { AllRefused, type DavKind } from './find-homes';
+import { type ListedCollection, listCollections } from './list-collections';
+
+const BETWEEN_ROUNDS = 5 * 60_000;
+/** However often somebody asks. */
+const LEAST_BETWEEN_ROUNDS = 5000;
+const TEXTS_AT_ONCE = 100;
+/** Two complete listings have to lack a calendar: a server's bad moment must not empty it. */
+const MISSING_UNTIL_GONE = 2;
+
+/** Keeps the account's calendars and address books as their servers have them. */
+export class DavReader {
+  private readonly rounds: OwedWork;
+  private lastRound = -Infinity;
+  private isAskedFor = false;
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly servers: DavServers,
+  ) {
+    this.rounds = new OwedWork('Reading calendars and contacts', engine.log, () => this.round());
+  }
+
+  start(): void {
+    this.rounds.start();
+  }
+
+  /** Somebody wants to see what is new. */
+  look(): void {
+    this.isAskedFor = true;
+    this.rounds.start();
+  }
+
+  end(): void {
+    this.rounds.end();
+  }
+
+  /** Returns in how many milliseconds the next round is due. */
+  private async round(): Promise<number> {
+    const wait = this.lastRound + LEAST_BETWEEN_ROUNDS - performance.now();
+    if (wait > 0) return wait;
+    this.lastRound = performance.now();
+    const { isAskedFor } = this;
+    this.isAskedFor = false;
+    let retryAfter = 0;
+    await forEachOwed<DavKind>(['calendars', 'contacts'], async kind => {
+      try {
+        const server = await this.servers.server(kind, isAskedFor);
+        if (server) await this.readAll(kind, server);
+      } catch (error) {
+        this.servers.judge(kind, error);
+        if (error instanceof AllRefused) return this.engine.log.write(error.message);
+        const wished = error instanceof DavFailure ? error.retryAfter : undefined;
+        if (wished === undefined) throw error;
+        retryAfter = Math.max(retryAfter, wished);
+      }
+    });
+    return Math.max(BETWEEN_ROUNDS, retryAfter);
+  }
+
+  private async readAll(kind: DavKind, server: DavServer): Promise<void> {
+    const listed = await listCollections(kind, server);
+    const known = await this.noteCollections(kind, listed);
+    await forEachOwed(listed, async collection => {
+      const before = known.get(collection.url.href)!;
+      const { syncToken, changeTag } = collection;
+      const isUnchanged = syncToken
+        ? syncToken === before.syncToken
+        : changeTag !== '' && changeTag === before.changeTag;
+      if (!isUnchanged) await this.readCollection(server, before, collection);
+    });
+  }
+
+  private async readCollection(
+    { connection }: DavServer,
+    collection: DavCollection,
+    { url, changeTag, syncToken }: ListedCollection,
+  ): Promise<void> {
+    const isNew = !collection.syncToken && !collection.changeTag;
+    if (isNew && collection.holds.includes('VEVENT')) {
+      const [start, end] = neighbourhoodOf(new Date());
+      const first = await addressesBetween(connection, url, start, end);
+      await this.fetch(connection, collection, url, first);
+    }
+    const changes =
+      (syncToken && (await changesSince(connection, url, collection.syncToken))) ||
+      (await listAll(connection, url));
+    const changed = [...changes.present].filter(([address, etag]) => {
+      const object = davObjectAt(this.engine.store, collection.id, address);
+      return !object || !etag || object.etag !== etag;
+    });
+    const addresses = changed.map(([address]) => address);
+    await this.fetch(connection, collection, url, addresses);
+    await this.removeGone(collection, changes);
+    this.engine.store.database.run(
+      'UPDATE EngineDavCollection SET syncToken = ?, changeTag = ? WHERE id = ?',
+      // Told by the listing, and older than what was read: nothing that came since is passed over.
+      changes.syncToken || syncToken,
+      changeTag,
+      collection.id,
+    );
+  }
+
+  private async fetch(
+    connection: DavServer['connection'],
+    collection: DavCollection,
+    url: URL,
+    addresses: readonly string[],
+  ): Promise<void> {
+    for (let start = 0; start < addresses.length; start += TEXTS_AT_ONCE) {
+      const next = addresses.slice(start, start + TEXTS_AT_ONCE);
+      const texts = await fetchTexts(connection, collection.kind, url, next);
+      await this.takeIn(collection, texts);
+    }
+  }
+
+  private async takeIn(collection: DavCollection, texts: readonly DavText[]): Promise<void> {
+    const { store, ids, log } = this.engine;
+    await store.changeSlowly(texts, (change, text) => {
+      if (new DavRows(change, ids).takeIn(collection, text)) return;
+      log.write('A calendar or address book holds something that is neither event, task nor card');
+    });
+  }
+
+  private async removeGone(
+    collection: DavCollection,
+    { present, gone, isComplete }: CollectionChanges,
+  ): Promise<void> {
+    const { store, ids } = this.engine;
+    const known = store.database.all<{ url: string }>(
+      "SELECT url FROM EngineDavObject WHERE collectionId = ? AND etag != ''",
+      collection.id,
+    );
+    const missing = isComplete
+      ? known.map(({ url }) => url).filter(url => !present.has(url))
+      : gone;
+    await store.changeSlowly(missing, (change, url) => {
+      const object = davObjectAt(change, collection.id, url);
+      if (!object) return;
+      if (object.serverText === null) return new DavRows(change, ids).remove(object);
+      // Deleted there and changed here: it is going to be written anew.
+      change.database.run(
+        "UPDATE EngineDavObject SET etag = '', serverText = '' WHERE id = ?",
+        object.id,
+      );
+    });
+  }
+
+  /** Everything that is known of these collections, by their addresses. */
+  private async noteCollections(
+    kind: DavKind,
+    listed: readonly ListedCollection[],
+  ): Promise<Map<string, DavCollection>> {
+    const { store, ids } = this.engine;
+    const all = store.change('soon', change => {
+      for (const { path, url, holds, isReadOnly, syncToken, changeTag } of listed) {
+        noteCollection(change, {
+          ...{ id: ids.collection(path), kind, url: url.href, holds: holds.join(',') },
+          ...{ isReadOnly: Number(isReadOnly), syncToken, changeTag },
+        });
+      }
+      if (kind === 'calendars') this.showCalendars(change, listed);
+      else for (const book of listed) this.showBook(change, book);
+      return collectionsOf(change).filter(collection => collection.kind === kind);
+    });
+    const urls = new Set(listed.map(({ url }) => url.href));
+    for (const collection of all.filter(({ url }) => !urls.has(url))) {
+      const missing = collection.missing + 1;
+      store.database.run(
+        'UPDATE EngineDavCollection SET missing = ? WHERE id = ?',
+        missing,
+        collection.id,
+      );
+      if (missing >= MISSING_UNTIL_GONE) await this.removeCollection(collection);
+    }
+    return new Map(all.map(collection => [collection.url, collection]));
+  }
+
+  /**
+   * A list that takes only tasks is no calendar to put events into. It is shown as one when the account
+   * has nothing else.
+   */
+  private showCalendars(change: MailChange, listed: readonly ListedCollection[]): void {
+    const { ids, account } = this.engine;
+    const forEvents = listed.filter(({ holds }) => holds.includes('VEVENT'));
+    for (const collection of forEvents.length > 0 ? forEvents : listed) {
+      const { name, description, color, order, path, isReadOnly } = collection;
+      change.saveInPlace<CalendarJSON>('Calendar', {
+        ...{ id: ids.collection(path), aid: account.id, name, description, color, order, path },
+        ...{ read_only: isReadOnly, __cls: 'Calendar' },
+      });
+    }
+  }
+
+  private showBook(change: MailChange, { path, isReadOnly }: ListedCollection): void {
+    const { ids, account } = this.engine;
+    change.saveInPlace<ContactBookJSON>('ContactBook', {
+      ...{ id: ids.collection(path), aid: account.id, source: 'carddav', __cls: 'ContactBook' },
+      ...(isReadOnly && { readonly: 'true' }),
+    });
+  }
+
+  private async removeCollection({ id, kind }: DavCollection): Promise<void> {
+    const { store, ids, account } = this.engine;
+    const objects = store.database.all<DavObject>(
+      'SELECT * FROM EngineDavObject WHERE collectionId = ?',
+      id,
+    );
+    await store.changeSlowly(objects, (change, object) => new DavRows(change, ids).remove(object));
+    store.change('soon', change => {
+      const table = kind === 'calendars' ? 'Calendar' : 'ContactBook';
+      const trace = { id, aid: account.id, __cls: table };
+      if (change.object(table, id)) change.remove(table, trace);
+      change.database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
+    });
+  }
+}
+
+/** This month and those beside it. */
+function neighbourhoodOf(now: Date): [Date, Date] {
+  const month = (distance: number) => new Date(now.getFullYear(), now.getMonth() + distance, 1);
+  return [month(-1), month(2)];
+}

@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { DavServer } from '../../testing/dav-server';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed } from '../../testing/engine-bed';
+import type { CalendarJSON, EventJSON, TodoJSON } from '../model-json';
+
+const SOON = { timeout: 15_000 };
+const ann = 'ann@example.org';
+const work = `/${encodeURIComponent(ann)}/work/`;
+
+const event = (uid: string, ...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:test', 'BEGIN:VEVENT', `UID:${uid}`]
+    .concat('DTSTAMP:20260101T000000Z', lines, 'END:VEVENT', 'END:VCALENDAR', '')
+    .join('\r\n');
+
+const lunch = event(
+  'lunch',
+  'SUMMARY:Lunch',
+  'DTSTART:20260105T120000Z',
+  'RRULE:FREQ=DAILY',
+  'X-COLOUR;X-SHADE=dark:mint',
+);
+
+describe('changes of events and to-dos', () => {
+  const bed = new EngineBed();
+  let server: DavServer;
+  beforeEach(async () => {
+    server = await DavServer.start();
+    await server.give(ann, 'work', {
+      ...{ kind: 'calendar', name: 'Work' },
+      objects: { 'lunch.ics': lunch },
+    });
+    await server.give(ann, 'errands', { kind: 'tasks', name: 'Errands' });
+  });
+  afterEach(() => server.stop());
+
+  const start = () =>
+    bed.start(engineAccount(bed.server, undefined, { dav_url: server.url }) as never);
+  const stored = (uid = 'lunch') =>
+    bed.stored<EventJSON>('Event').find(({ icsuid }) => icsuid === uid);
+  const onServer = async () => (await server.request('GET', `${work}lunch.ics`)).text;
+  const ready = async () => {
+    const engine = await start();
+    await expect.poll(stored, SOON).toBeDefined();
+    return engine;
+  };
+
+  it('keep what other programs have changed meanwhile, and what they wrote before', async () => {
+    const engine = await ready();
+    const known = stored()!;
+    const elsewhere = lunch.replace(
+      'SUMMARY',
+      'LOCATION:Room 4\r\nATTENDEE:mailto:b@b.org\r\nSUMMARY',
+    );
+    await server.request('PUT', `${work}lunch.ics`, elsewhere);
+    const ics = known.ics
+      .replace('Lunch', 'Early lunch')
+      .replace(/(RRULE.*\r\n)/, '$1EXDATE:20260106T120000Z\r\n');
+    const { calendarId } = { calendarId: known.cid };
+    await engine.perform('SyncbackEventTask', {
+      ...{ event: { ...known, ics }, calendarId, undoData: { ics: known.ics } },
+    });
+    const text = await onServer();
+    for (const part of [
+      'Room 4',
+      'b@b.org',
+      'Early lunch',
+      'EXDATE',
+      'X-COLOUR;X-SHADE=dark:mint',
+    ]) {
+      expect(text).toContain(part);
+    }
+    expect(stored()!.ics).toContain('Room 4');
+  }, 60_000);
+
+  it('show at once while the server is away, and survive a crash and a lost database', async () => {
+    const first = await ready();
+    await server.pause();
+    const { cid, id } = stored()!;
+    const tea = event('tea', 'SUMMARY:Tea', 'DTSTART:20260105T160000Z');
+    first.queue('SyncbackEventTask', { event: { ics: tea }, calendarId: cid });
+    first.queue('DestroyModelTask', { modelId: id, modelName: 'Event' });
+    await expect.poll(() => stored('tea'), SOON).toBeDefined();
+    await expect.poll(() => stored(), SOON).toBeUndefined();
+
+    await first.kill('SIGKILL');
+    await bed.deleteDatabase();
+    await server.resume();
+    await start();
+    await expect
+      .poll(async () => (await server.request('PROPFIND', work)).text, SOON)
+      .not.toContain('lunch.ics');
+    await expect.poll(() => bed.stored<CalendarJSON>('Calendar'), SOON).toHaveLength(1);
+    await expect
+      .poll(() => bed.stored<EventJSON>('Event').map(each => each.icsuid), SOON)
+      .toEqual(['tea']);
+    const { text } = await server.request('GET', `${work}${stored('tea')!.id}.ics`);
+    expect(text).toContain('SUMMARY:Tea');
+  }, 90_000);
+
+  it('tick a to-do off and leave everything else in it', async () => {
+    const engine = await ready();
+    const { cid } = stored()!;
+    const bread = event(
+      'bread',
+      'SUMMARY:Bread',
+      'DUE;VALUE=DATE:20260105',
+      'PRIORITY:1',
+    ).replaceAll('VEVENT', 'VTODO');
+    await engine.perform('SyncbackTodoTask', { todo: { ics: bread }, calendarId: cid });
+    const [todo] = bed.stored<TodoJSON>('Todo');
+    expect(todo).toMatchObject({ title: 'Bread', completed: false });
+    const ics = event('bread', 'SUMMARY:Bread', 'STATUS:COMPLETED').replaceAll('VEVENT', 'VTODO');
+    await engine.perform('SyncbackTodoTask', { todo: { ...todo, ics }, calendarId: cid });
+    const [done] = bed.stored<TodoJSON>('Todo');
+    expect(done!.completed).toBe(true);
+    expect(done!.ics).toContain('PRIORITY:1');
+  }, 60_000);
+});

@@ -1,0 +1,88 @@
+import type { DavServer } from './dav-servers';
+import { childrenNamed, descend, xmlBody, type XmlElement } from './dav-xml';
+import type { DavKind } from './find-homes';
+import { type DavResponse, readMultistatus } from './multistatus';
+
+/** A calendar, list of tasks or address book, as the server tells of it. */
+export interface ListedCollection {
+  readonly url: URL;
+  readonly path: string;
+  readonly name: string;
+  readonly description: string | null;
+  readonly color: string | null;
+  readonly order: number;
+  readonly isReadOnly: boolean;
+  readonly holds: readonly string[];
+  readonly syncToken: string;
+  readonly changeTag: string;
+}
+
+const PROPERTIES = [
+  ...['d:resourcetype', 'd:displayname', 'd:current-user-privilege-set', 'd:sync-token'],
+  ...['cs:getctag', 'apple:calendar-color', 'apple:calendar-order'],
+  ...['cal:supported-calendar-component-set', 'cal:calendar-description'],
+];
+const WRITING = ['d:all', 'd:write', 'd:write-content', 'd:bind'];
+
+/** One request for all of them. Scheduling boxes and subscriptions are none of ours. */
+export async function listCollections(
+  kind: DavKind,
+  { connection, home }: DavServer,
+): Promise<ListedCollection[]> {
+  const answer = await connection.ask(home, {
+    method: 'PROPFIND',
+    depth: '1',
+    body: xmlBody(
+      'd:propfind',
+      `<d:prop>${PROPERTIES.map(name => `<${name}/>`).join('')}</d:prop>`,
+    ),
+  });
+  const type = kind === 'calendars' ? 'cal:calendar' : 'card:addressbook';
+  return readMultistatus(answer)
+    .responses.filter(({ properties }) => {
+      const types = properties.get('d:resourcetype');
+      return descend(types, type) && !descend(types, 'cs:subscribed');
+    })
+    .map(response => readCollection(kind, response));
+}
+
+function readCollection(kind: DavKind, { url, properties }: DavResponse): ListedCollection {
+  const text = (name: string) => properties.get(name)?.text.trim() ?? '';
+  const path = decoded(url.pathname);
+  return {
+    url,
+    path,
+    name: text('d:displayname') || (path.split('/').filter(Boolean).at(-1) ?? path),
+    description: text('cal:calendar-description') || null,
+    // It ends up in style text. The last two digits of some say how transparent it is.
+    color: /^#[0-9a-f]{6}/i.exec(text('apple:calendar-color'))?.[0] ?? null,
+    order: Number.parseInt(text('apple:calendar-order'), 10) || 0,
+    isReadOnly: isReadOnly(properties.get('d:current-user-privilege-set')),
+    holds: kind === 'contacts' ? ['VCARD'] : componentsOf(properties),
+    syncToken: text('d:sync-token'),
+    changeTag: text('cs:getctag'),
+  };
+}
+
+function componentsOf(properties: DavResponse['properties']): string[] {
+  const set = properties.get('cal:supported-calendar-component-set');
+  const names = set
+    ? childrenNamed(set, 'cal:comp').map(({ attributes }) => (attributes.name ?? '').toUpperCase())
+    : [];
+  return names.length > 0 ? names : ['VEVENT', 'VTODO'];
+}
+
+/** Servers that say nothing of rights are asked by trying. */
+function isReadOnly(privileges: XmlElement | undefined): boolean {
+  if (!privileges) return false;
+  const granted = childrenNamed(privileges, 'd:privilege').flatMap(({ children }) => children);
+  return !granted.some(({ name }) => WRITING.includes(name));
+}
+
+function decoded(path: string): string {
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path;
+  }
+}

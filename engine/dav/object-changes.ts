@@ -1,0 +1,139 @@
+import { readComponents, writeComponent } from '../../app/src/utils/content-lines';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import type { MailChange } from '../mail/mail-change';
+import type { TaskJSON } from '../model-json';
+import {
+  collectionsOf,
+  noteCollection,
+  type DavCollection,
+  davObject,
+  DavRows,
+  type DavTable,
+  shownText,
+} from './dav-objects';
+import { mergeTexts } from './merge-texts';
+
+/** A new object's id follows from its UID, and so does its address. */
+export function creationOf(
+  engine: Engine,
+  collection: DavCollection,
+  { uid, tableName, text }: Pick<ObjectChange, 'uid' | 'tableName' | 'text'>,
+): ObjectChange {
+  const id = engine.ids.davObject(collection.id, uid);
+  const ending = collection.kind === 'contacts' ? 'vcf' : 'ics';
+  const url = new URL(`${id}.${ending}`, collection.url).href;
+  return { id, uid, tableName, collection, url, before: null, text };
+}
+
+/** A change of the person's to one event, task, card or group, as it is noted before it is made. */
+export interface ObjectChange {
+  readonly id: string;
+  readonly uid: string;
+  readonly tableName: DavTable;
+  /** Whole, since a new database does not know it yet. */
+  readonly collection: DavCollection;
+  readonly url: string;
+  /** What was shown until now; null for something new. */
+  readonly before: string | null;
+  /** Null to delete it. */
+  readonly text: string | null;
+}
+
+export function collectionNamed(engine: Engine, id: string): DavCollection {
+  const collection = collectionsOf(engine.store).find(each => each.id === id);
+  if (!collection) throw new KeyedError('refused', 'The calendar or address book is gone');
+  return collection;
+}
+
+/** The named collection if it takes such components, else the account's first that does. */
+export function collectionFor(engine: Engine, component: string, id?: string): DavCollection {
+  const fitting = collectionsOf(engine.store).filter(
+    ({ holds, isReadOnly }) => holds.split(',').includes(component) && !isReadOnly,
+  );
+  const collection = fitting.find(each => each.id === id) ?? fitting[0];
+  if (!collection) throw new KeyedError('refused', 'The account has no calendar for this');
+  return collection;
+}
+
+/**
+ * A text that a window has made from what it had read. What has come since stays, save where the
+ * person has changed the same: of their own changes the later one stands.
+ */
+export function changeOf(engine: Engine, id: string, text: string, base?: string): ObjectChange {
+  const object = davObject(engine.store, id);
+  const shown = object && shownText(engine.store, object);
+  if (!object || shown === undefined) throw new KeyedError('refused', 'It has been deleted');
+  const { uid, tableName, url } = object;
+  const collection = collectionNamed(engine, object.collectionId);
+  const isNewer = base !== undefined && base !== shown;
+  const merged = isNewer ? merge(base, text, shown, 'ours').text : text;
+  return { id, uid, tableName, collection, url, before: shown, text: merged };
+}
+
+export function deletionOf(engine: Engine, id: string): ObjectChange | null {
+  const object = davObject(engine.store, id);
+  if (!object) return null;
+  const { uid, tableName, url } = object;
+  const collection = collectionNamed(engine, object.collectionId);
+  const before = shownText(engine.store, object) ?? null;
+  return { id, uid, tableName, collection, url, before, text: null };
+}
+
+export function merge(
+  base: string,
+  ours: string,
+  theirs: string,
+  stronger: 'ours' | 'theirs',
+): { text: string; isConflict: boolean } {
+  const [before, here, there] = [base, ours, theirs].map(text => readComponents(text)[0]);
+  if (!before || !here || !there)
+    return { text: stronger === 'ours' ? ours : theirs, isConflict: true };
+  const { text, isConflict } = mergeTexts(before, here, there, stronger);
+  return { text: writeComponent(text), isConflict };
+}
+
+/** Shows the change at once, and notes what the server has until it hears of it. */
+export function showChange(change: MailChange, engine: Engine, wanted: ObjectChange): void {
+  const { id, url, text, before, collection, uid, tableName } = wanted;
+  const rows = new DavRows(change, engine.ids);
+  const known = davObject(change, id);
+  // A new database knows nothing of them; the server will tell.
+  noteCollection(change, collection);
+  if (text !== null) rows.show(collection, { url, etag: known?.etag ?? '', text });
+  else if (known) rows.hide(known);
+  else rows.note(collection, { url, etag: '' }, { id, uid, tableName });
+  change.database.run(
+    'UPDATE EngineDavObject SET serverText = ? WHERE id = ? AND serverText IS NULL',
+    before ?? '',
+    id,
+  );
+}
+
+/** From now on the object shows the server's truth, unless another change of it is on its way. */
+export function settleChange(
+  change: MailChange,
+  engine: Engine,
+  task: TaskJSON,
+  { id, collection }: ObjectChange,
+): void {
+  const object = davObject(change, id);
+  if (!object || object.serverText === null || isChangedByOthers(engine, task, id)) return;
+  const { serverText, url, etag } = object;
+  const rows = new DavRows(change, engine.ids);
+  if (serverText !== '') {
+    change.database.run('UPDATE EngineDavObject SET serverText = NULL WHERE id = ?', id);
+    rows.show(collection, { url, etag, text: serverText });
+  } else if (shownText(change, object) === undefined) {
+    rows.remove(object);
+  }
+  // Else the server refused something new. It stays here, and is sent again at each start.
+}
+
+function isChangedByOthers({ state }: Engine, task: TaskJSON, objectId: string): boolean {
+  const others = state.all<{ notes: string }>(
+    "SELECT notes FROM StoredTask WHERE finishedAt IS NULL AND notes != '' AND id != ?",
+    task.id,
+  );
+  return others.some(({ notes }) => notes.includes(objectId));
+}

@@ -1,0 +1,181 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type ContentComponent,
+  readComponents,
+  writeComponent,
+} from '../../app/src/utils/content-lines';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import { type DavAnswer, type DavConnection, DavFailure, DavRefusedLogin } from './dav-connection';
+import { type DavObject, davObject } from './dav-objects';
+import { descend, readXml } from './dav-xml';
+import { AllRefused } from './find-homes';
+import { merge, type ObjectChange } from './object-changes';
+
+/** While somebody else changes the same object again and again. */
+const MOST_TRIES = 8;
+/** While the server is away; the last one again and again. */
+const RETRY_SECONDS = [5, 30, 120, 600];
+const PEOPLE = ['ORGANIZER', 'ATTENDEE'];
+
+/** Brings a change to the server, however long that is away. Fails when the server refuses it. */
+export async function upload(
+  engine: Engine,
+  change: ObjectChange,
+  callOff: AbortSignal,
+): Promise<void> {
+  const { kind } = change.collection;
+  const { servers } = await engine.dav.load();
+  for (let failures = 0; ; failures += 1) {
+    callOff.throwIfAborted();
+    let wait = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]! * 1000;
+    try {
+      const server = await servers.server(kind, true);
+      if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
+      return await new Upload(engine, server.connection, change).run();
+    } catch (error) {
+      servers.judge(kind, error);
+      if (error instanceof DavRefusedLogin || error instanceof AllRefused) {
+        throw new KeyedError('refused', error.message);
+      }
+      if (error instanceof KeyedError) throw error;
+      if (error instanceof DavFailure) wait = error.retryAfter ?? wait;
+      engine.log.write('A change waits for the calendar server', error);
+    }
+    await engine.dav.untilWokenOr(wait, callOff);
+  }
+}
+
+class Upload {
+  constructor(
+    private readonly engine: Engine,
+    private readonly connection: DavConnection,
+    private readonly change: ObjectChange,
+  ) {}
+
+  async run(): Promise<void> {
+    for (let tries = 0; tries < MOST_TRIES; tries += 1) {
+      // Gone with its calendar.
+      const object = davObject(this.engine.store, this.change.id);
+      if (!object) return;
+      if (await (this.change.text === null ? this.remove(object) : this.write(object))) return;
+    }
+    throw new KeyedError('refused', 'Somebody else keeps changing it');
+  }
+
+  /** Whether the server has it now. */
+  private async write(object: DavObject): Promise<boolean> {
+    const { before, text } = this.change;
+    const there = object.serverText || null;
+    const isChanged = there !== null && there !== before;
+    const merged =
+      isChanged && text !== null ? merge(before ?? there, text, there, 'theirs') : null;
+    const answer = await this.put(object, merged?.text ?? text!);
+    if (answer.status >= 200 && answer.status < 300) {
+      await this.readBack(object);
+      if (merged?.isConflict) await this.keepBeside(object, text!);
+      return true;
+    }
+    if (answer.status === 412 || answer.status === 404) {
+      await this.readBack(object);
+      return false;
+    }
+    const elsewhere = addressOfNamesake(answer);
+    if (elsewhere && elsewhere !== object.url) {
+      this.note(object, { url: elsewhere });
+      await this.readBack({ ...object, url: elsewhere });
+      return false;
+    }
+    await this.readBack(object);
+    throw new KeyedError('refused', wordsOf(answer));
+  }
+
+  private async remove(object: DavObject): Promise<boolean> {
+    const answer = await this.connection.ask(new URL(object.url), {
+      method: 'DELETE',
+      headers: object.etag ? { 'If-Match': object.etag } : {},
+    });
+    if (answer.status < 300 || answer.status === 404 || answer.status === 410) {
+      this.note(object, { etag: '', serverText: '' });
+      return true;
+    }
+    // Somebody has changed it: that is worth more, and it comes back.
+    await this.readBack(object);
+    if (answer.status === 412) return true;
+    throw new KeyedError('refused', wordsOf(answer));
+  }
+
+  private put({ url, etag }: Pick<DavObject, 'url' | 'etag'>, text: string): Promise<DavAnswer> {
+    const isCard = /^BEGIN:VCARD/i.test(text);
+    return this.connection.ask(new URL(url), {
+      method: 'PUT',
+      headers: etag ? { 'If-Match': etag } : { 'If-None-Match': '*' },
+      contentType: `text/${isCard ? 'vcard' : 'calendar'}; charset=utf-8`,
+      body: text,
+    });
+  }
+
+  /** Servers sort lines, invite people and tell nobody. What they have now is the truth. */
+  private async readBack(object: Pick<DavObject, 'id' | 'url'>): Promise<void> {
+    const answer = await this.connection.ask(new URL(object.url), { method: 'GET' });
+    if (answer.status === 200) {
+      this.note(object, { etag: String(answer.headers.etag ?? ''), serverText: answer.text });
+    } else if (answer.status === 404 || answer.status === 410) {
+      this.note(object, { etag: '', serverText: '' });
+    } else {
+      throw new DavFailure('Reading back', answer);
+    }
+  }
+
+  private note({ id }: Pick<DavObject, 'id'>, facts: Partial<DavObject>): void {
+    const { database } = this.engine.store;
+    const names = Object.keys(facts) as ('url' | 'etag' | 'serverText')[];
+    database.run(
+      `UPDATE EngineDavObject SET ${names.map(name => `${name} = ?`).join(', ')} WHERE id = ?`,
+      ...names.map(name => facts[name] ?? null),
+      id,
+    );
+  }
+
+  /**
+   * The person's own version as an object of its own, without guests: a server would invite them all
+   * again.
+   */
+  private async keepBeside({ url }: DavObject, text: string): Promise<void> {
+    const [written] = readComponents(text);
+    if (!written) return;
+    const uid = randomUUID();
+    const copy = writeComponent(withUid(written, uid));
+    const address = new URL(`${uid}${/\.\w+$/.exec(url)?.[0] ?? '.ics'}`, url);
+    await this.put({ url: address.href, etag: '' }, copy);
+    (await this.engine.dav.load()).reader.look();
+  }
+}
+
+function withUid(component: ContentComponent, uid: string): ContentComponent {
+  return {
+    ...component,
+    lines: component.lines
+      .filter(({ name }) => !PEOPLE.includes(name))
+      .map(line => (line.name === 'UID' ? { ...line, value: uid } : line)),
+    components: component.components.map(each => withUid(each, uid)),
+  };
+}
+
+/** The server has the event already, under another address. */
+function addressOfNamesake(answer: DavAnswer): string | null {
+  if (answer.status !== 403 && answer.status !== 409) return null;
+  const error = readXml(answer.text);
+  const conflict = error?.children.find(({ name }) => name.endsWith(':no-uid-conflict'));
+  const href = descend(conflict, 'd:href')?.text.trim();
+  return href ? new URL(href, answer.url).href : null;
+}
+
+function wordsOf({ status, text }: DavAnswer): string {
+  const words = text
+    .replace(/<[^<>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200);
+  return words || `The server answered ${status}`;
+}

@@ -1,0 +1,40 @@
+import { type ObjectChange, settleChange, showChange } from '../dav/object-changes';
+import { upload } from '../dav/upload';
+import type { Engine } from '../engine';
+import type { TaskJSON } from '../model-json';
+import type { Lane, TaskWork } from './task-work';
+
+/**
+ * The life of a task that changes events, to-dos, contacts or groups: shown at once, and brought to the
+ * server when that can be reached.
+ */
+export function davTask<Task extends TaskJSON>(
+  lane: Extract<Lane, 'calendar' | 'contacts'>,
+  changes: (task: Task, engine: Engine) => readonly ObjectChange[],
+  shown?: (task: Task) => TaskJSON,
+): TaskWork<Task, readonly ObjectChange[]> {
+  return {
+    lane,
+    prepare: changes,
+    ...(shown && { shown }),
+
+    changeLocally(change, _task, notes, engine) {
+      for (const wanted of notes) showChange(change, engine, wanted);
+    },
+
+    async changeServer(_task, notes, engine, _isRepeat, callOff) {
+      const failures: unknown[] = [];
+      for (const wanted of notes) {
+        await upload(engine, wanted, callOff).catch((error: unknown) => {
+          if (callOff.aborted) throw error;
+          failures.push(error);
+        });
+      }
+      if (failures.length > 0) throw failures[0];
+    },
+
+    settle(change, task, notes, engine) {
+      for (const wanted of notes) settleChange(change, engine, task, wanted);
+    },
+  };
+}

@@ -1,0 +1,70 @@
+import {
+  type ContentComponent,
+  type ContentLine,
+  readComponents,
+  writeComponent,
+} from '../../app/src/utils/content-lines';
+import { readTodo } from '../dav/event-row';
+import { changeOf, collectionFor, creationOf } from '../dav/object-changes';
+import { KeyedError } from '../error-keys';
+import type { TaskJSON, TodoJSON } from '../model-json';
+import { davTask } from './dav-task';
+import { deletionsOf } from './event-tasks';
+
+interface SyncbackTodoTask extends TaskJSON {
+  /** A new one has only its text. */
+  readonly todo: Partial<TodoJSON> & Pick<TodoJSON, 'ics'>;
+  readonly calendarId: string;
+}
+
+/** Saves a to-do. */
+export const syncbackTodoTask = davTask<SyncbackTodoTask>(
+  'calendar',
+  ({ todo: { id, ics }, calendarId }, engine) => {
+    if (id) {
+      const change = changeOf(engine, id, ics);
+      return [{ ...change, text: withFactsOf(change.before!, ics) }];
+    }
+    const uid = readTodo(ics)?.icsuid;
+    if (!uid) throw new KeyedError('refused', 'The task has no UID');
+    const list = collectionFor(engine, 'VTODO', calendarId);
+    return [creationOf(engine, list, { uid, tableName: 'Todo', text: ics })];
+  },
+);
+
+interface DestroyTodoTask extends TaskJSON {
+  readonly todoIds: readonly string[];
+}
+
+export const destroyTodoTask = davTask<DestroyTodoTask>('calendar', ({ todoIds }, engine) =>
+  deletionsOf(engine, todoIds),
+);
+
+/** The client writes a to-do anew from these facts alone. All else that a program keeps in it stays. */
+const FACTS = ['SUMMARY', 'DUE', 'STATUS', 'COMPLETED'];
+
+function withFactsOf(stored: string, written: string): string {
+  const [calendar, source] = [stored, written].map(text => readComponents(text)[0]);
+  const facts = source?.components.find(({ name }) => name === 'VTODO')?.lines;
+  if (!calendar || !facts) return written;
+  const isDueSame = readTodo(stored)?.due === readTodo(written)?.due;
+  const isDone = facts.some(({ name, value }) => name === 'STATUS' && value === 'COMPLETED');
+  const names = new Set([...FACTS, ...facts.map(({ name }) => name).filter(isDescription)]);
+  // One that means the same time stays as it is written, with its zone or as a bare day.
+  if (isDueSame) names.delete('DUE');
+  const change = (lines: readonly ContentLine[]): ContentLine[] => {
+    const progress = lines.find(({ name }) => name === 'PERCENT-COMPLETE');
+    const value = isDone ? '100' : '0';
+    return [
+      ...lines.filter(({ name }) => !names.has(name) && name !== 'PERCENT-COMPLETE'),
+      ...facts.filter(({ name }) => names.has(name)),
+      ...(progress ? [isDone || progress.value === '100' ? { ...progress, value } : progress] : []),
+    ];
+  };
+  const components = calendar.components.map((each): ContentComponent =>
+    each.name === 'VTODO' ? { ...each, lines: change(each.lines) } : each,
+  );
+  return writeComponent({ ...calendar, components });
+}
+
+const isDescription = (name: string) => name === 'DESCRIPTION';
