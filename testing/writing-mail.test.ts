@@ -132,6 +132,20 @@ it('sends nothing that is taken back in time', async () => {
   await expect.poll(draftsOnServer, patiently).toEqual([]);
 });
 
+it('undoes from the menu what somebody has typed', async () => {
+  const page = await answer('Picnic');
+  await page.keyboard.type('No!');
+  const toolbar = page.getByRole('toolbar', { name: 'Message toolbar' });
+  await toolbar.getByTitle('Application menu').click();
+  const menu = page.locator('.quenby-context-menu');
+  await menu.getByText('Edit', { exact: true }).hover();
+  await menu.getByText('Undo', { exact: true }).click();
+  const text = page.locator('[data-slate-editor]');
+  await expect.poll(() => text.innerText(), patiently).not.toContain('No!');
+  await page.getByTitle('Delete Draft').click();
+  await text.waitFor({ state: 'detached' });
+});
+
 it('sends once, after the next start, what was sent right before the end', async () => {
   const before = server.received.length;
   const page = await answer('Minutes');

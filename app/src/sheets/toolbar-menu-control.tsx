@@ -15,6 +15,8 @@ export function ToolbarMenuControl() {
         className="btn btn-toolbar"
         aria-label={label}
         title={label}
+        // Its commands, such as Undo, are for the text in which the person writes.
+        onMouseDown={event => event.preventDefault()}
         onClick={() => appBridge.popupApplicationMenu()}
       >
         <RetinaImg name="windows-menu-icon.png" mode={RetinaImg.Mode.ContentIsMask} />
