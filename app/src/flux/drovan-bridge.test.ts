@@ -164,6 +164,20 @@ describe('an engine', () => {
     expect(page.toldToEngines().at(-2)).toEqual({ id: 'i', token: 't' });
   });
 
+  it('starts again when its account has another password or server', async () => {
+    await open();
+    await enginesStarted(1);
+    const { Account } = await import('./models/account');
+    const settings = { imap_host: 'new', imap_password: 'hunter3' };
+    const authedAt = new Date();
+    const again = new Account({ ...ann, provider: 'imap', settings, authedAt });
+    await AccountStore.addAccount(again);
+    await enginesStarted(2);
+    Actions.updateAccount('ann', { label: 'Work' });
+    await eventually(() => expect(page.toldToEngines().at(-2)).toMatchObject({ settings }));
+    expect(engines()).toHaveLength(2);
+  });
+
   it('makes room for a reset, and then gets what it was told meanwhile', async () => {
     await open();
     await enginesStarted(1);

@@ -15,6 +15,8 @@ export function relaunchDelayMs(recentExits: number): number {
 interface EngineRecord {
   readonly id: string;
   readonly settings: object;
+  /** When the person has signed in last: doing so once more is a new beginning. */
+  readonly authedAt?: number;
 }
 
 interface History {
@@ -56,4 +58,5 @@ export class CrashTracker {
 
 const isRecent = (time: number) => performance.now() - time < CRASH_WINDOW_MS;
 
-const keyOf = ({ id, settings }: EngineRecord) => JSON.stringify({ id, settings });
+const keyOf = ({ id, settings, authedAt }: EngineRecord) =>
+  JSON.stringify({ id, settings, authedAt });

@@ -17,6 +17,8 @@ interface EngineRecord {
   readonly id: string;
   readonly emailAddress: string;
   readonly settings: AccountSettings & { readonly todo_sync?: boolean };
+  /** When the person has signed in last. */
+  readonly authedAt?: number;
 }
 
 const ENSURE_INTERVAL_MS = 100;
@@ -54,7 +56,10 @@ export class SyncEngines {
     this.waitingDrafts = new WaitingDrafts(this.unanswered, onDraftWaits);
   }
 
-  /** Starts the engines that are missing, and stops those whose account has gone. */
+  /**
+   * Starts the engines that are missing, and stops those whose account has gone. One whose account has
+   * been signed in anew starts again: it would go on with the former server and password.
+   */
   readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
 
   /** False when no engine serves the account, none is about to, and the message cannot wait. */
@@ -147,7 +152,8 @@ export class SyncEngines {
       void this.launch(account, keys);
     }
     for (const [accountId, client] of this.clients) {
-      if (!AccountStore.accountForId(accountId)) client.kill();
+      const account = AccountStore.accountForId(accountId);
+      if (!account || (client.hasStarted && !hasSignInOf(client, account))) client.kill();
     }
   }
 
@@ -237,6 +243,10 @@ function createProcess(): DrovanProcess {
   const verbose = verboseUntil > Date.now();
   if (verbose) console.log(`Verbose drovan logging is enabled until ${new Date(verboseUntil)}`);
   return new DrovanProcess({ verbose });
+}
+
+function hasSignInOf(client: DrovanProcess, account: Account): boolean {
+  return (client.account as EngineRecord).authedAt === account.toJSON().authedAt;
 }
 
 /** Not while the keyring is locked or has not started yet, whatever is stored. */
