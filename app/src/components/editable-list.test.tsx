@@ -61,6 +61,15 @@ it('selects by keyboard, from the first entry on', () => {
   expect(selected()).toBe('c');
 });
 
+it('moves and edits the selected entry by key', () => {
+  render(list('a b'));
+  act(() => row(1).click());
+  for (const key of ['ArrowDown', 'ArrowUp']) fire('keydown', root(), { key, altKey: true });
+  expect(asked).toEqual(['move b 1 0']);
+  fire('keydown', root(), { key: 'Enter' });
+  expect(field()!.defaultValue).toBe('b');
+});
+
 it('leaves the selection to its owner who wants it', () => {
   const onSelectItem = noting('select');
   const { draw } = render(list('a b', { onSelectItem, selected: 'b' }));

@@ -3,6 +3,7 @@ import {
   createRef,
   type DragEvent,
   type InputHTMLAttributes,
+  type KeyboardEvent,
   type ReactNode,
 } from 'react';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
@@ -96,6 +97,7 @@ export class EditableList<Item = any> extends Component<
         tabIndex={0}
         className={`umbrine-editable-list ${className}`}
         localHandlers={this.commands}
+        onKeyDown={event => this.pressKey(event)}
       >
         <ScrollRegion
           ref={this.scrollRegion}
@@ -212,6 +214,22 @@ export class EditableList<Item = any> extends Component<
     if (index === selectedIndex) return;
     this.scrollRegion.current!.scrollTo(this.rows()[index]!);
     this.select(items[index]!, index);
+  }
+
+  /** Does by key what a double click and a drag do. */
+  private pressKey(event: KeyboardEvent) {
+    const { items, selectedIndex: index } = this;
+    const item = items[index];
+    if (event.target !== event.currentTarget || item === undefined) return;
+    const { itemContent = itself, onReorderItem } = this.props;
+    const step = event.altKey && { ArrowUp: -1, ArrowDown: 1 }[event.key];
+    if (step && onReorderItem) {
+      if (items[index + step] !== undefined) onReorderItem(item, index, index + step);
+    } else if (['Enter', 'F2'].includes(event.key) && typeof itemContent(item) === 'string') {
+      this.setState({ editingIndex: index });
+    } else return;
+    event.preventDefault();
+    event.stopPropagation();
   }
 
   private create() {
