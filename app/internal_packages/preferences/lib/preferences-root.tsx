@@ -24,6 +24,7 @@ export function PreferencesRoot() {
   const content = useRef<ScrollRegion>(null);
   const page = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => region.current!.focus({ preventScroll: true }), []);
+  useLayoutEffect(() => keepFocusIn(region.current!), []);
   useLayoutEffect(() => {
     content.current!.scrollTop = 0;
     // The page begins at its top, wherever its first control is.
@@ -36,7 +37,7 @@ export function PreferencesRoot() {
       className="preferences-wrap"
       tabIndex={0}
       localHandlers={commandsOfMail}
-      onKeyDown={leaveFieldByEscape}
+      onKeyDown={pressKey}
     >
       <Flexbox direction="row" className="preferences-layout">
         <PreferencesTabsBar tabs={tabs} selection={selection} />
@@ -58,9 +59,23 @@ export function PreferencesRoot() {
 }
 PreferencesRoot.displayName = 'PreferencesRoot';
 
-/** The window's shortcuts leave every plain key to a field that has the focus. */
-function leaveFieldByEscape(event: KeyboardEvent<HTMLElement>) {
-  const isInField = (event.target as HTMLElement).matches('input, select, textarea');
+/** A control that goes away takes the focus along, and the next key would act on the mail below. */
+function keepFocusIn(region: HTMLElement) {
+  const keep = () =>
+    queueMicrotask(() => {
+      if (document.activeElement === document.body) region.focus({ preventScroll: true });
+    });
+  region.addEventListener('focusout', keep);
+  return () => region.removeEventListener('focusout', keep);
+}
+
+function pressKey(event: KeyboardEvent<HTMLElement>) {
+  const target = event.target as HTMLElement;
+  // The window's shortcuts would read on in the mail when a click has brought the focus there.
+  if (['Enter', ' '].includes(event.key) && target.matches('button')) event.stopPropagation();
+
+  // They leave every plain key to a field that has the focus.
+  const isInField = target.matches('input, select, textarea');
   if (event.key !== 'Escape' || event.isDefaultPrevented() || !isInField) return;
   // A text is saved when the focus leaves it.
   event.currentTarget.focus({ preventScroll: true });
