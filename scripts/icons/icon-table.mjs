@@ -180,6 +180,7 @@ export const icons = {
     { size: 16 },
     { 'icon-column-plus': 'plus', 'icon-column-minus': 'minus', 'icon-copytoclipboard': 'copy' },
   ),
+  ...drawn({ size: 18 }, { 'account-mail': 'mail', 'account-warning': 'triangle-alert' }),
   'appearance-scale-small': { shape: 'a-large-small', size: 14 },
   'appearance-scale-big': { shape: 'a-large-small', size: 22 },
   'appearance-mode-list': { shape: 'panes-list', size: 48, stroke: 2 },

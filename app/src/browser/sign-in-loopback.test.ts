@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { PORTAL_ORIGINS } from '../config/service-addresses';
 import { SignInLoopback } from './sign-in-loopback';
 
-const ADDRESS = `${PORTAL_ORIGINS[0]}/oauth/authorize?client_id=quenby`;
+const ADDRESS = `${PORTAL_ORIGINS.production}/oauth/authorize?client_id=quenby`;
 
 let opened: string[];
 let loopback: SignInLoopback;
@@ -32,7 +32,7 @@ it.each([
   expect(await loopback.wait(ADDRESS)).toEqual({ error: 'not_started' });
 });
 
-it.each([[`https://example.com/?${ADDRESS}`], [`${PORTAL_ORIGINS[0]}/elsewhere`], [null]])(
+it.each([[`https://example.com/?${ADDRESS}`], [`${PORTAL_ORIGINS.production}/elsewhere`], [null]])(
   'does not open %j',
   async address => {
     await loopback.start();

@@ -97,7 +97,7 @@ class Listener {
 function isSignInAddress(address: unknown): address is string {
   return (
     typeof address === 'string' &&
-    PORTAL_ORIGINS.some(origin => address.startsWith(`${origin}/oauth/authorize?`))
+    Object.values(PORTAL_ORIGINS).some(origin => address.startsWith(`${origin}/oauth/authorize?`))
   );
 }
 

@@ -42,11 +42,11 @@ export const UPDATE_HOSTS = {
 /** Where people find the program. */
 export const DOWNLOAD_SITE = `${UPDATE_HOSTS.production}/`;
 
-/** Where people sign in to the service, in production and staging. */
-export const PORTAL_ORIGINS = [
-  `https://portal.${WEB_DOMAIN}`,
-  `https://portal-staging.${WEB_DOMAIN}`,
-];
+/** Where people sign in to the service, and manage what they have there. */
+export const PORTAL_ORIGINS = {
+  staging: `https://portal-staging.${WEB_DOMAIN}`,
+  production: `https://portal.${WEB_DOMAIN}`,
+} as const;
 
 /**
  * Where links in sent mail lead when the person wants to know who follows them, and where the pictures

@@ -40,12 +40,18 @@ export {
 } from '../components/selectable-table';
 export { EditableTable, EditableTableCell } from '../components/editable-table';
 export { EditableList } from '../components/editable-list';
+export { NameField } from '../components/name-field';
 export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';
 export { LabelColorizer } from '../components/label-colorizer';
 export { MailLabelSet } from '../components/mail-label-set';
 export { MailImportantIcon } from '../components/mail-important-icon';
-export { AccountColorBar, AccountColorRail } from '../components/account-color-bar';
+export {
+  AccountColorBar,
+  AccountColorRail,
+  colorForAccount,
+} from '../components/account-color-bar';
+export { _nameStyleForGroup } from '../components/group-name-style';
 export { ContactProfilePhoto } from '../components/contact-profile-photo';
 export { AttachmentItem } from '../components/attachment-item';
 export { ImageAttachmentItem } from '../components/image-attachment-item';

@@ -31,6 +31,7 @@ export {
   HAS_HOSTED_SERVICE,
   KESTOVA_PRESET,
 } from '../config/service-addresses';
+export { portalEmailURL } from '../services/kestova-portal';
 export type { SchemaNode } from '../config/schema-node';
 
 // The database
@@ -104,7 +105,7 @@ export { ChangeContactGroupMembershipTask } from '../flux/tasks/change-contactgr
 // Stores [loaded at start]
 export { TaskQueue } from '../flux/stores/task-queue';
 export { AccountStore } from '../flux/stores/account-store';
-export { AccountGroupStore } from '../flux/stores/account-group-store';
+export { AccountGroupStore, type AccountGroup } from '../flux/stores/account-group-store';
 export { MessageStore } from '../flux/stores/message-store';
 export { ContactStore } from '../flux/stores/contact-store';
 export { IdentityStore } from '../flux/stores/identity-store';

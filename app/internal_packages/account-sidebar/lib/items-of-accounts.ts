@@ -1,8 +1,6 @@
-import type { CSSProperties } from 'react';
-import type { Account, AccountGroupStore } from 'quenby-exports';
+import { _nameStyleForGroup } from 'quenby-component-kit';
+import type { Account, AccountGroup } from 'quenby-exports';
 import type { SidebarItem, SidebarItemOptions } from './sidebar-item';
-
-type AccountGroup = ReturnType<typeof AccountGroupStore.groups>[number];
 
 /** The entry for one account or for several; null when none of them has such a mailbox. */
 export type ItemFor = (
@@ -33,16 +31,4 @@ export function childrenByGroup(
   });
   const others = accounts.filter(account => !grouped.has(account));
   return [...groupItems, ...childrenByAccount(others, itemFor)];
-}
-
-export function _nameStyleForGroup({
-  color,
-  displayStyle = 'normal',
-}: Pick<AccountGroup, 'color' | 'displayStyle'>): CSSProperties | undefined {
-  const style: CSSProperties = {
-    ...(color && { color }),
-    ...(displayStyle.includes('bold') && { fontWeight: 700 }),
-    ...(displayStyle.includes('italic') && { fontStyle: 'italic' }),
-  };
-  return Object.keys(style).length > 0 ? style : undefined;
 }

@@ -11,7 +11,10 @@ let mail: MailChanges;
 let hub: Hub;
 let Sections: typeof import('./sidebar-section');
 
-vi.mock('quenby-component-kit', () => ({ OutlineViewItem: { CounterStyles: {} } }));
+vi.mock('quenby-component-kit', async () => ({
+  ...(await import('../../../src/components/group-name-style')),
+  OutlineViewItem: { CounterStyles: {} },
+}));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/account-store')),
   ...(await import('../../../src/flux/stores/account-group-store')),

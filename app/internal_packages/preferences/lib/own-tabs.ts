@@ -19,6 +19,12 @@ type OwnTab = readonly [
 /** The tabs of this package. The module of a page is loaded when the page is first shown. */
 const tabs: readonly OwnTab[] = [
   ['General', 1, () => require('./tabs/preferences-general').PreferencesGeneral],
+  ['Accounts', 2, () => require('./tabs/preferences-accounts').PreferencesAccounts],
+  [
+    'Account Groups',
+    2.5,
+    () => require('./tabs/preferences-account-groups').PreferencesAccountGroups,
+  ],
 ];
 
 export function ownTabs() {

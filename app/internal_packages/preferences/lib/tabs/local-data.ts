@@ -1,4 +1,12 @@
-import { Actions, DatabaseStore, Message, Platform, TaskQueue, localized } from 'quenby-exports';
+import {
+  Actions,
+  DatabaseStore,
+  Message,
+  Platform,
+  TaskQueue,
+  localized,
+  type Account,
+} from 'quenby-exports';
 
 const SEND_LATER = 'send-later';
 
@@ -8,8 +16,28 @@ export async function resetCache(): Promise<void> {
     await resetReplica();
     return;
   }
-  const mayReset = !(await hasUnfinishedWork()) || (await mayForgetWork());
+  const mayReset =
+    !(await hasUnfinishedWork()) ||
+    (await mayForgetWork(
+      localized(
+        'If you reset the cache now, they are lost, and so are messages that have not been sent yet.',
+      ),
+      localized('Reset'),
+    ));
   if (mayReset) Platform.ipcBridge.send('command', 'application:reset-database', {});
+}
+
+/** The account leaves this computer. Its mail stays on the server. */
+export async function removeAccount({ id }: Account): Promise<void> {
+  const mayRemove =
+    !(await hasUnfinishedWork(id)) ||
+    (await mayForgetWork(
+      localized(
+        'If you remove the account now, they are lost, and so are messages that have not been sent yet.',
+      ),
+      localized('Remove'),
+    ));
+  if (mayRemove) Actions.removeAccount(id);
 }
 
 /** Makes the program what it was when it was started first. */
@@ -24,34 +52,37 @@ export async function resetAccountsAndSettings(): Promise<void> {
       'This deletes the folder %@ with all accounts, settings and plugins on this computer, and messages that have not been sent yet. Your mail stays on its servers.',
       AppEnv.getConfigDirPath(),
     ),
+    localized('Reset'),
   );
   if (isWanted) Platform.ipcBridge.send('command', 'application:reset-accounts-and-settings');
 }
 
-/** Changes that the servers do not know of yet, and mail that waits for its moment. */
-async function hasUnfinishedWork(): Promise<boolean> {
-  if (TaskQueue.queue().length > 0) return true;
+/**
+ * Changes that the servers do not know of yet, and mail that waits for its moment.
+ *
+ * @param accountId of all accounts without it
+ */
+async function hasUnfinishedWork(accountId?: string): Promise<boolean> {
+  const isMeant = (one: { readonly accountId: string }) =>
+    accountId === undefined || one.accountId === accountId;
+  if (TaskQueue.queue().some(isMeant)) return true;
   const scheduled = await DatabaseStore.findAll(Message, { draft: true }).where(
     Message.attributes.pluginMetadata.contains(SEND_LATER),
   );
-  return scheduled.some(draft => draft.metadataForPluginId(SEND_LATER)?.expiration);
+  return scheduled.filter(isMeant).some(draft => draft.metadataForPluginId(SEND_LATER)?.expiration);
 }
 
-function mayForgetWork(): Promise<boolean> {
-  return isConfirmed(
-    localized('Some of your changes have not reached the mail server yet.'),
-    localized(
-      'If you reset the cache now, they are lost, and so are messages that have not been sent yet.',
-    ),
-  );
+function mayForgetWork(detail: string, action: string): Promise<boolean> {
+  const message = localized('Some of your changes have not reached the mail server yet.');
+  return isConfirmed(message, detail, action);
 }
 
-async function isConfirmed(message: string, detail: string): Promise<boolean> {
+async function isConfirmed(message: string, detail: string, action: string): Promise<boolean> {
   const { response } = await Platform.dialogBridge.showMessageBox({
     type: 'info',
     message,
     detail,
-    buttons: [localized('Cancel'), localized('Reset')],
+    buttons: [localized('Cancel'), action],
     defaultId: 0,
     cancelId: 0,
   });

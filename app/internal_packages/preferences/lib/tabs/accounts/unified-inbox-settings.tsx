@@ -1,0 +1,59 @@
+import { useStores, type ConfigLike } from 'quenby-component-kit';
+import { AccountStore, localized } from 'quenby-exports';
+import { SettingsSection } from '../../settings-section';
+
+const IS_ON = 'core.workspace.unifiedInbox';
+/** Empty for all of them. */
+const ACCOUNT_IDS = 'core.workspace.unifiedAccountIds';
+
+interface UnifiedInboxSettingsProps {
+  readonly config: Pick<ConfigLike, 'get' | 'set'>;
+}
+
+/** Which accounts share one inbox. */
+export function UnifiedInboxSettings({ config }: UnifiedInboxSettingsProps) {
+  const accounts = useStores([AccountStore], () => AccountStore.accounts());
+  if (accounts.length < 2) return null;
+
+  const isOn = config.get(IS_ON) !== false;
+  const all = accounts.map(({ id }) => id);
+  const chosen = ((config.get(ACCOUNT_IDS) ?? []) as string[]).filter(id => all.includes(id));
+  const included = chosen.length > 0 ? chosen : all;
+  const toggle = (accountId: string) => {
+    const others = included.filter(id => id !== accountId);
+    const next = others.length < included.length ? others : [...included, accountId];
+    config.set(ACCOUNT_IDS, next.length < all.length ? next : []);
+  };
+  return (
+    <SettingsSection title={localized('Unified Inbox')}>
+      <div className="setting">
+        <input
+          id="unified-inbox-toggle"
+          type="checkbox"
+          checked={isOn}
+          onChange={() => config.set(IS_ON, !isOn)}
+        />
+        <label htmlFor="unified-inbox-toggle">
+          {localized('Combine all mailboxes into one unified inbox')}
+        </label>
+      </div>
+      {isOn && (
+        <fieldset className="unified-accounts">
+          <legend>{localized('Mailboxes included in the unified inbox:')}</legend>
+          {accounts.map(({ id, emailAddress }) => (
+            <div key={id} className="setting">
+              <input
+                id={`unified-acct-${id}`}
+                type="checkbox"
+                checked={included.includes(id)}
+                onChange={() => toggle(id)}
+              />
+              <label htmlFor={`unified-acct-${id}`}>{emailAddress}</label>
+            </div>
+          ))}
+        </fieldset>
+      )}
+    </SettingsSection>
+  );
+}
+UnifiedInboxSettings.displayName = 'UnifiedInboxSettings';
