@@ -142,7 +142,7 @@ const environment = {
       return { dispose() {} };
     },
   },
-  config: { get: () => true },
+  config: { get: () => true, onDidChange: () => ({ dispose() {} }) },
   getConfigDirPath: () => '/config',
   keymaps: { getBindingsForCommand: (command: string) => KEYS[command] ?? [] },
   themes: { getEmailTextColor: () => 'rgb(38, 36, 31)' },

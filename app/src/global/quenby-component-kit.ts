@@ -76,6 +76,7 @@ export { RovingTabIndexToolbar } from '../components/roving-tab-index-toolbar';
 export { HasTutorialTip } from '../components/decorators/has-tutorial-tip';
 export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
 
+export { useSetting } from '../components/use-setting';
 export { useStores } from '../components/use-stores';
 export { useLeavingItems } from '../components/use-leaving-items';
 export { FluxContainer } from '../components/flux-container';

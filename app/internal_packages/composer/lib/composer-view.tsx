@@ -8,6 +8,7 @@ import {
   RetinaImg,
   ScrollRegion,
   TabGroupRegion,
+  useSetting,
 } from 'quenby-component-kit';
 import {
   Actions,
@@ -24,6 +25,7 @@ import {
   type ComponentRef,
   type DragEvent,
   type MouseEvent,
+  type PropsWithChildren,
   type ReactNode,
 } from 'react';
 import { ActionBar } from './action-bar';
@@ -169,9 +171,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   private renderContent(): ReactNode {
     const { draft, session } = this.props;
-    const isNarrow = AppEnv.config.get('core.reading.restrictMaxWidth');
     return (
-      <div className={isNarrow ? 'composer-centered restrict-width' : 'composer-centered'}>
+      <ComposerCentered>
         <ComposerHeader ref={this.header} draft={draft} session={session} />
         <div className="compose-body" onMouseDown={this.pressBody} onMouseUp={this.releaseBody}>
           <div ref={this.editorWrap} className="composer-editor-wrap">
@@ -190,7 +191,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
             exposedProps={this.exposedProps()}
           />
         </div>
-      </div>
+      </ComposerCentered>
     );
   }
 
@@ -342,6 +343,16 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
 const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };
 const FOOTER = { role: 'Composer:Footer' };
+
+/** As wide as the person likes messages to be. */
+function ComposerCentered({ children }: PropsWithChildren) {
+  const isNarrow = useSetting('core.reading.restrictMaxWidth');
+  return (
+    <div className={isNarrow ? 'composer-centered restrict-width' : 'composer-centered'}>
+      {children}
+    </div>
+  );
+}
 
 function DropToAttachCover() {
   return (

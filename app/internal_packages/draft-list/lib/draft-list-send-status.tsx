@@ -1,7 +1,9 @@
+import { useSetting } from 'quenby-component-kit';
 import { DateUtils, type Message } from 'quenby-exports';
 
 /** When the draft was last saved. */
 export function DraftListSendStatus({ draft }: { readonly draft: Message }) {
+  useSetting('core.workspace.use24HourClock');
   return <span className="timestamp">{DateUtils.shortTimeString(draft.date)}</span>;
 }
 DraftListSendStatus.displayName = 'DraftListSendStatus';

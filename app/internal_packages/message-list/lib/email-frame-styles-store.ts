@@ -9,6 +9,7 @@ declare global {
 }
 
 const RENDER_MODE = 'core.reading.emailRenderMode';
+const RESTRICTS_WIDTH = 'core.reading.restrictMaxWidth';
 
 /** Rules of the client's own page stand below this class, and mean nothing there. */
 const SCOPE = '.ignore-in-parent-frame';
@@ -24,6 +25,7 @@ class EmailFrameStylesStore extends QuenbyStore {
   constructor() {
     super();
     AppEnv.config.onDidChange(RENDER_MODE, () => this._findStyles());
+    AppEnv.config.onDidChange(RESTRICTS_WIDTH, () => this.trigger());
   }
 
   styles(): string {
@@ -41,6 +43,10 @@ class EmailFrameStylesStore extends QuenbyStore {
   isDarkView(): boolean {
     const mode = AppEnv.config.get(RENDER_MODE);
     return mode === 'dark' || (mode !== 'light' && this.isAppDark());
+  }
+
+  restrictsWidth(): boolean {
+    return Boolean(AppEnv.config.get(RESTRICTS_WIDTH));
   }
 
   _findStyles(): void {

@@ -148,7 +148,10 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   }
 }
 
-const currentLook = () => `${EmailFrameStylesStore.isDarkView()} ${EmailFrameStylesStore.styles()}`;
+function currentLook(): string {
+  const looks = EmailFrameStylesStore;
+  return `${looks.isDarkView()} ${looks.restrictsWidth()} ${looks.styles()}`;
+}
 
 function nameOf(extension: { readonly name?: string; readonly displayName?: string }): string {
   return extension.displayName ?? extension.name ?? 'unknown';

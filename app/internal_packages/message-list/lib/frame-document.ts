@@ -90,7 +90,7 @@ function prepared({ content, isPlainText, showQuotedText }: FrameContent) {
 /** Tells the style sheet how to show the message. Needs the written document, to see its colours. */
 function markBody(doc: Document, isPlainText: boolean): void {
   const { classList } = doc.body;
-  if (AppEnv.config.get('core.reading.restrictMaxWidth')) classList.add('restrict-width');
+  if (EmailFrameStylesStore.restrictsWidth()) classList.add('restrict-width');
   if (EmailFrameStylesStore.isDarkView()) {
     classList.add(CLASS_OF_STRATEGY[chooseEmailDarkStrategy(doc, isPlainText)]);
   }

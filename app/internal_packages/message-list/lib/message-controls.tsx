@@ -1,4 +1,4 @@
-import { ButtonDropdown, Menu, RetinaImg, pressable } from 'quenby-component-kit';
+import { ButtonDropdown, Menu, RetinaImg, pressable, useSetting } from 'quenby-component-kit';
 import { Actions, Platform, localized, type Message, type Thread } from 'quenby-exports';
 import { canWriteMail } from './can-write-mail';
 import { saveSource, showSource } from './message-source';
@@ -18,7 +18,8 @@ const { clipboardBridge, menuBridge } = Platform;
 
 /** What can be done with a single message. */
 export default function MessageControls({ thread, message }: MessageControlsProps) {
-  const [first, ...others] = answersTo(thread, message);
+  const isForAll = useSetting('core.sending.defaultReplyType') === 'reply-all';
+  const [first, ...others] = answersTo(thread, message, isForAll);
   return (
     <div className="message-actions-wrap" onClick={event => event.stopPropagation()}>
       {canWriteMail() && (
@@ -61,7 +62,7 @@ export default function MessageControls({ thread, message }: MessageControlsProp
 MessageControls.displayName = 'MessageControls';
 
 /** The one that the person prefers comes first. */
-function answersTo(thread: Thread, message: Message): readonly Answer[] {
+function answersTo(thread: Thread, message: Message, isForAll: boolean): readonly Answer[] {
   const behavior = 'prefer-existing-if-pristine';
   const reply: Answer = {
     name: localized('Reply'),
@@ -86,9 +87,7 @@ function answersTo(thread: Thread, message: Message): readonly Answer[] {
     },
   ];
   if (!message.canReplyAll()) return [reply, ...others];
-  return AppEnv.config.get('core.sending.defaultReplyType') === 'reply-all'
-    ? [replyAll, reply, ...others]
-    : [reply, replyAll, ...others];
+  return isForAll ? [replyAll, reply, ...others] : [reply, replyAll, ...others];
 }
 
 function showActions(thread: Thread, message: Message): void {

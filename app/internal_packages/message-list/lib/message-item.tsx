@@ -45,12 +45,20 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
     downloads: downloadsOf(this.props.message),
     detailedHeaders: AppEnv.config.get('core.reading.detailedHeaders'),
   };
-  private stopListening?: () => void;
+  private stops: readonly (() => void)[] = [];
 
   override componentDidMount() {
-    this.stopListening = AttachmentStore.listen(() =>
-      this.setState({ downloads: downloadsOf(this.props.message) }),
-    );
+    const { config } = AppEnv;
+    const settings = [
+      config.onDidChange('core.reading.detailedHeaders', ({ newValue }) =>
+        this.setState({ detailedHeaders: newValue }),
+      ),
+      config.onDidChange('core.reading.detailedNames', () => this.forceUpdate()),
+    ];
+    this.stops = [
+      AttachmentStore.listen(() => this.setState({ downloads: downloadsOf(this.props.message) })),
+      ...settings.map(setting => () => setting.dispose()),
+    ];
   }
 
   override shouldComponentUpdate(props: MessageItemProps, state: MessageItemState) {
@@ -58,7 +66,7 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
   }
 
   override componentWillUnmount() {
-    this.stopListening?.();
+    for (const stop of this.stops) stop();
   }
 
   override render() {

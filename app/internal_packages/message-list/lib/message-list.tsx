@@ -65,7 +65,12 @@ export default class MessageList extends Component<object, MessageListState> {
   private stops: readonly (() => void)[] = [];
 
   override componentDidMount() {
+    const redraw = () => this.forceUpdate();
+    const settings = ['core.reading', 'core.sending.defaultReplyType'].map(key =>
+      AppEnv.config.onDidChange(key, redraw),
+    );
     this.stops = [
+      ...settings.map(setting => () => setting.dispose()),
       MessageStore.listen(() => this.followStores()),
       ReadingPaneScroll.subscribe(() => this._maybeScrollToPendingMessage()),
     ];

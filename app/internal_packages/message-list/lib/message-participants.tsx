@@ -1,4 +1,5 @@
 import { Fragment, type MouseEvent, type MouseEventHandler, type ReactNode } from 'react';
+import { useSetting } from 'quenby-component-kit';
 import { localized, type Contact } from 'quenby-exports';
 import { showContactMenu } from './contact-menu';
 
@@ -69,7 +70,7 @@ function FieldLabel({ field, children }: { readonly field: string; readonly chil
 }
 
 function ShortNames({ contacts }: { readonly contacts: Contacts }) {
-  const compact = !AppEnv.config.get('core.reading.detailedNames');
+  const compact = !useSetting('core.reading.detailedNames');
   const more = contacts.length - MAX_COLLAPSED;
   return (
     <>

@@ -1,4 +1,5 @@
 import { memo, type MouseEventHandler } from 'react';
+import { useSetting } from 'quenby-component-kit';
 import { DateUtils } from 'quenby-exports';
 
 interface MessageTimestampProps {
@@ -10,6 +11,7 @@ interface MessageTimestampProps {
 
 /** When a message was sent, in as many words as there is room for. */
 function MessageTimestamp({ date, isDetailed, className, onClick }: MessageTimestampProps) {
+  useSetting('core.workspace.use24HourClock');
   return (
     <div className={className} title={DateUtils.fullTimeString(date)} onClick={onClick}>
       {isDetailed ? DateUtils.mediumTimeString(date) : DateUtils.shortTimeString(date)}

@@ -8,7 +8,8 @@ import { ThreadArchiveQuickAction, ThreadTrashQuickAction } from './quick-action
 import { RowIcons } from './row-icons';
 import { rowShape, type RowShape } from './row-shape';
 import { getSnippet, subject } from './row-texts';
-import { SubRowContainer, messageSnippet, messageTime, openSubRow, senderName } from './sub-row';
+import { SubRowContainer, messageSnippet, openSubRow, senderName } from './sub-row';
+import { SubRowTimestamp } from './thread-list-timestamp';
 import { InitialsAvatar, ThreadAvatar } from './thread-avatar';
 import { ThreadListEventModule } from './thread-list-event-module';
 import { isMessageRow, type ConversationRow, type MessageRow } from './thread-list-item';
@@ -119,7 +120,7 @@ function NarrowMessageRow({ item }: { readonly item: MessageRow }) {
           <span className="snippet" dir="auto">
             {messageSnippet(message)}
           </span>
-          <span className="timestamp">{messageTime(message)}</span>
+          <SubRowTimestamp message={message} />
         </div>
       </div>
     </SubRowContainer>

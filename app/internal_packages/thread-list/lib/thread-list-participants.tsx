@@ -1,3 +1,4 @@
+import { useSetting } from 'quenby-component-kit';
 import type { Thread } from 'quenby-exports';
 import { memo } from 'react';
 import { getTokens, type ParticipantToken } from './participant-tokens';
@@ -10,7 +11,8 @@ interface Span {
 
 /** Who takes part in a conversation, and how many messages it has. */
 function Participants({ thread }: { readonly thread: ThreadListItem }) {
-  const spans = renderSpans(getTokens(thread));
+  const isDetailed = Boolean(useSetting('core.reading.detailedNames'));
+  const spans = renderSpans(getTokens(thread), isDetailed);
   if (!thread.__messages) throw new Error('ThreadListParticipants requires __messages.');
   const { length } = thread.__messages;
   return (
@@ -33,7 +35,7 @@ export const ThreadListParticipants = Object.assign(
 );
 
 /** Read names first, then unread ones: a name that follows an unread one joins it. */
-function renderSpans(tokens: readonly ParticipantToken[]): Span[] {
+function renderSpans(tokens: readonly ParticipantToken[], isDetailed: boolean): Span[] {
   const spans: Span[] = [];
   tokens.forEach((token, index) => {
     const last = spans.at(-1);
@@ -43,15 +45,14 @@ function renderSpans(tokens: readonly ParticipantToken[]): Span[] {
     }
     const next = tokens[index + 1];
     const separator = next && 'contact' in next ? ', ' : '';
-    const text = `${nameOf(token.contact, tokens.length > 1)}${separator}`;
+    const text = `${nameOf(token.contact, tokens.length > 1 && !isDetailed)}${separator}`;
     if (!last || (token.unread && !last.unread)) spans.push({ unread: token.unread, text });
     else spans.splice(-1, 1, { ...last, text: `${last.text}${text}` });
   });
   return spans;
 }
 
-function nameOf(contact: Thread['participants'][number], isOneOfSeveral: boolean): string {
+function nameOf(contact: Thread['participants'][number], compact: boolean): string {
   if (!contact.name) return contact.email;
-  const compact = isOneOfSeveral && !AppEnv.config.get('core.reading.detailedNames');
   return contact.displayName({ includeAccountLabel: false, compact });
 }

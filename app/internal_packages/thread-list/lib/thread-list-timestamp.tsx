@@ -1,7 +1,10 @@
-import { DateUtils, localized, type Thread } from 'quenby-exports';
+import { useSetting } from 'quenby-component-kit';
+import { DateUtils, localized, type Message, type Thread } from 'quenby-exports';
 import { shownDateOf } from './shown-date';
+import { messageTime } from './sub-row';
 
 export function ThreadListTimestamp({ thread }: { readonly thread: Thread }) {
+  useSetting('core.workspace.use24HourClock');
   const date = shownDateOf(thread);
   return (
     <span className="timestamp">
@@ -11,3 +14,9 @@ export function ThreadListTimestamp({ thread }: { readonly thread: Thread }) {
 }
 ThreadListTimestamp.displayName = 'ThreadListTimestamp';
 ThreadListTimestamp.containerRequired = false;
+
+/** Of the row of a single message. */
+export function SubRowTimestamp({ message }: { readonly message: Message }) {
+  useSetting('core.workspace.use24HourClock');
+  return <span className="timestamp">{messageTime(message)}</span>;
+}

@@ -11,11 +11,11 @@ import {
 import { ConversationToggle } from './conversation-toggle';
 import { ThreadArchiveQuickAction, ThreadTrashQuickAction } from './quick-actions';
 import { getSnippet, subject } from './row-texts';
-import { SubRowContainer, messageSnippet, messageTime, openSubRow, senderName } from './sub-row';
+import { SubRowContainer, messageSnippet, openSubRow, senderName } from './sub-row';
 import { isMessageRow, type ThreadListItem } from './thread-list-item';
 import { ThreadListIcon } from './thread-list-icon';
 import { ThreadListParticipants } from './thread-list-participants';
-import { ThreadListTimestamp } from './thread-list-timestamp';
+import { SubRowTimestamp, ThreadListTimestamp } from './thread-list-timestamp';
 
 const { Column } = ListTabular;
 
@@ -133,7 +133,7 @@ const date = new Column<ThreadListItem>({
   name: 'Date',
   resolver: item =>
     isMessageRow(item) ? (
-      <span className="timestamp">{messageTime(item.__message)}</span>
+      <SubRowTimestamp message={item.__message} />
     ) : (
       <InjectedTimestamp thread={item} />
     ),

@@ -26,8 +26,8 @@ import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
 import { syncSelectedLine, syncSelection } from './sync-selection';
 import { typeIntoUndrawnText } from './type-undrawn';
-import { isSpellingChecked } from './typing-pause';
 import { useLiveEditor } from './use-live-editor';
+import { useSetting } from '../use-setting';
 
 export { handleFilePasted } from './pasted-files';
 
@@ -68,6 +68,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const commands = useMemo(() => editorCommands(editor, isMounted), [editor, isMounted]);
 
   // Always the same one: with another, the editor would lose track of the caret.
+  const isSpellingChecked = Boolean(useSetting('core.composing.spellcheck'));
   const onBeforeInput = useCallback(
     (event: InputEvent) => typeIntoUndrawnText(editor, event),
     [editor],
@@ -144,7 +145,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
               <Editable
                 as={EditableElement}
                 readOnly={readOnly}
-                spellCheck={isSpellingChecked()}
+                spellCheck={isSpellingChecked}
                 decorate={decorate}
                 renderElement={renderElement}
                 renderLeaf={renderLeaf}

@@ -11,6 +11,7 @@ export interface KeyedSendAction extends SendAction {
 }
 
 const DefaultSendActionKey = 'send';
+const PREFERRED = 'core.sending.defaultSendType';
 
 const DefaultSendAction: KeyedSendAction = {
   title: 'Send',
@@ -29,6 +30,7 @@ class SendActionsStoreClass extends QuenbyStore {
 
   constructor() {
     super();
+    AppEnv.config.onDidChange(PREFERRED, () => this.trigger());
     this.listenTo(ExtensionRegistry.Composer, () => {
       this.actions = this.collectSendActions();
       this.trigger();
@@ -46,7 +48,7 @@ class SendActionsStoreClass extends QuenbyStore {
   /** The one that the person prefers comes first. */
   orderedSendActionsForDraft(draft: Message): readonly KeyedSendAction[] {
     const isAvailable = (action: SendAction) => action.isAvailableForDraft?.({ draft }) ?? true;
-    const key = AppEnv.config.get('core.sending.defaultSendType');
+    const key = AppEnv.config.get(PREFERRED);
     const wanted = this.sendActionForKey(key) ?? DefaultSendAction;
     const preferred = isAvailable(wanted) ? wanted : DefaultSendAction;
     return [
