@@ -61,8 +61,9 @@ PreferencesRoot.displayName = 'PreferencesRoot';
 
 /** A control that goes away takes the focus along, and the next key would act on the mail below. */
 function keepFocusIn(region: HTMLElement) {
+  // Later: on its way from one control to the next, the focus is nowhere for a moment.
   const keep = () =>
-    queueMicrotask(() => {
+    setTimeout(() => {
       if (document.activeElement === document.body) region.focus({ preventScroll: true });
     });
   region.addEventListener('focusout', keep);
