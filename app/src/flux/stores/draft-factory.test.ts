@@ -36,6 +36,18 @@ it('begins a message with what the account always adds', async () => {
   ]);
 });
 
+it('begins a message in an account from which it can leave', () => {
+  const refuse = (id: string, syncState: string) =>
+    modules.Actions.updateAccount(id, { syncState } as never);
+  const chosen = () => factory._accountForNewDraft().id;
+  refuse('home', 'invalid');
+  expect(chosen()).toBe('work');
+  refuse('work', 'invalid');
+  expect(chosen()).toBe('home');
+  refuse('home', 'ok');
+  refuse('work', 'ok');
+});
+
 it('quotes as HTML what it answers, without its pictures and scripts', async () => {
   const body =
     '<img src="cid:a"><img src="https://x.example/b.png"><script>x()</script><p>Noon?</p>';

@@ -222,11 +222,14 @@ class DraftFactoryClass {
   }
 
   _accountForNewDraft(): Account {
-    const chosen = AccountStore.accountForId(
-      AppEnv.config.get('core.sending.defaultAccountIdForSend'),
-    );
-    const shown = FocusedPerspectiveStore.current().accountIds[0];
-    const account = chosen ?? AccountStore.accountForId(shown) ?? AccountStore.accounts()[0];
+    const chosen = AppEnv.config.get('core.sending.defaultAccountIdForSend');
+    const [shown] = FocusedPerspectiveStore.current().accountIds;
+    const accounts = [
+      ...[chosen, shown].flatMap(id => AccountStore.accountForId(id) ?? []),
+      ...AccountStore.accounts(),
+    ];
+    // From the others nothing could leave.
+    const account = accounts.find(each => !each.hasSyncStateError()) ?? accounts[0];
     if (!account) throw new Error('DraftFactory::createDraft - there is no account to write from');
     return account;
   }
