@@ -55,6 +55,11 @@ class MailAccounts extends QuenbyStore {
     return this._accounts.find(account => account.id === id);
   }
 
+  /** Whether the person has to mend it first: until then it turns tasks away. */
+  isOutOfService(id: string): boolean {
+    return this.accountForId(id)?.hasSyncStateError() ?? false;
+  }
+
   /** Each account once, in the order in which the items name them. */
   accountsForItems(items: readonly (OfAccount | null | undefined)[]): Account[] {
     const ids = new Set(items.map(item => item?.accountId));

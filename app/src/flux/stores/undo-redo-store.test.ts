@@ -9,6 +9,7 @@ const queued: unknown[] = [];
 
 beforeEach(async () => {
   vi.resetModules();
+  vi.stubGlobal('AppEnv', { config: { get: () => undefined, onDidChange() {} } });
   ({ Actions } = await import('../actions'));
   ({ UndoRedoStore } = await import('./undo-redo-store'));
   const { ChangeStarredTask } = await import('../tasks/change-starred-task');

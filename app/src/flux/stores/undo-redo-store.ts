@@ -3,6 +3,7 @@ import { Actions } from '../actions';
 import { descriptionOf } from '../tasks/description-of-tasks';
 import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
+import { AccountStore } from './account-store';
 
 /** Tasks that were queued together, and that are undone and redone together. */
 export interface UndoBlock {
@@ -62,7 +63,9 @@ class UndoRedoStoreClass extends QuenbyStore {
 
   private record(taskOrTasks: Task | readonly Task[]): void {
     if (this.isQueueing) return;
-    const tasks = [taskOrTasks].flat() as Task[];
+    const tasks = ([taskOrTasks].flat() as Task[]).filter(
+      ({ accountId }) => !AccountStore.isOutOfService(accountId),
+    );
     // Another window's undo gets here as well. Offering to undo it could send a recalled message.
     if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
     this.redoStack.length = 0;
