@@ -26,6 +26,7 @@ import { SentCopies } from '../sending/sent-copies';
 import { stateFilePath, type StateFile } from '../state-file';
 import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
+import { isWithoutCode, loadDavTasks } from '../tasks/task-table';
 import { completeState } from './complete-state';
 import { openState } from './open-state';
 import type { Mode, RunOptions } from './run';
@@ -92,6 +93,8 @@ class SyncRun {
   private readonly sleepWatch = new SleepWatch(() => this.wake());
   private fail: (error: unknown) => void = () => undefined;
   private ending: Promise<void> | undefined;
+  private held: string[] | undefined;
+  private loading: Promise<void> | undefined;
 
   constructor(
     { configDir, verbose }: RunOptions,
@@ -169,7 +172,7 @@ class SyncRun {
       Deliveries.forgetOld(this.engine.state);
       this.draftUploads.restore();
       this.sentCopies.restore();
-      this.tasks.resume();
+      this.holdLinesFor(this.tasks.resume());
       this.expirations.start();
       this.downloads.start();
       this.searchRows.start();
@@ -181,7 +184,19 @@ class SyncRun {
     });
   }
 
+  /** Lines of the client keep their order while something has to be loaded for the first of them. */
+  private holdLinesFor(loading: Promise<void>): void {
+    const held: string[] = [];
+    this.held = held;
+    this.loading = loading.then(() => {
+      this.held = undefined;
+      for (const line of held) this.receive(line);
+    });
+    this.loading.catch(this.fail);
+  }
+
   private receive(line: string): void {
+    if (this.held) return void this.held.push(line);
     let message: ClientMessage;
     try {
       message = JSON.parse(line) as ClientMessage;
@@ -191,7 +206,9 @@ class SyncRun {
     }
     switch (message.type) {
       case 'queue-task':
-        return this.tasks.queue(message.task);
+        if (!isWithoutCode(message.task)) return this.tasks.queue(message.task);
+        this.holdLinesFor(loadDavTasks());
+        return this.receive(line);
       case 'cancel-task':
         return this.tasks.cancel(message.taskId);
       case 'need-bodies':
@@ -229,6 +246,7 @@ class SyncRun {
     this.ahead.end();
     this.searchRows.end();
     this.downloads.end();
+    await this.loading;
     await this.tasks.end();
     this.connections.end();
     this.printer.flush();

@@ -1,5 +1,6 @@
 import type { TaskJSON } from '../model-json';
 import type { StateFile } from '../state-file';
+import { davTaskClasses } from './dav-task-classes';
 
 export const storedTaskTables = [
   `CREATE TABLE IF NOT EXISTS StoredTask (
@@ -17,12 +18,6 @@ export const storedTaskTables = [
 const DAY = 86_400;
 /** A draft is saved every few seconds: kept for a day, its texts would fill the disk. */
 const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask']);
-
-const FOUND_AGAIN = [
-  ...['SyncbackEventTask', 'DestroyEventTask', 'DestroyModelTask', 'SyncbackTodoTask'],
-  ...['DestroyTodoTask', 'SyncbackContactTask', 'DestroyContactTask', 'SyncbackContactGroupTask'],
-  ...['DestroyContactGroupTask', 'ChangeContactGroupMembershipTask'],
-];
 
 export interface StoredTask {
   readonly task: TaskJSON;
@@ -90,9 +85,9 @@ export class StoredTasks {
   dropStarted(): void {
     this.state.run(
       `UPDATE StoredTask SET task = '', notes = '', finishedAt = IFNULL(finishedAt, ?)
-        WHERE notes != '' AND task ->> '$.__cls' NOT IN (${FOUND_AGAIN.map(() => '?').join()})`,
+        WHERE notes != '' AND task ->> '$.__cls' NOT IN (${davTaskClasses.map(() => '?').join()})`,
       now(),
-      ...FOUND_AGAIN,
+      ...davTaskClasses,
     );
   }
 

@@ -6,7 +6,7 @@ import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
 import { StoredTasks, type StoredTask } from './stored-tasks';
 import { taskErrorOf } from './task-error';
 import { TaskOrder } from './task-order';
-import { workFor } from './task-table';
+import { isWithoutCode, loadDavTasks, workFor } from './task-table';
 import { CalledOff } from './task-work';
 
 const MINUTE = 60_000;
@@ -48,7 +48,8 @@ export class TaskRunner {
   }
 
   /** Goes on with what an earlier engine has left. */
-  resume(): void {
+  async resume(): Promise<void> {
+    if (this.stored.unfinished().some(({ task }) => isWithoutCode(task))) await loadDavTasks();
     for (const stored of this.stored.unfinished()) {
       if (stored.notes === undefined) this.takeIn(stored.task);
       else this.writes.add(() => this.goOnWith(stored));

@@ -4,9 +4,9 @@ import { changeFolderTask } from './change-folder-task';
 import { changeRoleMappingTask } from './change-role-mapping-task';
 import { changeStarredTask } from './change-starred-task';
 import { changeUnreadTask } from './change-unread-task';
+import { davTaskClasses } from './dav-task-classes';
 import { destroyCategoryTask } from './destroy-category-task';
 import { destroyDraftTask } from './destroy-draft-task';
-import { destroyEventTask, destroyModelTask, syncbackEventTask } from './event-tasks';
 import { expungeAllInFolderTask } from './expunge-all-in-folder-task';
 import { getManyRfc2822Task } from './get-many-rfc2822-task';
 import { getMessageRfc2822Task } from './get-message-rfc2822-task';
@@ -15,7 +15,6 @@ import { syncbackCategoryTask } from './syncback-category-task';
 import { syncbackDraftTask } from './syncback-draft-task';
 import { syncbackMetadataTask } from './syncback-metadata-task';
 import type { TaskWork } from './task-work';
-import { destroyTodoTask, syncbackTodoTask } from './todo-tasks';
 
 /** How the tasks of each class are done, by the class's name. */
 const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
@@ -25,19 +24,25 @@ const taskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   ChangeUnreadTask: changeUnreadTask,
   DestroyCategoryTask: destroyCategoryTask,
   DestroyDraftTask: destroyDraftTask,
-  DestroyEventTask: destroyEventTask,
-  DestroyModelTask: destroyModelTask,
-  DestroyTodoTask: destroyTodoTask,
   ExpungeAllInFolderTask: expungeAllInFolderTask,
   GetManyRFC2822Task: getManyRfc2822Task,
   GetMessageRFC2822Task: getMessageRfc2822Task,
   SendDraftTask: sendDraftTask,
   SyncbackCategoryTask: syncbackCategoryTask,
   SyncbackDraftTask: syncbackDraftTask,
-  SyncbackEventTask: syncbackEventTask,
   SyncbackMetadataTask: syncbackMetadataTask,
-  SyncbackTodoTask: syncbackTodoTask,
 };
+
+/** Loaded before the first of its tasks: many accounts have no calendar, and never one. */
+let davTaskTable: typeof taskTable | undefined;
+
+export async function loadDavTasks(): Promise<void> {
+  ({ davTaskTable } = await import('./dav-task-table'));
+}
+
+/** Whether `loadDavTasks` has to come first. */
+export const isWithoutCode = ({ __cls }: Pick<TaskJSON, '__cls'>) =>
+  !davTaskTable && davTaskClasses.includes(__cls);
 
 /** A task that nobody can do ends at once, with an error: the client would wait for ever. */
 const notSupported: TaskWork = {
@@ -54,5 +59,5 @@ const notSupported: TaskWork = {
 };
 
 export function workFor(task: TaskJSON): TaskWork {
-  return taskTable[task.__cls] ?? notSupported;
+  return taskTable[task.__cls] ?? davTaskTable?.[task.__cls] ?? notSupported;
 }

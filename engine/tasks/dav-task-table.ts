@@ -1,0 +1,12 @@
+import { destroyEventTask, destroyModelTask, syncbackEventTask } from './event-tasks';
+import type { TaskWork } from './task-work';
+import { destroyTodoTask, syncbackTodoTask } from './todo-tasks';
+
+/** How the tasks of calendars and contacts are done, by the names of their classes. */
+export const davTaskTable: Readonly<Partial<Record<string, TaskWork>>> = {
+  DestroyEventTask: destroyEventTask,
+  DestroyModelTask: destroyModelTask,
+  DestroyTodoTask: destroyTodoTask,
+  SyncbackEventTask: syncbackEventTask,
+  SyncbackTodoTask: syncbackTodoTask,
+};
