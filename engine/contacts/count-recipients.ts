@@ -21,7 +21,7 @@ export function countRecipients(change: MailChange, mail: LocalMail, message: Me
 
 function countPerson(
   change: MailChange,
-  { account, ids }: LocalMail,
+  { account, ids, state }: LocalMail,
   { name, email }: ContactJSON,
 ): void {
   const id = ids.contact(email);
@@ -31,7 +31,7 @@ function countPerson(
     aid: account.id,
     name,
     email,
-    h: false,
+    h: state.get('SELECT 1 FROM HiddenContact WHERE id = ?', id) !== undefined,
     s: 'mail',
     gis: [],
     refs: 0,

@@ -178,7 +178,7 @@ export class DavRows {
       this.setMembers(collection, id, card.members);
       return id;
     }
-    const info = { vcf: shown.text, href: shown.url };
+    const info = { vcf: shown.text, href: collection.url && shown.url };
     this.change.save<ContactRowJSON>('Contact', {
       ...{ id, aid: account.id, name: card.name, email: card.email, h: false, s: 'carddav' },
       ...{ gis: this.groupsOf(card.uid), refs: this.refsOf(card.email), info, __cls: 'Contact' },

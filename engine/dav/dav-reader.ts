@@ -22,6 +22,8 @@ import {
 import type { DavServer, DavServers } from './dav-servers';
 import { AllRefused, type DavKind } from './find-homes';
 import { type ListedCollection, listCollections } from './list-collections';
+import { isLocal } from './local-book';
+import { moveLocalCards, sendWaiting } from './without-task';
 
 const BETWEEN_ROUNDS = 5 * 60_000;
 /** However often somebody asks. */
@@ -81,6 +83,7 @@ export class DavReader {
   }
 
   private async readAll(kind: DavKind, server: DavServer): Promise<void> {
+    await sendWaiting(this.engine, kind);
     const listed = await listCollections(kind, server);
     const known = await this.noteCollections(kind, listed);
     await forEachOwed(listed, async collection => {
@@ -91,6 +94,7 @@ export class DavReader {
         : changeTag !== '' && changeTag === before.changeTag;
       if (!isUnchanged) await this.readCollection(server, before, collection);
     });
+    if (kind === 'contacts') await moveLocalCards(this.engine);
   }
 
   private async readCollection(
@@ -183,7 +187,7 @@ export class DavReader {
       }
       if (kind === 'calendars') this.showCalendars(change, listed);
       else for (const book of listed) this.showBook(change, book);
-      return collectionsOf(change).filter(collection => collection.kind === kind);
+      return collectionsOf(change).filter(each => each.kind === kind && !isLocal(each));
     });
     const urls = new Set(listed.map(({ url }) => url.href));
     for (const collection of all.filter(({ url }) => !urls.has(url))) {

@@ -62,4 +62,11 @@ export const davStateTables = [
     home TEXT NOT NULL,
     lookedAt INTEGER NOT NULL
   ) WITHOUT ROWID`,
+  /** People found in mail whom the user has deleted. */
+  'CREATE TABLE IF NOT EXISTS HiddenContact (id TEXT PRIMARY KEY) WITHOUT ROWID',
+  /** The address book of an account without a server for one. */
+  `CREATE TABLE IF NOT EXISTS LocalCard (
+    objectId TEXT PRIMARY KEY,
+    text TEXT NOT NULL
+  ) WITHOUT ROWID`,
 ];

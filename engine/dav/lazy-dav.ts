@@ -20,7 +20,7 @@ export class LazyDav {
 
   /** Reads calendars and contacts from now on. */
   start(): void {
-    void this.load().then(({ reader }) => reader.start());
+    void this.load().then(dav => dav.start());
   }
 
   /** Somebody wants to see what is new. */

@@ -12,6 +12,7 @@ import {
   type DavTable,
   shownText,
 } from './dav-objects';
+import { isLocal, showLocalBook } from './local-book';
 import { mergeTexts } from './merge-texts';
 
 /** A new object's id follows from its UID, and so does its address. */
@@ -22,7 +23,7 @@ export function creationOf(
 ): ObjectChange {
   const id = engine.ids.davObject(collection.id, uid);
   const ending = collection.kind === 'contacts' ? 'vcf' : 'ics';
-  const url = new URL(`${id}.${ending}`, collection.url).href;
+  const url = isLocal(collection) ? `local:${id}` : new URL(`${id}.${ending}`, collection.url).href;
   return { id, uid, tableName, collection, url, before: null, text };
 }
 
@@ -99,7 +100,8 @@ export function showChange(change: MailChange, engine: Engine, wanted: ObjectCha
   const rows = new DavRows(change, engine.ids);
   const known = davObject(change, id);
   // A new database knows nothing of them; the server will tell.
-  noteCollection(change, collection);
+  if (isLocal(collection)) showLocalBook(change, engine);
+  else noteCollection(change, collection);
   if (text !== null) rows.show(collection, { url, etag: known?.etag ?? '', text });
   else if (known) rows.hide(known);
   else rows.note(collection, { url, etag: '' }, { id, uid, tableName });
@@ -115,10 +117,18 @@ export function settleChange(
   change: MailChange,
   engine: Engine,
   task: TaskJSON,
-  { id, collection }: ObjectChange,
+  wanted: ObjectChange,
+): void {
+  if (!isChangedByTasks(engine, wanted.id, task.id)) settleShown(change, engine, wanted);
+}
+
+export function settleShown(
+  change: MailChange,
+  engine: Engine,
+  { id, collection }: Pick<ObjectChange, 'id' | 'collection'>,
 ): void {
   const object = davObject(change, id);
-  if (!object || object.serverText === null || isChangedByOthers(engine, task, id)) return;
+  if (!object || object.serverText === null) return;
   const { serverText, url, etag } = object;
   const rows = new DavRows(change, engine.ids);
   if (serverText !== '') {
@@ -130,10 +140,11 @@ export function settleChange(
   // Else the server refused something new. It stays here, and is sent again at each start.
 }
 
-function isChangedByOthers({ state }: Engine, task: TaskJSON, objectId: string): boolean {
-  const others = state.all<{ notes: string }>(
+/** Whether an unfinished task, save the named one, is about this object. */
+export function isChangedByTasks({ state }: Engine, objectId: string, except = ''): boolean {
+  const tasks = state.all<{ notes: string }>(
     "SELECT notes FROM StoredTask WHERE finishedAt IS NULL AND notes != '' AND id != ?",
-    task.id,
+    except,
   );
-  return others.some(({ notes }) => notes.includes(objectId));
+  return tasks.some(({ notes }) => notes.includes(objectId));
 }

@@ -10,6 +10,7 @@ import { type DavAnswer, type DavConnection, DavFailure, DavRefusedLogin } from 
 import { type DavObject, davObject } from './dav-objects';
 import { descend, readXml } from './dav-xml';
 import { AllRefused } from './find-homes';
+import { isLocal, keepLocalCard } from './local-book';
 import { merge, type ObjectChange } from './object-changes';
 
 /** While somebody else changes the same object again and again. */
@@ -25,6 +26,7 @@ export async function upload(
   callOff: AbortSignal,
 ): Promise<void> {
   const { kind } = change.collection;
+  if (isLocal(change.collection)) return keepHere(engine, change);
   const { servers } = await engine.dav.load();
   for (let failures = 0; ; failures += 1) {
     callOff.throwIfAborted();
@@ -44,6 +46,17 @@ export async function upload(
     }
     await engine.dav.untilWokenOr(wait, callOff);
   }
+}
+
+/** In the state file, as the server that the account does not have. */
+function keepHere(engine: Engine, { id, text }: ObjectChange): void {
+  keepLocalCard(engine, id, text);
+  engine.store.database.run(
+    'UPDATE EngineDavObject SET etag = ?, serverText = ? WHERE id = ?',
+    text === null ? '' : 'local',
+    text ?? '',
+    id,
+  );
 }
 
 class Upload {

@@ -14,12 +14,6 @@ export class MailReader {
     protected readonly recent = new RecentRows(),
   ) {}
 
-  /** Nothing has been read yet. */
-  get isEmpty(): boolean {
-    const sql = 'SELECT 1 FROM Message WHERE accountId = ? LIMIT 1';
-    return this.database.get(sql, this.account.id) === undefined;
-  }
-
   message(id: string): MessageJSON | undefined {
     return this.row<MessageJSON>('Message', id);
   }

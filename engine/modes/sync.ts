@@ -179,7 +179,8 @@ class SyncRun {
       this.input.listen(line => this.receive(line), end);
       this.reader.start();
       // In a new account its first mail goes before.
-      if (!this.engine.store.isEmpty) this.dav.start();
+      const inbox = this.engine.folders.withRole('inbox');
+      if (inbox && this.engine.folders.state(inbox.id)) this.dav.start();
       stopRequest.listen(() => void this.end().finally(() => stopRequest.obey()));
     });
   }

@@ -1,8 +1,16 @@
 import { type ObjectChange, settleChange, showChange } from '../dav/object-changes';
 import { upload } from '../dav/upload';
 import type { Engine } from '../engine';
+import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
 import type { Lane, TaskWork } from './task-work';
+
+interface Further<Task> {
+  /** What the task's row keeps of it. */
+  readonly shown?: (task: Task) => TaskJSON;
+  /** For what no server knows of. */
+  readonly alsoLocally?: (change: MailChange, task: Task, engine: Engine) => void;
+}
 
 /**
  * The life of a task that changes events, to-dos, contacts or groups: shown at once, and brought to the
@@ -11,14 +19,15 @@ import type { Lane, TaskWork } from './task-work';
 export function davTask<Task extends TaskJSON>(
   lane: Extract<Lane, 'calendar' | 'contacts'>,
   changes: (task: Task, engine: Engine) => readonly ObjectChange[],
-  shown?: (task: Task) => TaskJSON,
+  { shown, alsoLocally }: Further<Task> = {},
 ): TaskWork<Task, readonly ObjectChange[]> {
   return {
     lane,
     prepare: changes,
     ...(shown && { shown }),
 
-    changeLocally(change, _task, notes, engine) {
+    changeLocally(change, task, notes, engine) {
+      alsoLocally?.(change, task, engine);
       for (const wanted of notes) showChange(change, engine, wanted);
     },
 

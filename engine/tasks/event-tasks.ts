@@ -30,8 +30,15 @@ export const syncbackEventTask = davTask<SyncbackEventTask>(
     if (!uid) throw new KeyedError('refused', 'The event has no UID');
     return [creationOf(engine, calendar, { uid, tableName: 'Event', text: ics })];
   },
-  // Every window reads all tasks at each change.
-  task => ({ ...task, event: { id: task.event.id }, undoData: undefined, newData: undefined }),
+  {
+    // Every window reads all tasks at each change.
+    shown: task => ({
+      ...task,
+      event: { id: task.event.id },
+      undoData: undefined,
+      newData: undefined,
+    }),
+  },
 );
 
 interface DestroyEventTask extends TaskJSON {

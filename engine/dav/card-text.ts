@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto';
+import {
+  type ContentLine,
+  readComponents,
+  writeComponent,
+} from '../../app/src/utils/content-lines';
+import { readCard, uidOfMember } from './card-row';
+
+/** Servers refuse cards without a name or a UID, the blank new contact among them. */
+export function completeCard(vcf: string): string {
+  const [card] = readComponents(vcf);
+  const facts = readCard(vcf);
+  if (!card || !facts) return vcf;
+  const has = (wanted: string) => card.lines.some(({ name }) => name === wanted);
+  const lines = card.lines.filter(({ name, value }) => name !== 'FN' || value.trim() !== '');
+  return writeComponent({
+    ...card,
+    lines: [
+      ...(has('VERSION') ? [] : [line('VERSION', '3.0')]),
+      ...(facts.uid ? [] : [line('UID', randomUUID())]),
+      ...lines,
+      ...(lines.some(({ name }) => name === 'FN') ? [] : [line('FN', escaped(facts.name || ' '))]),
+    ],
+  });
+}
+
+export const newCard = (name: string, email: string) =>
+  completeCard(
+    writeComponent({
+      ...{ name: 'VCARD', components: [] },
+      lines: [line('VERSION', '3.0'), line('FN', escaped(name || email)), line('EMAIL', email)],
+    }),
+  );
+
+/** In the words of version 3, unless the book's other groups use those of version 4. */
+export function newGroupCard(name: string, model: string | undefined): string {
+  const isNewer = model !== undefined && /^KIND:/im.test(model);
+  return completeCard(
+    writeComponent({
+      ...{ name: 'VCARD', components: [] },
+      lines: [
+        line('VERSION', isNewer ? '4.0' : '3.0'),
+        line('FN', escaped(name)),
+        ...(isNewer ? [] : [line('N', `${escaped(name)};;;;`)]),
+        line(isNewer ? 'KIND' : 'X-ADDRESSBOOKSERVER-KIND', 'group'),
+      ],
+    }),
+  );
+}
+
+export function renamedGroup(vcf: string, name: string): string {
+  return withLines(vcf, lines =>
+    lines.map(each => {
+      if (each.name === 'FN') return { ...each, value: escaped(name) };
+      return each.name === 'N' ? { ...each, value: `${escaped(name)};;;;` } : each;
+    }),
+  );
+}
+
+export function withMembers(vcf: string, uids: readonly string[], isIn: boolean): string {
+  return withLines(vcf, lines => {
+    const isNewer = lines.some(({ name }) => name === 'KIND');
+    const property = isNewer ? 'MEMBER' : 'X-ADDRESSBOOKSERVER-MEMBER';
+    const others = lines.filter(
+      ({ name, value }) => !name.endsWith('MEMBER') || !uids.includes(uidOfMember(value)),
+    );
+    return isIn ? [...others, ...uids.map(uid => line(property, `urn:uuid:${uid}`))] : others;
+  });
+}
+
+function withLines(vcf: string, change: (lines: readonly ContentLine[]) => ContentLine[]): string {
+  const [card] = readComponents(vcf);
+  return card ? writeComponent({ ...card, lines: change(card.lines) }) : vcf;
+}
+
+const line = (name: string, value: string): ContentLine => ({
+  ...{ name, value, group: '', parameters: '' },
+});
+
+const escaped = (text: string) =>
+  text.replace(/[\\,;]/g, sign => `\\${sign}`).replace(/\r?\n/g, '\\n');

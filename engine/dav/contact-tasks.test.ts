@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { clientDraft, person } from '../../testing/client-draft';
+import { DavServer } from '../../testing/dav-server';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed } from '../../testing/engine-bed';
+import type { ContactBookJSON, ContactGroupJSON, ContactRowJSON } from '../model-json';
+
+const SOON = { timeout: 15_000 };
+const ann = 'ann@example.org';
+
+const card = (name: string, ...lines: string[]) =>
+  ['BEGIN:VCARD', 'VERSION:3.0', ...(name ? [`FN:${name}`] : []), ...lines, 'END:VCARD', ''].join(
+    '\r\n',
+  );
+
+describe('contacts', () => {
+  const bed = new EngineBed();
+  let server: DavServer | undefined;
+  beforeEach(() => void (server = undefined));
+  afterEach(() => server?.stop());
+
+  const start = (davUrl = server?.url ?? 'http://127.0.0.1:9/') =>
+    bed.start(engineAccount(bed.server, undefined, { dav_url: davUrl }) as never);
+  const contacts = () => bed.stored<ContactRowJSON>('Contact').filter(({ s }) => s !== 'mail');
+  const named = (name: string) => contacts().find(contact => contact.name === name);
+  const books = () => bed.stored<ContactBookJSON>('ContactBook');
+
+  it('are kept on the server, with all that other programs wrote, and in groups', async () => {
+    server = await DavServer.start();
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends' });
+    const engine = await start();
+    await expect.poll(books, SOON).toHaveLength(1);
+    await engine.perform('SyncbackContactTask', {
+      contact: { info: { vcf: card('Ben', 'EMAIL:ben@example.org', 'X-Shoe;SIZE=big:44') } },
+    });
+    const ben = named('Ben')!;
+    const vcf = (ben.info as { vcf: string }).vcf;
+    expect(vcf).toMatch(/X-SHOE;SIZE=big:44/i);
+    await engine.perform('SyncbackContactTask', {
+      contact: { ...ben, info: { ...ben.info, vcf: vcf.replace('FN:Ben', 'FN:Ben Frost') } },
+    });
+    expect(named('Ben Frost')!.id).toBe(ben.id);
+
+    await engine.perform('SyncbackContactGroupTask', { group: { name: 'Team' } });
+    const [group] = bed.stored<ContactGroupJSON>('ContactGroup');
+    // Found in mail only: gets a card first.
+    const cleo = { id: 'mail-cleo', name: 'Cleo', email: 'cleo@example.org' };
+    const change = { group, contacts: [named('Ben Frost'), cleo], direction: 'add' };
+    await engine.perform('ChangeContactGroupMembershipTask', change);
+    expect([named('Ben Frost'), named('Cleo')].map(each => each?.gis)).toEqual([
+      [group!.id],
+      [group!.id],
+    ]);
+
+    await engine.perform('DestroyContactGroupTask', { group });
+    expect(named('Ben Frost')!.gis).toEqual([]);
+    await engine.perform('DestroyContactTask', { contacts: [named('Ben Frost')] });
+    expect(contacts().map(({ name }) => name)).toEqual(['Cleo']);
+  }, 60_000);
+
+  it('have a book on this computer where no server is, and move once there is one', async () => {
+    const first = await start();
+    const cards = Array.from({ length: 30 }, (_, index) =>
+      card(index % 3 ? `Guest ${index}` : '', `EMAIL:guest${index}@example.org`),
+    );
+    const ends = cards.map(vcf =>
+      first.perform('SyncbackContactTask', { contact: { info: { vcf } } }),
+    );
+    await Promise.all(ends);
+    expect(contacts()).toHaveLength(30);
+    expect(books()).toMatchObject([{ source: 'local' }]);
+
+    await first.kill('SIGKILL');
+    await bed.deleteDatabase();
+    const second = await start();
+    await expect.poll(contacts, SOON).toHaveLength(30);
+    await second.kill('SIGKILL');
+
+    server = await DavServer.start();
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends' });
+    await start(server.url);
+    await expect.poll(() => books().map(({ source }) => source), SOON).toEqual(['carddav']);
+    expect(contacts()).toHaveLength(30);
+    expect(named('guest3@example.org')?.email).toBe('guest3@example.org');
+  }, 90_000);
+
+  it('who were found in mail stay deleted, also after the mail was read anew', async () => {
+    const engine = await start();
+    const draft = clientDraft('annexampleorg', { to: [person('Ben')] });
+    await engine.perform('SyncbackDraftTask', { headerMessageId: draft.hMsgId, draft });
+    await engine.perform('SendDraftTask', { headerMessageId: draft.hMsgId, draft });
+    const found = () => bed.stored<ContactRowJSON>('Contact')[0];
+    await expect.poll(found, SOON).toBeDefined();
+    await engine.perform('DestroyContactTask', { contacts: [found()] });
+    expect(found()!.h).toBe(true);
+    await engine.kill('SIGKILL');
+    await bed.deleteDatabase();
+    await start();
+    await expect.poll(() => found()?.h, SOON).toBe(true);
+  }, 60_000);
+});

@@ -1,0 +1,74 @@
+import type { Engine } from '../engine';
+import { forEachOwed } from '../owed-work';
+import { readCard } from './card-row';
+import { collectionsOf, type DavObject, davObject, DavRows, shownText } from './dav-objects';
+import type { DavKind } from './find-homes';
+import { keepLocalCard, localBook, localCards } from './local-book';
+import {
+  collectionNamed,
+  creationOf,
+  isChangedByTasks,
+  type ObjectChange,
+  settleShown,
+  showChange,
+} from './object-changes';
+import { upload } from './upload';
+
+/** Changes whose tasks are over or lost, and that the server still does not have. */
+
+const NEVER = new AbortController().signal;
+
+/** What a server has refused, or what a lost state file knew of, is tried once in each run. */
+const tried = new Set<string>();
+
+export async function sendWaiting(engine: Engine, kind: DavKind): Promise<void> {
+  const waiting = engine.store.database
+    .all<DavObject>(
+      'SELECT * FROM EngineDavObject WHERE accountId = ? AND serverText IS NOT NULL',
+      engine.account.id,
+    )
+    .filter(({ id }) => !tried.has(id) && !isChangedByTasks(engine, id));
+  await forEachOwed(waiting, async object => {
+    const collection = collectionNamed(engine, object.collectionId);
+    if (collection.kind !== kind) return;
+    tried.add(object.id);
+    const { id, uid, tableName, url, serverText } = object;
+    const text = shownText(engine.store, object) ?? null;
+    const before = serverText || null;
+    await send(engine, { id, uid, tableName, collection, url, before, text });
+  });
+}
+
+/** A server for contacts has turned up: the cards of this computer move there. */
+export async function moveLocalCards(engine: Engine): Promise<void> {
+  const cards = localCards(engine);
+  const book = collectionsOf(engine.store).find(
+    ({ kind, url, isReadOnly }) => kind === 'contacts' && url !== '' && !isReadOnly,
+  );
+  if (!book || cards.length === 0) return;
+  await forEachOwed(cards, async ({ objectId, text }) => {
+    const card = readCard(text);
+    if (card) {
+      const tableName = card.isGroup ? 'ContactGroup' : 'Contact';
+      const creation = creationOf(engine, book, { uid: card.uid, tableName, text });
+      engine.store.change('soon', change => showChange(change, engine, creation));
+      await send(engine, creation);
+    }
+    engine.store.change('soon', change => {
+      const local = davObject(change, objectId);
+      if (local) new DavRows(change, engine.ids).remove(local);
+    });
+    keepLocalCard(engine, objectId, null);
+  });
+  engine.store.change('soon', change => {
+    const { id } = localBook(engine);
+    const trace = { id, aid: engine.account.id, __cls: 'ContactBook' };
+    if (change.object('ContactBook', id)) change.remove('ContactBook', trace);
+    change.database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
+  });
+}
+
+async function send(engine: Engine, wanted: ObjectChange): Promise<void> {
+  await upload(engine, wanted, NEVER);
+  engine.store.change('soon', change => settleShown(change, engine, wanted));
+}

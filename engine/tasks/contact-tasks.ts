@@ -1,0 +1,139 @@
+import { readCard } from '../dav/card-row';
+import { completeCard, newCard, newGroupCard, renamedGroup, withMembers } from '../dav/card-text';
+import { collectionsOf, type DavCollection, davObject, type DavObject } from '../dav/dav-objects';
+import { localBook } from '../dav/local-book';
+import { changeOf, creationOf, type ObjectChange } from '../dav/object-changes';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import type { ContactGroupJSON, ContactRowJSON, TaskJSON } from '../model-json';
+import { davTask } from './dav-task';
+import { deletionsOf } from './event-tasks';
+
+interface SyncbackContactTask extends TaskJSON {
+  /** A new one has no id yet. */
+  readonly contact: Partial<ContactRowJSON>;
+}
+
+/** Saves a card of the address book. */
+export const syncbackContactTask = davTask<SyncbackContactTask>(
+  'contacts',
+  ({ contact: { id, info } }, engine) => {
+    const { vcf } = (info ?? {}) as { vcf?: string };
+    if (!vcf) throw new KeyedError('not-supported', 'SyncbackContactTask without a card');
+    const text = completeCard(vcf);
+    const isKnown = id !== undefined && davObject(engine.store, id) !== undefined;
+    return [isKnown ? changeOf(engine, id, text) : newObject(engine, bookFor(engine), text)];
+  },
+);
+
+interface DestroyContactTask extends TaskJSON {
+  readonly contacts: readonly Pick<ContactRowJSON, 'id' | 'aid' | 'email'>[];
+}
+
+/** Deletes cards. Who was only found in mail is no longer offered, also after the mail was read anew. */
+export const destroyContactTask = davTask<DestroyContactTask>(
+  'contacts',
+  ({ contacts }, engine) =>
+    deletionsOf(
+      engine,
+      contacts.map(({ id }) => id),
+    ),
+  {
+    alsoLocally(change, { contacts }, engine) {
+      for (const { id } of contacts) {
+        const contact = change.object<ContactRowJSON>('Contact', id);
+        if (contact?.s !== 'mail' || contact.aid !== engine.account.id) continue;
+        engine.state.run('INSERT OR IGNORE INTO HiddenContact (id) VALUES (?)', id);
+        change.save('Contact', { ...contact, h: true });
+      }
+    },
+  },
+);
+
+interface SyncbackContactGroupTask extends TaskJSON {
+  readonly group: Partial<ContactGroupJSON> & Pick<ContactGroupJSON, 'name'>;
+}
+
+export const syncbackContactGroupTask = davTask<SyncbackContactGroupTask>(
+  'contacts',
+  ({ group: { id, name } }, engine) => {
+    if (id !== undefined && davObject(engine.store, id)) {
+      const change = changeOf(engine, id, '');
+      return [{ ...change, text: renamedGroup(change.before!, name) }];
+    }
+    const book = bookFor(engine);
+    const model = engine.store.database.get<{ text: string }>(
+      `SELECT text FROM EngineGroupCard JOIN EngineDavObject ON id = groupId
+        WHERE collectionId = ? LIMIT 1`,
+      book.id,
+    );
+    return [newObject(engine, book, newGroupCard(name, model?.text))];
+  },
+);
+
+interface DestroyContactGroupTask extends TaskJSON {
+  readonly group: Pick<ContactGroupJSON, 'id'>;
+}
+
+/** The members stay. */
+export const destroyContactGroupTask = davTask<DestroyContactGroupTask>(
+  'contacts',
+  ({ group }, engine) => deletionsOf(engine, [group.id]),
+);
+
+interface ChangeContactGroupMembershipTask extends TaskJSON {
+  readonly group: Pick<ContactGroupJSON, 'id'>;
+  readonly contacts: readonly Pick<ContactRowJSON, 'id' | 'name' | 'email'>[];
+  readonly direction: 'add' | 'remove';
+}
+
+export const changeContactGroupMembershipTask = davTask<ChangeContactGroupMembershipTask>(
+  'contacts',
+  ({ group, contacts, direction }, engine) => {
+    const change = changeOf(engine, group.id, '');
+    const cards: ObjectChange[] = [];
+    const uids = contacts.flatMap(contact => {
+      const known = cardOf(engine, change.collection, contact);
+      if (known) return [known.uid];
+      if (direction === 'remove') return [];
+      // Who was found in mail has no card yet, and only cards can be members.
+      const { name, email } = contact;
+      cards.push(newObject(engine, change.collection, newCard(name, email)));
+      return [cards.at(-1)!.uid];
+    });
+    const text = withMembers(change.before!, uids, direction === 'add');
+    return [...cards, { ...change, text }];
+  },
+);
+
+/** The contact's own card, or one of the same book with the same address. */
+function cardOf(
+  { store }: Engine,
+  book: DavCollection,
+  { id, email }: Pick<ContactRowJSON, 'id' | 'email'>,
+): DavObject | undefined {
+  const own = davObject(store, id);
+  if (own?.collectionId === book.id) return own;
+  if (!email) return undefined;
+  return store.database.get<DavObject>(
+    `SELECT EngineDavObject.* FROM Contact JOIN EngineDavObject USING (id)
+      WHERE collectionId = ? AND email = ? COLLATE NOCASE LIMIT 1`,
+    book.id,
+    email,
+  );
+}
+
+/** The account's first book that can be written; without any, one on this computer. */
+function bookFor(engine: Engine): DavCollection {
+  const books = collectionsOf(engine.store).filter(
+    ({ kind, isReadOnly, url }) => kind === 'contacts' && !isReadOnly && url !== '',
+  );
+  return books[0] ?? localBook(engine);
+}
+
+function newObject(engine: Engine, book: DavCollection, text: string): ObjectChange {
+  const card = readCard(text);
+  if (!card) throw new KeyedError('refused', 'The contact cannot be read');
+  const tableName = card.isGroup ? 'ContactGroup' : 'Contact';
+  return creationOf(engine, book, { uid: card.uid, tableName, text });
+}
