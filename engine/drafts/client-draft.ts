@@ -3,6 +3,8 @@ import type { ContactJSON, MessageJSON } from '../model-json';
 /** A draft as the client's tasks carry it. Where it lies is the engine's business. */
 export interface ClientDraft extends Omit<MessageJSON, 'id' | 'threadId' | 'folder'> {
   readonly body?: string;
+  /** The iCalendar text of a message that invites to an event, or answers. */
+  readonly invitation?: string;
 }
 
 /** Keys that the client's class adds. Kept, "object" would turn a sent message back into a draft. */

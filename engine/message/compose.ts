@@ -17,7 +17,7 @@ export type OutgoingDraft = Pick<
   | 'plaintext'
   | 'rthMsgId'
   | 'fwdMsgId'
-> & { readonly body: string };
+> & { readonly body: string; readonly invitation?: string };
 
 export interface ComposeOptions {
   /** In Unix seconds. */
@@ -59,6 +59,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     text: plaintext ? body : visibleText(body, { showsLinks: true, isDraft: true }),
     ...(!plaintext && { html: body }),
     attachments: files.map(file => attachmentOf(file, draft, options)),
+    ...(draft.invitation && { icalEvent: invitationPart(draft.invitation) }),
     disableUrlAccess: true,
     newline: 'win',
     boundaryPrefix: '=_part',
@@ -103,6 +104,12 @@ function attachmentOf(
     ...(isInText && { cid: oneLine(contentId) }),
     contentDisposition: isInText ? 'inline' : 'attachment',
   };
+}
+
+/** Beside the text, and once more as a file for programs that know no invitations. */
+function invitationPart(content: string) {
+  const method = /^METHOD:(\w+)/im.exec(content)?.[1] ?? 'REQUEST';
+  return { method, content, filename: 'invite.ics' };
 }
 
 function mailboxes(contacts: readonly ContactJSON[]) {

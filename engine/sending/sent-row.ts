@@ -11,7 +11,8 @@ export function showSent(change: MailChange, engine: Engine, sent: SentMessage):
   // Without a draft the server has the copy, and the row comes from there.
   if (!draft || (before && !before.draft)) return;
   const threadId = threadOfWritten(change, engine, { ...draft, date }, draft.subject);
-  const { pristine: _, ...row } = writtenRow(change, engine, { id, threadId }, draft);
+  const { invitation: _text, ...written } = draft;
+  const { pristine: _, ...row } = writtenRow(change, engine, { id, threadId }, written);
   const folder = writtenFolder(engine, 'sent');
   // What lies in the drafts folder is about to be removed.
   change.database.run('DELETE FROM EnginePlace WHERE messageId = ?', id);

@@ -3,4 +3,5 @@ export const davTaskClasses = [
   ...['SyncbackEventTask', 'DestroyEventTask', 'DestroyModelTask', 'SyncbackTodoTask'],
   ...['DestroyTodoTask', 'SyncbackContactTask', 'DestroyContactTask', 'SyncbackContactGroupTask'],
   ...['DestroyContactGroupTask', 'ChangeContactGroupMembershipTask'],
+  ...['EventRSVPTask', 'SendEventInviteTask'],
 ];

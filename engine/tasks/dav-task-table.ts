@@ -6,6 +6,7 @@ import {
   syncbackContactTask,
 } from './contact-tasks';
 import { destroyEventTask, destroyModelTask, syncbackEventTask } from './event-tasks';
+import { eventRSVPTask, sendEventInviteTask } from './invitation-tasks';
 import type { TaskWork } from './task-work';
 import { destroyTodoTask, syncbackTodoTask } from './todo-tasks';
 
@@ -17,6 +18,8 @@ export const davTaskTable: Readonly<Partial<Record<string, TaskWork>>> = {
   DestroyEventTask: destroyEventTask,
   DestroyModelTask: destroyModelTask,
   DestroyTodoTask: destroyTodoTask,
+  EventRSVPTask: eventRSVPTask,
+  SendEventInviteTask: sendEventInviteTask,
   SyncbackContactGroupTask: syncbackContactGroupTask,
   SyncbackContactTask: syncbackContactTask,
   SyncbackEventTask: syncbackEventTask,

@@ -74,7 +74,7 @@ export function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftT
 }
 
 /** The client takes these apart to tell the person who is left. */
-function throwIfRefused(outcomes: readonly Delivery[]): void {
+export function throwIfRefused(outcomes: readonly Delivery[]): void {
   const [refused] = outcomes.filter(({ outcome }) => outcome === 'refused');
   if (outcomes.length === 0) throw new KeyedError('send-failed', 'The message has no recipients.');
   if (!refused) return;

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { DavServer } from '../../testing/dav-server';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { CalendarJSON, EventJSON, MessageJSON } from '../model-json';
+
+const SOON = { timeout: 15_000 };
+const ann = 'ann@example.org';
+
+const meeting = (method: string, ...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:test', `METHOD:${method}`, 'BEGIN:VEVENT']
+    .concat('UID:meeting', 'DTSTAMP:20260101T000000Z', 'SUMMARY:Meeting')
+    .concat(
+      'DTSTART;TZID=Europe/Berlin:20260105T120000',
+      'DTEND;TZID=Europe/Berlin:20260105T130000',
+    )
+    .concat('LOCATION:Room 4', 'ORGANIZER:mailto:ben@example.org', lines)
+    .concat('END:VEVENT', 'END:VCALENDAR', '')
+    .join('\r\n');
+
+const invited = 'ATTENDEE;PARTSTAT=NEEDS-ACTION;RSVP=TRUE:mailto:ann@example.org';
+
+describe('invitations', () => {
+  const bed = new EngineBed();
+  let server: DavServer;
+  beforeEach(async () => {
+    server = await DavServer.start();
+    await server.give(ann, 'work', { kind: 'calendar', name: 'Work' });
+  });
+  afterEach(() => server.stop());
+
+  const ready = async () => {
+    const settings = { dav_url: server.url };
+    const engine = await bed.start(engineAccount(bed.server, undefined, settings) as never);
+    await expect.poll(() => bed.stored<CalendarJSON>('Calendar'), SOON).toHaveLength(1);
+    return engine;
+  };
+  const message = () =>
+    bed.stored<MessageJSON>('Message').find(({ subject }) => subject === 'Come!');
+  const arrive = async (ics: string) => {
+    const headers = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=b'];
+    const parts = `--b\r\nContent-Type: text/plain\r\n\r\nCome!\r\n--b\r\nContent-Type: text/calendar; name=invite.ics\r\nContent-Disposition: attachment; filename=invite.ics\r\n\r\n${ics}\r\n--b--`;
+    bed.server.deliver(ann, letter('Come!', { headers, text: parts }));
+    await expect.poll(message, SOON).toBeDefined();
+  };
+
+  it('that are accepted stand in the calendar, and the organizer hears of it once', async () => {
+    const engine = await ready();
+    await arrive(meeting('REQUEST', invited, 'ATTENDEE:mailto:cleo@example.org'));
+    const answer = meeting('REPLY', 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org');
+    const done = await engine.perform('EventRSVPTask', {
+      ...{ ics: answer, icsRSVPStatus: 'ACCEPTED', to: 'ben@example.org' },
+      ...{ subject: 'Accepted: Meeting', messageId: message()!.id },
+    });
+    expect(done.error).toBeUndefined();
+    const [event] = bed.stored<EventJSON>('Event');
+    expect(event!.ics.replace(/\r\n /g, '')).toMatch(/PARTSTAT=ACCEPTED.*ann@example.org/);
+    expect(event!.ics).toContain('cleo@example.org');
+    expect(event!.ics).not.toContain('METHOD');
+
+    expect(bed.server.received).toHaveLength(1);
+    const [{ from, to, message: bytes }] = bed.server.received as [(typeof bed.server.received)[0]];
+    expect([from, to]).toEqual([ann, ['ben@example.org']]);
+    const text = bytes.toString();
+    expect(text).toMatch(/Content-Type: text\/calendar; charset=utf-8; method=REPLY/i);
+    expect(text).toContain('filename=invite.ics');
+    expect(text).toMatch(/2026-01-05 12:00 =?\S* ?13:00 \(Europe\/Berlin\)/);
+    await expect.poll(() => bed.onServer('Sent'), SOON).toHaveLength(1);
+  }, 60_000);
+
+  it('go to nobody whom the calendar server has invited', async () => {
+    const engine = await ready();
+    const served = 'ATTENDEE;SCHEDULE-STATUS=1.2:mailto:cleo@example.org';
+    const ics = meeting('REQUEST', served, 'ATTENDEE:mailto:dan@example.org');
+    const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
+    await engine.perform('SyncbackEventTask', { event: { ics }, calendarId });
+    await engine.perform('SendEventInviteTask', {
+      ...{ ics, subject: 'Invitation: Meeting', to: ['cleo@example.org', 'dan@example.org'] },
+    });
+    expect(bed.server.received.map(({ to }) => to)).toEqual([['dan@example.org']]);
+  }, 60_000);
+});

@@ -1,0 +1,193 @@
+import { readFile } from 'node:fs/promises';
+import { cachedFilePath } from '../bodies/cached-files';
+import { fetchMissingFiles } from '../bodies/missing-files';
+import { collectionsOf, type DavCollection, type DavObject, shownText } from '../dav/dav-objects';
+import {
+  addressOf,
+  firstEvent,
+  methodOf,
+  readableEvent,
+  servedBy,
+  valueIn,
+  withAnswer,
+} from '../dav/invitations';
+import {
+  changeOf,
+  creationOf,
+  type ObjectChange,
+  settleShown,
+  showChange,
+} from '../dav/object-changes';
+import { upload } from '../dav/upload';
+import type { ClientDraft } from '../drafts/client-draft';
+import type { Engine } from '../engine';
+import type { ContactJSON, TaskJSON } from '../model-json';
+import { Dispatch } from '../sending/dispatch';
+import { recordSent } from '../sending/record-sent';
+import { throwIfRefused } from './send-draft-task';
+import type { TaskWork } from './task-work';
+
+interface Letter extends TaskJSON {
+  readonly ics: string;
+  readonly subject: string;
+}
+
+interface SendEventInviteTask extends Letter {
+  readonly to: readonly string[];
+}
+
+/** Tells people of an event. Some calendar servers do that themselves, and nobody is told twice. */
+export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
+  lane: 'calendar',
+  hasToFinish: true,
+  shown: ({ ics: _, ...task }) => task,
+  prepare: () => null,
+  changeLocally: () => undefined,
+
+  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
+    const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
+    const served = servedBy((event && shownText(engine.store, event)) ?? '');
+    const to = task.to.filter(address => !served.has(address.trim().toLowerCase()));
+    if (to.length > 0) await send(engine, task, to, callOff, giveWay);
+  },
+};
+
+interface EventRSVPTask extends Letter {
+  readonly icsRSVPStatus: string;
+  /** The organizer. */
+  readonly to: string;
+  /** The message with the invitation. */
+  readonly messageId: string;
+}
+
+/** Answers an invitation: in the person's own calendar, and to the organizer. */
+export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
+  lane: 'calendar',
+  hasToFinish: true,
+  shown: ({ ics: _, ...task }) => task,
+  prepare: () => null,
+  changeLocally: () => undefined,
+
+  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
+    const uid = valueIn(firstEvent(task.ics), 'UID');
+    // The organizer waits for an answer, whatever becomes of the person's own calendar.
+    await noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
+      if (callOff.aborted) throw error;
+      engine.log.write('An answer was not noted in the calendar', error);
+    });
+    const event = storedEvent(engine, uid);
+    const served = servedBy((event && shownText(engine.store, event)) ?? '');
+    if (!task.to || served.has(task.to.trim().toLowerCase())) return;
+    await send(engine, task, [task.to], callOff, giveWay);
+  },
+};
+
+async function noteAnswer(
+  task: EventRSVPTask,
+  uid: string,
+  engine: Engine,
+  callOff: AbortSignal,
+): Promise<void> {
+  const invitation = await invitationOf(task, engine);
+  const change = answerInCalendar(task, uid, invitation, engine);
+  if (!change) return;
+  engine.store.change('now', store => showChange(store, engine, change));
+  try {
+    await upload(engine, change, callOff);
+  } finally {
+    engine.store.change('now', store => settleShown(store, engine, change));
+  }
+}
+
+function answerInCalendar(
+  { icsRSVPStatus: status }: EventRSVPTask,
+  uid: string,
+  invitation: string | null,
+  engine: Engine,
+): ObjectChange | null {
+  const { ownAddresses } = engine.account;
+  const event = storedEvent(engine, uid);
+  const shown = event && shownText(engine.store, event);
+  if (event && shown !== undefined) {
+    const sequence = (text: string) => Number(valueIn(firstEvent(text), 'SEQUENCE')) || 0;
+    // The meeting has moved since it was entered.
+    const isOutdated = invitation !== null && sequence(invitation) > sequence(shown);
+    return changeOf(
+      engine,
+      event.id,
+      withAnswer(isOutdated ? invitation : shown, ownAddresses, status),
+    );
+  }
+  const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);
+  if (!calendar || invitation === null) return null;
+  const text = withAnswer(invitation, ownAddresses, status);
+  return creationOf(engine, calendar, { uid, tableName: 'Event', text });
+}
+
+/** The file of the message that invited; its text is whole, the answer's is not. */
+async function invitationOf({ messageId }: EventRSVPTask, engine: Engine): Promise<string | null> {
+  const files = engine.store.message(messageId)?.files ?? [];
+  const file = files.find(
+    ({ contentType, filename }) =>
+      /^(text\/calendar|application\/ics)/i.test(contentType) || /\.ics$/i.test(filename),
+  );
+  if (!file) return null;
+  await fetchMissingFiles(engine, [file]);
+  return readFile(cachedFilePath(engine.configDir, file), 'utf8');
+}
+
+/** As the client chooses it for new events. */
+function defaultCalendar({ store }: Engine): DavCollection | undefined {
+  const calendars = collectionsOf(store).filter(
+    ({ kind, holds, isReadOnly }) =>
+      kind === 'calendars' && holds.includes('VEVENT') && !isReadOnly,
+  );
+  return calendars.find(({ url }) => /personal/i.test(url)) ?? calendars[0];
+}
+
+function storedEvent({ store }: Engine, uid: string): DavObject | undefined {
+  return store.database.get<DavObject>(
+    "SELECT * FROM EngineDavObject WHERE accountId = ? AND uid = ? AND tableName = 'Event'",
+    store.account.id,
+    uid,
+  );
+}
+
+async function send(
+  engine: Engine,
+  task: Letter,
+  recipients: readonly string[],
+  callOff: AbortSignal,
+  giveWay: () => void,
+): Promise<void> {
+  const draft = letterOf(engine, task, recipients);
+  if (engine.sentMail.isSent(draft.hMsgId)) return;
+  const outgoing = { taskId: task.id, draft };
+  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
+  recordSent(engine, outgoing, outcomes);
+  engine.sentMail.onChange();
+  throwIfRefused(outcomes);
+}
+
+function letterOf(
+  { account }: Engine,
+  { id, ics, subject }: Letter,
+  recipients: readonly string[],
+): ClientDraft & { readonly body: string } {
+  const writer = methodOf(ics) === 'REPLY' ? 'ATTENDEE' : 'ORGANIZER';
+  const person = firstEvent(ics)?.lines.find(({ name }) => name === writer);
+  const address = person && addressOf(person);
+  // An alias may have been invited.
+  const isOwn = address !== undefined && account.ownAddresses.includes(address);
+  const contact = (email: string, name = ''): ContactJSON => ({ name, email, __cls: 'Contact' });
+  return {
+    ...{ aid: account.id, __cls: 'Message', subject, body: readableEvent(ics), invitation: ics },
+    // The same for each try, so that the message is known again.
+    hMsgId: `${id}@${account.emailAddress.split('@').at(-1)!}`,
+    from: [contact(isOwn ? address : account.emailAddress, account.name)],
+    to: recipients.map(email => contact(email)),
+    ...{ cc: [], bcc: [], replyTo: [], files: [], events: [], metadata: [] },
+    ...{ date: Math.floor(Date.now() / 1000), snippet: '', plaintext: true, draft: true },
+    ...{ unread: false, starred: false },
+  };
+}
