@@ -10,7 +10,7 @@ import { builtInPackages } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
-import { copyFonts } from './copy-fonts.mjs';
+import { copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
@@ -93,7 +93,10 @@ export async function buildAll() {
 
 async function buildInto(folder) {
   // Bundles and copies meet in this folder, and copying fails when it appears meanwhile.
-  await mkdir(join(folder, 'static'), { recursive: true });
+  const fontsOfMessages = join(folder, 'internal_packages', 'custom-fonts', 'fonts');
+  for (const target of [join(folder, 'static'), fontsOfMessages]) {
+    await mkdir(target, { recursive: true });
+  }
   const existing = files =>
     Object.entries(files).filter(([source]) => existsSync(join(root, source)));
   const steps = [
@@ -107,6 +110,7 @@ async function buildInto(folder) {
     client(folder),
     drawIcons(join(folder, 'static')),
     copyFonts(join(folder, 'static')),
+    copyFontsOfMessages(fontsOfMessages),
     copyEmoji(join(folder, 'static')),
     writeLicenses(join(folder, 'static')),
     writePluginGuide(join(folder, 'static')),

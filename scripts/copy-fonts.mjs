@@ -1,12 +1,22 @@
-/** Puts the interface's font beside the pages, upright and italic. */
 import { cp, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 
-const inter = dirname(
-  createRequire(import.meta.url).resolve('@fontsource-variable/inter/package.json'),
-);
+const { resolve } = createRequire(import.meta.url);
+const inter = dirname(resolve('@fontsource-variable/inter/package.json'));
+const interFaces = dirname(resolve('@expo-google-fonts/inter/package.json'));
 
+/** The faces of messages: the files of the package `custom-fonts`, and where they come from. */
+const faces = {
+  'Custom-Thin.otf': '200ExtraLight/Inter_200ExtraLight.ttf',
+  'Custom-Blond.otf': '300Light/Inter_300Light.ttf',
+  'Custom-Normal.otf': '400Regular/Inter_400Regular.ttf',
+  'Custom-Medium.otf': '500Medium/Inter_500Medium.ttf',
+  'Custom-SemiBold.otf': '600SemiBold/Inter_600SemiBold.ttf',
+  LICENSE: 'LICENSE_FONT',
+};
+
+/** Puts the interface's font beside the pages, upright and italic. */
 export async function copyFonts(staticFolder) {
   const folder = join(staticFolder, 'fonts');
   await mkdir(folder, { recursive: true });
@@ -18,4 +28,11 @@ export async function copyFonts(staticFolder) {
     cp(join(inter, 'LICENSE'), join(folder, 'LICENSE')),
     ...[...files].map(file => cp(join(inter, file), join(folder, file))),
   ]);
+}
+
+/** One file for each weight, which every language of a message shares. */
+export async function copyFontsOfMessages(folder) {
+  await Promise.all(
+    Object.entries(faces).map(([name, source]) => cp(join(interFaces, source), join(folder, name))),
+  );
 }

@@ -5,7 +5,7 @@ import { EMOJI_LICENSE } from './copy-emoji.mjs';
 import { root } from './project.mjs';
 
 /** Only the build uses these packages, but it copies files of theirs into the program. */
-const sourcesOfFiles = ['@fontsource-variable/inter', 'lucide-static'];
+const sourcesOfFiles = ['@expo-google-fonts/inter', '@fontsource-variable/inter', 'lucide-static'];
 
 export async function writeLicenses(staticFolder) {
   const { packages } = JSON.parse(await readFile(join(root, 'package-lock.json'), 'utf8'));

@@ -96,6 +96,20 @@ it('shows the last answer with its picture and files, and what it quotes on dema
   await expect.poll(async () => (await frames.boundingBox())!.height).toBeGreaterThan(height);
 });
 
+it('writes messages in their own typeface', async () => {
+  const message = await open('Lunch');
+  const statusOfFace = () =>
+    message
+      .locator('body')
+      .evaluate(
+        () =>
+          [...document.fonts].find(
+            ({ family, weight }) => `${family} ${weight}` === 'Umbrine-Pro 400',
+          )?.status,
+      );
+  await expect.poll(statusOfFace).toBe('loaded');
+});
+
 it('opens and closes the other messages, and tells who is meant', async () => {
   await open('Lunch');
   const first = page.getByRole('listitem', { name: /Ann/ });

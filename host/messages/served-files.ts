@@ -38,11 +38,17 @@ export function refuse(response: ServerResponse, status: keyof typeof REFUSALS) 
   response.writeHead(status, { 'Content-Type': 'text/plain' }).end(REFUSALS[status]);
 }
 
+/**
+ * Asked for anew at every load, since an update replaces files; but unchanged scripts are then taken from
+ * Chromium's store, ready compiled. Text would first appear without its font, and move when that arrives.
+ */
+function cachingOf({ contentType }: ServedFile): string {
+  return contentType.startsWith('font/') ? 'max-age=86400' : 'no-cache';
+}
+
 async function sendFile(request: IncomingMessage, response: ServerResponse, file: ServedFile) {
   if (file.contentType) response.setHeader('Content-Type', file.contentType);
-  // Asked for anew at every load, since an update replaces files; but unchanged scripts are then
-  // taken from Chromium's store, ready compiled.
-  response.setHeader('Cache-Control', 'no-cache');
+  response.setHeader('Cache-Control', cachingOf(file));
   if (typeof file.body === 'string' || file.body instanceof Uint8Array) {
     response.end(file.body);
     return;

@@ -68,6 +68,16 @@ it('lets a package sheet find its own files before those of the client', () => {
   );
 });
 
+it('finds the files that packages bring on the origin of the pages', () => {
+  const sheet = 'a { b: url(quenby://x/f.otf) } i { b: url("https://x.example/f.otf") }';
+  write({ [`${NIGHT}/f.less`]: sheet, [`${NIGHT}/f.css`]: sheet });
+  for (const kind of ['less', 'css']) {
+    const css = compile(`${NIGHT}/f.${kind}`);
+    expect(css).toContain('url(/packages/x/f.otf)');
+    expect(css).toContain('url("https://x.example/f.otf")');
+  }
+});
+
 it('keeps what it has compiled, until something changes that went into it', () => {
   compile(INDEX);
   const stored = readdirSync(place('settings/compile-cache/less')).map(name =>

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { basename, dirname, join } from 'node:path';
+import { resolveAssetURL } from '../platform/asset-urls';
 import type { StyleRequest, StyleResult, StyleResults } from '../platform/style-requests';
 import {
   findImport,
@@ -26,7 +27,7 @@ interface CacheEntry {
 const require = createRequire(import.meta.url);
 
 /** Changes when sheets must be compiled anew, although their texts are the same. */
-const VERSION = 1;
+const VERSION = 2;
 
 /** The resource folder in stored paths: what was compiled at build time holds wherever we run. */
 const RESOURCES = '~resources';
@@ -55,7 +56,7 @@ export class StyleCompiler {
     digests: Map<string, string>,
   ): StyleResult | null {
     if (text === null) return null;
-    if (path.endsWith('.css')) return { css: text };
+    if (path.endsWith('.css')) return { css: withPageAddresses(text) };
     const folders = { importPaths: how.importPaths, allowed: this.allowedFolders };
     const key = digestOf(
       JSON.stringify([VERSION, [path, ...how.importPaths].map(each => this.portable(each))]),
@@ -86,7 +87,7 @@ export class StyleCompiler {
     isRTL: boolean,
   ): CacheEntry {
     const imports: StyleImport[] = [];
-    let css = lessToCss(path, text, folders, imports);
+    let css = withPageAddresses(lessToCss(path, text, folders, imports));
     if (isRTL) css = require('rtlcss').process(css);
     return {
       text: digestOf(text),
@@ -182,6 +183,11 @@ function lessToCss(path: string, text: string, folders: StyleFolders, imports: S
   );
   if (failure) throw failure;
   return css;
+}
+
+/** Chromium takes no font from an address of `quenby:`; what packages bring is on the pages' origin too. */
+function withPageAddresses(css: string): string {
+  return css.replace(/(?<=url\(\s*["']?)\w+:\/\//gi, scheme => resolveAssetURL(scheme));
 }
 
 function readEntry(file: string): CacheEntry | null {

@@ -26,7 +26,7 @@ export function remoteContentBlockedPolicy(): string {
         "default-src 'none'",
         'img-src data: blob: file: quenby:',
         "style-src 'unsafe-inline' file: quenby:",
-        'font-src data: file: quenby:',
+        "font-src 'self' data: file: quenby:",
       ];
   return directives.join('; ');
 }
