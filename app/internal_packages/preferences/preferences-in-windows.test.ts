@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -52,6 +52,49 @@ it('opens by key on the first control, and closes with Escape from wherever the 
   expect(await page.evaluate(() => AppEnv.config.get('core.workspace.use24HourClock'))).toBe(true);
 });
 
+it('goes through the tabs by the arrow keys', async () => {
+  await press('Control+,');
+  await page.getByRole('tab', { name: 'General' }).focus();
+  await press('ArrowUp');
+  await expect.poll(focused).toBe('Shortcuts');
+  await press('ArrowRight');
+  await expect.poll(focused).toBe('General');
+  expect(await selectedTab().textContent()).toBe('General');
+  await press('Escape');
+  await sheet().waitFor({ state: 'detached' });
+});
+
+it('takes a new shortcut at once, and never loses those in a file that it cannot read', async () => {
+  const path = join(bed.configDir, 'keymap.json');
+  const stored = () => readFile(path, 'utf8');
+  await writeFile(path, '{"core:star-item": ["s", "t"]}');
+  await press('?');
+  const search = page.getByRole('button', { name: 'Search' });
+  await search.focus();
+  // Enter begins, a held key counts once, and nothing else happens meanwhile.
+  await press('Enter', 'Control+,');
+  await expect.poll(() => search.textContent()).toBe('Search^,');
+  await expect.poll(stored).toContain('"core:focus-search": "mod+,"');
+  expect(JSON.parse(await stored())['core:star-item']).toEqual(['s', 't']);
+  const bound = () =>
+    page.evaluate(() => AppEnv.keymaps.getBindingsForCommand('core:focus-search'));
+  await expect.poll(bound).toEqual(['mod+,']);
+
+  await writeFile(path, '{"core:star-item": ');
+  await press('Enter', 'g', 'i');
+  await page.getByText(`Quenby was unable to modify your keymaps at ${path}.`).waitFor();
+  await pressButton(page, 'Okay');
+  expect(await stored()).toBe('{"core:star-item": ');
+  await expect.poll(() => search.textContent()).toBe('Search^,');
+
+  await page.getByRole('button', { name: 'Restore Defaults' }).click();
+  await pressButton(page, 'Reset');
+  await expect.poll(bound).toEqual(['/']);
+  // Keys work again.
+  await press('Escape');
+  await sheet().waitFor({ state: 'detached' });
+});
+
 it('begins anew when accounts and settings are reset, and only then', async () => {
   const reset = async (answer: string) => {
     await page.getByRole('button', { name: 'Reset Accounts and Settings' }).click();
@@ -61,6 +104,7 @@ it('begins anew when accounts and settings are reset, and only then', async () =
   const storedAccounts = async () =>
     JSON.parse(await readFile(join(bed.configDir, 'config.json'), 'utf8'))['*'].accounts;
   await press('Control+,');
+  await page.getByRole('tab', { name: 'General' }).click();
   await reset('Cancel');
   expect(await storedAccounts()).toHaveLength(1);
   await reset('Reset');

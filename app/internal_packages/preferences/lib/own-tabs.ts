@@ -25,6 +25,7 @@ const tabs: readonly OwnTab[] = [
     2.5,
     () => require('./tabs/preferences-account-groups').PreferencesAccountGroups,
   ],
+  ['Shortcuts', 5, () => require('./tabs/preferences-keymaps').PreferencesKeymaps],
 ];
 
 export function ownTabs() {
