@@ -209,8 +209,10 @@ export class MailboxPerspective {
     throw new Error('actionsForReceivingThreads: Not implemented in base class.');
   }
 
+  /** Also true while the folders are being read, like the next one: what is asked for then waits. */
   canArchiveThreads(threads: readonly Thread[]): boolean {
     if (this.isArchive()) return false;
+    if (!CategoryStore.areFoldersKnown()) return true;
     return AccountStore.accountsForItems(threads).every(account => account.canArchiveThreads());
   }
 
@@ -220,6 +222,7 @@ export class MailboxPerspective {
 
   canMoveThreadsTo(threads: readonly Thread[], role: string): boolean {
     if (this.categoriesSharedRole() === role) return false;
+    if (!CategoryStore.areFoldersKnown()) return true;
     return AccountStore.accountsForItems(threads).every(account =>
       CategoryStore.getCategoryByRole(account, role),
     );

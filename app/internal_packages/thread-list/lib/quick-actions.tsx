@@ -1,5 +1,4 @@
 import {
-  Actions,
   FocusedPerspectiveStore,
   TaskFactory,
   localized,
@@ -8,6 +7,7 @@ import {
 } from 'quenby-exports';
 import { pressable } from 'quenby-component-kit';
 import { memo, type SyntheticEvent } from 'react';
+import { queueTasks } from './queue-tasks';
 
 interface QuickAction {
   readonly displayName: string;
@@ -27,7 +27,7 @@ function quickAction(action: QuickAction) {
     const act = (event: SyntheticEvent) => {
       event.stopPropagation();
       const source = 'Quick Actions: Thread List';
-      Actions.queueTasks(tasksFor({ threads: [thread], source }));
+      queueTasks(() => tasksFor({ threads: [thread], source }));
     };
     return (
       <div

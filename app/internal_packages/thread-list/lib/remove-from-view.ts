@@ -5,6 +5,7 @@ import {
   threadIdOfRow,
   type Thread,
 } from 'quenby-exports';
+import { queueTasks } from './queue-tasks';
 import type { ThreadListItem } from './thread-list-item';
 import { ThreadListStore } from './thread-list-store';
 
@@ -13,7 +14,7 @@ export function removeFromView(items: readonly Thread[]): void {
   const threads = threadsToRemove(items);
   if (threads.length === 0) return;
   const perspective = FocusedPerspectiveStore.current();
-  Actions.queueTasks(perspective.tasksForRemovingItems(threads, 'Keyboard Shortcut'));
+  queueTasks(() => perspective.tasksForRemovingItems(threads, 'Keyboard Shortcut'));
   Actions.popSheet();
 }
 

@@ -6,11 +6,13 @@ import {
   TaskFactory,
   localized,
   type Label,
+  type MailboxPerspective,
   type Task,
   type Thread,
 } from 'quenby-exports';
-import { RetinaImg, RovingTabIndexToolbar } from 'quenby-component-kit';
+import { RetinaImg, RovingTabIndexToolbar, useStores } from 'quenby-component-kit';
 import type { ComponentType, MouseEvent } from 'react';
+import { queueTasks } from './queue-tasks';
 import { removeAndShow, removeFromView } from './remove-from-view';
 import { ToolbarCommands } from './toolbar-commands';
 
@@ -33,7 +35,7 @@ interface ActionButtonProps {
 
 function ActionButton({ label, image, command, tasks, popsSheet = true }: ActionButtonProps) {
   const act = () => {
-    Actions.queueTasks(tasks());
+    queueTasks(tasks);
     if (popsSheet) Actions.popSheet();
   };
   const press = (event: MouseEvent) => {
@@ -55,8 +57,14 @@ function ActionButton({ label, image, command, tasks, popsSheet = true }: Action
   );
 }
 
+/** Again and again: an account that has just been added gets its folders one after the other. */
+const useIsOffered = (isOffered: (mailbox: MailboxPerspective) => boolean): boolean =>
+  useStores([CategoryStore, FocusedPerspectiveStore], () =>
+    isOffered(FocusedPerspectiveStore.current()),
+  );
+
 function ArchiveButton({ items: threads }: ThreadActionProps) {
-  if (!FocusedPerspectiveStore.current().canArchiveThreads(threads)) return null;
+  if (!useIsOffered(mailbox => mailbox.canArchiveThreads(threads))) return null;
   return (
     <ActionButton
       label={localized('Archive')}
@@ -68,6 +76,7 @@ function ArchiveButton({ items: threads }: ThreadActionProps) {
 }
 
 function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
+  const isOffered = useIsOffered(mailbox => mailbox.canMoveThreadsTo(threads, 'spam'));
   if (threads.every(({ folders }) => folders.some(({ role }) => role === 'spam'))) {
     return (
       <ActionButton
@@ -78,7 +87,7 @@ function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
       />
     );
   }
-  if (!FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'spam')) return null;
+  if (!isOffered) return null;
   return (
     <ActionButton
       label={localized('Mark as Spam')}
@@ -104,7 +113,7 @@ function HiddenGenericRemoveButton({ items }: ThreadActionProps) {
 }
 
 function TrashButton({ items: threads }: ThreadActionProps) {
-  if (!FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'trash')) return null;
+  if (!useIsOffered(mailbox => mailbox.canMoveThreadsTo(threads, 'trash'))) return null;
   return (
     <ActionButton
       label={localized('Move to Trash')}
@@ -129,24 +138,24 @@ function ToggleStarredButton({ items: threads }: ThreadActionProps) {
 }
 
 function HiddenToggleImportantButton({ items: threads }: ThreadActionProps) {
-  const isOffered =
-    AppEnv.config.get('core.workspace.showImportant') === true &&
-    FocusedPerspectiveStore.current().canMoveThreadsTo(threads, 'important');
-  if (!isOffered) return null;
+  const isOffered = useIsOffered(mailbox => mailbox.canMoveThreadsTo(threads, 'important'));
+  if (!isOffered || AppEnv.config.get('core.workspace.showImportant') !== true) return null;
   const areImportant = threads.every(({ labels }) =>
     labels.some(({ role }) => role === 'important'),
   );
   const command = areImportant ? 'core:mark-unimportant' : 'core:mark-important';
+  const act = () => queueTasks(() => tasksForMarkingImportant(threads, !areImportant));
   return (
-    <ToolbarCommands commands={{ [command]: () => markImportant(threads, !areImportant) }}>
+    <ToolbarCommands commands={{ [command]: act }}>
       <span />
     </ToolbarCommands>
   );
 }
 
-function markImportant(items: readonly Thread[], isImportant: boolean) {
-  const tasks = TaskFactory.tasksForThreadsByAccountId(items, (threads, accountId) => {
-    const important = CategoryStore.getCategoryByRole(accountId, 'important') as Label;
+function tasksForMarkingImportant(items: readonly Thread[], isImportant: boolean) {
+  return TaskFactory.tasksForThreadsByAccountId(items, (threads, accountId) => {
+    const important = CategoryStore.getCategoryByRole(accountId, 'important') as Label | null;
+    if (!important) return null;
     return new ChangeLabelsTask({
       source: 'Keyboard Shortcut',
       threads,
@@ -154,7 +163,6 @@ function markImportant(items: readonly Thread[], isImportant: boolean) {
       labelsToRemove: isImportant ? [] : [important],
     });
   });
-  Actions.queueTasks(tasks);
 }
 
 function ToggleUnreadButton({ items: threads }: ThreadActionProps) {

@@ -16,6 +16,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/utils/message-row-ids')),
   Actions: actions,
+  CategoryStore: { onceFoldersAreKnown: (act: () => void) => act() },
   DatabaseStore: {
     modelify: async (_class: object, ids: string[]) => stored.filter(({ id }) => ids.includes(id)),
     findBy: () => ({ order: async () => newest }),

@@ -12,6 +12,7 @@ import {
   type Contact,
 } from 'quenby-exports';
 import { newestMessageOf } from './newest-message';
+import { queueTasks } from './queue-tasks';
 import { saveAsEml } from './save-as-eml';
 
 type TemplateItem = Parameters<typeof Platform.menuBridge.popupTemplate>[0][number];
@@ -139,7 +140,7 @@ export class ThreadListContextMenu {
     if (!FocusedPerspectiveStore.current().canArchiveThreads(this.threads)) return null;
     return {
       label: localized('Archive'),
-      click: () => Actions.queueTasks(TaskFactory.tasksForArchiving(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForArchiving(this.gesture)),
     };
   }
 
@@ -147,7 +148,7 @@ export class ThreadListContextMenu {
     const areRead = this.threads.every(({ unread }) => unread === false);
     return {
       label: localized('Mark as %@', areRead ? localized('Unread') : localized('Read')),
-      click: () => Actions.queueTasks(TaskFactory.tasksForInvertingUnread(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForInvertingUnread(this.gesture)),
     };
   }
 
@@ -157,7 +158,7 @@ export class ThreadListContextMenu {
       this.threadIds.length > 1 ? localized('Remove Stars') : localized('Remove Star');
     return {
       label: areUnstarred ? localized('Star') : removal,
-      click: () => Actions.queueTasks(TaskFactory.tasksForInvertingStarred(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForInvertingStarred(this.gesture)),
     };
   }
 
@@ -165,7 +166,7 @@ export class ThreadListContextMenu {
     if (!FocusedPerspectiveStore.current().canMoveThreadsTo(this.threads, 'trash')) return null;
     return {
       label: localized('Trash'),
-      click: () => Actions.queueTasks(TaskFactory.tasksForMovingToTrash(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForMovingToTrash(this.gesture)),
     };
   }
 
@@ -176,7 +177,7 @@ export class ThreadListContextMenu {
       : TaskFactory.tasksForMarkingAsSpam;
     return {
       label: localized('Mark as %@', isSpam ? localized('Not Spam') : localized('Spam')),
-      click: () => Actions.queueTasks(tasksFor(this.gesture)),
+      click: () => queueTasks(() => tasksFor(this.gesture)),
     };
   }
 

@@ -1,7 +1,11 @@
+import { Subject } from 'rxjs';
 import { afterAll, afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { stubDocument } from '../../../../testing/stub-document';
 import type { CategoryStatus } from '../models/category';
+import type { Folder as FolderModel } from '../models/folder';
+import type { ChangeFolderTask } from '../tasks/change-folder-task';
 
 let page: PageInProcess;
 let mail: MailChanges;
@@ -82,6 +86,39 @@ describe('folders', () => {
     page.config.set('core.workspace.showImportant', true);
     expect(CategoryStore.getCategoryByRole('ann', 'important')).toMatchObject({ path: 'Wichtig' });
   });
+});
+
+it('lets mail be archived and thrown away while the folders are being read', async () => {
+  const reading = new Subject<FolderModel[]>();
+  vi.resetModules();
+  vi.doMock('../../global/quenby-observables', () => ({
+    Categories: { forAllAccounts: () => ({ sort: () => reading }) },
+  }));
+  stubDocument();
+  const { CommandRegistry } = await import('../../registries/command-registry');
+  Object.assign(AppEnv, { commands: new CommandRegistry() });
+  const { Folder } = await import('../models/folder');
+  const { Thread } = await import('../models/thread');
+  const { MailboxPerspective } = await import('../../mailbox-perspective');
+  const { tasksForArchiving, tasksForMovingToTrash } = await import('../tasks/task-factory');
+  ({ CategoryStore } = await import('./category-store'));
+  const { installHub } = await import('../../global/hub');
+  installHub({ CategoryStore } as never);
+  vi.doUnmock('../../global/quenby-observables');
+
+  const threads = [new Thread({ id: 't', accountId: 'ann', folders: [], labels: [] })];
+  const starred = MailboxPerspective.forStarred(['ann']);
+  const isOffered = () => [starred.canArchiveThreads(threads), starred.canTrashThreads(threads)];
+  expect(isOffered()).toEqual([true, true]);
+  const moved: string[] = [];
+  for (const tasksFor of [tasksForArchiving, tasksForMovingToTrash]) {
+    CategoryStore.onceFoldersAreKnown(() => {
+      for (const task of tasksFor({ threads })) moved.push((task as ChangeFolderTask).folder.path);
+    });
+  }
+  reading.next([new Folder({ id: 'bin', accountId: 'ann', path: 'Bin', role: 'trash' })]);
+  expect(moved).toEqual(['Bin']);
+  expect(isOffered()).toEqual([false, true]);
 });
 
 describe('the progress of the sync engines', () => {

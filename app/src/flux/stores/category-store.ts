@@ -21,6 +21,7 @@ const SHOW_IMPORTANT = 'core.workspace.showImportant';
 class CategoryStoreClass extends QuenbyStore {
   private list: readonly Category[] | null = null;
   private byAccount: ReadonlyMap<string, AccountCategories> = new Map();
+  private waiting: (() => void)[] = [];
 
   constructor() {
     super();
@@ -30,6 +31,17 @@ class CategoryStoreClass extends QuenbyStore {
     Categories.forAllAccounts()
       .sort()
       .subscribe(categories => this.replace(categories));
+  }
+
+  /** Before that, nobody can say what an account lacks. */
+  areFoldersKnown(): boolean {
+    return this.list !== null;
+  }
+
+  /** Does it at once, or a moment after the window has opened: until then, mail has nowhere to go. */
+  onceFoldersAreKnown(act: () => void): void {
+    if (this.list) act();
+    else this.waiting.push(act);
   }
 
   byId(accountOrId: AccountOrId, categoryId: string): Category | undefined {
@@ -108,6 +120,7 @@ class CategoryStoreClass extends QuenbyStore {
     this.list = list;
     this.byAccount = sortedOut(list, AppEnv.config.get(SHOW_IMPORTANT) === true);
     this.trigger();
+    for (const act of this.waiting.splice(0)) act();
   }
 }
 

@@ -1,0 +1,6 @@
+import { Actions, CategoryStore, type Task } from 'quenby-exports';
+
+/** Made as soon as the folders are known: found and starred mail can be there a moment earlier. */
+export function queueTasks(tasks: () => readonly Task[]): void {
+  CategoryStore.onceFoldersAreKnown(() => Actions.queueTasks(tasks()));
+}
