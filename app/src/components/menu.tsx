@@ -9,6 +9,7 @@ import {
   type ReactNode,
 } from 'react';
 import { DOMUtils } from '../dom-utils';
+import { isCommandEnter } from './command-enter';
 import { MenuItem, MenuNameEmailContent, type MenuItemProps } from './menu-item';
 
 export interface MenuProps<Item = any> {
@@ -140,7 +141,7 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
 
   private pressKey(event: KeyboardEvent) {
     const { items, onSelect, onExpand, onEscape } = this.props;
-    if (items.length === 0) return;
+    if (items.length === 0 || isCommandEnter(event)) return;
     event.stopPropagation();
     // The key belongs to the text that is being composed.
     if (event.nativeEvent.isComposing) return;

@@ -124,6 +124,18 @@ it.each([
   expect(input().value).toBe(recipients === 'ann' ? text : '');
 });
 
+it('takes in what is typed, and leaves the key to the window, when a command follows', async () => {
+  known.contacts = contacts('ben bea');
+  const heard = vi.fn();
+  document.addEventListener('keydown', heard, { once: true });
+  open('ann');
+  await type('b');
+  const event = new KeyboardEvent('keydown', { key: 'Enter', ctrlKey: true, bubbles: true });
+  await act(async () => void input().dispatchEvent(event));
+  expect(names('to')).toEqual(['ann', 'ben']);
+  expect(heard).toHaveBeenCalledOnce();
+});
+
 it('takes a recipient out of the other fields, and offers nobody twice', async () => {
   known.contacts = contacts('cleo carl');
   open('carl', 'cleo dan');

@@ -15,6 +15,7 @@ import { localized } from '../intl';
 import { menuBridge } from '../platform/menu-bridge';
 import { RegExpUtils } from '../regexp-utils';
 import { arrowKeys } from './arrow-keys';
+import { isCommandEnter } from './command-enter';
 import { KeyCommandsRegion } from './key-commands-region';
 import { Menu } from './menu';
 import { SizeToFitInput, type SizeToFitInputHandle } from './token-field/size-to-fit-input';
@@ -346,8 +347,10 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
   private submit(event: KeyboardEvent) {
     const { inputValue, completions } = this.state;
     if (!inputValue.trim()) return;
-    event.preventDefault();
-    event.stopPropagation();
+    if (!isCommandEnter(event)) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
     const candidate =
       completions.length > 0 ? (this.menu.current!.getSelectedItem() ?? completions[0]) : undefined;
     const { onInputTrySubmit } = this.props;

@@ -11,6 +11,7 @@ import {
 import type { NodeEntry, Point } from 'slate';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
+import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
@@ -76,8 +77,8 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
     syncSelection(editor);
-    // A command, such as the one that sends the draft: the text must not break where the caret is.
-    if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) {
+    // The text must not break where the caret is.
+    if (isCommandEnter(event)) {
       event.preventDefault();
       return true;
     }
