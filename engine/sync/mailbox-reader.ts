@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises';
 import type { FolderStatus, ListedFolder } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
@@ -14,6 +15,8 @@ import type { Reading } from './reading';
 
 /** Enough for the first hundred conversations of the list. */
 const FIRST_LOOK = 150;
+/** What is to be seen and searched first goes before the rest, unless the line is slow. */
+const LONGEST_FIRST_TEXTS = 3000;
 /** For servers that do not tell, or have stopped telling. */
 const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
@@ -58,7 +61,8 @@ export class MailboxReader {
       if (!inbox || this.engine.folders.state(inbox.id)) return;
       await this.readNewest(inbox);
       this.engine.store.tellWaiting();
-      void this.attempt('fetch the first texts', () => this.events.onFirst());
+      const first = this.attempt('fetch the first texts', () => this.events.onFirst());
+      await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
     }).then(() => {
       if (this.ended) return;
       this.timers.push(
