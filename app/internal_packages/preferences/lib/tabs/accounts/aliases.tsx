@@ -1,5 +1,6 @@
 import { EditableList } from 'quenby-component-kit';
-import { localized, type Account } from 'quenby-exports';
+import { localized } from 'quenby-exports';
+import { useState } from 'react';
 import { SettingsSection } from '../../settings-section';
 import type { AccountUnderEdit } from './account-changes';
 import { aliasText } from './alias-text';
@@ -10,6 +11,7 @@ const NO_ALIAS = 'None';
 /** Further names and addresses to send mail with, and the one that new messages get. */
 export function Aliases({ account, save }: Omit<AccountUnderEdit, 'change'>) {
   const { aliases, defaultAlias, emailAddress } = account;
+  const [selected, setSelected] = useState<string | null>(null);
   const domain = emailAddress.slice(emailAddress.lastIndexOf('@') + 1);
   /** @param next what stands there now; none when it was removed */
   const replace = (index: number, ...next: string[]) =>
@@ -17,6 +19,11 @@ export function Aliases({ account, save }: Omit<AccountUnderEdit, 'change'>) {
       aliases: aliases.toSpliced(index, 1, ...next),
       defaultAlias: defaultAlias === aliases[index] ? (next[0] ?? null) : defaultAlias,
     });
+  const edit = (typed: string, index: number) => {
+    const alias = aliasText(typed, account);
+    setSelected(alias);
+    replace(index, alias);
+  };
   return (
     <SettingsSection title={localized('Aliases')}>
       <div className="platform-note">
@@ -28,9 +35,11 @@ export function Aliases({ account, save }: Omit<AccountUnderEdit, 'change'>) {
         className="aliases"
         showEditIcon
         items={aliases}
+        selected={selected}
+        onSelectItem={setSelected}
         createInputProps={{ placeholder: aliasText(`alias@${domain}`, account) }}
         onItemCreated={text => save({ aliases: [...aliases, aliasText(text, account)] })}
-        onItemEdited={(text, _alias, index) => replace(index, aliasText(text, account))}
+        onItemEdited={(text, _alias, index) => edit(text, index)}
         onDeleteItem={(_alias, index) => replace(index)}
       />
       {aliases.length > 0 && <DefaultSender account={account} save={save} />}
