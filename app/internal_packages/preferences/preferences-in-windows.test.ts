@@ -52,7 +52,7 @@ it('opens by key on the first control, and closes with Escape from wherever the 
   expect(await page.evaluate(() => AppEnv.config.get('core.workspace.use24HourClock'))).toBe(true);
 });
 
-it('goes through the tabs by the arrow keys', async () => {
+it('is used by keys, which no longer reach the mail below', async () => {
   await press('Control+,');
   await page.getByRole('tab', { name: 'General' }).focus();
   await press('ArrowUp');
@@ -60,6 +60,17 @@ it('goes through the tabs by the arrow keys', async () => {
   await press('ArrowRight');
   await expect.poll(focused).toBe('General');
   expect(await selectedTab().textContent()).toBe('General');
+
+  await page.evaluate(() => {
+    const note = () => void (document.body.dataset.answered = 'true');
+    document.body.addEventListener('core:reply', note);
+  });
+  const scrolled = () =>
+    page.locator('.preferences-content .scroll-region-content').evaluate(view => view.scrollTop);
+  expect(await scrolled()).toBe(0);
+  await press('r', 'PageDown');
+  await expect.poll(scrolled).toBeGreaterThan(100);
+  expect(await page.evaluate(() => document.body.dataset.answered)).toBeUndefined();
   await press('Escape');
   await sheet().waitFor({ state: 'detached' });
 });

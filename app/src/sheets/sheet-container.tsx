@@ -60,7 +60,7 @@ function Workspace() {
   const attributesOf = ({ depth, isLeaving }: (typeof layers)[number]) => ({
     className: ['layer', depth > 0 && 'pushed', isLeaving && 'leaving'].filter(Boolean).join(' '),
     // Below others there is nothing to click, and no stop for the Tab key.
-    inert: isLeaving || (depth === 0 && stack.length > 1),
+    inert: isLeaving || depth < stack.length - 1,
   });
   return (
     <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'clip' }}>

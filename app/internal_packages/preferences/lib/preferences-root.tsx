@@ -6,7 +6,7 @@ import {
   useStores,
 } from 'quenby-component-kit';
 import { PreferencesUIStore } from 'quenby-exports';
-import { useLayoutEffect, useRef, type KeyboardEvent } from 'react';
+import { useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
 import { PreferencesTabsBar } from './preferences-tabs-bar';
 
 const CONTROLS = 'input, select, textarea, button, [tabindex="0"]';
@@ -23,6 +23,7 @@ export function PreferencesRoot() {
   const region = useRef<HTMLDivElement>(null);
   const content = useRef<ScrollRegion>(null);
   const page = useRef<HTMLDivElement>(null);
+  const [handlers] = useState(() => commandsOfMail(content));
   useLayoutEffect(() => region.current!.focus({ preventScroll: true }), []);
   useLayoutEffect(() => keepFocusIn(region.current!), []);
   useLayoutEffect(() => {
@@ -36,7 +37,7 @@ export function PreferencesRoot() {
       ref={region}
       className="preferences-wrap"
       tabIndex={0}
-      localHandlers={commandsOfMail}
+      localHandlers={handlers}
       onKeyDown={pressKey}
     >
       <Flexbox direction="row" className="preferences-layout">
@@ -83,24 +84,66 @@ function pressKey(event: KeyboardEvent<HTMLElement>) {
   AppEnv.commands.dispatch('core:pop-sheet');
 }
 
-/** The views of the mail are still there, below, and would act on what nobody sees. */
-const commandsOfMail = Object.fromEntries(
-  [
-    'core:next-item',
-    'core:previous-item',
-    'core:select-up',
-    'core:select-down',
-    'core:select-item',
-    'core:messages-page-up',
-    'core:messages-page-down',
-    'core:list-page-up',
-    'core:list-page-down',
-    'core:remove-from-view',
-    'core:gmail-remove-from-view',
-    'core:remove-and-previous',
-    'core:remove-and-next',
-    'core:archive-item',
-    'core:delete-item',
-    'core:print-thread',
-  ].map(command => [command, (event: Event) => event.stopPropagation()]),
-);
+const LINE = 40;
+
+/**
+ * The views of the mail are still there, below, and would act on what nobody sees. Keys that go through
+ * the mail scroll the page.
+ */
+function commandsOfMail(content: RefObject<ScrollRegion | null>) {
+  const scroll = (distance: (region: ScrollRegion) => number) => () => {
+    content.current!.scrollTop += distance(content.current!);
+  };
+  const pageOf = ({ viewportEl }: ScrollRegion) => viewportEl!.clientHeight - LINE;
+  const actions: Record<string, () => void> = {
+    'core:next-item': scroll(() => LINE),
+    'core:previous-item': scroll(() => -LINE),
+    'core:messages-page-down': scroll(pageOf),
+    'core:messages-page-up': scroll(region => -pageOf(region)),
+  };
+  const all = [...Object.keys(actions), ...OTHER_COMMANDS_OF_MAIL];
+  return Object.fromEntries(
+    all.map(command => [
+      command,
+      (event: Event) => {
+        event.stopPropagation();
+        actions[command]?.();
+      },
+    ]),
+  );
+}
+
+const OTHER_COMMANDS_OF_MAIL = [
+  'core:select-up',
+  'core:select-down',
+  'core:select-item',
+  'core:focus-item',
+  'core:focus-search',
+  'core:find-in-thread',
+  'core:list-page-up',
+  'core:list-page-down',
+  'core:remove-from-view',
+  'core:gmail-remove-from-view',
+  'core:remove-and-previous',
+  'core:remove-and-next',
+  'core:archive-item',
+  'core:delete-item',
+  'core:report-as-spam',
+  'core:star-item',
+  'core:snooze-item',
+  'core:mute-conversation',
+  'core:mark-as-read',
+  'core:mark-as-unread',
+  'core:mark-important',
+  'core:mark-unimportant',
+  'core:change-labels',
+  'core:change-folders',
+  'core:reply',
+  'core:reply-new-window',
+  'core:reply-all',
+  'core:reply-all-new-window',
+  'core:forward',
+  'core:forward-new-window',
+  'core:print-thread',
+  'multiselect-list:select-all',
+];

@@ -21,6 +21,7 @@ export function PreferencesTabsBar({ tabs, selection }: PreferencesTabsBarProps)
     const index = indexForKey(event.key, current, tabs.length);
     if (index === undefined) return;
     event.preventDefault();
+    event.stopPropagation(); // or the page would scroll too
     // A page takes the focus when it appears. Whoever goes through the tabs by key needs it here.
     flushSync(() => Actions.switchPreferencesTab(tabs[index]!.tabId));
     (list.current!.children[index] as HTMLElement).focus();
