@@ -8,8 +8,9 @@ class NamedZone extends ICAL.Timezone {
   private readonly daily = new Map<number, number | null>();
   private readonly format: Intl.DateTimeFormat;
 
-  constructor(name: string) {
-    super({ tzid: name });
+  /** @param tzid as the calendar's text calls it */
+  constructor(name: string, tzid: string) {
+    super({ tzid });
     this.format = new Intl.DateTimeFormat('en-US', {
       timeZone: name,
       ...({ hourCycle: 'h23', era: 'short' } as const),
@@ -36,7 +37,7 @@ class NamedZone extends ICAL.Timezone {
     return this.offsetAt(clock - after) === after ? clock - after : clock - before;
   }
 
-  private offsetAt(instant: number): number {
+  offsetAt(instant: number): number {
     const day = Math.floor(instant / DAY);
     let offset = this.daily.get(day);
     if (offset === undefined) {
@@ -74,7 +75,7 @@ export function timeZoneNamed(tzid: string): ICAL.Timezone | null {
 function makeZone(tzid: string): NamedZone | null {
   for (const name of possibleNames(tzid)) {
     try {
-      return new NamedZone(name);
+      return new NamedZone(name, tzid);
     } catch {
       // Not a name of this runtime.
     }
@@ -89,6 +90,20 @@ function possibleNames(tzid: string): string[] {
   if (/^[+-]/.test(name)) return [];
   const placeAtEnd = /(?:^|\/)([A-Za-z_]+\/(?:[A-Za-z_-]+\/)?[A-Za-z_+-]+\d*)$/.exec(name)?.[1];
   return [name, ...findIana(name), ...(placeAtEnd ? [placeAtEnd] : [])];
+}
+
+/** What the clocks of a zone show at this moment; those of this computer without one. */
+export function clockAt(instant: number, zone: ICAL.Timezone | null): ClockTime {
+  if (zone instanceof NamedZone) return instant + zone.offsetAt(instant);
+  if (zone === ICAL.Timezone.utcTimezone) return instant;
+  if (!zone || zone === ICAL.Timezone.localTimezone) {
+    const local = new Date(instant * 1000);
+    const [year, month, day] = [local.getFullYear(), local.getMonth() + 1, local.getDate()];
+    return clockTime(year, month, day, local.getHours(), local.getMinutes(), local.getSeconds());
+  }
+  // A file's own rules tell the offset of what a clock shows. A second look is right beside a change.
+  const nearer = (clock: ClockTime) => clock + instant - instantOfClock(clock, zone);
+  return nearer(nearer(instant));
 }
 
 /** Seconds since 1970. Dates and times without a zone count where the computer is. */

@@ -1,0 +1,46 @@
+import { map, type Observable } from 'rxjs';
+import { Event } from '../flux/models/event';
+import { fromQuery } from '../flux/observables/sources';
+import { hub } from '../global/hub';
+import { Disposable } from '../utils/disposable';
+import { type EventOccurrence, occurrencesForEvents, type UnixWindow } from './occurrences';
+
+export interface EventsInWindow {
+  readonly events: readonly EventOccurrence[];
+}
+
+interface ShownWindow extends UnixWindow {
+  /** Ids of hidden calendars. */
+  readonly disabledCalendars?: readonly string[];
+}
+
+/** The events that take place in a span of time, kept up to date. */
+export class CalendarDataSource {
+  private observable: Observable<EventsInWindow> | undefined;
+
+  buildObservable({ startUnix, endUnix, disabledCalendars = [] }: ShownWindow) {
+    const { DatabaseStore } = hub();
+    const { recurrenceStart, recurrenceEnd, calendarId } = Event.attributes;
+    const conditions = [
+      recurrenceStart.lessThanOrEqualTo(endUnix),
+      recurrenceEnd.greaterThanOrEqualTo(startUnix),
+    ];
+    if (disabledCalendars.length === 1) {
+      conditions.push(calendarId.not(disabledCalendars[0]!));
+    } else if (disabledCalendars.length > 1) {
+      conditions.push(calendarId.notIn([...disabledCalendars]));
+    }
+    const query = DatabaseStore.findAll(Event, conditions);
+    this.observable = fromQuery(query).pipe(
+      map(rows => ({ events: occurrencesForEvents(rows as Event[], { startUnix, endUnix }) })),
+    );
+    return this.observable;
+  }
+
+  subscribe(callback: (events: EventsInWindow) => void): Disposable {
+    if (!this.observable)
+      throw new Error('CalendarDataSource::subscribe - no window was built yet');
+    const subscription = this.observable.subscribe(callback);
+    return new Disposable(() => subscription.unsubscribe());
+  }
+}

@@ -1,0 +1,158 @@
+import ICAL from 'ical.js';
+import type { Event } from '../flux/models/event';
+import { hub } from '../global/hub';
+import { parseCalendar } from '../icalendar/calendar-text';
+import {
+  datesInWindow,
+  type EventDate,
+  eventsOf,
+  isException,
+  isRepeating,
+  ownDate,
+} from '../icalendar/event-dates';
+
+/** Both ends of what is looked at, in seconds since 1970. */
+export interface UnixWindow {
+  readonly startUnix: number;
+  readonly endUnix: number;
+}
+
+export interface EventAttendee {
+  /** As written, without "mailto:". */
+  readonly email: string;
+  readonly name: string;
+  /** Such as "ACCEPTED". */
+  readonly partstat: string;
+}
+
+/** One appearance of an event. Times are in seconds since 1970. */
+export interface EventOccurrence {
+  /** The event's id, "-e" and a number, which is another one when another window is asked for. */
+  readonly id: string;
+  readonly start: number;
+  /** Of whole days, the midnight after the last one. */
+  readonly end: number;
+  readonly accountId: string;
+  readonly calendarId: string;
+  readonly title: string;
+  readonly location: string;
+  readonly description: string;
+  readonly isAllDay: boolean;
+  readonly isCancelled: boolean;
+  /** Not yet certain, or the person has not answered yet. */
+  readonly isPending: boolean;
+  /** This date has a text of its own. */
+  readonly isException: boolean;
+  /** When the series would have had it, for such a date. */
+  readonly recurrenceIdStart?: number;
+  readonly isRecurring: boolean;
+  readonly organizer: { readonly email: string } | null;
+  readonly attendees: readonly EventAttendee[];
+}
+
+/** By what an occurrence is known in every window: its number changes, these do not. */
+export const occurrenceKey = ({ id, start, recurrenceIdStart }: EventOccurrence) =>
+  `${id.replace(/-e\d+$/, '')} ${recurrenceIdStart ?? start}`;
+
+/** Texts are read once, not at each change of what is shown. */
+const MOST_READ_TEXTS = 2000;
+const readTexts = new Map<string, { readonly ics: string; readonly calendar: ICAL.Component }>();
+
+/** When the events take place within the window. The list is in no order of time. */
+export function occurrencesForEvents(
+  rows: readonly Event[],
+  window: UnixWindow,
+): EventOccurrence[] {
+  const byUid = new Map<string, Event[]>();
+  for (const row of rows) byUid.set(row.icsuid, [...(byUid.get(row.icsuid) ?? []), row]);
+  return [...byUid.values()].flatMap(group => {
+    const master = group.find(({ recurrenceId }) => !recurrenceId);
+    const occurrences = master ? occurrencesOfMaster(master, window) : [];
+    const starts = new Set(occurrences.map(({ start }) => start));
+    const exceptions = group.filter(
+      ({ recurrenceId, recurrenceStart }) => recurrenceId && !starts.has(recurrenceStart),
+    );
+    return [...occurrences, ...exceptions.flatMap(row => occurrenceOfException(row, window))];
+  });
+}
+
+function occurrencesOfMaster(row: Event, { startUnix, endUnix }: UnixWindow): EventOccurrence[] {
+  try {
+    const calendar = read(row);
+    const isRecurring = eventsOf(calendar).some(event => !isException(event) && isRepeating(event));
+    return datesInWindow(calendar, { start: startUnix, end: endUnix }).map((date, index) =>
+      occurrenceAt(row, date, index, isRecurring),
+    );
+  } catch (error) {
+    console.error(`Failed to expand ICS for event ${row.id}:`, error);
+    return [brokenOccurrence(row)];
+  }
+}
+
+function occurrenceOfException(row: Event, { startUnix, endUnix }: UnixWindow): EventOccurrence[] {
+  try {
+    const [event] = eventsOf(read(row));
+    const date = event && ownDate(event);
+    if (!date || date.end < startUnix || date.start > endUnix) return [];
+    return [{ ...occurrenceAt(row, date, 0, true), isException: true }];
+  } catch (error) {
+    console.error(`Failed to parse ICS for exception ${row.id}:`, error);
+    return [];
+  }
+}
+
+function read({ id, ics }: Event): ICAL.Component {
+  const known = readTexts.get(id);
+  if (known?.ics === ics) return known.calendar;
+  const calendar = parseCalendar(ics);
+  if (readTexts.size >= MOST_READ_TEXTS) readTexts.delete(readTexts.keys().next().value!);
+  readTexts.set(id, { ics, calendar });
+  return calendar;
+}
+
+function occurrenceAt(
+  { id, accountId, calendarId }: Event,
+  { start, end, isAllDay, component, scheduledStart }: EventDate,
+  index: number,
+  isRecurring: boolean,
+): EventOccurrence {
+  const text = (name: string) => String(component.getFirstPropertyValue(name) ?? '');
+  const status = text('status').toUpperCase();
+  const attendees = attendeesOf(component);
+  const organizer = text('organizer');
+  return {
+    ...{ id: `${id}-e${index}`, start, end, accountId, calendarId, isAllDay, isRecurring },
+    ...{ title: text('summary'), location: text('location'), description: text('description') },
+    isCancelled: status === 'CANCELLED',
+    isPending: status === 'TENTATIVE' || isAwaitingAnswer(attendees),
+    isException: isException(component),
+    ...(isException(component) && { recurrenceIdStart: scheduledStart }),
+    organizer: organizer ? { email: organizer } : null,
+    attendees,
+  };
+}
+
+function attendeesOf(component: ICAL.Component): EventAttendee[] {
+  return component.getAllProperties('attendee').map(attendee => ({
+    email: String(attendee.getFirstValue() ?? '').replace(/^mailto:/i, ''),
+    name: String(attendee.getFirstParameter('cn') ?? ''),
+    partstat: String(attendee.getFirstParameter('partstat') || 'NEEDS-ACTION'),
+  }));
+}
+
+function isAwaitingAnswer(attendees: readonly EventAttendee[]): boolean {
+  const { AccountStore } = hub();
+  const own = attendees.find(({ email }) => email && AccountStore.accountForEmail(email));
+  return own !== undefined && !['ACCEPTED', 'DECLINED'].includes(own.partstat.toUpperCase());
+}
+
+/** Stays in sight, so that the person can delete it. */
+function brokenOccurrence(row: Event): EventOccurrence {
+  const { id, accountId, calendarId, recurrenceStart: start, recurrenceEnd: end } = row;
+  return {
+    ...{ id: `${id}-e0`, start, end, accountId, calendarId, isAllDay: end - start >= 86_399 },
+    ...{ title: '(Error expanding event)', location: '', description: '' },
+    ...{ isCancelled: false, isPending: false, isException: false, isRecurring: false },
+    ...{ organizer: null, attendees: [] },
+  };
+}

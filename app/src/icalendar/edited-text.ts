@@ -1,0 +1,103 @@
+import ICAL from 'ical.js';
+import { parseCalendar } from './calendar-text';
+import { type ClockTime, asDate } from './clock';
+import { clockAt, timeZoneNamed } from './time-zones';
+import { createVTIMEZONEString, describedZone } from './zone-text';
+
+/** What all changes of an event's text have in common. */
+
+export interface EditedText {
+  readonly root: ICAL.Component;
+  /** The series, when there are single dates beside it. */
+  readonly event: ICAL.Component;
+}
+
+export function findEvent(ics: string): { root: ICAL.Component; event: ICAL.Component | null } {
+  const root = parseCalendar(ics);
+  const events = root.name === 'vevent' ? [root] : root.getAllSubcomponents('vevent');
+  // Servers keep any order.
+  const series = events.find(event => !event.hasProperty('recurrence-id'));
+  return { root, event: series ?? events[0] ?? null };
+}
+
+export function openText(ics: string): EditedText {
+  const { root, event } = findEvent(ics);
+  if (!event) throw new Error('Invalid ICS: no VEVENT component found');
+  return { root, event };
+}
+
+export function stampChange(event: ICAL.Component, raisesSequence = false): void {
+  event.updatePropertyWithValue('dtstamp', utcTime(Math.floor(Date.now() / 1000)));
+  if (!raisesSequence || !event.hasProperty('sequence')) return;
+  event.updatePropertyWithValue('sequence', sequenceOf(event) + 1);
+}
+
+export const sequenceOf = (event: ICAL.Component) =>
+  Number.parseInt(String(event.getFirstPropertyValue('sequence')), 10) || 0;
+
+/** Null for UTC, for times that count wherever one is, and for whole days. */
+export function namedZone(event: ICAL.Component, name = 'dtstart'): ICAL.Timezone | null {
+  const time = event.getFirstPropertyValue(name);
+  const zone = time instanceof ICAL.Time && !time.isDate ? time.zone : null;
+  const isNamed = zone !== ICAL.Timezone.utcTimezone && zone !== ICAL.Timezone.localTimezone;
+  return isNamed ? zone : null;
+}
+
+/** Whole days are days of this computer's calendar. */
+export function timeValue(
+  instant: number,
+  isAllDay: boolean,
+  zone: ICAL.Timezone | null,
+): ICAL.Time {
+  if (isAllDay) return dateValue(clockAt(Math.floor(instant), null));
+  if (!zone) return utcTime(instant);
+  return clockValue(clockAt(Math.floor(instant), zone), zone);
+}
+
+export function clockValue(clock: ClockTime, zone: ICAL.Timezone): ICAL.Time {
+  const time = ICAL.Time.fromJSDate(asDate(clock), true);
+  time.zone = zone;
+  return time;
+}
+
+export function dateValue(clock: ClockTime): ICAL.Time {
+  const date = asDate(clock);
+  const [year, month, day] = [date.getUTCFullYear(), date.getUTCMonth() + 1, date.getUTCDate()];
+  return new ICAL.Time({ year, month, day, isDate: true }, ICAL.Timezone.localTimezone);
+}
+
+const utcTime = (instant: number) => clockValue(Math.floor(instant), ICAL.Timezone.utcTimezone);
+
+export function setTime(event: ICAL.Component, name: string, time: ICAL.Time): void {
+  putTime(event.getFirstProperty(name) ?? event.addProperty(new ICAL.Property(name)), time);
+}
+
+export function addTime(event: ICAL.Component, name: string, time: ICAL.Time): void {
+  putTime(event.addProperty(new ICAL.Property(name)), time);
+}
+
+export function putTime(property: ICAL.Property, time: ICAL.Time): void {
+  property.removeParameter('tzid');
+  property.removeParameter('value');
+  property.setValue(time);
+  const { zone } = time;
+  const isNamed = zone !== ICAL.Timezone.utcTimezone && zone !== ICAL.Timezone.localTimezone;
+  if (!time.isDate && isNamed) property.setParameter('tzid', zone.tzid);
+}
+
+export function zoneForWriting(tzid: string): ICAL.Timezone {
+  const zone = timeZoneNamed(tzid);
+  if (!zone) throw new Error(`The time zone ${tzid} is not known`);
+  return zone;
+}
+
+/** Takes the place of the calendar's other zones. */
+export function describeZone(
+  root: ICAL.Component,
+  tzid: string,
+  reference: Date,
+  repeats: boolean,
+): void {
+  const text = repeats ? describedZone(tzid, reference) : createVTIMEZONEString(tzid, reference);
+  root.addSubcomponent(new ICAL.Component(ICAL.parse(text) as unknown as string));
+}

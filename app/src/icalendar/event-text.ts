@@ -1,0 +1,234 @@
+import ICAL from 'ical.js';
+import {
+  addTime,
+  describeZone,
+  findEvent,
+  namedZone,
+  openText,
+  setTime,
+  stampChange,
+  timeValue,
+  zoneForWriting,
+} from './edited-text';
+import { isRepeating } from './event-dates';
+
+/** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
+
+export const ALARM_TRIGGERS: Readonly<Record<string, string | null>> = {
+  none: null,
+  '5min': '-PT5M',
+  '10min': '-PT10M',
+  '15min': '-PT15M',
+  '30min': '-PT30M',
+  '1hour': '-PT1H',
+  '2hours': '-PT2H',
+  '1day': '-P1D',
+  '2days': '-P2D',
+  '1week': '-P1W',
+};
+export const TRIGGER_ALARMS: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(ALARM_TRIGGERS).flatMap(([key, trigger]) => (trigger ? [[trigger, key]] : [])),
+);
+
+export type ShowAs = 'busy' | 'free' | 'tentative';
+
+interface Person {
+  readonly email: string;
+  readonly name?: string;
+}
+
+export interface Invitee extends Person {
+  readonly partstat?: string;
+}
+
+export interface NewEvent {
+  readonly uid?: string;
+  readonly summary: string;
+  readonly start: Date;
+  readonly end: Date;
+  readonly isAllDay?: boolean;
+  /** The id of the zone whose clocks the event goes by. */
+  readonly timezone?: string;
+  readonly description?: string;
+  readonly location?: string;
+  readonly organizer?: Person;
+  readonly attendees?: readonly (Person & { readonly role?: string })[];
+  readonly showAs?: ShowAs;
+  /** A key of `ALARM_TRIGGERS`. */
+  readonly alarm?: string;
+  /** Such as "FREQ=WEEKLY". */
+  readonly recurrenceRule?: string;
+}
+
+/** In seconds since 1970. */
+export interface EventTimes {
+  readonly start: number;
+  readonly end: number;
+  readonly isAllDay?: boolean;
+  readonly timezone?: string;
+}
+
+export function generateUID(): string {
+  const random = Math.random().toString(36).slice(2, 15);
+  return `${Date.now().toString(36)}-${random}@quenby`;
+}
+
+export function createICSString(options: NewEvent): string {
+  const { isAllDay = false, timezone, start, end, description, location, organizer } = options;
+  const root = new ICAL.Component('vcalendar');
+  root.addPropertyWithValue('prodid', '-//Quenby//Calendar//EN');
+  root.addPropertyWithValue('version', '2.0');
+  root.addPropertyWithValue('calscale', 'GREGORIAN');
+
+  const event = new ICAL.Component('vevent');
+  event.addPropertyWithValue('uid', options.uid || generateUID());
+  event.addPropertyWithValue('summary', options.summary);
+  const zone = timezone && !isAllDay ? zoneForWriting(timezone) : null;
+  if (zone) describeZone(root, timezone!, start, Boolean(options.recurrenceRule));
+  addTime(event, 'dtstart', timeValue(start.getTime() / 1000, isAllDay, zone));
+  addTime(event, 'dtend', timeValue(end.getTime() / 1000, isAllDay, zone));
+  if (description) event.addPropertyWithValue('description', description);
+  if (location) event.addPropertyWithValue('location', location);
+  if (organizer) addPerson(event, 'organizer', organizer, {});
+  for (const attendee of options.attendees ?? []) {
+    const role = attendee.role || 'REQ-PARTICIPANT';
+    addPerson(event, 'attendee', attendee, { partstat: 'NEEDS-ACTION', role, rsvp: 'TRUE' });
+  }
+  if (options.showAs) writeShowAs(event, options.showAs);
+  if (options.alarm) addAlarm(event, options.alarm);
+  if (options.recurrenceRule) {
+    event.addPropertyWithValue('rrule', ICAL.Recur.fromString(options.recurrenceRule));
+  }
+  stampChange(event);
+  root.addSubcomponent(event);
+  return root.toString();
+}
+
+function addPerson(
+  event: ICAL.Component,
+  kind: 'organizer' | 'attendee',
+  { email, name }: Person,
+  parameters: Readonly<Record<string, string>>,
+): void {
+  const person = new ICAL.Property(kind);
+  person.setValue(`mailto:${email}`);
+  if (name) person.setParameter('cn', name);
+  for (const [key, value] of Object.entries(parameters)) person.setParameter(key, value);
+  event.addProperty(person);
+}
+
+export function checkTimes({ start, end }: Pick<EventTimes, 'start' | 'end'>): void {
+  if (typeof start !== 'number' || typeof end !== 'number' || Number.isNaN(start + end)) {
+    throw new Error('Invalid timestamps: start and end must be numbers');
+  }
+  if (start < 0 || end < 0) throw new Error('Invalid timestamps: must be positive');
+  if (end < start) {
+    throw new Error('Invalid timestamps: end time must be after or equal to start time');
+  }
+}
+
+export function updateEventTimes(ics: string, times: EventTimes): string {
+  checkTimes(times);
+  const { root, event } = openText(ics);
+  writeTimes(root, event, times);
+  stampChange(event, true);
+  return root.toString();
+}
+
+export function writeTimes(root: ICAL.Component, event: ICAL.Component, times: EventTimes): void {
+  const { start, end, isAllDay = false, timezone } = times;
+  const chosen = timezone && !isAllDay ? zoneForWriting(timezone) : null;
+  const zoneOf = (name: string) => chosen ?? namedZone(event, name);
+  const [startZone, endZone] = [zoneOf('dtstart'), zoneOf('dtend') ?? zoneOf('dtstart')];
+  event.removeAllProperties('duration');
+  setTime(event, 'dtstart', timeValue(start, isAllDay, startZone));
+  setTime(event, 'dtend', timeValue(end, isAllDay, endZone));
+  if (!chosen || root.name !== 'vcalendar') return;
+  root.removeAllSubcomponents('vtimezone');
+  describeZone(root, timezone!, new Date(start * 1000), isRepeating(event));
+}
+
+export function getEventTimezone(ics: string): string | null {
+  const { event } = findEvent(ics);
+  return (event && namedZone(event)?.tzid) ?? null;
+}
+
+export function updateEventProperty(ics: string, name: string, value: string): string {
+  const { root, event } = openText(ics);
+  if (['summary', 'description', 'location'].includes(name)) {
+    event.updatePropertyWithValue(name, value);
+  }
+  stampChange(event);
+  return root.toString();
+}
+
+export function updateAttendees(ics: string, attendees: readonly Invitee[]): string {
+  const { root, event } = openText(ics);
+  writeAttendees(event, attendees);
+  stampChange(event);
+  return root.toString();
+}
+
+export function writeAttendees(event: ICAL.Component, attendees: readonly Invitee[]): void {
+  event.removeAllProperties('attendee');
+  for (const attendee of attendees) {
+    const partstat = attendee.partstat || 'NEEDS-ACTION';
+    addPerson(event, 'attendee', attendee, { partstat, role: 'REQ-PARTICIPANT', rsvp: 'TRUE' });
+  }
+}
+
+export function setEventAlarm(ics: string, alarm: string): string {
+  const { root, event } = openText(ics);
+  event.removeAllSubcomponents('valarm');
+  addAlarm(event, alarm);
+  stampChange(event);
+  return root.toString();
+}
+
+function addAlarm(event: ICAL.Component, key: string): void {
+  const trigger = ALARM_TRIGGERS[key];
+  if (!trigger) return;
+  const alarm = new ICAL.Component('valarm');
+  alarm.addPropertyWithValue('action', 'DISPLAY');
+  const summary = event.getFirstPropertyValue('summary');
+  alarm.addPropertyWithValue('description', String(summary || 'Reminder'));
+  alarm.addPropertyWithValue('trigger', ICAL.Duration.fromString(trigger));
+  event.addSubcomponent(alarm);
+}
+
+export function getEventAlarm(ics: string): string {
+  try {
+    const alarms = findEvent(ics).event?.getAllSubcomponents('valarm') ?? [];
+    for (const alarm of alarms) {
+      const key = TRIGGER_ALARMS[String(alarm.getFirstPropertyValue('trigger') ?? '')];
+      if (key) return key;
+    }
+  } catch {
+    // A text that nobody can read has no alarm to show.
+  }
+  return 'none';
+}
+
+export function setEventShowAs(ics: string, showAs: ShowAs): string {
+  const { root, event } = openText(ics);
+  writeShowAs(event, showAs);
+  stampChange(event);
+  return root.toString();
+}
+
+function writeShowAs(event: ICAL.Component, showAs: ShowAs): void {
+  event.updatePropertyWithValue('transp', showAs === 'free' ? 'TRANSPARENT' : 'OPAQUE');
+  event.updatePropertyWithValue('status', showAs === 'tentative' ? 'TENTATIVE' : 'CONFIRMED');
+}
+
+export function getEventShowAs(ics: string): ShowAs {
+  try {
+    const { event } = findEvent(ics);
+    const text = (name: string) => String(event?.getFirstPropertyValue(name) ?? '').toUpperCase();
+    if (text('status') === 'TENTATIVE') return 'tentative';
+    if (text('transp') === 'TRANSPARENT') return 'free';
+  } catch {
+    // As above.
+  }
+  return 'busy';
+}

@@ -1,0 +1,145 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { parseCalendar } from './icalendar/calendar-text';
+import { datesInWindow } from './icalendar/event-dates';
+import * as ICSEventHelpers from './ics-event-helpers';
+
+beforeEach(() => vi.stubEnv('TZ', 'Europe/Berlin'));
+afterEach(() => vi.unstubAllEnvs());
+
+const at = (text: string) => Date.parse(text) / 1000;
+const linesOf = (ics: string) => ics.replace(/\r\n /g, '').split('\r\n');
+const line = (ics: string, name: string) => linesOf(ics).filter(each => each.startsWith(name));
+const text = (...lines: string[]) =>
+  ['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1', ...lines, 'END:VEVENT']
+    .concat('END:VCALENDAR')
+    .join('\r\n');
+const starts = (ics: string, from = '2024-01-01', to = '2024-02-01') =>
+  datesInWindow(parseCalendar(ics), { start: at(from), end: at(to) }).map(({ start }) =>
+    new Date(start * 1000).toISOString().slice(0, 16),
+  );
+
+describe('a new event', () => {
+  const lunch = {
+    summary: 'Lunch, at last',
+    start: new Date('2024-07-01T10:00Z'),
+    end: new Date('2024-07-01T11:00Z'),
+  };
+
+  it('has its properties in order, and its guests', () => {
+    const ics = ICSEventHelpers.createICSString({
+      ...lunch,
+      ...{ uid: 'lunch', location: 'Harbour', alarm: '15min', showAs: 'free' },
+      organizer: { email: 'ann@example.org', name: 'Ann' },
+      attendees: [{ email: 'ben@example.org' }],
+    });
+    expect(linesOf(ics).filter(each => !each.startsWith('DTSTAMP'))).toEqual([
+      ...['BEGIN:VCALENDAR', 'PRODID:-//Quenby//Calendar//EN', 'VERSION:2.0', 'CALSCALE:GREGORIAN'],
+      ...['BEGIN:VEVENT', 'UID:lunch', 'SUMMARY:Lunch\\, at last', 'DTSTART:20240701T100000Z'],
+      ...['DTEND:20240701T110000Z', 'LOCATION:Harbour', 'ORGANIZER;CN=Ann:mailto:ann@example.org'],
+      'ATTENDEE;PARTSTAT=NEEDS-ACTION;ROLE=REQ-PARTICIPANT;RSVP=TRUE:mailto:ben@example.org',
+      ...['TRANSP:TRANSPARENT', 'STATUS:CONFIRMED', 'BEGIN:VALARM', 'ACTION:DISPLAY'],
+      ...['DESCRIPTION:Lunch\\, at last', 'TRIGGER:-PT15M', 'END:VALARM', 'END:VEVENT'],
+      'END:VCALENDAR',
+    ]);
+  });
+
+  it('describes summer and winter time when it repeats', () => {
+    const timezone = 'Europe/Berlin';
+    const once = ICSEventHelpers.createICSString({ ...lunch, timezone });
+    expect(line(once, 'DTSTART;')).toEqual(['DTSTART;TZID=Europe/Berlin:20240701T120000']);
+    expect(line(once, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200']);
+    const weekly = ICSEventHelpers.createICSString({
+      ...{ ...lunch, timezone, recurrenceRule: 'FREQ=WEEKLY' },
+    });
+    expect(line(weekly, 'RRULE')).toEqual([
+      'RRULE:FREQ=YEARLY;BYMONTH=3;BYDAY=-1SU',
+      'RRULE:FREQ=YEARLY;BYMONTH=10;BYDAY=-1SU',
+      'RRULE:FREQ=WEEKLY',
+    ]);
+    const ruled = ICSEventHelpers.updateRecurrenceRule(once, 'FREQ=DAILY');
+    expect(line(ruled, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200', 'TZOFFSETTO:+0100']);
+  });
+
+  it('of whole days has the dates of this computer', () => {
+    const days = { start: new Date('2024-06-30T22:00Z'), end: new Date('2024-07-01T22:00Z') };
+    const ics = ICSEventHelpers.createICSString({ summary: 'Fair', ...days, isAllDay: true });
+    expect(line(ics, 'DT').slice(0, 2)).toEqual([
+      'DTSTART;VALUE=DATE:20240701',
+      'DTEND;VALUE=DATE:20240702',
+    ]);
+  });
+});
+
+describe('new times', () => {
+  it.each([
+    ['DTSTART:20240101T090000Z', 'DTSTART:20240102T100000Z'],
+    [
+      'DTSTART;TZID=America/New_York:20240101T090000',
+      'DTSTART;TZID=America/New_York:20240102T050000',
+    ],
+    ['DTSTART:20240101T090000', 'DTSTART:20240102T100000Z'], // wherever one was
+  ])('of %s are %s', (before, after) => {
+    const ics = ICSEventHelpers.updateEventTimes(text(before, 'DURATION:PT1H', 'SEQUENCE:4'), {
+      ...{ start: at('2024-01-02T10:00Z'), end: at('2024-01-02T11:00Z') },
+    });
+    expect(line(ics, 'DTSTART')).toEqual([after]);
+    expect(line(ics, 'DURATION')).toEqual([]);
+    expect(line(ics, 'SEQUENCE')).toEqual(['SEQUENCE:5']);
+  });
+
+  it.each([
+    [{ start: '1' as never, end: 2 }, 'must be numbers'],
+    [{ start: -1, end: 2 }, 'must be positive'],
+    [{ start: 3, end: 2 }, 'after or equal'],
+  ])('%j are refused', (times, message) => {
+    expect(() => ICSEventHelpers.updateEventTimes('', times)).toThrow(message);
+  });
+});
+
+describe('a series', () => {
+  const weekly = text(
+    ...['DTSTART;TZID=Europe/Berlin:20240101T090000', 'DTEND;TZID=Europe/Berlin:20240101T100000'],
+    ...['RRULE:FREQ=WEEKLY;BYDAY=MO', 'EXDATE;TZID=Europe/Berlin:20240115T090000'],
+    ...['SUMMARY:Choir', 'X-HALL:big'],
+  );
+
+  it('changes a single date, again and back out', () => {
+    const [from, to] = [at('2024-01-08T08:00Z'), at('2024-01-09T12:00Z')];
+    const first = ICSEventHelpers.createRecurrenceException(weekly, from, to, to + 3600, false);
+    expect(first.recurrenceId).toBe('20240108T080000Z');
+    const named = ICSEventHelpers.applyEditsToException(first.masterIcs, first.recurrenceId, {
+      location: 'Church',
+    });
+    const again = ICSEventHelpers.createRecurrenceException(named, from, to + 60, to + 3600, false);
+    expect(line(again.masterIcs, 'LOCATION')).toEqual(['LOCATION:Church']);
+    expect(starts(again.masterIcs)).toEqual([
+      ...['2024-01-01T08:00', '2024-01-22T08:00', '2024-01-29T08:00', '2024-01-09T12:01'],
+    ]);
+    const excluded = ICSEventHelpers.addExclusionDate(again.masterIcs, from, false);
+    expect(starts(excluded)).toEqual(['2024-01-01T08:00', '2024-01-22T08:00', '2024-01-29T08:00']);
+  });
+
+  it('moves whole: its days, its exclusions and its exceptions', () => {
+    const [from, to] = [at('2024-01-08T08:00Z'), at('2024-01-10T09:00Z')];
+    const { masterIcs } = ICSEventHelpers.createRecurrenceException(
+      ...([weekly, at('2024-01-22T08:00Z'), at('2024-01-26T08:00Z')] as const),
+      ...([at('2024-01-26T09:00Z'), false] as const),
+    );
+    const moved = ICSEventHelpers.shiftInlineExceptions(
+      ICSEventHelpers.updateRecurringEventTimes(masterIcs, from, to, to + 5400, false),
+      ICSEventHelpers.shiftOfSeries(masterIcs, from, to),
+    );
+    expect(starts(moved)).toEqual([
+      ...['2024-01-03T09:00', '2024-01-10T09:00', '2024-01-31T09:00', '2024-01-26T08:00'],
+    ]);
+    expect(line(moved, 'X-HALL')).toHaveLength(2);
+  });
+
+  it('keeps its clock time when it is moved across a change of the clocks', () => {
+    // From Saturday to Monday, with 47 hours between.
+    const [from, to] = [at('2024-03-30T08:00Z'), at('2024-04-01T07:00Z')];
+    const daily = text('DTSTART;TZID=Europe/Berlin:20240330T090000', 'RRULE:FREQ=DAILY');
+    const moved = ICSEventHelpers.updateRecurringEventTimes(daily, from, to, to + 3600, false);
+    expect(line(moved, 'DTSTART')).toEqual(['DTSTART;TZID=Europe/Berlin:20240401T090000']);
+  });
+});

@@ -1,0 +1,27 @@
+/** What the hub offers as `ICSEventHelpers`: builds and changes the iCalendar texts of events. */
+export {
+  ALARM_TRIGGERS,
+  createICSString,
+  generateUID,
+  getEventAlarm,
+  getEventShowAs,
+  getEventTimezone,
+  setEventAlarm,
+  setEventShowAs,
+  TRIGGER_ALARMS,
+  updateAttendees,
+  updateEventProperty,
+  updateEventTimes,
+} from './icalendar/event-text';
+export {
+  addExclusionDate,
+  applyEditsToException,
+  createRecurrenceException,
+  getRecurrenceInfo,
+  isRecurringEvent,
+  shiftInlineExceptions,
+  shiftOfSeries,
+  updateRecurrenceRule,
+  updateRecurringEventTimes,
+} from './icalendar/series-text';
+export { createVTIMEZONEString } from './icalendar/zone-text';
