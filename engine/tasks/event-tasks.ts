@@ -34,7 +34,7 @@ export const syncbackEventTask = davTask<SyncbackEventTask>(
     // Every window reads all tasks at each change.
     shown: task => ({
       ...task,
-      event: { id: task.event.id },
+      event: { ...task.event, ics: undefined },
       undoData: undefined,
       newData: undefined,
     }),

@@ -1,7 +1,10 @@
+import { hub } from '../../global/hub';
 import { localized } from '../../intl';
+import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
+import { SendEventInviteTask } from './send-event-invite-task';
 import { Task } from './task';
 
 /** All of an event that a change can touch. */
@@ -15,6 +18,8 @@ const attributes = {
   undoData: Attributes.Obj<EventState | undefined>({ modelKey: 'undoData' }),
   newData: Attributes.Obj<EventState | undefined>({ modelKey: 'newData' }),
   taskDescription: Attributes.String<string | null>({ modelKey: 'taskDescription' }),
+  /** The guests hear of it once it is on the server. */
+  invitesGuests: Attributes.Boolean({ modelKey: 'invitesGuests' }),
 };
 
 interface EventUpdate {
@@ -37,6 +42,7 @@ export class SyncbackEventTask extends Task {
     readonly event: Event;
     readonly calendarId: string;
     readonly accountId: string;
+    readonly invitesGuests?: boolean;
   }): SyncbackEventTask {
     return new SyncbackEventTask(event);
   }
@@ -80,6 +86,24 @@ export class SyncbackEventTask extends Task {
     const { undoData, newData, taskDescription } = this;
     if (!newData) return super.createIdenticalTask();
     return this.saving(newData, { undoData, newData, taskDescription });
+  }
+
+  /** Here and not where the event was made: that window may be closed by now. */
+  override async onSuccess(): Promise<void> {
+    if (!this.invitesGuests) return;
+    const { accountId, event } = this;
+    const { AccountStore, DatabaseStore } = hub();
+    const stored = await DatabaseStore.findBy(Event, { icsuid: event.icsuid, accountId });
+    const organizerEmail = AccountStore.accountForId(accountId)?.emailAddress;
+    if (!stored) return;
+    const { ics } = stored;
+    const invitation = SendEventInviteTask.forInviting({
+      accountId,
+      ics,
+      organizerEmail,
+      sequence: 0,
+    });
+    if (invitation) Actions.queueTask(invitation);
   }
 
   private saving(state: EventState, members: Partial<MembersOf<typeof attributes>>): this {

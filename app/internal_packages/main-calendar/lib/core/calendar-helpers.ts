@@ -1,0 +1,77 @@
+import {
+  AccountStore,
+  Actions,
+  type Calendar,
+  DatabaseStore,
+  DateUtils,
+  Event,
+  ICSEventHelpers,
+  localized,
+  SyncbackEventTask,
+  TaskQueue,
+} from 'quenby-exports';
+import { unixOf } from './grid-days';
+
+/** What all views and editors of the calendar need to make events. */
+
+export interface NewCalendarEvent {
+  readonly summary: string;
+  readonly start: Date;
+  readonly end: Date;
+  readonly isAllDay: boolean;
+  readonly calendarId: string;
+  readonly accountId: string;
+  /** That of this computer when none is given. */
+  readonly timezone?: string;
+  readonly description?: string;
+  readonly location?: string;
+  readonly attendees?: readonly { readonly email: string; readonly name?: string }[];
+  /** Such as "FREQ=WEEKLY". */
+  readonly recurrenceRule?: string;
+  /** A key of `ICSEventHelpers.ALARM_TRIGGERS`. */
+  readonly alarm?: string;
+  readonly showAs?: 'busy' | 'free' | 'tentative';
+}
+
+export const getEditableCalendars = (
+  calendars: readonly Calendar[],
+  disabledCalendars: readonly string[],
+) => calendars.filter(({ id, readOnly }) => !readOnly && !disabledCalendars.includes(id));
+
+export function showNoEditableCalendarsError(): void {
+  void AppEnv.showErrorDialog(
+    localized(
+      "This account has no editable calendars. We can't create an event for you. Please make sure you have an editable calendar with your account provider.",
+    ),
+  );
+}
+
+/** Resolves once the event is on the server and in sight, or the person knows why it is not. */
+export async function createCalendarEvent(options: NewCalendarEvent): Promise<void> {
+  const { calendarId, accountId, attendees = [] } = options;
+  const uid = ICSEventHelpers.generateUID();
+  const account = AccountStore.accountForId(accountId);
+  const organizer = account && { email: account.emailAddress, name: account.name };
+  const ics = ICSEventHelpers.createICSString({
+    ...options,
+    ...{ uid, organizer, timezone: options.timezone || DateUtils.timeZone },
+  });
+  const event = new Event({
+    ...{ calendarId, accountId, ics, icsuid: uid },
+    ...{ recurrenceStart: unixOf(options.start), recurrenceEnd: unixOf(options.end) },
+  });
+  event.title = options.summary;
+  const invitesGuests = account !== null && attendees.length > 0;
+  const task = SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
+  Actions.queueTask(task);
+  const finished = await TaskQueue.waitForPerformRemote(task);
+  if (finished.error) {
+    void AppEnv.showErrorDialog({
+      title: localized('The event could not be saved'),
+      message: finished.error.debuginfo ?? '',
+    });
+    return;
+  }
+  const stored = await DatabaseStore.findBy(Event, { icsuid: uid, accountId });
+  if (stored) Actions.focusCalendarEvent({ id: stored.id, start: event.recurrenceStart });
+}
