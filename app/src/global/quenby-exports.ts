@@ -152,6 +152,7 @@ export { ComponentRegistry } from '../registries/component-registry';
 export { InflatesDraftClientId } from '../decorators/inflates-draft-client-id';
 export { SheetDepthContext } from '../sheets/sheet-depth-context';
 export { SoundRegistry } from '../registries/sound-registry';
+export type { Package } from '../package';
 
 // Helpers
 export * as Utils from '../flux/models/utils';
@@ -169,6 +170,7 @@ export * as Platform from '../platform';
 export * as MenuHelpers from '../menu-helpers';
 export { VirtualDOMUtils } from '../virtual-dom-utils';
 export { Spellchecker } from '../spellchecker';
+export { LessCompileCache } from '../compile-cache-less';
 export { MessageUtils } from '../flux/models/message-utils';
 
 // Services
