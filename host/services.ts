@@ -23,6 +23,7 @@ import { PageServices } from './page-services';
 import { SecretStore } from './secrets/secret-store';
 import { Shell } from './shell';
 import { SPELLING_LANGUAGES, Spelling } from './spelling';
+import { presentLanguages } from './spelling-dictionaries';
 import type { AuxiliaryWindowOptions } from './windows';
 
 /** Somebody is waiting, who would wait twenty seconds for a name server that does not answer. */
@@ -124,6 +125,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     shell.showItemInFolder(places.check(path, 'read')),
   );
   pages.answer('spelling:languages', () => SPELLING_LANGUAGES);
+  pages.answer('spelling:present-languages', () => presentLanguages(surroundings.profilePath));
   pages.answer('spelling:check-language', (_window, language) => spelling.checkLanguage(language));
   pages.answer('spelling:learn-word', (_window, word) => spelling.learnWord(word));
   pages.answer('spelling:unlearn-word', (_window, word) => spelling.unlearnWord(word));

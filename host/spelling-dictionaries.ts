@@ -8,6 +8,15 @@ const SYSTEM_FOLDER = '/usr/share/hunspell-bdic';
 const EDITIONS: Readonly<Record<string, string>> = { en: '10-2', tr: '4-0' };
 const USUAL_EDITION = '3-0';
 
+/** The languages that need not be fetched, also by their short codes: "de" beside "de-DE". */
+export async function presentLanguages(profilePath: string): Promise<readonly string[]> {
+  const names = await readdir(join(profilePath, 'Dictionaries')).catch(() => []);
+  return names.flatMap(name => {
+    const [, code, language] = /^(([a-z]+)-[A-Z]+)-.*\.bdic$/.exec(name) ?? [];
+    return code && language ? [code, language] : [];
+  });
+}
+
 /** Lends Chromium the system's dictionaries. For other languages it fetches its own. */
 export async function lendDictionaries(profilePath: string, from = SYSTEM_FOLDER): Promise<void> {
   const folder = join(profilePath, 'Dictionaries');

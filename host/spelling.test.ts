@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { startTestHost, type TestHost, type TestWindow } from '../testing/test-host';
-import { lendDictionaries } from './spelling-dictionaries';
+import { lendDictionaries, presentLanguages } from './spelling-dictionaries';
 
 // Chromium writes its settings down when some time has passed.
 vi.setConfig({ testTimeout: 60_000 });
@@ -59,6 +59,7 @@ it('lends Chromium the dictionaries of the system, by the names that it looks fo
   for (const _ of ['first start', 'second start']) await lendDictionaries(profile!, system);
   const folder = join(profile!, 'Dictionaries');
   expect((await readdir(folder)).sort()).toEqual(['de-DE-3-0.bdic', 'en-GB-10-2.bdic']);
+  expect((await presentLanguages(profile!)).toSorted()).toEqual(['de', 'de-DE', 'en', 'en-GB']);
   expect(await readlink(join(folder, 'de-DE-3-0.bdic'))).toBe(join(system!, 'de_DE.bdic'));
   await Promise.all([system, profile].map(path => rm(path!, { recursive: true })));
 });

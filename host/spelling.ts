@@ -35,7 +35,8 @@ export class Spelling {
     return this.next(async () => {
       this.language ??= await storedLanguage(this.surroundings.profilePath);
       if (language === this.language) return;
-      await this.call(`settingsPrivate.setPref('spellcheck.dictionaries', ${text([language])})`);
+      const all = text(language ? [language] : []);
+      await this.call(`settingsPrivate.setPref('spellcheck.dictionaries', ${all})`);
       this.language = language;
     });
   }
@@ -86,9 +87,9 @@ export class Spelling {
 const text = (value: unknown) => JSON.stringify(value);
 
 /** What Chromium was told in an earlier run. */
-async function storedLanguage(profilePath: string): Promise<string | undefined> {
+async function storedLanguage(profilePath: string): Promise<string> {
   const preferences = await readFile(join(profilePath, 'Default', 'Preferences'), 'utf8')
     .then(JSON.parse)
     .catch(() => null);
-  return preferences?.spellcheck?.dictionaries?.join();
+  return preferences?.spellcheck?.dictionaries?.join() ?? '';
 }

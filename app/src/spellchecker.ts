@@ -24,12 +24,16 @@ export class SpellcheckerService {
   private async start(spelling: SpellingBridge) {
     await takeOverFormerWords(spelling, `${AppEnv.getConfigDirPath()}/custom-dict.json`);
     AppEnv.config.observe(LANGUAGE_SETTING, async chosen => {
-      const wanted = chosen || appBoot().languages.systemLocale || 'en-US';
-      const language = offeredLanguage(wanted, await spelling.availableLanguages());
-      if (language) spelling.checkLanguage(language).catch(AppEnv.reportError);
+      // Nothing is fetched from strangers unless the person has asked for the language.
+      const language = chosen
+        ? offeredLanguage(chosen, await spelling.availableLanguages())
+        : offeredLanguage(systemLanguage(), await spelling.presentLanguages());
+      spelling.checkLanguage(language ?? '').catch(AppEnv.reportError);
     });
   }
 }
+
+const systemLanguage = () => appBoot().languages.systemLocale || 'en-US';
 
 /** The language itself, or else the one that it is a regional form of. */
 export function offeredLanguage(wanted: string, offered: readonly string[]): string | undefined {

@@ -56,6 +56,7 @@ export type HostRequests = {
 
   /** Codes such as "de" or "en-GB". */
   'spelling:languages': () => readonly string[];
+  'spelling:present-languages': () => readonly string[];
   'spelling:check-language': (language: string) => void;
   'spelling:learn-word': (word: string) => void;
   'spelling:unlearn-word': (word: string) => void;

@@ -5,6 +5,9 @@ import { askHost } from './host-requests';
 export interface SpellingBridge {
   /** Codes such as "de" or "en-GB". */
   availableLanguages(): Promise<readonly string[]>;
+  /** Those among them whose dictionaries are there. Chromium fetches others from its maker. */
+  presentLanguages(): Promise<readonly string[]>;
+  /** With an empty text nothing is checked. */
   checkLanguage(language: string): Promise<void>;
   learnWord(word: string): Promise<void>;
   unlearnWord(word: string): Promise<void>;
@@ -12,6 +15,7 @@ export interface SpellingBridge {
 
 const hostSpelling: SpellingBridge = {
   availableLanguages: () => askHost('spelling:languages'),
+  presentLanguages: () => askHost('spelling:present-languages'),
   checkLanguage: language => askHost('spelling:check-language', language),
   learnWord: word => askHost('spelling:learn-word', word),
   unlearnWord: word => askHost('spelling:unlearn-word', word),
