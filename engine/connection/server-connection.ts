@@ -1,3 +1,4 @@
+import { serverWords } from '../error-keys';
 import type { EngineLog } from '../log';
 import { LONGEST_PROOF, type ImapSession } from './imap-session';
 import type { LoginJudge } from './login-judge';
@@ -209,7 +210,9 @@ export class ServerConnection {
 
   private failed(error: unknown): void {
     if (this.ended) return;
-    this.options.log.write(`${this.options.name}: cannot connect`, error);
+    const answer = error instanceof Error && serverWords(error);
+    const reason = answer ? `, the server says "${answer}"` : '';
+    this.options.log.write(`${this.options.name}: cannot connect${reason}`, error);
     this.options.onDown();
     // Some servers refuse a connection too many in the same words as a wrong password.
     const verdict = this.helper ? 'other' : this.options.judge.failed(error);
