@@ -9,13 +9,17 @@ interface AccountOnServerProps {
 /** How the account is reached, and this computer's copy of its mail. */
 export function AccountOnServer({ account }: AccountOnServerProps) {
   const showContacts = () => Platform.ipcBridge.send('command', 'application:show-contacts', {});
+  // Without the package the window would be empty.
+  const hasContacts = AppEnv.packages.getPackageNamed('contacts') !== undefined;
   return (
     <>
       <SettingsSection title={localized('Account Settings')}>
         <div className="setting-controls">
-          <button className="btn btn-small" onClick={showContacts}>
-            {localized('Manage Contacts')}
-          </button>
+          {hasContacts && (
+            <button className="btn btn-small" onClick={showContacts}>
+              {localized('Manage Contacts')}
+            </button>
+          )}
           <button className="btn btn-small" onClick={() => reconnect(account)}>
             {account.provider === 'gmail'
               ? localized('Re-authenticate...')
