@@ -18,6 +18,8 @@ const PREFERENCES = {
   enable_referrers: false,
   // Never: looking up a link before it is followed tells its host that somebody reads.
   net: { network_prediction_options: 2 },
+  // A printed message needs no line with its address in here.
+  printing: { print_header_footer: false },
   browser: { custom_chrome_frame: false },
 };
 

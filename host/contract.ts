@@ -316,7 +316,14 @@ export interface HostFiles {
   allow(path: string): void;
   /** Shows a file in a window of its own, in which no script runs. Fails for files closed to pages. */
   show(path: string, title: string): Promise<void>;
+  /**
+   * Shows a page of ours, and the files beside it, in a window that can print it. When its script calls
+   * `printToPDF`, the page is handed on to be saved. Fails for files closed to pages.
+   */
+  print(pagePath: string, title: string, save: SavePDF): void;
 }
+
+export type SavePDF = (window: HostWindow, render: () => Promise<Uint8Array>) => Promise<void>;
 
 export interface HostDatabase {
   /** To be awaited before the database files are deleted. Nothing reads them afterwards. */

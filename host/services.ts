@@ -20,6 +20,7 @@ import { FileViewer } from './file-viewer';
 import { answerHttpRequests } from './http-client';
 import type { PageLink } from './page-link';
 import { PageServices } from './page-services';
+import { PrintWindows } from './print-windows';
 import { SecretStore } from './secrets/secret-store';
 import { Shell } from './shell';
 import { SPELLING_LANGUAGES, Spelling } from './spelling';
@@ -95,6 +96,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   const choosers = new FileChoosers({ windows, link, translate });
   const dialogs = new Dialogs({ pages, windows, choosers, places });
   const viewer = new FileViewer({ link, shell, createAuxiliaryWindow, log });
+  const printing = new PrintWindows({ link, createAuxiliaryWindow });
 
   const bus = new DesktopBus(log);
   const notifications = new Notifications(bus, desktopName, () => translate(DESKTOP_TEXTS.click));
@@ -143,6 +145,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     files: {
       allow: path => places.allow(path),
       show: async (path, title) => viewer.show(places.check(path, 'read'), title),
+      print: (pagePath, title, save) => printing.open(places.check(pagePath, 'read'), title, save),
     },
     database: readers,
     engines,

@@ -72,6 +72,7 @@ const pages = {
   'host/page/injected.ts': 'host/injected.js',
   'host/dialogs/page/dialog-page.ts': 'host/dialog.js',
   'app/src/page-boot/boot.ts': 'static/boot.js',
+  'app/internal_packages/print/static/print.ts': 'internal_packages/print/static/print.js',
 };
 const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus', 'dot-quenby'];
 

@@ -5,6 +5,7 @@ import type { PackageManager } from './packages/package-manager';
 import { ipcBridge } from './platform/ipc';
 import type { ManagedStyle } from './style-manager';
 import { CORE_STYLESHEETS, stylesheetCandidates } from './themes/core-stylesheets';
+import { styleTagsForPaper } from './themes/styles-for-paper';
 import {
   AUTOMATIC_THEME_NAME,
   configuredDarkTheme,
@@ -237,6 +238,21 @@ export class ThemeManager {
     this.emailTextColor = getComputedStyle(body).color;
     frame.remove();
     return this.emailTextColor;
+  }
+
+  /** All that the window has, as markup in the colours of the light theme: paper is white. */
+  styleTagsForPaper(): string {
+    const ofTheme = new Set(this.getActiveTheme().stylesheets());
+    const sheets = AppEnv.styles.getStyleElements();
+    const light = new LessCompileCache({
+      configDirPath: AppEnv.getConfigDirPath(),
+      resourcePath: this.resourcePath,
+      importPaths: [this.getBaseTheme().getStylesheetsPath()],
+    });
+    return styleTagsForPaper(
+      sheets.filter(one => !ofTheme.has(one.sourcePath ?? '')),
+      light,
+    );
   }
 
   private followSettings() {

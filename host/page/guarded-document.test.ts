@@ -132,6 +132,20 @@ describe('a message from a stranger', () => {
   });
 });
 
+it('a link within a shadow tree opens nothing', async () => {
+  const link = `<a href="${strangersAddress}/shadow" target="_blank">Link</a>`;
+  const click = `void (() => {
+    const host = document.createElement('p');
+    host.attachShadow({ mode: 'open' }).innerHTML = ${JSON.stringify(link)};
+    document.body.append(host);
+    host.shadowRoot.querySelector('a').click();
+    host.remove();
+  })()`;
+  await page.evaluate(click, { userGesture: true });
+  await pause(300);
+  expect(visits).toEqual([]);
+});
+
 it('a page cannot be led away', async () => {
   await page.evaluate(`void (window.isSame = true, location.href = '${strangersAddress}/page')`);
   await pause(300);

@@ -43,7 +43,9 @@ const listeners = {
 
 /** A plain click would replace the document, any other open a browser window beside our own. */
 function stayOnPage(event: MouseEvent) {
-  if (elementOf(event.target)?.closest('a, area, [href]')) event.preventDefault();
+  // Of what lies in a shadow tree, the event itself only names the host.
+  const [target = null] = event.composedPath();
+  if (elementOf(target)?.closest('a, area, [href]')) event.preventDefault();
 }
 
 function preventDefault(event: Event) {

@@ -3,6 +3,7 @@ import type { WindowChange } from '../platform/application-requests';
 import { ClientPages } from './client-pages';
 import type { ConfigPersistenceManager } from './config-persistence-manager';
 import type { CredentialStore } from './credential-store';
+import { openPrintWindow } from './print-window';
 
 interface PageServices {
   readonly config: ConfigPersistenceManager;
@@ -43,6 +44,9 @@ export function answerPageRequests(host: DesktopHost, services: PageServices): v
       console.error('File viewer window failed to load:', error);
     });
   });
+  pages.hear('window:open-print-window', (_window, pagePath, names) =>
+    openPrintWindow(host, pagePath, names),
+  );
   pages.hear('application:open-url', (_window, url) => services.openUrl(url));
   pages.hear('application:relaunch', () => services.relaunch());
 }

@@ -197,6 +197,7 @@ export * as EmlUtils from '../services/eml-utils';
 export { forwardAsAttachment } from '../services/forward-as-attachment';
 export * as MboxUtils from '../services/mbox-utils';
 export * as PoppedOutDrafts from '../services/popped-out-drafts';
+export * as PrintedMessages from '../services/printing/shown-messages';
 export { attachmentAddress } from '../services/attachment-address';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
 export * as TypedAhead from '../services/typed-ahead';

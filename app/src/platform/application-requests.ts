@@ -61,6 +61,7 @@ export type ApplicationMessages = {
   'window:close': [];
   'window:focus': [];
   'window:open-file-viewer': [path: string, title: string];
+  'window:open-print-window': [pagePath: string, names: PrintNames];
   /** An item of the menu that this page has read last. */
   'application-menu:choose': [number: number];
   'application:open-url': [url: string];
@@ -70,6 +71,12 @@ export type ApplicationMessages = {
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };
+
+export interface PrintNames {
+  readonly title: string;
+  /** On offer for the file when the page is saved. */
+  readonly pdfName: string;
+}
 
 /** How far the export of a folder has come. Whatever crashes, the next call goes on from here. */
 export interface MboxExportManifest {

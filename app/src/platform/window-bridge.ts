@@ -1,4 +1,4 @@
-import { tellApplication } from './application-requests';
+import { tellApplication, type PrintNames } from './application-requests';
 import { isBrowser } from './current-platform';
 import { changeWindow, windowState } from './host-window';
 import { noBrowserForm } from './missing-operations';
@@ -20,6 +20,8 @@ export interface WindowBridge {
   setSheetOffset(offset: number): void;
   /** Shows a file in a window of its own, in which no script runs. */
   openFileViewer(filepath: string, title: string): void;
+  /** Shows a page of ours, and the files beside it, in a window that can print it. */
+  openPrintWindow(pagePath: string, names: PrintNames): void;
 }
 
 const hostWindow: WindowBridge = {
@@ -38,6 +40,8 @@ const hostWindow: WindowBridge = {
   focus: () => tellApplication('window:focus'),
   setSheetOffset() {},
   openFileViewer: (filepath, title) => tellApplication('window:open-file-viewer', filepath, title),
+  openPrintWindow: (pagePath, names) =>
+    tellApplication('window:open-print-window', pagePath, names),
 };
 
 const webWindow: WindowBridge = {
@@ -55,6 +59,7 @@ const webWindow: WindowBridge = {
   focus: () => window.focus(),
   setSheetOffset() {},
   openFileViewer: () => noBrowserForm('openFileViewer'),
+  openPrintWindow: () => noBrowserForm('openPrintWindow'),
 };
 
 export const windowBridge: WindowBridge = isBrowser() ? webWindow : hostWindow;

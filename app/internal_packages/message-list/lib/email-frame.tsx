@@ -82,6 +82,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
           searchable
           sandbox={SANDBOX}
           title={localized('Email message')}
+          data-message-id={this.props.message.id}
           style={{ height: 0 }}
         />
       </div>

@@ -7,6 +7,7 @@ import {
 } from 'quenby-exports';
 import type { ReplyType } from './message-list-reply-area';
 import { saveSource } from './message-source';
+import { print } from './print';
 
 /** What the conversation view has open. */
 export interface OpenConversation {
@@ -15,7 +16,7 @@ export interface OpenConversation {
   readonly lastMessage: Message | undefined;
 }
 
-/** Answers and passes on the open conversation, from keys and menus. */
+/** What is done with the open conversation from keys and menus. */
 export function threadCommands(shown: OpenConversation) {
   const reply = (type: ReplyType) => () =>
     Actions.composeReply({ ...meant(shown), type, behavior: 'prefer-existing' });
@@ -29,6 +30,7 @@ export function threadCommands(shown: OpenConversation) {
     'core:forward': () => Actions.composeForward(meant(shown)),
     'core:forward-as-attachment': onMessage(forwardAsAttachment),
     'core:save-as-eml': onMessage(saveSource),
+    'core:print-thread': () => print(shown.thread),
   };
 }
 

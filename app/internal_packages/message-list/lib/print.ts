@@ -1,0 +1,12 @@
+import { Actions, Platform, PrintedMessages, type Thread } from 'quenby-exports';
+
+/** As the conversation is drawn now: what is closed is not printed. */
+export function print(thread: Thread): void {
+  const html = document.querySelector('.message-list-region')!.innerHTML;
+  if (!Platform.isBrowser()) {
+    Actions.printThread(thread, html);
+    return;
+  }
+  const messages = PrintedMessages.shownMessages();
+  void PrintedMessages.printInPage({ title: thread.subject || 'Message', html, messages });
+}
