@@ -46,6 +46,14 @@ export class WindowLauncher {
     if (process.env.SHOW_HOT_WINDOW === 'true') window.showWhenLoaded();
   }
 
+  /** The spare window keeps the frame that it was made with. */
+  renewHotWindow() {
+    if (!this.hotWindow) return;
+    this.hotWindow.destroy();
+    this.hotWindow = null;
+    this.createHotWindow();
+  }
+
   /** The spare window has closed, and nobody can have it any more. */
   forget(window: QuenbyWindow) {
     if (window === this.hotWindow) this.hotWindow = null;

@@ -1,4 +1,5 @@
 import type { DesktopHost, HostWindow } from '../../../host/contract';
+import type { Config } from '../config/config';
 import type { WindowOptions } from '../environment/load-settings';
 import { isMac } from '../platform/current-platform';
 import type { Rectangle } from '../platform/host-page';
@@ -10,7 +11,7 @@ import { WindowLauncher } from './window-launcher';
 
 export interface WindowManagerOptions {
   readonly host: DesktopHost;
-  readonly config: { get(keyPath: string): any };
+  readonly config: Pick<Config, 'get' | 'onDidChange'>;
   readonly appVersion: string;
   readonly resourcePath: string;
   readonly configDirPath: string;
@@ -57,6 +58,7 @@ export class WindowManager {
       onCreatedHotWindow: window => this.register(window),
     });
     this.launcher.createHotWindow();
+    config.onDidChange('core.workspace.menubarStyle', () => this.launcher.renewHotWindow());
   }
 
   get(windowKey: string): QuenbyWindow | undefined {

@@ -6,6 +6,7 @@ import { forEachMenuItem, merge, unmerge } from '../menu-helpers';
 import { hostOfWindow } from '../platform/current-platform';
 import { ipcBridge } from '../platform/ipc';
 import { Disposable } from '../utils/disposable';
+import { Emitter } from '../utils/emitter';
 import { developerToolsAvailable } from './developer-tools';
 
 /** Menus have no room for sequences, and single letters would look like access keys. */
@@ -22,6 +23,7 @@ const PACKAGE_BEHIND: Readonly<Record<string, string>> = {
 /** This window's menu: that of the platform, with what the packages add. The main process shows it. */
 export class MenuManager {
   template: MenuItem[] = [];
+  private readonly emitter = new Emitter<{ 'did-update': [] }>();
   private isUpdating = false;
 
   constructor() {
@@ -49,7 +51,12 @@ export class MenuManager {
       this.isUpdating = false;
       forEachMenuItem(this.template, markWhetherUsable);
       this.sendToBrowserProcess(this.template, AppEnv.keymaps.getBindingsForAllCommands());
+      this.emitter.emit('did-update');
     });
+  }
+
+  onDidUpdate(callback: () => void): Disposable {
+    return new Disposable(this.emitter.on('did-update', callback));
   }
 
   loadBaseItems(): void {

@@ -1,5 +1,5 @@
 import { askApplication, tellApplication, type NumberedMenuItem } from './application-requests';
-import { showBrowserContextMenu, type MenuTemplate } from './context-menu';
+import { showBrowserContextMenu, type MenuItem, type MenuTitle } from './context-menu';
 import { hostOfWindow, isBrowser } from './current-platform';
 import type { HostBoot } from './host-page';
 import { ipcBridge } from './ipc';
@@ -22,6 +22,8 @@ export interface AppBridge {
   isApplicationQuitting(): boolean;
   /** At the pointer. */
   popupApplicationMenu(): void;
+  /** One of its menus, by its label, below the title in a menu bar. */
+  openApplicationMenu(label: string, title: MenuTitle): void;
   getOpenWindowCount(): number;
   /** The release that is ready to be installed, or to be fetched; null when there is none. */
   getAvailableUpdate(): ReleaseDetails | null;
@@ -50,7 +52,11 @@ const hostApp: AppBridge = {
   setLoginItemSettings: () => notAvailableYet('setLoginItemSettings'),
   isApplicationQuitting: () => hostOfWindow()!.state.isQuitting,
   async popupApplicationMenu() {
-    showBrowserContextMenu(withClicks(await askApplication('application-menu:items')));
+    showBrowserContextMenu(await applicationMenu());
+  },
+  async openApplicationMenu(label, title) {
+    const menu = (await applicationMenu()).find(item => item.label === label);
+    showBrowserContextMenu(menu?.submenu ?? [], title);
   },
   getOpenWindowCount: () => hostOfWindow()!.state.openWindowCount,
   getAvailableUpdate: () =>
@@ -59,8 +65,12 @@ const hostApp: AppBridge = {
 
 export const appBridge: AppBridge = isBrowser() ? withoutBrowserForm(hostApp) : hostApp;
 
+async function applicationMenu(): Promise<MenuItem[]> {
+  return withClicks(await askApplication('application-menu:items'));
+}
+
 /** The page shows the menu, and the main process does what is chosen. */
-function withClicks(items: readonly NumberedMenuItem[]): MenuTemplate {
+function withClicks(items: readonly NumberedMenuItem[]): MenuItem[] {
   return items.map(({ number, submenu, ...item }) => ({
     ...item,
     ...(submenu ? { submenu: withClicks(submenu) } : {}),

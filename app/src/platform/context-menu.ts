@@ -20,6 +20,16 @@ export interface MenuItem {
 
 export type MenuTemplate = readonly (MenuItem | null | undefined | false)[];
 
+/** The title in a menu bar that a menu hangs from. */
+export interface MenuTitle {
+  readonly element: HTMLElement;
+  /** The first item is then marked at once. */
+  readonly isOpenedByKey: boolean;
+  /** To the menu beside it, by the arrow keys. */
+  moveOn(direction: 1 | -1): void;
+  whenClosed(): void;
+}
+
 declare global {
   interface Window {
     /** Where the pointer was last pressed. Message frames note their own presses here, too. */
@@ -33,10 +43,17 @@ const OVERLAP = 4;
 
 let openMenu: OpenMenu | null = null;
 
-/** Shows a menu where the pointer was last pressed. It never takes the focus from the page. */
-export function showBrowserContextMenu(template: MenuTemplate): void {
+/**
+ * Shows a menu below its title, or where the pointer was last pressed. It never takes the focus from the
+ * page.
+ */
+export function showBrowserContextMenu(template: MenuTemplate, title?: MenuTitle): void {
+  closeContextMenu();
+  if (template.some(Boolean)) openMenu = new OpenMenu(template, title);
+}
+
+export function closeContextMenu(): void {
   openMenu?.close();
-  if (template.some(Boolean)) openMenu = new OpenMenu(template);
 }
 
 // What offers menus can also be loaded without a page: in tests, for one.
@@ -71,9 +88,13 @@ class OpenMenu {
   private readonly root: MenuPanel;
   private readonly stopListening = new AbortController();
 
-  constructor(template: MenuTemplate) {
-    const { clientX = 40, clientY = 40 } = window.__quenbyLastContextEvent ?? {};
-    this.root = new MenuPanel(template, { x: clientX, y: clientY }, item => this.run(item));
+  constructor(
+    template: MenuTemplate,
+    private readonly title?: MenuTitle,
+  ) {
+    const place = title ? placeBelow(title.element) : placeOfPointer();
+    this.root = new MenuPanel(template, place, item => this.run(item));
+    if (title?.isOpenedByKey) this.root.takeKey('ArrowDown');
     // The press that has opened the menu must not close it.
     setTimeout(() => this.listen());
   }
@@ -82,6 +103,7 @@ class OpenMenu {
     this.root.remove();
     this.stopListening.abort();
     if (openMenu === this) openMenu = null;
+    this.title?.whenClosed();
   }
 
   private listen() {
@@ -95,7 +117,9 @@ class OpenMenu {
       view.addEventListener(
         'mousedown',
         event => {
-          if (!this.root.contains(event.target as Node)) this.close();
+          const target = event.target as Node;
+          // A press on its own title is answered there.
+          if (!this.root.contains(target) && !this.title?.element.contains(target)) this.close();
         },
         { capture: true, signal },
       );
@@ -106,10 +130,17 @@ class OpenMenu {
     const isEscape = event.key === 'Escape';
     if (isEscape) this.close();
     // On the desktop our menus are like the system's: nothing else closes with them.
-    const isTaken = isEscape ? Boolean(hostOfWindow()) : this.root.takeKey(event.key);
+    const isTaken = isEscape ? Boolean(hostOfWindow()) : this.takeKey(event.key);
     if (!isTaken) return;
     event.preventDefault();
     event.stopImmediatePropagation();
+  }
+
+  private takeKey(key: string): boolean {
+    const direction = this.title && this.root.wayOut(key);
+    if (!direction) return this.root.takeKey(key);
+    this.title.moveOn(direction);
+    return true;
   }
 
   private async run(item: MenuItem) {
@@ -181,6 +212,14 @@ class MenuPanel {
 
   contains(node: Node | null): boolean {
     return this.popup.element.contains(node) || (this.submenu?.contains(node) ?? false);
+  }
+
+  /** In which direction the key leads out of the menu and all its submenus; 0 when it stays inside. */
+  wayOut(key: string): 1 | -1 | 0 {
+    if (key === 'ArrowLeft') return this.submenu?.current ? 0 : -1;
+    if (key !== 'ArrowRight') return 0;
+    if (this.submenu?.current) return this.submenu.wayOut(key);
+    return this.submenu ? 0 : 1;
   }
 
   /** Returns whether the menu has used the key. */
@@ -284,6 +323,16 @@ interface MenuPlace {
   readonly y: number;
   /** Where a submenu ends if there is no room on the right: it must not cover the way back. */
   readonly leftEnd?: number;
+}
+
+function placeOfPointer(): MenuPlace {
+  const { clientX = 40, clientY = 40 } = window.__quenbyLastContextEvent ?? {};
+  return { x: clientX, y: clientY };
+}
+
+function placeBelow(title: HTMLElement): MenuPlace {
+  const { left, bottom } = title.getBoundingClientRect();
+  return { x: left, y: bottom };
 }
 
 function placeInside(node: HTMLElement, { x, y, leftEnd = 0 }: MenuPlace) {

@@ -8,6 +8,7 @@ import type { Sheet as SheetRecord } from '../flux/stores/workspace/sheets';
 import { localized } from '../intl';
 import { isMac } from '../platform';
 import { windowBridge } from '../platform/window-bridge';
+import { MenuBar, hasMenuBar } from './menu-bar';
 import { Sheet } from './sheet';
 import { Toolbar } from './toolbar';
 
@@ -64,6 +65,7 @@ function Workspace() {
   });
   return (
     <Flexbox direction="column" className={`layout-mode-${mode}`} style={{ overflow: 'clip' }}>
+      {hasMenuBar() && <MenuBar />}
       {hasToolbar && (
         <div
           className="sheet-toolbar"

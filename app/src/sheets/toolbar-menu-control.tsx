@@ -3,8 +3,9 @@ import { isRTL, localized } from '../intl';
 import { appBridge, isLinux, isWindows } from '../platform';
 import { hostOfWindow } from '../platform/current-platform';
 import { isWaylandSession } from '../utils/wayland-session';
+import { hasMenuBar } from './menu-bar';
 
-/** Opens the program's menu, where the desktop shows none. */
+/** Opens the program's menu, in windows without a menu bar. */
 export function ToolbarMenuControl() {
   if (!isShown()) return null;
   const label = localized('Application menu');
@@ -29,9 +30,5 @@ ToolbarMenuControl.displayName = 'ToolbarMenuControl';
 function isShown(): boolean {
   if (isWindows()) return true;
   const { platform = '', environment = {} } = hostOfWindow()?.boot ?? {};
-  return (
-    isLinux() &&
-    (AppEnv.config.get('core.workspace.menubarStyle') === 'hamburger' ||
-      isWaylandSession(platform, environment))
-  );
+  return isLinux() && (!hasMenuBar() || isWaylandSession(platform, environment));
 }

@@ -1,11 +1,12 @@
-import { useEffect, useState, type MouseEvent } from 'react';
+import type { MouseEvent } from 'react';
 import { isRTL, localized } from '../intl';
-import { ALT_KEY_STATE_CHANGE } from '../keymaps/alt-key';
 import { isLinux, isMac } from '../platform';
+import { useAltKey } from './use-alt-key';
 
 /** Close, minimise and maximise, for windows that the desktop gives no frame. */
 export function ToolbarWindowControls() {
-  const isAltDown = useAltKey();
+  // Only macOS has two meanings for the third button.
+  const isAltDown = useAltKey() && isMac();
   if (!isShown()) return null;
   const maximize = (event: MouseEvent) => {
     if (isMac() && !event.altKey) AppEnv.toggleFullScreen();
@@ -41,19 +42,7 @@ export function ToolbarWindowControls() {
 }
 ToolbarWindowControls.displayName = 'ToolbarWindowControls';
 
+/** By the frame that this window has got: another choice holds for windows that are made later. */
 function isShown(): boolean {
-  if (isMac()) return true;
-  return isLinux() && AppEnv.config.get('core.workspace.menubarStyle') === 'hamburger';
-}
-
-/** Only macOS has two meanings for the third button. */
-function useAltKey(): boolean {
-  const [isDown, setDown] = useState(false);
-  useEffect(() => {
-    if (!isMac()) return undefined;
-    const update = () => setDown(AppEnv.keymaps.getIsAltKeyDown());
-    document.addEventListener(ALT_KEY_STATE_CHANGE, update);
-    return () => document.removeEventListener(ALT_KEY_STATE_CHANGE, update);
-  }, []);
-  return isDown;
+  return isMac() || (isLinux() && !AppEnv.getLoadSettings().frame);
 }
