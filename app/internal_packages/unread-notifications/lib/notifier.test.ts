@@ -186,6 +186,16 @@ it('takes the notifications of a conversation away when it has been read', async
   expect(shown.map(({ handle }) => handle.close.mock.calls.length)).toEqual([0, 1]);
 });
 
+it('does not announce what has been read while it waited for its turn', async () => {
+  tell([message({ threadId: 'other' }), message(), message()]);
+  await pass(400);
+  tell([thread('t', false)]);
+  await pass(5000);
+  tell([message({ threadId: 'other', subject: 'Dinner' })]);
+  await pass(400);
+  expect(shown.map(({ subtitle }) => subtitle)).toEqual(['Lunch', 'Dinner']);
+});
+
 it('keeps quiet as the person wants it', async () => {
   settings['core.notifications.sounds'] = false;
   tell([message()]);

@@ -53,6 +53,8 @@ export class Notifier {
   private closeRead(threads: readonly Thread[]): void {
     for (const { id, unread } of threads) {
       if (unread) continue;
+      // Shown after this, a notification would stay.
+      this.unnotifiedQueue = this.unnotifiedQueue.filter(({ thread }) => thread.id !== id);
       for (const handle of this.activeNotifications.get(id) ?? []) handle.close();
       this.activeNotifications.delete(id);
     }
@@ -80,7 +82,7 @@ export class Notifier {
   private async notifyMessages(): Promise<void> {
     this.hasScheduledNotify = true;
     try {
-      for (;;) {
+      while (this.unnotifiedQueue.length > 0) {
         if (this.unnotifiedQueue.length >= SUMMARY_FROM) await this.notifyAll();
         else await this.notifyOne();
         if (this.unnotifiedQueue.length === 0) return;
@@ -116,14 +118,14 @@ export class Notifier {
   }
 
   private async notifyAll(): Promise<void> {
-    const { length } = this.unnotifiedQueue;
-    const senders = this.unnotifiedQueue.flatMap(({ message }) => message.from.slice(0, 1));
+    const all = this.unnotifiedQueue;
+    this.unnotifiedQueue = [];
+    const senders = all.flatMap(({ message }) => message.from.slice(0, 1));
     await NativeNotifications.displaySummaryNotification({
-      count: length,
+      count: all.length,
       senders: [...new Set(senders.map(sender => sender.displayName()))],
       onActivate: () => AppEnv.displayWindow(),
     });
-    this.unnotifiedQueue = this.unnotifiedQueue.slice(length);
   }
 
   /** Once for a whole stream of mail. */
