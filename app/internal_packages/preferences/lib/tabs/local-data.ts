@@ -27,8 +27,11 @@ export async function resetCache(): Promise<void> {
   if (mayReset) Platform.ipcBridge.send('command', 'application:reset-database', {});
 }
 
-/** The account leaves this computer. Its mail stays on the server. */
-export async function removeAccount({ id }: Account): Promise<void> {
+/**
+ * The account leaves this computer. Its mail stays on the server. False when the person would rather
+ * keep it.
+ */
+export async function removeAccount({ id }: Account): Promise<boolean> {
   const mayRemove =
     !(await hasUnfinishedWork(id)) ||
     (await mayForgetWork(
@@ -38,6 +41,7 @@ export async function removeAccount({ id }: Account): Promise<void> {
       localized('Remove'),
     ));
   if (mayRemove) Actions.removeAccount(id);
+  return mayRemove;
 }
 
 /** Makes the program what it was when it was started first. */

@@ -1,5 +1,5 @@
 import { useStores } from 'quenby-component-kit';
-import { AccountStore, Actions, Platform } from 'quenby-exports';
+import { AccountStore, Actions, Platform, type Account } from 'quenby-exports';
 import { useState } from 'react';
 import { PreferencesAccountDetails } from './accounts/account-details';
 import { PreferencesAccountList } from './accounts/account-list';
@@ -15,6 +15,10 @@ export function PreferencesAccounts({ config }: SettingsPageProps) {
   const [selectedId, setSelectedId] = useState<string>();
   const selected = accounts.find(({ id }) => id === selectedId) ?? accounts[0];
   const addAccount = useAddAccount();
+  const remove = async (account: Account) => {
+    // The list has selected another one meanwhile, which the next press would remove.
+    if (!(await removeAccount(account))) setSelectedId(account.id);
+  };
   return (
     <div className="container-accounts">
       <div className="accounts-content">
@@ -24,7 +28,7 @@ export function PreferencesAccounts({ config }: SettingsPageProps) {
           onAddAccount={addAccount}
           onSelectAccount={({ id }) => setSelectedId(id)}
           onReorderAccount={({ id }, _start, end) => Actions.reorderAccount(id, end)}
-          onRemoveAccount={account => void removeAccount(account)}
+          onRemoveAccount={remove}
         />
         {selected && (
           <PreferencesAccountDetails
