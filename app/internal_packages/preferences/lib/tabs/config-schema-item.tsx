@@ -1,6 +1,7 @@
 import type { ConfigLike } from 'quenby-component-kit';
 import { Platform, type SchemaNode } from 'quenby-exports';
 import type { ReactNode } from 'react';
+import { CheckboxSetting } from '../checkbox-setting';
 import { SettingsSection } from '../settings-section';
 
 interface ConfigSchemaItemProps {
@@ -59,16 +60,14 @@ export function ConfigSchemaItem(props: ConfigSchemaItemProps) {
   }
   if (type === 'boolean') {
     return (
-      <div className="setting">
-        <input
-          id={keyPath}
-          type="checkbox"
-          checked={Boolean(config.get(keyPath))}
-          onChange={() => config.toggle(keyPath)}
-        />
-        <label htmlFor={keyPath}>{title}</label>
+      <CheckboxSetting
+        id={keyPath}
+        label={title}
+        isOn={Boolean(config.get(keyPath))}
+        onToggle={() => config.toggle(keyPath)}
+      >
         {noteBelow}
-      </div>
+      </CheckboxSetting>
     );
   }
   return <span />;

@@ -5,6 +5,7 @@ import {
   localized,
 } from 'quenby-exports';
 import { useEffect, useState } from 'react';
+import { CheckboxSetting } from '../checkbox-setting';
 
 /** The sheet slides in first. */
 const DELAY_FOR_SHEET_ANIMATION = 25;
@@ -39,17 +40,19 @@ export function DefaultMailClientItem() {
       </button>
     );
   }
+  const register = () =>
+    helper.registerForURLScheme('mailto', error => {
+      if (!error) return;
+      setDefault(false);
+      const title = localized('Could not set as default mail client');
+      void AppEnv.showErrorDialog({ title, message: error.message });
+    });
   const toggle = () => {
     setDefault(!isDefault);
     if (isDefault) helper.resetURLScheme('mailto');
-    else helper.registerForURLScheme('mailto');
+    else register();
   };
-  return (
-    <div className="setting">
-      <input id="default-client" type="checkbox" checked={isDefault} onChange={toggle} />
-      <label htmlFor="default-client">{label}</label>
-    </div>
-  );
+  return <CheckboxSetting id="default-client" label={label} isOn={isDefault} onToggle={toggle} />;
 }
 DefaultMailClientItem.displayName = 'DefaultMailClientItem';
 

@@ -1,5 +1,6 @@
 import { SystemStartService, localized } from 'quenby-exports';
 import { useEffect, useState } from 'react';
+import { CheckboxSetting } from '../checkbox-setting';
 
 const service = new SystemStartService();
 
@@ -26,10 +27,12 @@ export function LaunchSystemStartItem() {
     else service.configureToLaunchOnSystemStart();
   };
   return (
-    <div className="setting">
-      <input id="launch-on-start" type="checkbox" checked={doesLaunch} onChange={toggle} />
-      <label htmlFor="launch-on-start">{localized('Launch on system start')}</label>
-    </div>
+    <CheckboxSetting
+      id="launch-on-start"
+      label={localized('Launch on system start')}
+      isOn={doesLaunch}
+      onToggle={toggle}
+    />
   );
 }
 LaunchSystemStartItem.displayName = 'LaunchSystemStartItem';

@@ -1,5 +1,6 @@
 import { QuenbyAPIRequest, localized, type APIError } from 'quenby-exports';
-import { useEffect, useState, type ChangeEvent } from 'react';
+import { useEffect, useState } from 'react';
+import { CheckboxSetting } from '../../checkbox-setting';
 
 const { makeRequest } = QuenbyAPIRequest;
 
@@ -29,8 +30,8 @@ export function AlwaysOnToggle({ accountId }: AlwaysOnToggleProps) {
   }, []);
 
   if (isOn === null) return null;
-  const change = async ({ target }: ChangeEvent<HTMLInputElement>) => {
-    const enabled = target.checked;
+  const change = async () => {
+    const enabled = !isOn;
     setOn(enabled);
     setSaving(true);
     setProblem(null);
@@ -43,11 +44,14 @@ export function AlwaysOnToggle({ accountId }: AlwaysOnToggleProps) {
     }
     setSaving(false);
   };
-  const id = `always-on-${accountId}`;
   return (
-    <div className="setting">
-      <input id={id} type="checkbox" checked={isOn} disabled={isSaving} onChange={change} />
-      <label htmlFor={id}>{localized('Keep this mailbox synced when Quenby is closed')}</label>
+    <CheckboxSetting
+      id={`always-on-${accountId}`}
+      label={localized('Keep this mailbox synced when Quenby is closed')}
+      isOn={isOn}
+      isDisabled={isSaving}
+      onToggle={change}
+    >
       <div className="platform-note">
         {localized(
           'New mail keeps arriving in the background so it is instant when you return, instead of only while Quenby is open. Turn this off to sync only while Quenby is open.',
@@ -58,7 +62,7 @@ export function AlwaysOnToggle({ accountId }: AlwaysOnToggleProps) {
           </div>
         )}
       </div>
-    </div>
+    </CheckboxSetting>
   );
 }
 AlwaysOnToggle.displayName = 'AlwaysOnToggle';

@@ -1,5 +1,6 @@
 import { useStores, type ConfigLike } from 'quenby-component-kit';
 import { AccountStore, localized } from 'quenby-exports';
+import { CheckboxSetting } from '../../checkbox-setting';
 import { SettingsSection } from '../../settings-section';
 
 const IS_ON = 'core.workspace.unifiedInbox';
@@ -26,30 +27,23 @@ export function UnifiedInboxSettings({ config }: UnifiedInboxSettingsProps) {
   };
   return (
     <SettingsSection title={localized('Unified Inbox')}>
-      <div className="setting">
-        <input
-          id="unified-inbox-toggle"
-          type="checkbox"
-          checked={isOn}
-          onChange={() => config.set(IS_ON, !isOn)}
-        />
-        <label htmlFor="unified-inbox-toggle">
-          {localized('Combine all mailboxes into one unified inbox')}
-        </label>
-      </div>
+      <CheckboxSetting
+        id="unified-inbox-toggle"
+        label={localized('Combine all mailboxes into one unified inbox')}
+        isOn={isOn}
+        onToggle={() => config.set(IS_ON, !isOn)}
+      />
       {isOn && (
         <fieldset className="unified-accounts">
           <legend>{localized('Mailboxes included in the unified inbox:')}</legend>
           {accounts.map(({ id, emailAddress }) => (
-            <div key={id} className="setting">
-              <input
-                id={`unified-acct-${id}`}
-                type="checkbox"
-                checked={included.includes(id)}
-                onChange={() => toggle(id)}
-              />
-              <label htmlFor={`unified-acct-${id}`}>{emailAddress}</label>
-            </div>
+            <CheckboxSetting
+              key={id}
+              id={`unified-acct-${id}`}
+              label={emailAddress}
+              isOn={included.includes(id)}
+              onToggle={() => toggle(id)}
+            />
           ))}
         </fieldset>
       )}
