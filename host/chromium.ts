@@ -179,17 +179,19 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
       }),
     ]);
     this.rootPage.resume();
-    await this.rootPage.untilLoaded();
+    await Promise.all([
+      this.rootPage.untilLoaded(),
+      // A link could otherwise put a stranger's file among the person's downloads.
+      this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+      // Without this a page that uses the clipboard would wait for an answer for ever.
+      this.pipe.send('Browser.grantPermissions', {
+        origin: PAGE_ORIGIN,
+        permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+      }),
+    ]);
     this.rootPage.on('crash', () => {
       this.rootIsReady = once(this.rootPage, 'loaded');
       this.rootPage.reload();
-    });
-    // A link could otherwise put a stranger's file among the person's downloads.
-    await this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-    // Without this a page that uses the clipboard would wait for an answer for ever.
-    await this.pipe.send('Browser.grantPermissions', {
-      origin: PAGE_ORIGIN,
-      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
     });
   }
 

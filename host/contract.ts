@@ -15,8 +15,12 @@ import type { AuxiliaryWindowOptions } from './windows';
  * is decided by its caller, `app/src/browser`.
  */
 export interface DesktopHost extends EventEmitter<HostEvents> {
-  /** Takes the lock, opens the display, starts Chromium; resolves when windows can be opened. */
-  start(): Promise<void>;
+  /**
+   * Takes the lock, opens the display, starts Chromium; resolves when windows can be opened.
+   *
+   * @param prepare work that needs no window: it begins as soon as the configuration directory is ours
+   */
+  start(prepare?: () => void): Promise<void>;
   /** Closes every window with its unload protocol, then ends. A page that needs time stops it. */
   quit(): void;
   /** Ends at once, without asking any page. */
@@ -326,6 +330,8 @@ export interface HostFiles {
 export type SavePDF = (window: HostWindow, render: () => Promise<Uint8Array>) => Promise<void>;
 
 export interface HostDatabase {
+  /** Has the next window find a reader that runs already. Once the database is up to date. */
+  prepare(): void;
   /** To be awaited before the database files are deleted. Nothing reads them afterwards. */
   close(): Promise<void>;
 }

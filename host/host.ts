@@ -84,13 +84,14 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     });
   }
 
-  async start() {
+  async start(prepare?: () => void) {
     const { configDirPath, singleInstance } = this.options;
     const us = { argv: process.argv, workingDirectory: process.cwd() };
     this.lock = await lockConfiguration(configDirPath, singleInstance ? us : null, other =>
       this.emit('second-instance', other.argv, other.workingDirectory),
     );
     this.services.start();
+    prepare?.();
     const [system, pagePort] = await Promise.all([openX11(), this.link.listen()]);
     this.system = system;
     const keeper = new ChromiumKeeper({

@@ -5,7 +5,7 @@ import { cp, mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import { buildEngine } from './build-engine.mjs';
+import { REQUIRE, buildEngine } from './build-engine.mjs';
 import { builtInPackages } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
@@ -26,7 +26,18 @@ const common = {
   tsconfig: join(root, 'tsconfig.json'),
 };
 
-/** A Node program. Its libraries stay in node_modules: some bring compiled parts. */
+/** Built in: to find their many files would hold up every start. */
+const LIBRARIES_OF_THE_START = ['@homebridge/dbus-native', 'pngjs', 'ws', 'x11'];
+
+/** The others stay in node_modules: some bring compiled parts, and most are needed late or never. */
+const externalLibraries = () => {
+  const text = readFileSync(join(root, 'package.json'), 'utf8');
+  const { dependencies, devDependencies } = JSON.parse(text);
+  const names = Object.keys({ ...dependencies, ...devDependencies });
+  return names.filter(name => !LIBRARIES_OF_THE_START.includes(name));
+};
+
+/** A Node program. */
 const program = (entryPoint, outfile) =>
   build({
     ...common,
@@ -35,7 +46,8 @@ const program = (entryPoint, outfile) =>
     platform: 'node',
     target: 'node20',
     format: 'esm',
-    packages: 'external',
+    external: externalLibraries(),
+    banner: { js: REQUIRE },
   });
 
 /** A script for a window. */

@@ -49,6 +49,16 @@ function readerProcesses(): number[] {
   return lines.filter(line => line.includes(program.path)).map(line => parseInt(line));
 }
 
+it('gives the next window the reader that was started ahead', async () => {
+  readers.prepare();
+  await vi.waitFor(() => expect(readerProcesses()).toHaveLength(1));
+  const prepared = readerProcesses();
+  await ask('SELECT 1');
+  expect(readerProcesses()).toEqual(prepared);
+  await ask('SELECT 1', [], 'foreground', 2);
+  expect(readerProcesses()).toHaveLength(2);
+});
+
 describe.each(['foreground', 'background'] as const)('the %s reader', lane => {
   it('sees what the engine has just written', async () => {
     expect(await ask('SELECT subject FROM Thread', [], lane)).toEqual([{ subject: 'Lunch' }]);

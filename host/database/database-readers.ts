@@ -12,10 +12,18 @@ export class DatabaseReaders {
 
   constructor(private readonly files: ReaderFiles) {}
 
+  /** Starts a reader ahead for the next window, which would have to wait for it. */
+  prepare(): void {
+    if (this.isClosed) return;
+    const spare = new ReaderLane(this.files, 'foreground');
+    this.lanes.set(SPARE, spare);
+    spare.ask(FIRST_QUERY).catch(() => {}); // told to the window that asks next
+  }
+
   /** Rejects when the database cannot be read. Queries need not wait for this. */
   async open(windowId: number, { keepsBackgroundReader }: DatabaseOptions = {}): Promise<void> {
     if (keepsBackgroundReader) this.laneOf(windowId, 'background', 'lasting');
-    await this.query(windowId, 'foreground', { sql: 'SELECT 1 FROM sqlite_master', values: [] });
+    await this.query(windowId, 'foreground', FIRST_QUERY);
   }
 
   async query(windowId: number, lane: Lane, query: Query): Promise<QueryAnswer> {
@@ -39,10 +47,19 @@ export class DatabaseReaders {
   private laneOf(windowId: number, lane: Lane, kind: ReaderKind = lane): ReaderLane {
     if (this.isClosed) throw new Error('The database has been closed');
     const key = keyOf(windowId, lane);
-    let reader = this.lanes.get(key);
-    if (!reader) this.lanes.set(key, (reader = new ReaderLane(this.files, kind)));
+    const reader = this.lanes.get(key) ?? this.takeSpare(kind) ?? new ReaderLane(this.files, kind);
+    this.lanes.set(key, reader);
     return reader;
   }
+
+  private takeSpare(kind: ReaderKind): ReaderLane | undefined {
+    const spare = kind === 'foreground' ? this.lanes.get(SPARE) : undefined;
+    if (spare) this.lanes.delete(SPARE);
+    return spare;
+  }
 }
+
+const SPARE = 'spare';
+const FIRST_QUERY: Query = { sql: 'SELECT 1 FROM sqlite_master', values: [] };
 
 const keyOf = (windowId: number, lane: Lane) => `${windowId} ${lane}`;

@@ -63,6 +63,7 @@ export class Application extends EventEmitter {
   private readonly languages: LanguageFiles;
   readonly userPackages: UserPackages;
   readonly styles: StylesForPages;
+  private migration: Promise<void> | undefined;
   private isInitialized = false;
   private isResetting = false;
   /** What has arrived while the program was starting, in order. */
@@ -77,6 +78,16 @@ export class Application extends EventEmitter {
     this.languages = new LanguageFiles(options.resourcePath);
     this.userPackages = new UserPackages(options);
     this.styles = new StylesForPages(options);
+  }
+
+  /** Begins with what needs no window, while there is none. */
+  prepare() {
+    const environment = process.env.QUENBY_ENV as keyof typeof IDENTITY_ROOTS;
+    const identityServer = IDENTITY_ROOTS[environment] ?? IDENTITY_ROOTS.production;
+    this.migration = migrateDatabase(this.host, identityServer).then(() =>
+      this.host.database.prepare(),
+    );
+    this.migration.catch(() => {}); // told to the person once there are windows
   }
 
   async start() {
@@ -241,9 +252,8 @@ export class Application extends EventEmitter {
 
   /** Whether the local database can be used now. If not, the program is about to end. */
   private async migrate(): Promise<boolean> {
-    const environment = process.env.QUENBY_ENV as keyof typeof IDENTITY_ROOTS;
     try {
-      await migrateDatabase(this.host, IDENTITY_ROOTS[environment] ?? IDENTITY_ROOTS.production);
+      await this.migration;
       return true;
     } catch (error) {
       const { bavail, bsize } = await statfs(this.options.configDirPath);

@@ -47,7 +47,7 @@ async function start() {
     application.handleLaunchOptions(optionsOf(argv, workingDirectory)),
   );
   try {
-    await host.start();
+    await host.start(() => application.prepare());
     await application.start();
   } catch (error) {
     if (error instanceof AlreadyRunning) {

@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { PAGE_ORIGIN } from '../../../host/page-origin';
 import { responseOf } from '../drovan/run-outcome';
@@ -9,10 +10,15 @@ const NOTICES = [
   { sign: 'running vacuum', page: 'db-vacuum', title: 'Preparing Quenby...' },
 ] as const;
 
-/** Has the engine bring the local database up to date. Fails with a text for the person. */
+/**
+ * Has the engine bring the local database up to date. Fails with a text for the person. To be called
+ * before the host is ready: most often the engine has ended by then.
+ */
 export async function migrateDatabase(host: DesktopHost, identityServer: string): Promise<void> {
   console.log('Running database migrations');
+  const ready = once(host, 'ready');
   let status = null as HostWindow | null;
+  let isOver = false;
   try {
     const outcome = await host.engines.run(
       'migrate',
@@ -20,13 +26,17 @@ export async function migrateDatabase(host: DesktopHost, identityServer: string)
       {
         onOutput(text) {
           const notice = NOTICES.find(({ sign }) => text.toLowerCase().includes(sign));
-          if (notice) status ??= showNotice(host, notice);
+          if (!notice) return;
+          void ready.then(() => {
+            if (!isOver) status ??= showNotice(host, notice);
+          });
         },
       },
     );
     responseOf('migrate', outcome);
     console.log(withoutSecrets(outcome.output + outcome.errorOutput));
   } finally {
+    isOver = true;
     status?.destroy();
   }
 }

@@ -1,6 +1,7 @@
 /** The first script of every window: loads the client into it, and says so when that fails. */
 import type { BootstrapScript, LoadSettings } from '../environment/load-settings';
 import type { AppBoot } from '../platform/app-boot';
+import { askHost } from '../platform/host-requests';
 import { showBootFailure } from './boot-failure';
 import { runScript } from './run-script';
 import { showSplash } from './splash';
@@ -19,6 +20,8 @@ async function boot() {
   // The page's policy refuses it anyway. The tools that drive windows in tests cannot do without.
   if (!developerToolsAvailable) window.eval = refuseEvaluation;
   if (windowType === 'onboarding') showSplash();
+  // Its reader starts while the client's code is loading. A failure is told to those who need it.
+  askHost('database:open').catch(() => {});
   // All at once: they run in this order, but need not wait for each other on their way.
   await Promise.all([
     ...userPackages.map(({ script }) => runScript(script).catch(console.error)),
