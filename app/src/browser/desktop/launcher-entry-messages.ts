@@ -1,4 +1,7 @@
+import { packageName } from './package-description';
+
 /** The two messages that a launcher's number takes, in the wire format of D-Bus. */
+const OBJECT_PATH = `/com/canonical/unity/launcherentry/${packageName.replaceAll('.', '/')}`;
 const HEADER_FIELDS = { path: 1, interface: 2, member: 3, destination: 6, signature: 8 } as const;
 const HEADER_TYPES = { path: 'o', interface: 's', member: 's', destination: 's', signature: 'g' };
 const LITTLE_ENDIAN = 'l'.charCodeAt(0);
@@ -10,12 +13,12 @@ const FIELDS_OFFSET = 16;
 type Fields = Partial<Readonly<Record<keyof typeof HEADER_FIELDS, string>>>;
 
 /** The number beside the program's icon; 0 shows none. */
-export function marshalBadge(
+export function marshalMessage(
   serial: number,
   appUri: string,
   count: number,
   countVisible: boolean,
-  objectPath: string,
+  objectPath = OBJECT_PATH,
 ): Buffer {
   const message = new MessageWriter(512, SIGNAL, serial, {
     path: objectPath,

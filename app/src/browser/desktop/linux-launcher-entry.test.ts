@@ -5,13 +5,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SessionBus as BusConnection, type BusSignal } from '../../../../host/session-bus';
 import { startSessionBus, type SessionBus } from '../../../../testing/session-bus';
-import { marshalHello } from './launcher-entry-messages';
-import {
-  APP_URI,
-  emitLauncherEntryBadge,
-  marshalMessage,
-  sanitizeCount,
-} from './linux-launcher-entry';
+import { marshalHello, marshalMessage } from './launcher-entry-messages';
+import { APP_URI, emitLauncherEntryBadge, sanitizeCount } from './linux-launcher-entry';
 
 const INTERFACE = 'com.canonical.Unity.LauncherEntry';
 

@@ -1,11 +1,10 @@
 import { connect, type Socket } from 'node:net';
 import { isLinux } from '../../platform/current-platform';
-import { marshalBadge, marshalHello } from './launcher-entry-messages';
-import { desktopName, packageName } from './package-description';
+import { marshalHello, marshalMessage } from './launcher-entry-messages';
+import { desktopName } from './package-description';
 
 /** By which launchers find the icon that the number belongs to. */
 export const APP_URI = `application://${desktopName}`;
-const OBJECT_PATH = `/com/canonical/unity/launcherentry/${packageName.replaceAll('.', '/')}`;
 
 /** The bus answers after the greeting, and nobody reads that. */
 interface Connection {
@@ -31,16 +30,6 @@ export function emitLauncherEntryBadge(count: number, appUri = APP_URI): void {
 
 export function sanitizeCount(count: number): number {
   return Number.isFinite(count) && count > 0 ? Math.floor(count) : 0;
-}
-
-export function marshalMessage(
-  ofSerial: number,
-  appUri: string,
-  count: number,
-  countVisible: boolean,
-  objectPath = OBJECT_PATH,
-): Buffer {
-  return marshalBadge(ofSerial, appUri, count, countVisible, objectPath);
 }
 
 function nextSerial(): number {

@@ -1,10 +1,10 @@
-import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { accessSync, constants, existsSync, realpathSync, renameSync } from 'node:fs';
 import { chmod, open, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join, relative } from 'node:path';
 import { text } from 'node:stream/consumers';
 import type { DesktopHost } from '../../../../host/contract';
+import { spawnForUser } from '../../../../host/user-programs';
 import { AutoupdateImplBase } from './autoupdate-impl-base';
 import { compareVersions } from './compare-versions';
 import { openSecurely } from './secure-download';
@@ -193,10 +193,11 @@ async function store(url: string, path: string): Promise<string> {
   return hash.digest('hex');
 }
 
+/** As the person would: our own file mask would stay with the program from then on. */
 function startAnew(appImage: string): void {
   const log = (error: unknown) => console.error('AppImage relaunch failed', error);
   try {
-    spawn(appImage, [], { detached: true, stdio: 'ignore' }).on('error', log).unref();
+    spawnForUser(appImage, []).on('error', log);
   } catch (error) {
     log(error);
   }
