@@ -115,6 +115,19 @@ export const icons = {
     },
   ),
 
+  // Until when mail can be snoozed
+  ...drawn(
+    { size: 28 },
+    {
+      'ic-snoozepopover-later': 'clock-3',
+      'ic-snoozepopover-tonight': 'moon',
+      'ic-snoozepopover-tomorrow': 'sunrise',
+      'ic-snoozepopover-weekend': 'armchair',
+      'ic-snoozepopover-week': 'calendar-arrow-up',
+      'ic-snoozepopover-month': 'calendar-days',
+    },
+  ),
+
   // The conversation
   ...drawn(
     { size: 16 },

@@ -62,7 +62,7 @@ export { ListTabular } from '../components/list-tabular';
 export { MultiselectList } from '../components/multiselect-list';
 export { MultiselectToolbar } from '../components/multiselect-toolbar';
 export { LazyRenderedList } from '../components/lazy-rendered-list';
-export { SwipeContainer } from '../components/swipe-container';
+export { SwipeContainer, type SwipeActions } from '../components/swipe-container';
 export { EmptyListState } from '../components/empty-list-state';
 export { SyncingListState } from '../components/syncing-list-state';
 

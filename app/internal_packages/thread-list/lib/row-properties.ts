@@ -7,6 +7,7 @@ import {
   FocusedPerspectiveStore,
   type Task,
 } from 'quenby-exports';
+import { snoozeSwipe } from './snooze-swipe';
 import type { ThreadListItem } from './thread-list-item';
 
 type SwipeDone = (rowWillDisappear?: boolean) => void;
@@ -28,6 +29,7 @@ export function rowProperties(item: ThreadListItem) {
       Actions.queueTasks(tasks);
       done(true);
     },
+    ...snoozeSwipe(item),
   };
 }
 

@@ -1,0 +1,89 @@
+import {
+  Actions,
+  DatabaseStore,
+  SyncbackMetadataTask,
+  localized,
+  type DatabaseChangeRecord,
+  type Thread,
+} from 'quenby-exports';
+import { snoozeThreads } from './snooze-actions';
+import { markUnreadOrResurfaceThreads, moveThreads, snoozedUntilMessage } from './snooze-moves';
+
+/** What the time is kept under, on the conversation itself. */
+export const PLUGIN_ID = 'thread-snooze';
+
+const UNSNOOZED = { snooze: false, description: 'Unsnoozed' };
+
+/**
+ * Puts conversations off, and brings them back. The sync engine watches the clock: it also knows of
+ * times that passed while the program was off.
+ */
+class SnoozeStoreClass {
+  private subscriptions: (() => void)[] = [];
+
+  activate(): void {
+    this.subscriptions = [
+      snoozeThreads.listen(this._onSnoozeThreads),
+      DatabaseStore.listen(({ type, objectClass, objects }: DatabaseChangeRecord) => {
+        if (type !== 'metadata-expiration' || objectClass !== 'Thread') return;
+        this._onMetadataExpired(objects as readonly Thread[]);
+      }),
+    ];
+  }
+
+  deactivate(): void {
+    for (const end of this.subscriptions.splice(0)) end();
+  }
+
+  readonly _onSnoozeThreads = (threads: readonly Thread[], until: string): void => {
+    try {
+      const description = snoozedUntilMessage(new Date(until));
+      moveThreads(threads, { snooze: true, description });
+      saveExpiration(threads, until);
+    } catch (error) {
+      // Accounts that took part in it have nobody to wake their conversations.
+      try {
+        moveThreads(threads, UNSNOOZED);
+      } catch (repairError) {
+        console.error('SnoozeStore could not move the conversations back', repairError);
+      }
+      Actions.closePopover();
+      AppEnv.reportError(error as Error);
+      const { message } = error as Error;
+      void AppEnv.showErrorDialog(`Sorry, we were unable to save your snooze settings. ${message}`);
+    }
+  };
+
+  /** The record also carries conversations for which another feature has noted a time. */
+  _onMetadataExpired(threads: readonly Thread[]): void {
+    // Every window hears of it.
+    if (!AppEnv.isMainWindow()) return;
+    const now = Date.now();
+    const expired = threads.filter(thread => {
+      const expiration: Date | null = thread.metadataForPluginId(PLUGIN_ID)?.['expiration'];
+      return expiration && expiration.getTime() < now;
+    });
+    if (expired.length === 0) return;
+    saveExpiration(expired, null);
+    // The person may have taken others out themselves.
+    const waiting = expired.filter(thread =>
+      thread.categories.some(({ role }) => role === 'snoozed'),
+    );
+    if (waiting.length > 0) this._onUnsnoozeThreads(waiting);
+  }
+
+  _onUnsnoozeThreads(threads: readonly Thread[]): void {
+    moveThreads(threads, UNSNOOZED);
+    void markUnreadOrResurfaceThreads(threads, localized('Unsnoozed message'));
+  }
+}
+
+function saveExpiration(threads: readonly Thread[], expiration: string | null): void {
+  Actions.queueTasks(
+    threads.map(model =>
+      SyncbackMetadataTask.forSaving({ model, pluginId: PLUGIN_ID, value: { expiration } }),
+    ),
+  );
+}
+
+export const SnoozeStore = new SnoozeStoreClass();
