@@ -183,6 +183,7 @@ it('takes the notifications of a conversation away when it has been read', async
   tell([message(), message({ threadId: 'other' })]);
   await pass(2400);
   tell([thread('t', true), thread('other', false)]);
+  await pass(0);
   expect(shown.map(({ handle }) => handle.close.mock.calls.length)).toEqual([0, 1]);
 });
 

@@ -23,8 +23,8 @@ export class Notifier {
   private readonly activatedAt = performance.now();
   private unnotifiedQueue: readonly Announced[] = [];
   private hasScheduledNotify = false;
-  /** By thread. */
-  private readonly activeNotifications = new Map<string, NotificationHandle[]>();
+  /** By thread, also those that are only about to be shown. */
+  private readonly activeNotifications = new Map<string, Promise<NotificationHandle | null>[]>();
   /** The engine may report an arrival again, for example after its own restart. */
   private readonly announcedIds = new Set<string>();
   private lastSoundRequest = -Infinity;
@@ -55,7 +55,9 @@ export class Notifier {
       if (unread) continue;
       // Shown after this, a notification would stay.
       this.unnotifiedQueue = this.unnotifiedQueue.filter(({ thread }) => thread.id !== id);
-      for (const handle of this.activeNotifications.get(id) ?? []) handle.close();
+      for (const shown of this.activeNotifications.get(id) ?? []) {
+        void shown.then(handle => handle?.close());
+      }
       this.activeNotifications.delete(id);
     }
   }
@@ -98,7 +100,7 @@ export class Notifier {
     this.unnotifiedQueue = others;
     const { message, thread } = next!;
     const title = message.from[0]?.displayName() ?? 'Unknown';
-    const handle = await NativeNotifications.displayNotification({
+    const shown = NativeNotifications.displayNotification({
       title,
       subtitle: message.subject || message.snippet,
       body: message.subject ? message.snippet : undefined,
@@ -110,11 +112,11 @@ export class Notifier {
       actions: buttons(),
       onActivate: activation => respond(next!, activation),
     });
-    if (!handle) return;
     this.activeNotifications.set(thread.id, [
       ...(this.activeNotifications.get(thread.id) ?? []),
-      handle,
+      shown,
     ]);
+    await shown;
   }
 
   private async notifyAll(): Promise<void> {
