@@ -158,6 +158,7 @@ export const icons = {
       'thread-popout': 'picture-in-picture-2',
       'thread-popin': 'corner-down-left',
       'edit-icon': 'pencil',
+      'icon-RSVP-calendar-mini': 'calendar',
     },
   ),
   'tiny-warning-sign': { shape: 'triangle-alert', size: 12, colour: AMBER },

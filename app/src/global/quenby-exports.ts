@@ -162,6 +162,9 @@ export { imapUtf7 } from '../utils/imap-utf7';
 export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export * as CalendarUtils from '../calendar-utils';
 export * as ICSEventHelpers from '../ics-event-helpers';
+export { eventTimeText } from '../calendar/event-time-text';
+export { countConflicts } from '../calendar/conflicts';
+export { newerOf, readInvitation, type Invitation } from '../calendar/invitation';
 export { CalendarDataSource } from '../calendar/calendar-data-source';
 export { occurrenceKey, occurrencesForEvents, type EventOccurrence } from '../calendar/occurrences';
 export { CanvasUtils } from '../canvas-utils';
@@ -202,7 +205,14 @@ export { attachmentAddress } from '../services/attachment-address';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
 export * as TypedAhead from '../services/typed-ahead';
 
-export { readICSAttachment, readICSAttachmentCached } from '../services/ics-attachment';
+export {
+  arrivingICSAttachment,
+  bestICSAttachment,
+  isShownInvitation,
+  noteShownInvitation,
+  readICSAttachment,
+  readICSAttachmentCached,
+} from '../services/ics-attachment';
 
 // The editor, for features that add to it
 export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';

@@ -82,8 +82,10 @@ function NarrowRow({ thread }: { readonly thread: ConversationRow }) {
 
 /** The line for an invitation, or for attachments. */
 function Extras({ shape }: { readonly shape: RowShape }) {
-  const { invite, chips, chipOverflow } = shape;
-  if (invite) return <ThreadListEventModule file={invite} />;
+  const { invite, inviteMessage, chips, chipOverflow } = shape;
+  if (invite && inviteMessage) {
+    return <ThreadListEventModule file={invite} message={inviteMessage} />;
+  }
   if (chips.length === 0) return null;
   return (
     <div className="chip-strip">

@@ -1,41 +1,91 @@
 import {
+  arrivingICSAttachment,
   CalendarUtils,
-  Platform,
+  countConflicts,
   localized,
-  readICSAttachmentCached,
+  Platform,
+  readInvitation,
   type File,
+  type Invitation,
+  type Message,
 } from 'quenby-exports';
 import { useEffect, useState } from 'react';
+import { InviteAnswers } from './invite-answers';
 
-/** When the event of an invitation takes place. */
-export function ThreadListEventModule({ file }: { readonly file: File }) {
-  const [time, setTime] = useState<string | null>(null);
-  useEffect(() => {
-    let isShown = true;
-    void readICSAttachmentCached(file).then(text => {
-      if (isShown && text) setTime(timeOfEvent(text));
-    });
-    return () => {
-      isShown = false;
-    };
-  }, [file.id]);
+interface ThreadListEventModuleProps {
+  readonly file: File;
+  readonly message: Message;
+}
+
+/** An invitation in a row of the list: when it is, what else is then, and the answers to it. */
+export function ThreadListEventModule({ file, message }: ThreadListEventModuleProps) {
+  const invitation = useInvitationFile(file);
+  const conflicts = useConflicts(invitation);
+  const isInvited =
+    invitation && CalendarUtils.selfParticipant(invitation.event, message.accountId) !== undefined;
   return (
     <div className="thread-event-module" onClick={event => event.stopPropagation()}>
-      <div className="thread-event-time">{time ?? localized('Calendar invitation')}</div>
+      <div className="thread-event-texts">
+        <div className="thread-event-time">
+          {invitation ? timeOf(invitation) : localized('Calendar invitation')}
+        </div>
+        {conflicts !== null && (
+          <div className={`thread-event-conflicts ${conflicts > 0 ? 'warning' : ''}`}>
+            {conflictText(conflicts)}
+          </div>
+        )}
+      </div>
+      {isInvited && <InviteAnswers message={message} invitation={invitation} />}
     </div>
   );
 }
 
-/** Nothing for a text that is no invitation; what the message says about it remains. */
-function timeOfEvent(text: string): string | null {
+function useInvitationFile(file: File): Invitation | null {
+  const [invitation, setInvitation] = useState<Invitation | null>(null);
+  useEffect(() => {
+    const end = new AbortController();
+    void arrivingICSAttachment(file, end.signal).then(text => {
+      if (text !== null) setInvitation(readOrNothing(text));
+    });
+    return () => end.abort();
+  }, [file.id]);
+  return invitation;
+}
+
+/** What the message says about a text that is no invitation remains. */
+function readOrNothing(text: string): Invitation | null {
   try {
-    const { startDate, endDate } = CalendarUtils.parseICSString(text).event;
-    if (!startDate) return null;
-    const start = startDate.toJSDate();
-    return startDate.isDate ? day.format(start) : formatRange(start, endDate?.toJSDate());
+    return readInvitation(text);
   } catch {
     return null;
   }
+}
+
+function useConflicts(invitation: Invitation | null): number | null {
+  const [conflicts, setConflicts] = useState<number | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    if (invitation) {
+      countConflicts(invitation).then(
+        count => isShown && setConflicts(count),
+        () => undefined, // Then the row says nothing of them.
+      );
+    }
+    return () => {
+      isShown = false;
+    };
+  }, [invitation]);
+  return conflicts;
+}
+
+function conflictText(count: number): string {
+  if (count === 0) return localized('No conflicts');
+  return count === 1 ? localized('1 conflict') : localized('%@ conflicts', count);
+}
+
+function timeOf({ date }: Invitation): string {
+  const start = new Date(date.start * 1000);
+  return date.isAllDay ? day.format(start) : formatRange(start, new Date(date.end * 1000));
 }
 
 const day = new Intl.DateTimeFormat(Platform.systemLanguage, {

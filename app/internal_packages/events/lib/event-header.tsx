@@ -1,0 +1,89 @@
+import { pressable, RetinaImg } from 'quenby-component-kit';
+import {
+  Actions,
+  CalendarUtils,
+  eventTimeText,
+  localized,
+  type File,
+  type Invitation,
+  type Message,
+} from 'quenby-exports';
+import { RSVPButtons } from './rsvp-buttons';
+import { useInvitation } from './use-invitation';
+
+interface EventHeaderProps {
+  readonly message: Message;
+  readonly file: File;
+}
+
+/** The event that a message is about, with what the person can say to it. */
+export function EventHeader({ message, file }: EventHeaderProps) {
+  const invitation = useInvitation(message, file);
+  if (!invitation) return null;
+  const { event, date } = invitation;
+  const { day, time } = eventTimeText(date);
+  return (
+    <div className="event-wrapper">
+      <div className="event-header">
+        <a
+          className="event-download-icon"
+          aria-label={localized('Open')}
+          {...pressable(() => Actions.fetchAndOpenFile(file))}
+        >
+          <RetinaImg name="icon-attachment-download.png" mode={RetinaImg.Mode.ContentIsMask} />
+        </a>
+        <RetinaImg name="icon-RSVP-calendar-mini@2x.png" mode={RetinaImg.Mode.ContentPreserve} />
+        <span className="event-title-text">{localized('Event')}: </span>
+        <span className="event-title">{event.summary}</span>
+      </div>
+      <div className="event-body">
+        <div className="event-day">{day}</div>
+        <div className="event-time">{time}</div>
+        {event.location && <div className="event-location">{event.location}</div>}
+        <EventActions message={message} invitation={invitation} />
+      </div>
+    </div>
+  );
+}
+
+interface EventActionsProps {
+  readonly message: Message;
+  readonly invitation: Invitation;
+}
+
+function EventActions({ message, invitation }: EventActionsProps) {
+  if (invitation.method === 'cancel') return <Cancellation {...invitation} />;
+  if (invitation.method === 'reply') return <SendersAnswer {...{ message, invitation }} />;
+  return <RSVPButtons message={message} invitation={invitation} />;
+}
+
+function Cancellation({ event }: Pick<Invitation, 'event'>) {
+  const organizer = CalendarUtils.emailFromParticipantURI(event.organizer);
+  return (
+    <div className="event-cancelled">
+      {organizer
+        ? localized('This event has been cancelled by %@', organizer)
+        : localized('This event has been cancelled')}
+    </div>
+  );
+}
+
+const ANSWERS: Readonly<Record<string, string>> = {
+  DECLINED: localized('declined'),
+  ACCEPTED: localized('accepted'),
+  TENTATIVE: localized('tentatively accepted'),
+  DELEGATED: localized('delegated'),
+  COMPLETED: localized('completed'),
+};
+
+function SendersAnswer({ message, invitation }: EventActionsProps) {
+  const sender = message.from[0]?.email;
+  const participant = CalendarUtils.cleanParticipants(invitation.event).find(
+    ({ email }) => email !== null && email === sender?.toLowerCase(),
+  );
+  const answer = participant && ANSWERS[participant.status];
+  if (!sender || !answer) return null;
+  return (
+    <div className="event-answer">{localized('%1$@ has %2$@ this event', sender, answer)}</div>
+  );
+}

@@ -1,0 +1,112 @@
+import { RetinaImg } from 'quenby-component-kit';
+import {
+  Actions,
+  CalendarUtils,
+  EventRSVPTask,
+  localized,
+  type Invitation,
+  type Message,
+} from 'quenby-exports';
+import { useEffect, useState } from 'react';
+
+type Answer = 'ACCEPTED' | 'TENTATIVE' | 'DECLINED';
+
+const ANSWERS: readonly { readonly status: Answer; readonly label: string }[] = [
+  { status: 'ACCEPTED', label: localized('Accept') },
+  { status: 'TENTATIVE', label: localized('Maybe') },
+  { status: 'DECLINED', label: localized('Decline') },
+];
+
+interface RSVPButtonsProps {
+  readonly message: Message;
+  readonly invitation: Invitation;
+}
+
+/** Nothing for somebody who was not invited under an address of this account. */
+export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
+  const [inFlight, setInFlight] = useState<Answer | null>(null);
+  const noted = message.metadataForPluginId<NotedAnswer>('event-rsvp');
+  const current = answerOf(message, invitation, noted);
+  // The answer is on its way until the message or the calendar says something new.
+  useEffect(() => setInFlight(null), [noted?.time, invitation.ics]);
+  if (current === null) return null;
+
+  const send = (status: Answer) => {
+    if (inFlight) return;
+    const task = replyTo(message, invitation, status);
+    if (!task) return;
+    setInFlight(status);
+    Actions.queueTask(task);
+  };
+  return (
+    <div className="event-actions" role="group" aria-label={localized('Your answer')}>
+      {ANSWERS.map(({ status, label }) => (
+        <button
+          key={status}
+          type="button"
+          className={`btn btn-large btn-rsvp ${status} ${current === status ? 'selected' : ''}`}
+          aria-pressed={current === status}
+          onClick={() => send(status)}
+        >
+          {inFlight === status && current !== status ? (
+            <RetinaImg
+              name="sending-spinner.gif"
+              style={{ width: 18 }}
+              mode={RetinaImg.Mode.ContentPreserve}
+            />
+          ) : (
+            label
+          )}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface NotedAnswer {
+  readonly status: string;
+  /** In milliseconds since 1970. */
+  readonly time: number;
+}
+
+/** An answer just given counts at once; a newer invitation asks again. */
+function answerOf(
+  { accountId }: Message,
+  { event }: Invitation,
+  noted: NotedAnswer | null,
+): string | null {
+  const self = CalendarUtils.selfParticipant(event, accountId);
+  if (!self) return null;
+  const stamp = event.component.getFirstPropertyValue('dtstamp');
+  const written = stamp && typeof stamp === 'object' && 'toJSDate' in stamp ? stamp.toJSDate() : 0;
+  return noted && noted.time > Number(written) ? noted.status : self.status;
+}
+
+function replyTo(
+  { id: messageId, accountId }: Message,
+  { event, ics }: Invitation,
+  icsRSVPStatus: Answer,
+): EventRSVPTask | null {
+  const to = CalendarUtils.emailFromParticipantURI(event.organizer);
+  if (!to) {
+    void AppEnv.showErrorDialog(
+      localized(
+        "Sorry, this event does not have an organizer or the organizer's address is not a valid email address: %@",
+        event.organizer || '(none)',
+      ),
+    );
+    return null;
+  }
+  try {
+    const reply = { accountId, messageId, icsOriginalData: ics, icsRSVPStatus, to };
+    return EventRSVPTask.forReplying(reply);
+  } catch (error) {
+    console.warn(`EventHeader: Could not build RSVP reply: ${(error as Error).message}`);
+    void AppEnv.showErrorDialog(
+      localized(
+        "Sorry, we couldn't find your email address in this event's attendee list, so an RSVP reply could not be sent.",
+      ),
+    );
+    return null;
+  }
+}

@@ -1,0 +1,54 @@
+import { fromQuery } from 'quenby-observables';
+import {
+  arrivingICSAttachment,
+  DatabaseStore,
+  Event,
+  newerOf,
+  noteShownInvitation,
+  readInvitation,
+  type File,
+  type Invitation,
+  type Message,
+} from 'quenby-exports';
+import { useEffect, useMemo, useState } from 'react';
+
+/** What the file says, or the person's calendar once the event is there. */
+export function useInvitation(message: Message, file: File): Invitation | null {
+  const [sent, setSent] = useState<Invitation | null>(null);
+  const [stored, setStored] = useState<Invitation | null>(null);
+
+  useEffect(() => {
+    const end = new AbortController();
+    void arrivingICSAttachment(file, end.signal).then(text => {
+      if (text === null) return;
+      try {
+        setSent(readInvitation(text));
+        noteShownInvitation(file);
+      } catch (error) {
+        const { message: reason } = error as Error;
+        const name = file.filename;
+        console.warn(`EventHeader: Could not parse ICS data from attachment ${name}: ${reason}`);
+      }
+    });
+    return () => end.abort();
+  }, [file.id]);
+
+  const uid = sent?.event.uid;
+  useEffect(() => {
+    if (!uid) return undefined;
+    const { accountId } = message;
+    const query = DatabaseStore.findBy(Event, { icsuid: uid, accountId });
+    const subscription = fromQuery(query).subscribe(event => {
+      if (!event) return;
+      try {
+        setStored(readInvitation((event as Event).ics));
+      } catch (error) {
+        const { message: reason } = error as Error;
+        console.warn(`EventHeader: Could not parse ICS data from calendar event: ${reason}`);
+      }
+    });
+    return () => subscription.unsubscribe();
+  }, [uid, message.accountId]);
+
+  return useMemo(() => (sent && stored ? newerOf(sent, stored) : sent), [sent, stored]);
+}

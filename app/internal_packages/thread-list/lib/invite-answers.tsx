@@ -1,0 +1,76 @@
+import {
+  Actions,
+  CalendarUtils,
+  EventRSVPTask,
+  localized,
+  type Invitation,
+  type Message,
+} from 'quenby-exports';
+import { useState, type MouseEvent } from 'react';
+
+const ANSWERS = [
+  { status: 'ACCEPTED', label: localized('Accept') },
+  { status: 'TENTATIVE', label: localized('Maybe') },
+  { status: 'DECLINED', label: localized('Decline') },
+] as const;
+type Answer = (typeof ANSWERS)[number]['status'];
+
+interface InviteAnswersProps {
+  readonly message: Message;
+  readonly invitation: Invitation;
+}
+
+/** One button that opens into the three answers. */
+export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
+  const [isOpen, setOpen] = useState(false);
+  const [sent, setSent] = useState<Answer | null>(null);
+  const press = (action: () => void) => (event: MouseEvent) => {
+    event.stopPropagation();
+    action();
+  };
+  const answer = (status: Answer) => {
+    const task = sent ? null : replyTo(message, invitation, status);
+    if (!task) return;
+    setSent(status);
+    setOpen(false);
+    Actions.queueTask(task);
+  };
+  if (!isOpen) {
+    return (
+      <button type="button" className="btn btn-small" onClick={press(() => setOpen(true))}>
+        {localized('RSVP')}
+      </button>
+    );
+  }
+  return (
+    <div className="thread-event-answers">
+      {ANSWERS.map(({ status, label }) => (
+        <button
+          key={status}
+          type="button"
+          className={`btn btn-small ${status === sent ? 'btn-disabled' : ''}`}
+          onClick={press(() => answer(status))}
+        >
+          {label}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function replyTo(
+  { id: messageId, accountId }: Message,
+  { event, ics }: Invitation,
+  icsRSVPStatus: Answer,
+): EventRSVPTask | null {
+  const to = CalendarUtils.emailFromParticipantURI(event.organizer);
+  if (!to) return null;
+  try {
+    const reply = { accountId, messageId, icsOriginalData: ics, icsRSVPStatus, to };
+    return EventRSVPTask.forReplying(reply);
+  } catch (error) {
+    const { message } = error as Error;
+    console.warn(`ThreadListEventModule: could not build RSVP reply: ${message}`);
+    return null;
+  }
+}

@@ -1,0 +1,36 @@
+import { Event } from '../flux/models/event';
+import { hub } from '../global/hub';
+import type { Invitation } from './invitation';
+import { occurrencesForEvents } from './occurrences';
+
+/** More than this many nobody counts. */
+const MOST_ROWS = 25;
+const counts = new Map<string, Promise<number>>();
+
+/** How many events of all calendars overlap the invited one. Kept for the life of the window. */
+export function countConflicts({ event, date }: Invitation): Promise<number> {
+  const { start, end } = date;
+  const key = `${event.uid}|${start}|${end}`;
+  let count = counts.get(key);
+  if (!count) {
+    count = overlapping(event.uid, start, end);
+    counts.set(key, count);
+    count.catch(() => counts.delete(key));
+  }
+  return count;
+}
+
+async function overlapping(uid: string, start: number, end: number): Promise<number> {
+  const { recurrenceStart, recurrenceEnd, icsuid } = Event.attributes;
+  const rows = await hub()
+    .DatabaseStore.findAll(Event, [
+      ...[recurrenceStart.lessThan(end), recurrenceEnd.greaterThan(start), icsuid.not(uid)],
+    ])
+    .limit(MOST_ROWS * 20);
+  const window = { startUnix: start, endUnix: end };
+  // The span of a series without an end touches everything; its dates do not.
+  const busy = occurrencesForEvents(rows, window).filter(
+    occurrence => !occurrence.isCancelled && occurrence.start < end && occurrence.end > start,
+  );
+  return Math.min(MOST_ROWS, busy.length);
+}

@@ -1,0 +1,30 @@
+import ICAL from 'ical.js';
+import { parseICSString } from '../calendar-utils';
+import { type EventDate, ownDate } from '../icalendar/event-dates';
+
+/** What a calendar file in a message is about. */
+export interface Invitation {
+  readonly ics: string;
+  readonly event: ICAL.Event;
+  readonly date: EventDate;
+  readonly method: 'request' | 'reply' | 'cancel';
+}
+
+/** Null for an event without a start. Fails when the text cannot be read. */
+export function readInvitation(ics: string): Invitation | null {
+  const { root, event } = parseICSString(ics);
+  const date = event.component ? ownDate(event.component) : null;
+  if (!date) return null;
+  const method = String(root.getFirstPropertyValue('method') ?? '').toLowerCase();
+  const isAnswer = method === 'reply' || method === 'cancel';
+  return { ics, event, date, method: isAnswer ? method : 'request' };
+}
+
+/**
+ * The calendar's copy has the person's answer and later changes in it. An invitation that is newer than
+ * it, because the meeting has moved, is asked for itself.
+ */
+export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
+  const isMoved = Number(invitation.event.sequence) > Number(stored.event.sequence);
+  return isMoved ? invitation : { ...stored, method: invitation.method };
+}
