@@ -23,6 +23,13 @@ const PICTURE = Buffer.from(
   'base64',
 );
 
+const INVITATION = [
+  ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VEVENT', 'UID:garden'],
+  ...['DTSTAMP:20260101T000000Z', 'DTSTART:20270105T110000Z', 'DTEND:20270105T123000Z'],
+  ...['SUMMARY:Garden planning', 'LOCATION:Harbour Café', 'ORGANIZER:mailto:ann@example.org'],
+  ...['ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:nora@example.org', 'END:VEVENT', 'END:VCALENDAR', ''],
+].join('\r\n');
+
 let running: ClientWithMail;
 let page: Page;
 
@@ -50,6 +57,12 @@ beforeAll(async () => {
         }),
       );
       deliver(letter('paper', 'On paper', { html: '<p style="background: white">Ink</p>' }));
+      deliver(
+        letter('garden', 'Come and plan', {
+          text: 'Shall we plan the garden?',
+          files: [{ name: 'invite.ics', type: 'text/calendar', content: Buffer.from(INVITATION) }],
+        }),
+      );
       deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
     },
   });
@@ -155,4 +168,21 @@ it('darkens white mail in a light window when asked to, so that one can still re
   expect(await root.evaluate(html => getComputedStyle(html).backgroundColor)).toBe(
     'rgb(27, 28, 31)',
   );
+});
+
+it('shows what one is invited to, and answers the organizer', async () => {
+  await open('Come and plan');
+  const card = page.locator('.event-wrapper');
+  await card.getByText('Garden planning').waitFor();
+  await card.getByText('Tuesday, January 5th').waitFor();
+  // The card stands for the file.
+  await expect.poll(() => page.locator('#message-list').getByText('invite.ics').count()).toBe(0);
+  const accept = card.getByRole('button', { name: 'Accept' });
+  await accept.click();
+  await expect.poll(() => accept.getAttribute('aria-pressed'), { timeout: 30_000 }).toBe('true');
+  const subjects = running.server.received.map(({ to, message }) => [
+    ...to,
+    /^Subject: (.*)/m.exec(message.toString())?.[1],
+  ]);
+  expect(subjects).toEqual([['ann@example.org', 'Accepted: Garden planning']]);
 });

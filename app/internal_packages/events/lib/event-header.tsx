@@ -32,7 +32,7 @@ export function EventHeader({ message, file }: EventHeaderProps) {
         >
           <RetinaImg name="icon-attachment-download.png" mode={RetinaImg.Mode.ContentIsMask} />
         </a>
-        <RetinaImg name="icon-RSVP-calendar-mini@2x.png" mode={RetinaImg.Mode.ContentPreserve} />
+        <RetinaImg name="icon-RSVP-calendar-mini.png" mode={RetinaImg.Mode.ContentIsMask} />
         <span className="event-title-text">{localized('Event')}: </span>
         <span className="event-title">{event.summary}</span>
       </div>

@@ -56,7 +56,11 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
       config.onDidChange('core.reading.detailedNames', () => this.forceUpdate()),
     ];
     this.stops = [
-      AttachmentStore.listen(() => this.setState({ downloads: downloadsOf(this.props.message) })),
+      AttachmentStore.listen(() => {
+        this.setState({ downloads: downloadsOf(this.props.message) });
+        // Which files are listed may have changed, and stands in no state.
+        this.forceUpdate();
+      }),
       ...settings.map(setting => () => setting.dispose()),
     ];
   }
