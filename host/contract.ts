@@ -318,6 +318,8 @@ export interface TaskbarOverlay {
 export interface HostFiles {
   /** Opens a file or folder to the pages: one that the person chose, dropped or named at start. */
   allow(path: string): void;
+  /** The path in its plain form. Throws for files that pages may not write. */
+  checkWriting(path: string): string;
   /** Shows a file in a window of its own, in which no script runs. Fails for files closed to pages. */
   show(path: string, title: string): Promise<void>;
   /**

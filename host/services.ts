@@ -144,6 +144,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     createTrayIcon: options => new TrayIcon(bus, desktopName, options),
     files: {
       allow: path => places.allow(path),
+      checkWriting: path => places.check(path, 'write'),
       show: async (path, title) => viewer.show(places.check(path, 'read'), title),
       print: (pagePath, title, save) => printing.open(places.check(pagePath, 'read'), title, save),
     },

@@ -4,6 +4,7 @@ import {
   mkdtemp,
   readFile,
   readdir,
+  rename,
   rm,
   truncate,
   utimes,
@@ -11,7 +12,8 @@ import {
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from 'vitest';
+import { buildNodeProgram, type NodeProgram } from '../../../testing/node-program';
 import { mboxFromLine, senderFromEml, transformEmlToMbox } from '../services/mbox-text';
 import { appendStagedMessages, readMboxExportManifest } from './mbox-export';
 import { MboxExports } from './mbox-exports';
@@ -19,12 +21,20 @@ import { MboxExports } from './mbox-exports';
 let folder: string;
 let staging: string;
 let mbox: string;
+let worker: NodeProgram;
+
+beforeAll(async () => {
+  worker = await buildNodeProgram('app/src/browser/mbox-export-worker.ts');
+});
+afterAll(() => worker.remove());
 
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quenby-mbox-'));
   staging = join(folder, 'staging');
   mbox = join(folder, 'export.mbox');
   await mkdir(staging);
+  const program = `import(${JSON.stringify(worker.path)})`;
+  await writeFile(join(folder, 'mbox-export-worker.js'), program);
 });
 afterEach(() => rm(folder, { recursive: true }));
 
@@ -113,6 +123,56 @@ it.each([
   ['/home/ann/mail.mbox.m1x2-abc123.partial', '/home/ann/.bashrc'],
   ['/home/ann/Documents', '/home/ann/Documents'],
 ])('moves nothing from %s to %s for a page', async (stagingDir, mboxPath) => {
-  const exports = new MboxExports('/nowhere');
+  const exports = new MboxExports('/nowhere', path => path);
   await expect(exports.append(stagingDir, mboxPath, null)).rejects.toThrow('permission denied');
+});
+
+it('works beside files that the person has chosen, and beside no others', async () => {
+  const exports = new MboxExports(folder, path => {
+    throw new Error(`${path} was not chosen`);
+  });
+  await expect(exports.start(mbox)).rejects.toThrow('was not chosen');
+});
+
+it.each([
+  // What was there before, how many messages come, whether all have come; what is there at the end.
+  ['a new file', null, 2, true, 2, null],
+  ['a file in the place of another', 'old', 2, true, 2, null],
+  ['an empty file', null, 0, true, 0, null],
+  ['the other file, if there is no mail', 'old', 0, true, 'old', null],
+  ['the other file, if mail is missing', 'old', 2, false, 'old', 2],
+])('leaves %s', async (_what, before, count, isWhole, inPlace, beside) => {
+  if (before) await writeFile(mbox, before);
+  const exports = new MboxExports(folder, path => path);
+  staging = await exports.start(mbox);
+  await stage(1, count);
+  expect(await exports.isUnderWay(staging)).toBe(true);
+  await exports.finish(staging, isWhole);
+
+  const contentOf = (path: string) => readFile(path, 'utf8').catch(() => null);
+  const expected = (end: string | number | null) =>
+    typeof end === 'number' ? entries(1, end) : end;
+  expect(await contentOf(mbox)).toBe(expected(inPlace));
+  expect(await contentOf(staging.replace('.partial', '.incomplete'))).toBe(expected(beside));
+  expect(await exports.isUnderWay(staging)).toBe(false);
+});
+
+it('keeps the finished file when the program ended before it had tidied up', async () => {
+  const exports = new MboxExports(folder, path => path);
+  staging = await exports.start(mbox);
+  await stage(1, 2);
+  const working = staging.replace('.partial', '.incomplete');
+  await exports.append(staging, working, null);
+  await rename(working, mbox);
+  await exports.finish(staging, true);
+  expect(await readFile(mbox, 'utf8')).toBe(entries(1, 2));
+});
+
+it('leaves nothing behind of an export that was called off', async () => {
+  const exports = new MboxExports(folder, path => path);
+  staging = await exports.start(mbox);
+  await stage(1, 2);
+  await exports.append(staging, staging.replace('.partial', '.incomplete'), 1);
+  await exports.discard(staging);
+  expect((await readdir(folder)).filter(name => name.includes('.mbox'))).toEqual([]);
 });

@@ -61,10 +61,16 @@ export function answerPages(application: Application) {
     inliner.inlineNow(html),
   );
 
-  const exports = new MboxExports(application.options.resourcePath);
+  const exports = new MboxExports(application.options.resourcePath, path =>
+    host.files.checkWriting(path),
+  );
   const pages = new ClientPages(host);
+  pages.answer('mbox-export:start', (_window, mboxPath) => exports.start(mboxPath));
+  pages.answer('mbox-export:is-under-way', (_window, folder) => exports.isUnderWay(folder));
   pages.answer('mbox-export:manifest', (_window, folder) => exports.manifest(folder));
   pages.answer('mbox-export:append', (_window, ...args) => exports.append(...args));
+  pages.answer('mbox-export:finish', (_window, ...args) => exports.finish(...args));
+  pages.answer('mbox-export:discard', (_window, folder) => exports.discard(folder));
 
   pages.answer('default-client:is-registered', (_window, scheme) =>
     defaultClient.isRegistered(scheme),

@@ -28,6 +28,10 @@ export type ApplicationRequests = {
   'notification:close': (id: string) => void;
   /** Whether the person wants quiet: neither notifications nor sounds. */
   'notification:do-not-disturb': () => boolean;
+  /** Makes the folder that messages pass through on their way into the mbox file, and names it. */
+  'mbox-export:start': (mboxPath: string) => string;
+  /** Whether that folder is still there. */
+  'mbox-export:is-under-way': (stagingDir: string) => boolean;
   /** How far an export has come; null when it has not begun. */
   'mbox-export:manifest': (stagingDir: string) => MboxExportManifest | null;
   /** Moves finished messages into the mbox file. Resolves with how many are left. */
@@ -36,6 +40,9 @@ export type ApplicationRequests = {
     mboxPath: string,
     exportedCount: number | null,
   ) => number;
+  /** Puts the whole file in its place. What is not whole stays beside it. */
+  'mbox-export:finish': (stagingDir: string, isWhole: boolean) => void;
+  'mbox-export:discard': (stagingDir: string) => void;
   /** Whether the system hands such links to this program. */
   'default-client:is-registered': (scheme: string) => boolean;
   /** False when the person has to choose it in the system's own settings. */

@@ -10,6 +10,7 @@ import {
 import { CollapsedKeys } from './collapsed-keys';
 import { acceptsThreads, dropThreads } from './dropped-threads';
 import { createCategory, deleteCategory, exportCategory, renameCategory } from './folder-actions';
+import { exportToMbox } from './mbox-export';
 
 /** An entry of the sidebar: a mailbox that can be opened, with what can be done to it. */
 export interface SidebarItem extends OutlineItem {
@@ -56,6 +57,7 @@ export function forPerspective(
     onEdited: editable ? onEditItem : undefined,
     onCreateChild: editable ? onCreateChild : undefined,
     onExport: exportable ? onExportFolder : undefined,
+    onExportMbox: exportable ? onExportMboxFolder : undefined,
     onCollapseToggled: toggleItemCollapsed,
     shouldAcceptDrop,
     onDrop,
@@ -132,6 +134,9 @@ function onCreateChild({ id, perspective }: SidebarItem, name: string) {
 }
 
 const onExportFolder = ({ perspective }: SidebarItem) => withCategory(perspective, exportCategory);
+
+const onExportMboxFolder = ({ perspective }: SidebarItem) =>
+  withCategory(perspective, exportToMbox);
 
 function withCategory(perspective: MailboxPerspective, act: (category: Category) => void) {
   const category = perspective.category();
