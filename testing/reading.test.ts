@@ -134,6 +134,23 @@ it('opens and closes the other messages, and tells who is meant', async () => {
   await expect.poll(() => first.getByRole('article').count()).toBe(0);
 });
 
+it('shows one of its people beside the conversation, until the column is hidden', async () => {
+  await open('Lunch');
+  const people = page.getByRole('combobox', { name: 'Participants' });
+  await expect
+    .poll(() => people.locator('option').allTextContents())
+    .toEqual(['Ben Fox', 'Ann Lee', expect.stringMatching(/^You \(.+\)$/)]);
+  const chosen = () => people.locator('option:checked').innerText();
+  expect(await chosen()).toBe('Ben Fox');
+  await people.selectOption('Ann Lee');
+  await expect.poll(chosen).toBe('Ann Lee');
+
+  await page.getByRole('button', { name: 'Hide Sidebar' }).click();
+  await people.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Show Sidebar' }).click();
+  await people.waitFor();
+});
+
 it('feels like a part of the window', async () => {
   const message = await open('Lunch');
   const link = message.getByText('see the menu');

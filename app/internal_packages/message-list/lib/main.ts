@@ -8,10 +8,13 @@ import {
 } from 'quenby-exports';
 import MessageList from './message-list';
 import MessageListHiddenMessagesToggle from './message-list-hidden-messages-toggle';
+import { SidebarViewSwitcher } from './sidebar-view-switcher';
 
 export function activate() {
   if (AppEnv.isMainWindow()) {
-    ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.MessageList });
+    const { MessageListSidebar, MessageList: location } = WorkspaceStore.Location;
+    ComponentRegistry.register(MessageList, { location });
+    ComponentRegistry.register(SidebarViewSwitcher, { location: MessageListSidebar });
   } else {
     ComponentRegistry.register(MessageList, { location: WorkspaceStore.Location.Center });
     showConversationOfWindow();
@@ -21,6 +24,7 @@ export function activate() {
 
 export function deactivate() {
   ComponentRegistry.unregister(MessageList);
+  ComponentRegistry.unregister(SidebarViewSwitcher);
   ComponentRegistry.unregister(MessageListHiddenMessagesToggle);
 }
 
