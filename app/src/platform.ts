@@ -7,6 +7,7 @@ export {
   isBrowser,
   isLinux,
   isMac,
+  isWayland,
   isWindows,
   type PlatformName,
 } from './platform/current-platform';

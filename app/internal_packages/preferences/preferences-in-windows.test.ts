@@ -56,7 +56,7 @@ it('is used by keys, which no longer reach the mail below', async () => {
   await press('Control+,');
   await page.getByRole('tab', { name: 'General' }).focus();
   await press('ArrowUp');
-  await expect.poll(focused).toBe('Shortcuts');
+  await expect.poll(focused).toBe(await page.getByRole('tab').last().textContent());
   await press('ArrowRight');
   await expect.poll(focused).toBe('General');
   expect(await selectedTab().textContent()).toBe('General');
@@ -104,6 +104,36 @@ it('takes a new shortcut at once, and never loses those in a file that it cannot
   // Keys work again.
   await press('Escape');
   await sheet().waitFor({ state: 'detached' });
+});
+
+it('changes the scale of all windows at once, and the layout when that is applied', async () => {
+  await page.evaluate(() => AppEnv.newWindow({ windowType: 'notes', windowKey: 'notes' }));
+  const notes = await client.window('notes');
+  const chooseTwoPanels = async () => {
+    await expect.poll(focused).toBe('Single Panel');
+    await press('ArrowRight', 'Enter');
+  };
+  const apply = page.getByRole('button', { name: 'Apply Layout' });
+
+  await press('Control+,');
+  await page.getByRole('tab', { name: 'Appearance' }).click();
+  await chooseTwoPanels();
+  expect(await apply.isEnabled()).toBe(true);
+  await page.getByLabel('Interface Scale').focus();
+  await press('ArrowRight');
+  for (const window of [page, notes]) {
+    const scale = () => window.evaluate(() => document.documentElement.style.zoom);
+    await expect.poll(scale).toBe('1.05');
+  }
+  expect(await apply.isEnabled()).toBe(false); // a change of any setting drops what was not applied
+  await press('Escape');
+  await sheet().waitFor({ state: 'detached' });
+
+  await press('Control+,');
+  await chooseTwoPanels();
+  await press('Tab', 'Enter');
+  await sheet().waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => AppEnv.config.get('core.workspace.mode'))).toBe('split');
 });
 
 it('begins anew when accounts and settings are reset, and only then', async () => {

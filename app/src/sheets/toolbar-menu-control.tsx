@@ -1,8 +1,6 @@
 import { RetinaImg } from '../components/retina-img';
 import { isRTL, localized } from '../intl';
-import { appBridge, isLinux, isWindows } from '../platform';
-import { hostOfWindow } from '../platform/current-platform';
-import { isWaylandSession } from '../utils/wayland-session';
+import { appBridge, isLinux, isWayland, isWindows } from '../platform';
 import { hasMenuBar } from './menu-bar';
 
 /** Opens the program's menu, in windows without a menu bar. */
@@ -28,7 +26,5 @@ export function ToolbarMenuControl() {
 ToolbarMenuControl.displayName = 'ToolbarMenuControl';
 
 function isShown(): boolean {
-  if (isWindows()) return true;
-  const { platform = '', environment = {} } = hostOfWindow()?.boot ?? {};
-  return isLinux() && (!hasMenuBar() || isWaylandSession(platform, environment));
+  return isWindows() || (isLinux() && (!hasMenuBar() || isWayland()));
 }

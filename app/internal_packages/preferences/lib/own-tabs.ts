@@ -25,6 +25,7 @@ const tabs: readonly OwnTab[] = [
     2.5,
     () => require('./tabs/preferences-account-groups').PreferencesAccountGroups,
   ],
+  ['Appearance', 4, () => require('./tabs/preferences-appearance').PreferencesAppearance],
   ['Shortcuts', 5, () => require('./tabs/preferences-keymaps').PreferencesKeymaps],
 ];
 

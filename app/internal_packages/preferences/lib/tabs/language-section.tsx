@@ -1,6 +1,5 @@
 import type { ConfigLike } from 'quenby-component-kit';
 import {
-  Platform,
   getAvailableLanguages,
   hasLanguage,
   leadsToOtherTexts,
@@ -8,6 +7,7 @@ import {
   type Language,
 } from 'quenby-exports';
 import { SettingsSection } from '../settings-section';
+import { startAgain } from './start-again';
 
 const SETTING = 'core.intl.language';
 
@@ -49,13 +49,4 @@ function optionsFor(languages: readonly Language[]) {
         {name}
       </option>
     ));
-}
-
-function startAgain() {
-  if (Platform.isBrowser()) {
-    window.location.reload();
-    return;
-  }
-  Platform.appBridge.relaunch();
-  Platform.appBridge.quit();
 }

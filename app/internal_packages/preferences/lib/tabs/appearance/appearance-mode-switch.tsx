@@ -1,0 +1,68 @@
+import { RetinaImg, RovingTabIndexToolbar, pressable, type ConfigLike } from 'quenby-component-kit';
+import { localized } from 'quenby-exports';
+import { useEffect, useState } from 'react';
+import { SettingsSection } from '../../settings-section';
+
+const SETTING = 'core.workspace.mode';
+
+/** How the panes of the mailbox lie. Applying it leads back to the mailbox, hence the button. */
+export function AppearanceModeSwitch({ config }: { readonly config: ConfigLike }) {
+  const current: string = config.get(SETTING);
+  const [chosen, setChosen] = useState(current);
+  // After every change of any setting: the choice may come from the menu.
+  useEffect(() => setChosen(config.get(SETTING)), [config]);
+
+  const option = (mode: string, label: string) => (
+    <AppearanceModeOption
+      mode={mode}
+      label={label}
+      isActive={mode === chosen}
+      onChoose={() => setChosen(mode)}
+    />
+  );
+  const title = localized('Layout');
+  return (
+    <SettingsSection title={title}>
+      <RovingTabIndexToolbar className="appearance-modes" label={title}>
+        {option('list', localized('Single Panel'))}
+        {option('split', localized('Two Panel'))}
+        {option('splitVertical', localized('Two Panel Vertical'))}
+      </RovingTabIndexToolbar>
+      <button
+        className="btn btn-small"
+        disabled={chosen === current}
+        onClick={() => AppEnv.commands.dispatch(`navigation:${chosen}-mode-off`)}
+      >
+        {localized('Apply Layout')}
+      </button>
+    </SettingsSection>
+  );
+}
+AppearanceModeSwitch.displayName = 'AppearanceModeSwitch';
+
+interface AppearanceModeOptionProps {
+  readonly mode: string;
+  readonly label: string;
+  readonly isActive: boolean;
+  readonly onChoose: () => void;
+}
+
+export function AppearanceModeOption({
+  mode,
+  label,
+  isActive,
+  onChoose,
+}: AppearanceModeOptionProps) {
+  return (
+    <div
+      {...pressable(onChoose)}
+      className={isActive ? 'appearance-mode active' : 'appearance-mode'}
+      aria-label={label}
+      aria-pressed={isActive}
+    >
+      <RetinaImg name={`appearance-mode-${mode}.png`} mode={RetinaImg.Mode.ContentIsMask} />
+      <div>{label}</div>
+    </div>
+  );
+}
+AppearanceModeOption.displayName = 'AppearanceModeOption';
