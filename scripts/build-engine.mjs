@@ -16,7 +16,11 @@ export async function buildEngine(folder) {
     build({
       absWorkingDir: root,
       tsconfig: join(root, 'tsconfig.json'),
-      entryPoints: ['engine/main.ts', 'engine/database/checkpoint-thread.ts'],
+      entryPoints: [
+        'engine/main.ts',
+        'engine/bodies/text-thread.ts',
+        'engine/database/checkpoint-thread.ts',
+      ],
       outdir: join(folder, 'engine'),
       bundle: true,
       // In one file all libraries would load before the first line that the client waits for.

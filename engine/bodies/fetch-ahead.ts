@@ -7,6 +7,7 @@ import type { Downloads } from './downloads';
 import { fetchBodies } from './fetch-bodies';
 import { TextStore } from './store-texts';
 import { TextProgress } from './text-progress';
+import { TextReader } from './text-reader';
 import { unsearchedMessages, unsearchedMessagesIn } from './unsearched-messages';
 import { unsearchedTexts } from './unsearched-texts';
 
@@ -86,12 +87,13 @@ export class FetchAhead {
     const portions = this.mayReadAll
       ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
+    const reader = new TextReader(engine);
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
       await progress.start();
-      for await (const threads of readAhead(unsearchedTexts(engine, portions, inHand), 2)) {
+      for await (const threads of readAhead(unsearchedTexts(engine, reader, portions, inHand), 2)) {
         await engine.store.whenRead();
         if (this.ended) return;
         await texts.store(threads);
@@ -106,6 +108,7 @@ export class FetchAhead {
       if (!this.ended) engine.log.write('Texts could not be fetched for the search', error);
     } finally {
       clearTimeout(timer);
+      reader.end();
     }
   });
 

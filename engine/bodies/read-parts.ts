@@ -25,7 +25,7 @@ interface WantedParts extends Omit<ReadParts, 'bytes'> {
 export async function* readParts(
   open: OpenFolder,
   places: readonly Place[],
-  { ids, account }: Engine,
+  { ids, account }: Pick<Engine, 'account' | 'ids'>,
   isWanted: (file: FilePart) => boolean,
 ): AsyncGenerator<ReadParts> {
   const structures = await open.structures(places.map(({ uid }) => uid));

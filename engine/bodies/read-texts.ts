@@ -1,12 +1,21 @@
 import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
+import type { ObjectIds } from '../ids';
+import { describeError } from '../log';
 import type { Place } from '../mail/places';
 import { readBody, readRawMessage, type MessageBody, type SaveFile } from '../message';
 import type { MessageStructure } from '../message/structure';
+import { saveCachedFile } from './cached-files';
 import { readParts } from './read-parts';
 
 /** Messages up to this size come whole, many with one command. */
 const SMALL = 100_000;
+
+/** A message as the server has it, still to be read. */
+export interface WholeMessage {
+  readonly place: Place;
+  readonly source: Uint8Array;
+}
 
 export interface ReadText {
   readonly place: Place;
@@ -16,37 +25,62 @@ export interface ReadText {
   readonly hasFiles: boolean;
 }
 
-/**
- * Fetches what messages in the open folder say. `saveFile`: where the files of a message go that come
- * along with its text; undefined when they are not wanted.
- */
-export async function* readTexts(
+export interface FetchedMessages {
+  readonly whole: readonly WholeMessage[];
+  readonly texts: readonly ReadText[];
+}
+
+/** Fetches messages in the open folder: small ones whole, and what the others say. */
+export async function fetchMessages(
   open: OpenFolder,
   places: readonly Place[],
-  engine: Engine,
-  saveFile: (place: Place) => SaveFile | undefined = () => undefined,
-): AsyncGenerator<ReadText> {
-  const { ids, account, log } = engine;
+  engine: Pick<Engine, 'account' | 'ids'>,
+): Promise<FetchedMessages> {
   const byUid = new Map(places.map(place => [place.uid, place]));
+  const whole: WholeMessage[] = [];
   const large: Place[] = [];
   for await (const { uid, source, size } of open.sources([...byUid.keys()], SMALL)) {
     const place = byUid.get(uid);
-    if (!place) continue;
-    if (size > SMALL) {
-      large.push(place);
-      continue;
-    }
-    const owner = { ids, accountId: account.id, messageId: place.messageId };
-    const save = saveFile(place);
-    try {
-      const { structure, text } = await readRawMessage(source, owner, save);
-      yield { place, structure, text, hasFiles: save !== undefined };
-    } catch (error) {
-      log.write('The text of a message cannot be read', error);
-    }
+    if (place && size > SMALL) large.push(place);
+    else if (place) whole.push({ place, source });
   }
+  const texts: ReadText[] = [];
   for await (const { place, structure, bytes } of readParts(open, large, engine, () => false)) {
     const text = readBody(structure, part => bytes.get(part));
-    yield { place, structure, text, hasFiles: false };
+    texts.push({ place, structure, text, hasFiles: false });
   }
+  return { whole, texts };
+}
+
+export interface MessageToRead extends WholeMessage {
+  /** Whether its files are to be kept as well. */
+  readonly savesFiles: boolean;
+}
+
+export interface MailReaderOptions {
+  readonly accountId: string;
+  readonly configDir: string;
+  readonly ids: ObjectIds;
+}
+
+export type ReadResult = ReadText | { readonly error: string };
+
+/** Takes messages apart. Knows neither database nor server: it may run in another thread. */
+export async function readMessages(
+  messages: readonly MessageToRead[],
+  { accountId, configDir, ids }: MailReaderOptions,
+): Promise<ReadResult[]> {
+  const save: SaveFile = (file, content) => saveCachedFile(configDir, file, content);
+  const results: ReadResult[] = [];
+  for (const { place, source, savesFiles } of messages) {
+    const owner = { ids, accountId, messageId: place.messageId };
+    try {
+      const bytes = Buffer.from(source.buffer, source.byteOffset, source.byteLength);
+      const { structure, text } = await readRawMessage(bytes, owner, savesFiles ? save : undefined);
+      results.push({ place, structure, text, hasFiles: savesFiles });
+    } catch (error) {
+      results.push({ error: describeError(error) });
+    }
+  }
+  return results;
 }

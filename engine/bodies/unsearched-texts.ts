@@ -1,8 +1,9 @@
 import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
-import type { FileJSON, MessageJSON } from '../model-json';
-import { saveCachedFile } from './cached-files';
-import { readTexts, type ReadText } from './read-texts';
+import type { MessageJSON } from '../model-json';
+import { readAhead } from '../read-ahead';
+import { fetchMessages, type FetchedMessages, type ReadText } from './read-texts';
+import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
 const MESSAGES_PER_PIECE = 150;
@@ -30,6 +31,7 @@ export interface ThreadTexts {
  */
 export async function* unsearchedTexts(
   engine: Engine,
+  reader: TextReader,
   portions: Iterable<readonly UnsearchedMessage[]>,
   inHand: Set<string>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
@@ -43,7 +45,7 @@ export async function* unsearchedTexts(
       }
       if (index % LOOKED_UP_AT_ONCE === 0) await new Promise(resolve => setImmediate(resolve));
     }
-    yield* textsOf(engine, threads);
+    yield* textsOf(engine, reader, threads);
   }
 }
 
@@ -67,6 +69,7 @@ function placesToRead({ places, store }: Engine, threadId: string): Place[] {
 
 async function* textsOf(
   engine: Engine,
+  reader: TextReader,
   threads: ReadonlyMap<string, readonly Place[]>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
   const threadIds = new Map<string, string>();
@@ -77,50 +80,59 @@ async function* textsOf(
   }
   const known = [...left].filter(([, count]) => count === 0);
   yield known.map(([threadId]) => ({ threadId, texts: [], missing: [], isLast: true }));
-  for (const there of groupByFolder([...threads.values()].flat()).values()) {
+  const pieces = fetchPieces(engine, [...threads.values()].flat());
+  for await (const { places, ...fetched } of readAhead(pieces, 2)) {
+    const texts = await readPiece(engine, reader, fetched);
+    const come = new Map<string, { texts: ReadText[]; missing: string[] }>();
+    for (const { messageId } of places) {
+      const threadId = threadIds.get(messageId)!;
+      const thread = come.get(threadId) ?? { texts: [], missing: [] };
+      come.set(threadId, thread);
+      left.set(threadId, left.get(threadId)! - 1);
+      const text = texts.get(messageId);
+      if (text) thread.texts.push(text);
+      else thread.missing.push(messageId);
+    }
+    yield [...come].map(([threadId, thread]) => ({
+      threadId,
+      ...thread,
+      isLast: left.get(threadId) === 0,
+    }));
+  }
+}
+
+interface FetchedPiece extends FetchedMessages {
+  readonly places: readonly Place[];
+}
+
+async function* fetchPieces(engine: Engine, all: readonly Place[]): AsyncGenerator<FetchedPiece> {
+  const { crawler, folders } = engine;
+  for (const [folderId, there] of groupByFolder(all)) {
+    const folder = folders.get(folderId);
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
       const places = there.slice(start, start + MESSAGES_PER_PIECE);
-      const come = new Map<string, { texts: ReadText[]; missing: string[] }>();
-      const texts = await fetchTexts(engine, places);
-      for (const { messageId } of places) {
-        const threadId = threadIds.get(messageId)!;
-        const thread = come.get(threadId) ?? { texts: [], missing: [] };
-        come.set(threadId, thread);
-        left.set(threadId, left.get(threadId)! - 1);
-        const text = texts.get(messageId);
-        if (text) thread.texts.push(text);
-        else thread.missing.push(messageId);
-      }
-      yield [...come].map(([threadId, thread]) => ({
-        threadId,
-        ...thread,
-        isLast: left.get(threadId) === 0,
-      }));
+      const fetched = folder
+        ? await crawler.use('background', session =>
+            session.inFolder(folder.path, open => fetchMessages(open, places, engine)),
+          )
+        : { whole: [], texts: [] };
+      yield { places, ...fetched };
     }
   }
 }
 
 /** By the ids of their messages. */
-async function fetchTexts(
-  engine: Engine,
-  places: readonly Place[],
+async function readPiece(
+  { store }: Engine,
+  reader: TextReader,
+  { whole, texts }: FetchedMessages,
 ): Promise<ReadonlyMap<string, ReadText>> {
-  const { configDir, crawler, folders, store } = engine;
-  const folder = folders.get(places[0].folderId);
-  if (!folder) return new Map();
-  const save = (file: FileJSON, content: Parameters<typeof saveCachedFile>[2]) =>
-    saveCachedFile(configDir, file, content);
-  return crawler.use('background', session =>
-    session.inFolder(folder.path, async open => {
-      const texts = new Map<string, ReadText>();
-      const all = readTexts(open, places, engine, ({ messageId }) => {
-        const message = store.message(messageId);
-        return message && isKept(message) ? save : undefined;
-      });
-      for await (const text of all) texts.set(text.place.messageId, text);
-      return texts;
-    }),
-  );
+  const messages = whole.map(fetched => {
+    const message = store.message(fetched.place.messageId);
+    return { ...fetched, savesFiles: message !== undefined && isKept(message) };
+  });
+  const all = [...texts, ...(await reader.read(messages))];
+  return new Map(all.map(text => [text.place.messageId, text]));
 }
 
 /** Whether the text is to be here when somebody opens the message. A stored text promises its files. */

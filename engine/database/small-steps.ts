@@ -1,6 +1,6 @@
 import { isBusy } from './sqlite-file';
 
-const ITEMS_PER_STEP = 20;
+const ITEMS_PER_STEP = 40;
 const LONGEST_STEP = 10;
 const REST_AFTER_STEP = 2;
 /** When another engine is writing. Random, or two of them would go on meeting each other. */

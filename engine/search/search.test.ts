@@ -51,6 +51,13 @@ it('finds conversations by all that was said in them, and by where they lie', as
   await expect.poll(() => found('lighthouse AND pity AND open'), SOON).toEqual(['Harbour']);
 }, 60_000);
 
+it('finds every conversation of a mailbox that is read in a thread of its own', async () => {
+  const count = 400;
+  for (let i = 0; i < count; i++) bed.server.deliver(ann, letter(`Ship ${i}`, { text: 'Ahoy' }));
+  await bed.start();
+  await expect.poll(() => found('ahoy').length, { timeout: 40_000 }).toBe(count);
+}, 60_000);
+
 it('has nothing left to read of drafts that were saved again and again, and deleted', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

@@ -46,7 +46,7 @@ server.imap.network.latency = 0;
 const folder = await mkdtemp(join(tmpdir(), 'quenby-bench-'));
 const tools = await OtherMailTools.find(server, folder);
 const others = tools && (await timeOf(() => tools.readMailbox()));
-if (others) report('first sync: everything, mbsync and notmuch', others);
+if (others) report('first sync: everything, mbsync and mu', others);
 
 const options = { configDir: folder, account: engineAccount(server), keepsLines: false };
 const engine = await startEngine(options);
@@ -72,7 +72,7 @@ const sql = new ModelQuery(Thread, {} as QueryDatabase)
   .sql();
 const statement = database.prepare(sql);
 const otherSearch = tools && (await median(() => tools.search(word)));
-if (otherSearch) report('search: a word in a tenth of the mail, notmuch', otherSearch);
+if (otherSearch) report('search: a word in a tenth of the mail, mu', otherSearch);
 report('search: a word in a tenth of the mail', await median(() => statement.all()), otherSearch);
 database.close();
 

@@ -15,7 +15,7 @@ export class OtherMailTools {
 
   /** undefined when they are not installed. */
   static async find(server: MailServer, folder: string): Promise<OtherMailTools | undefined> {
-    for (const program of ['mbsync', 'notmuch']) {
+    for (const program of ['mbsync', 'mu']) {
       try {
         await run(program, ['--version']);
       } catch {
@@ -52,32 +52,23 @@ Create Near
 SyncState *
 `,
     );
-    await writeFile(
-      join(folder, 'notmuch'),
-      `[database]
-path=${folder}/mail
-[user]
-primary_email=${email}
-[new]
-tags=inbox
-ignore=.mbsyncstate;.uidvalidity
-`,
-    );
-    return new OtherMailTools(folder);
+    const tools = new OtherMailTools(folder);
+    await tools.mu('init', `--maildir=${folder}/mail`, `--my-address=${email}`);
+    return tools;
   }
 
   /** Copies the mailbox and makes it searchable. */
   async readMailbox(): Promise<void> {
     await run('mbsync', ['--quiet', '--config', join(this.folder, 'mbsyncrc'), '--all']);
-    await this.notmuch('new', '--quiet');
+    await this.mu('index');
   }
 
   async search(word: string): Promise<void> {
-    await this.notmuch('search', word);
+    await this.mu('find', word);
   }
 
-  private async notmuch(...args: readonly string[]): Promise<void> {
-    const all = ['--config', join(this.folder, 'notmuch'), ...args];
-    await run('notmuch', all, { maxBuffer: 1e9 });
+  private async mu(command: string, ...args: readonly string[]): Promise<void> {
+    const all = [command, '--quiet', `--muhome=${this.folder}/mu`, ...args];
+    await run('mu', all, { maxBuffer: 1e9 });
   }
 }
