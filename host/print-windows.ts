@@ -10,6 +10,7 @@ import type { AuxiliaryWindowOptions } from './windows';
 interface PrintWindowsOptions {
   readonly link: Pick<PageLink, 'serve'>;
   createAuxiliaryWindow(options: AuxiliaryWindowOptions): HostWindow;
+  log(message: string, error?: unknown): void;
 }
 
 const PREFIX = '/print/';
@@ -46,7 +47,9 @@ export class PrintWindows {
       const page = window.chromiumPage!;
       page.on('event', (method, { name }) => {
         if (method !== 'Runtime.bindingCalled' || name !== BINDING) return;
-        void save(window, () => pdfOf(page));
+        save(window, () => pdfOf(page)).catch(error => {
+          this.options.log('A page could not be handed on as PDF', error);
+        });
       });
       page.tell('Runtime.addBinding', { name: BINDING });
       window.show();

@@ -96,7 +96,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   const choosers = new FileChoosers({ windows, link, translate });
   const dialogs = new Dialogs({ pages, windows, choosers, places });
   const viewer = new FileViewer({ link, shell, createAuxiliaryWindow, log });
-  const printing = new PrintWindows({ link, createAuxiliaryWindow });
+  const printing = new PrintWindows({ link, createAuxiliaryWindow, log });
 
   const bus = new DesktopBus(log);
   const notifications = new Notifications(bus, desktopName, () => translate(DESKTOP_TEXTS.click));

@@ -20,7 +20,7 @@ export class PrintWindow {
     await filesBridge.write(`${folder}/print.html`, pageOf(request));
     windowBridge.openPrintWindow(`${folder}/print.html`, {
       title: `${localized('Print')} - ${subject}`,
-      pdfName: `${subject.replaceAll('/', '-').slice(0, LONGEST_NAME)}.pdf`,
+      pdfName: `${[...subject.replaceAll('/', '-')].slice(0, LONGEST_NAME).join('')}.pdf`,
     });
   }
 }
