@@ -27,7 +27,12 @@ exports.deactivate = () => {};
  * Lets the client set up both accounts when it first starts, through its own account store. The
  * configuration directory gets a package for that, which works in the setup window only.
  */
-export async function setUpAccounts(configDir: string, server: MailServer): Promise<void> {
+export async function setUpAccounts(
+  configDir: string,
+  server: MailServer,
+  /** Where their calendars and contacts lie, when they have any. */
+  davUrl?: string,
+): Promise<void> {
   const accounts = trialAccounts.map(({ email, password, life }) => ({
     id: life,
     name: 'Nora Lind',
@@ -37,6 +42,7 @@ export async function setUpAccounts(configDir: string, server: MailServer): Prom
     settings: {
       ...settingsFor('imap', server.imap, email, password),
       ...settingsFor('smtp', server.smtp, email, password),
+      ...(davUrl && { dav_url: davUrl }),
     },
   }));
   const folder = join(configDir, 'packages', 'trial-accounts');

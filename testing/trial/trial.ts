@@ -3,6 +3,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { desktopOfItsOwn } from '../client';
+import { DavServer } from '../dav-server';
 import { startDisplay } from '../display';
 import { findFreePort } from '../free-port';
 import { startMailServer } from '../mail-server';
@@ -10,6 +11,7 @@ import { fillMailbox } from '../mailbox/mailbox';
 import { startSessionBus } from '../session-bus';
 import { spawnTied, stopProcess } from '../tied-process';
 import { setUpAccounts, trialAccounts } from './accounts';
+import { fillCalendars } from './calendars';
 
 export interface TrialOptions {
   /** The folder of the built client. */
@@ -38,7 +40,10 @@ export async function openTrial(options: TrialOptions): Promise<void> {
 
     const configDir = await mkdtemp(join(tmpdir(), 'quenby-trial-'));
     closers.push(() => rm(configDir, { recursive: true, force: true, maxRetries: 5 }));
-    await setUpAccounts(configDir, server);
+    const dav = await DavServer.start(trialAccounts);
+    closers.push(() => dav.stop());
+    await fillCalendars(dav);
+    await setUpAccounts(configDir, server, dav.url);
     // Chosen here and not by Chromium, since it is told before the window opens.
     const debuggingPort = await findFreePort();
 
@@ -49,7 +54,8 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const { host, port } = server.imap;
     const smtp = { host: server.smtp.host, port: server.smtp.port };
     const accounts = trialAccounts.map(({ email, password }) => ({ email, password }));
-    console.log(JSON.stringify({ configDir, imap: { host, port }, smtp, accounts, debuggingPort }));
+    const places = { configDir, imap: { host, port }, smtp, dav: dav.url };
+    console.log(JSON.stringify({ ...places, accounts, debuggingPort }));
 
     const client = spawnTied(
       process.execPath,

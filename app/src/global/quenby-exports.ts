@@ -87,7 +87,7 @@ export { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 export { SyncbackDraftTask } from '../flux/tasks/syncback-draft-task';
 export { ChangeStarredTask } from '../flux/tasks/change-starred-task';
 export { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
-export { SyncbackTodoTask } from '../flux/tasks/syncback-todo-task';
+export { buildTodoICS, SyncbackTodoTask } from '../flux/tasks/syncback-todo-task';
 export { DestroyTodoTask } from '../flux/tasks/destroy-todo-task';
 export { DestroyEventTask } from '../flux/tasks/destroy-event-task';
 export { DestroyCategoryTask } from '../flux/tasks/destroy-category-task';

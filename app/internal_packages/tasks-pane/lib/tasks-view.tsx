@@ -1,0 +1,123 @@
+import { RetinaImg, useStores } from 'quenby-component-kit';
+import { localized, Platform, type Todo } from 'quenby-exports';
+import { useState, type FormEvent } from 'react';
+import { tellWhy } from './add-to-tasks-button';
+import { TodoStore } from './todo-store';
+
+/** When a day's tasks are due. */
+const HOUR_DUE = 9;
+
+/** The list of to-dos, with a line to add one. */
+export function TasksView() {
+  const todos = useStores([TodoStore], () => TodoStore.todos());
+  const open = todos.filter(({ completed }) => !completed);
+  const done = todos.filter(({ completed }) => completed);
+  return (
+    <div className="tasks-view">
+      <div className="tasks-column">
+        <h1>{localized('Tasks')}</h1>
+        <AddForm />
+        {todos.length === 0 && (
+          <p className="no-tasks">
+            {localized('No tasks yet. Add one above, or use "Add to Tasks" on any email.')}
+          </p>
+        )}
+        <TodoList todos={open} />
+        {done.length > 0 && (
+          <section>
+            <h6>{localized('Completed')}</h6>
+            <TodoList todos={done} />
+          </section>
+        )}
+      </div>
+    </div>
+  );
+}
+TasksView.displayName = 'TasksView';
+
+function AddForm() {
+  const [title, setTitle] = useState('');
+  const [day, setDay] = useState('');
+  const add = (event: FormEvent) => {
+    event.preventDefault();
+    if (!title.trim()) return;
+    if (!TodoStore.createTodo({ title, due: dueOn(day) })) return tellWhy();
+    setTitle('');
+    setDay('');
+  };
+  return (
+    <form className="add-task" onSubmit={add}>
+      <input
+        type="text"
+        value={title}
+        placeholder={localized('Add a task…')}
+        onChange={event => setTitle(event.target.value)}
+      />
+      <input
+        type="date"
+        value={day}
+        aria-label={localized('Due date')}
+        onChange={event => setDay(event.target.value)}
+      />
+      <button type="submit" className="btn btn-emphasis" disabled={!title.trim()}>
+        {localized('Add')}
+      </button>
+    </form>
+  );
+}
+
+/** `day` as the date field has it; a date that cannot be read is none. */
+export function dueOn(day: string): number | undefined {
+  const [year, month, date] = day.split('-').map(Number);
+  const due = new Date(year!, month! - 1, date, HOUR_DUE).getTime();
+  return Number.isNaN(due) ? undefined : Math.floor(due / 1000);
+}
+
+function TodoList({ todos }: { readonly todos: readonly Todo[] }) {
+  return (
+    <ul className="task-list">
+      {todos.map(todo => (
+        <TodoRow key={todo.id} todo={todo} />
+      ))}
+    </ul>
+  );
+}
+
+function TodoRow({ todo }: { readonly todo: Todo }) {
+  const { title, due, completed } = todo;
+  const isOverdue = !completed && Boolean(due) && due * 1000 < Date.now();
+  return (
+    <li className={`task ${completed ? 'completed' : ''}`}>
+      <input
+        type="checkbox"
+        checked={Boolean(completed)}
+        aria-label={completed ? localized('Mark as not completed') : localized('Mark as completed')}
+        onChange={() => TodoStore.toggleTodo(todo)}
+      />
+      <div className="task-text">
+        <div className="task-title">{title || localized('Untitled task')}</div>
+        {Boolean(due) && (
+          <div className={`task-due ${isOverdue ? 'overdue' : ''}`}>{dueText(due)}</div>
+        )}
+      </div>
+      <button
+        type="button"
+        className="btn btn-icon task-delete"
+        title={localized('Delete task')}
+        aria-label={localized('Delete task')}
+        onClick={() => TodoStore.deleteTodo(todo)}
+      >
+        <RetinaImg name="toolbar-trash.png" mode={RetinaImg.Mode.ContentIsMask} />
+      </button>
+    </li>
+  );
+}
+
+export function dueText(due: number): string {
+  const date = new Date(due * 1000);
+  const isThisYear = date.getFullYear() === new Date().getFullYear();
+  return date.toLocaleDateString(Platform.systemLanguage, {
+    ...{ month: 'short', day: 'numeric' },
+    ...(!isThisYear && { year: 'numeric' }),
+  });
+}

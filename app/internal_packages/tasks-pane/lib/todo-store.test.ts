@@ -1,0 +1,34 @@
+import { expect, it, vi } from 'vitest';
+import type { Todo } from 'quenby-exports';
+
+vi.mock('quenby-exports', () => ({
+  ...{ Calendar: {}, Todo: {} },
+  DatabaseStore: { findAll: () => null },
+  Platform: { systemLanguage: 'en' },
+  localized: (text: string) => text,
+}));
+vi.mock('quenby-observables', () => ({ fromQuery: () => ({ subscribe() {} }) }));
+vi.mock('quenby-store', () => ({ QuenbyStore: class {} }));
+vi.mock('quenby-component-kit', () => ({ RetinaImg: {}, useStores: () => [] }));
+
+const { inOrder } = await import('./todo-store');
+const { dueOn, dueText } = await import('./tasks-view');
+
+it('lists what is open and due first', () => {
+  const todos = [
+    { title: 'done', due: 1, completed: true },
+    { title: 'some day, b', due: 0 },
+    { title: 'some day, a' },
+    { title: 'later', due: 9 },
+    { title: 'soon', due: 5 },
+  ] as Todo[];
+  const titles = todos.sort(inOrder).map(({ title }) => title);
+  expect(titles).toEqual(['soon', 'later', 'some day, a', 'some day, b', 'done']);
+});
+
+it('is due in the morning, and names the year only of another one', () => {
+  expect(dueOn('2030-02-01')).toBe(new Date(2030, 1, 1, 9).getTime() / 1000);
+  expect(dueOn('')).toBeUndefined();
+  expect(dueText(dueOn('2030-02-01')!)).toBe('Feb 1, 2030');
+  expect(dueText(dueOn(`${new Date().getFullYear()}-02-01`)!)).toBe('Feb 1');
+});

@@ -1,0 +1,87 @@
+import { fromQuery } from 'quenby-observables';
+import {
+  AccountStore,
+  Actions,
+  buildTodoICS,
+  Calendar,
+  DatabaseStore,
+  DestroyTodoTask,
+  Platform,
+  SyncbackTodoTask,
+  Todo,
+  Utils,
+} from 'quenby-exports';
+import { QuenbyStore } from 'quenby-store';
+
+interface NewTodo {
+  readonly title: string;
+  /** Seconds since 1970. */
+  readonly due?: number;
+  readonly description?: string;
+  /** The first that has a calendar, when none is given. */
+  readonly accountId?: string;
+}
+
+/** The to-dos of all accounts, open ones first. Changes show once the sync engine has made them. */
+class TodoStoreClass extends QuenbyStore {
+  private all: readonly Todo[] = [];
+  private calendars: readonly Calendar[] = [];
+
+  constructor() {
+    super();
+    fromQuery(DatabaseStore.findAll(Todo)).subscribe(todos => {
+      this.all = (todos as Todo[]).sort(inOrder);
+      this.trigger();
+    });
+    fromQuery(DatabaseStore.findAll(Calendar)).subscribe(calendars => {
+      this.calendars = calendars as Calendar[];
+      this.trigger();
+    });
+  }
+
+  todos(): readonly Todo[] {
+    return this.all;
+  }
+
+  defaultCalendar(accountId: string): Calendar | null {
+    const own = this.calendars.filter(each => each.accountId === accountId && !each.readOnly);
+    const personal = own.find(({ path }) => path?.toLowerCase().includes('personal'));
+    return personal ?? own[0] ?? null;
+  }
+
+  /** Whether it could be made: somebody without a calendar has no place for it. */
+  createTodo({ title, due, description, accountId }: NewTodo): boolean {
+    const accounts = accountId ? [accountId] : AccountStore.accounts().map(({ id }) => id);
+    const calendar = accounts.map(id => this.defaultCalendar(id)).find(each => each !== null);
+    if (!calendar || !title.trim()) return false;
+    const uid = `${Utils.generateTempId()}@quenby-task`;
+    const ics = buildTodoICS({ uid, title: title.trim(), due, description, completed: false });
+    this.save(new Todo({ accountId: calendar.accountId, ics }), calendar.id);
+    return true;
+  }
+
+  toggleTodo(todo: Todo): void {
+    const { icsuid: uid, title, due, completed, calendarId } = todo;
+    const ics = buildTodoICS({ uid, title: title ?? '', due, completed: !completed });
+    this.save(Object.assign(todo.clone(), { ics }), calendarId);
+  }
+
+  deleteTodo({ id, accountId }: Todo): void {
+    Actions.queueTask(new DestroyTodoTask({ todoIds: [id], accountId }));
+  }
+
+  private save(todo: Todo, calendarId: string): void {
+    const { accountId } = todo;
+    Actions.queueTask(new SyncbackTodoTask({ todo, calendarId, accountId }));
+  }
+}
+
+export function inOrder(one: Todo, other: Todo): number {
+  if (Boolean(one.completed) !== Boolean(other.completed)) return one.completed ? 1 : -1;
+  const byDue = (one.due || Infinity) - (other.due || Infinity);
+  // Two without a date give no number.
+  if (byDue) return byDue;
+  return (one.title ?? '').localeCompare(other.title ?? '', Platform.systemLanguage);
+}
+
+export const TodoStore = new TodoStoreClass();
