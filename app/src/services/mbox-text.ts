@@ -4,6 +4,8 @@ const UNKNOWN_SENDER = 'MAILER-DAEMON';
 const DAYS = ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'];
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
+/** Of a header line. To look for an address in a much longer one could take minutes. */
+const LONGEST_VALUE = 2000;
 const IN_BRACKETS = /<([^<>\s]+@[^<>\s]+)>/;
 const BARE = /[^\s<>,;:"'()]+@[^\s<>,;:"'()]+/;
 
@@ -20,7 +22,7 @@ export function senderFromEml(raw: string): string {
   const lines = head.replace(/\n[ \t]+/g, ' ').split('\n');
   for (const name of ['return-path:', 'from:']) {
     const line = lines.find(each => each.toLowerCase().startsWith(name));
-    const value = line?.slice(name.length) ?? '';
+    const value = line?.slice(name.length, LONGEST_VALUE) ?? '';
     const address = IN_BRACKETS.exec(value)?.[1] ?? BARE.exec(value)?.[0];
     if (address) return address.replace(/[\0-\x1f\x7f]/g, '');
   }
