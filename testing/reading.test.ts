@@ -151,6 +151,28 @@ it('shows one of its people beside the conversation, until the column is hidden'
   await people.waitFor();
 });
 
+it('makes all text illegible for a picture, also what is opened meanwhile', async () => {
+  const toggle = () =>
+    page.evaluate(() => AppEnv.commands.dispatch('window:toggle-screenshot-mode'));
+  const legibleTexts = async () => {
+    const frame = page.locator('.message-iframe-container iframe');
+    const colors = [page.locator('.message-subject'), frame.contentFrame().locator('p')].map(text =>
+      text.first().evaluate(element => getComputedStyle(element).color),
+    );
+    return (await Promise.all(colors)).filter(color => color !== 'rgba(0, 0, 0, 0)').length;
+  };
+  await open('Lunch');
+  await page.waitForFunction(() => AppEnv.packages.isPackageActive('screenshot-mode'));
+  await toggle();
+  await expect.poll(legibleTexts).toBe(0);
+  await open('On paper');
+  await expect.poll(legibleTexts).toBe(0);
+  expect(await page.title()).toBe('Quenby');
+  await toggle();
+  expect(await legibleTexts()).toBe(2);
+  expect(await page.title()).toBe('Quenby · On paper');
+});
+
 it('feels like a part of the window', async () => {
   const message = await open('Lunch');
   const link = message.getByText('see the menu');
