@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
@@ -97,6 +99,37 @@ describe('changes of events and to-dos', () => {
     const { text } = await server.request('GET', `${work}${stored('tea')!.id}.ics`);
     expect(text).toContain('SUMMARY:Tea');
   }, 90_000);
+
+  it('keep both versions when two programs change the same thing, and invite nobody again', async () => {
+    const engine = await ready();
+    const known = stored()!;
+    const guest = 'ATTENDEE:mailto:ben@example.org';
+    const elsewhere = lunch.replace('SUMMARY:Lunch', `SUMMARY:Brunch\r\n${guest}`);
+    await server.request('PUT', `${work}lunch.ics`, elsewhere);
+    const ics = known.ics.replace('SUMMARY:Lunch', `SUMMARY:Dinner\r\n${guest}`);
+    await engine.perform('SyncbackEventTask', {
+      ...{ event: { ...known, ics }, calendarId: known.cid, undoData: { ics: known.ics } },
+    });
+    const titles = () =>
+      bed.stored<EventJSON>('Event').map(event => /SUMMARY:(.*)/.exec(event.ics)?.[1]);
+    await expect.poll(() => titles().sort(), SOON).toEqual(['Brunch', 'Dinner']);
+    const invited = bed.stored<EventJSON>('Event').filter(event => event.ics.includes('ATTENDEE'));
+    expect(invited.map(({ icsuid }) => icsuid)).toEqual(['lunch']);
+  }, 60_000);
+
+  it('reach the server also when the file of waiting tasks is lost', async () => {
+    const first = await ready();
+    await server.pause();
+    const known = stored()!;
+    const event = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    first.queue('SyncbackEventTask', { event, calendarId: known.cid });
+    await expect.poll(() => stored()?.ics, SOON).toContain('Late lunch');
+    await first.kill('SIGKILL');
+    await rm(join(bed.configDir, 'drovan-annexampleorg.state'));
+    await server.resume();
+    await start();
+    await expect.poll(onServer, SOON).toContain('Late lunch');
+  }, 60_000);
 
   it('tick a to-do off and leave everything else in it', async () => {
     const engine = await ready();
