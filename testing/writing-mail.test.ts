@@ -36,6 +36,7 @@ beforeAll(async () => {
     'Choir',
     'Concert',
     'Market',
+    'Bazaar',
   ];
   running = await startClientWithMail({
     fill(filled) {
@@ -364,8 +365,15 @@ it('keeps what is written while the server refuses the account', async () => {
   await closed;
   const written = () => main.locator('[data-slate-editor]').getByText('Hello! Gladly, at ten.');
   await written().waitFor(patiently);
+  // The database never hears of this one.
+  await answer('Bazaar');
+  await main.keyboard.type('In the tent?');
+  await main.locator('[data-slate-editor]').getByText('In the tent?').waitFor(patiently);
 
   await restart();
+  await main.getByText('Drafts', { exact: true }).first().click();
+  await main.getByText('In the tent?').waitFor(patiently);
+  await main.getByText('Inbox', { exact: true }).first().click();
   await main.getByText('Market', { exact: true }).first().click();
   await written().waitFor(patiently);
   await server.changePassword(email, password);
@@ -377,4 +385,5 @@ it('keeps what is written while the server refuses the account', async () => {
   });
   const drafts = async () => (await draftsOnServer()).join();
   await expect.poll(drafts, { timeout: 60_000 }).toContain('Hello! Gladly, at ten.');
+  await expect.poll(drafts, { timeout: 60_000 }).toContain('In the tent?');
 });

@@ -199,7 +199,8 @@ export class DrovanBridge {
   private fetchBodies(messages: readonly Message[]): void {
     for (const accountId of new Set(messages.map(message => message.accountId))) {
       const ids = messages.filter(one => one.accountId === accountId).map(({ id }) => id);
-      this.sendMessageToAccount(accountId, { type: 'need-bodies', ids });
+      // Opening a message must not end in a dialog: the notice tells already that the account is refused.
+      this.engines.send(accountId, { type: 'need-bodies', ids });
     }
   }
 

@@ -38,6 +38,7 @@ export type { SchemaNode } from '../config/schema-node';
 export { AndCompositeMatcher, Matcher, OrCompositeMatcher } from '../flux/attributes/matcher';
 export type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 export { DatabaseStore } from '../flux/stores/database-store';
+export { QueryRange } from '../flux/models/query-range';
 export { QueryResultSet } from '../flux/models/query-result-set';
 export { QuerySubscription } from '../flux/models/query-subscription';
 export { MutableQueryResultSet } from '../flux/models/mutable-query-result-set';
@@ -128,6 +129,7 @@ export { DraftStore } from '../flux/stores/draft-store';
 export { DraftFactory } from '../flux/stores/draft-factory';
 export { DraftEditingSession } from '../flux/stores/draft-editing-session';
 export { OutboxStore } from '../flux/stores/outbox-store';
+export { WaitingDraftStore } from '../flux/stores/waiting-draft-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
 export { QuotedPicturesStore } from '../flux/stores/quoted-pictures-store';
 export {

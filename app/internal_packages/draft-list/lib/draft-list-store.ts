@@ -6,13 +6,14 @@ import {
   MutableQuerySubscription,
   ObservableListDataSource,
   OutboxStore,
+  WaitingDraftStore,
   type QueryResultSet,
 } from 'quenby-exports';
 import { ListTabular } from 'quenby-component-kit';
 import { fromListSelection, fromNamedQuerySubscription, fromStore } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 import { combineLatest, map, type Observable } from 'rxjs';
-import { withTasks, type ListedDraft } from './listed-draft';
+import { withTasks, withWaiting, type ListedDraft } from './listed-draft';
 
 type Source = InstanceType<typeof ListTabular.DataSource<ListedDraft>>;
 type Drafts = QueryResultSet<ListedDraft>;
@@ -61,10 +62,11 @@ function sourceFor(accountIds: readonly string[]): Source {
   const drafts = combineLatest([
     fromNamedQuerySubscription('draft-list', subscription),
     fromStore(OutboxStore),
+    fromStore(WaitingDraftStore),
   ]).pipe(
     map(([found]) =>
       withTasks(
-        found,
+        withWaiting(found, WaitingDraftStore.draftsIn(accountIds)),
         accountIds.flatMap(id => OutboxStore.itemsForAccount(id)),
       ),
     ),

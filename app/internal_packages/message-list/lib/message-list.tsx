@@ -237,11 +237,12 @@ export default class MessageList extends Component<object, MessageListState> {
     place: { readonly isMostRecent: boolean; readonly isBeforeReplyArea: boolean },
   ) {
     const { currentThread, messages, messagesExpandedState } = this.state;
-    const { id, headerMessageId } = message;
+    const { id, headerMessageId, draft } = message;
     const collapsed = !messagesExpandedState[id];
     return (
       <div
-        key={id}
+        // A draft may get its id only while somebody writes it.
+        key={draft ? headerMessageId : id}
         role="listitem"
         aria-label={labelOf(message, { collapsed })}
         ref={entry => {

@@ -1,4 +1,5 @@
 import { AccountStore } from '../stores/account-store';
+import { WaitingDraftStore } from '../stores/waiting-draft-store';
 import { readDraftSaves, writeDraftSaves, type DraftSave } from './stored-draft-saves';
 import type { UnansweredTasks } from './unanswered-tasks';
 
@@ -55,12 +56,13 @@ export class WaitingDrafts {
   forget(accountId: string): void {
     this.recalled.delete(accountId);
     this.stored.delete(accountId);
+    WaitingDraftStore.replace(accountId, []);
   }
 
   private async read(accountId: string): Promise<void> {
     try {
       const saves = await readDraftSaves(accountId);
-      this.stored.set(accountId, saves);
+      this.note(accountId, saves);
       this.unanswered.noteEarlier(accountId, saves);
       for (const save of saves) this.settled.set(save.headerMessageId, save);
     } catch (error) {
@@ -73,7 +75,7 @@ export class WaitingDrafts {
     const before = this.stored.get(accountId) ?? [];
     if (String(saves.map(({ id }) => id)) !== String(before.map(({ id }) => id))) {
       await writeDraftSaves(accountId, saves);
-      this.stored.set(accountId, saves);
+      this.note(accountId, saves);
     }
     if (!AccountStore.accountForId(accountId)?.hasSyncStateError()) return;
     for (const save of saves) {
@@ -81,5 +83,10 @@ export class WaitingDrafts {
       this.settled.set(save.headerMessageId, save);
       this.onSettled(save);
     }
+  }
+
+  private note(accountId: string, saves: readonly DraftSave[]): void {
+    this.stored.set(accountId, saves);
+    WaitingDraftStore.replace(accountId, saves);
   }
 }

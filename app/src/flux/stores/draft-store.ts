@@ -22,6 +22,7 @@ import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
 import { QuotedPicturesStore } from './quoted-pictures-store';
 import { TaskQueue } from './task-queue';
+import { isOnlyWaiting } from './waiting-draft-store';
 
 /** Either what has changed in the database, or whose sending has begun or ended. */
 export interface DraftChange extends Partial<DatabaseChangeRecord> {
@@ -215,7 +216,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private async destroyDraft(draft: DraftReference): Promise<void> {
-    const { accountId, headerMessageId, id: knownId } = draft;
+    const { accountId, headerMessageId } = draft;
+    const knownId = isOnlyWaiting(draft) ? undefined : draft.id;
     const session = OpenSessions.held(headerMessageId);
     if (session) {
       session.removeFormerCopies();
@@ -226,8 +228,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (isOfDraft && task.headerMessageId === headerMessageId) Actions.cancelTask(task);
     }
     const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
-    if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
-    else if (!(await takeBackWaiting(headerMessageId))) {
+    if (id) {
+      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+      // It may have been on its way to an account that has no sync engine.
+      await takeBackWaiting(headerMessageId, { except: accountId });
+    } else if (!(await takeBackWaiting(headerMessageId))) {
       console.warn('Tried to delete a draft that had no ID assigned yet.');
     }
     if (isBrowser() && id) await hideInBrowser({ id, accountId, headerMessageId });

@@ -7,12 +7,14 @@ import { Actions } from '../actions';
 import { Message } from '../models/message';
 import type { Thread } from '../models/thread';
 import * as TaskFactory from '../tasks/task-factory';
+import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
+import { isOnlyWaiting, WaitingDraftStore } from './waiting-draft-store';
 
 /** Why a message is open: by our rules, or because the person wants it. */
 type Expansion = 'default' | 'explicit';
@@ -41,6 +43,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     super();
     this.listenTo(ExtensionRegistry.MessageView, () => MessageBodyProcessor.resetCache());
     this.listenTo(DatabaseStore, this.dataChanged);
+    this.listenTo(WaitingDraftStore, this.waitingDraftsChanged);
     this.listenTo(FocusedContentStore, ({ impactsCollection }) => {
       if (impactsCollection('thread')) this.focusChanged();
     });
@@ -147,8 +150,34 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   }
 
   private replaceMessages(messages: readonly Message[]): void {
-    this.messages = withRepliesBelowTheirMessages(messages.filter(message => !message.isHidden()));
+    const stored = messages.filter(message => !message.isHidden() && !isOnlyWaiting(message));
+    const known = new Set(stored.map(({ headerMessageId }) => headerMessageId));
+    const waiting = this.waitingDrafts().filter(draft => !known.has(draft.headerMessageId));
+    this.messages = withRepliesBelowTheirMessages([...stored, ...waiting]);
     this.expandByDefault();
+  }
+
+  /** The person's answers that no sync engine could save so far. */
+  private waitingDrafts(): readonly Message[] {
+    const { shown } = this;
+    if (!shown) return [];
+    return WaitingDraftStore.draftsIn([shown.accountId]).filter(
+      ({ threadId }) => threadId === shown.id,
+    );
+  }
+
+  private waitingDraftsChanged(): void {
+    if (this.isLoading) return;
+    const waitingIds = (drafts: readonly Message[]) =>
+      String(
+        drafts
+          .filter(isOnlyWaiting)
+          .map(({ id }) => id)
+          .sort(),
+      );
+    if (waitingIds(this.waitingDrafts()) === waitingIds(this.messages)) return;
+    this.replaceMessages(this.messages);
+    this.trigger();
   }
 
   private expandByDefault(): void {
@@ -195,6 +224,8 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     setTimeout(() => {
       const thread = this.shown;
       if (thread?.id !== shown.id || !thread.unread) return;
+      // Each message that is opened would end in a dialog, though nobody has asked for anything.
+      if (AccountStore.accountForId(thread.accountId)?.hasSyncStateError()) return;
       Actions.queueTasks(
         TaskFactory.tasksForInvertingUnread({
           threads: [thread],

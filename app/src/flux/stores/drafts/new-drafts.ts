@@ -209,9 +209,11 @@ export class NewDrafts {
     const saved = held?.draft() ?? draft;
     const task = new SyncbackDraftTask({ draft: saved });
     Actions.queueTask(task);
+    let isInSight = true;
     if (isBrowser()) await showInBrowser(saved);
-    else await performedLocally(task);
-    if (popout) void this.drafts.openWindow(headerMessageId);
+    // Without a sync engine only the main window's conversations know of the draft.
+    else isInSight = (await performedLocally(task)) || AppEnv.isMainWindow();
+    if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
 }

@@ -25,11 +25,19 @@ export async function waitingSaveOf(
   }
 }
 
-/** For a draft that exists nowhere else. Whether there was such a save. */
-export async function takeBackWaiting(headerMessageId: string): Promise<boolean> {
+/**
+ * For a draft that nobody wants any more. Whether there was such a save.
+ *
+ * @param except the account that has a copy, which could not be deleted yet: the text stays as it is
+ */
+export async function takeBackWaiting(
+  headerMessageId: string,
+  { except = '' } = {},
+): Promise<boolean> {
   const save = await waitingSaveOf(headerMessageId);
-  if (save) Actions.cancelTask(save);
-  return save !== undefined;
+  if (!save || save.accountId === except) return false;
+  Actions.cancelTask(save);
+  return true;
 }
 
 /** The drafts of which a change tells: those that the database has now, or that wait on disk. */
