@@ -1,6 +1,7 @@
 import {
   type ContentLine,
   parameterValues,
+  plainText,
   readComponents,
 } from '../../app/src/utils/content-lines';
 
@@ -27,7 +28,7 @@ export function readCard(vcf: string): CardFacts | null {
     return null;
   }
   const values = (name: string) =>
-    lines.filter(line => line.name === name).map(({ value }) => unescaped(value).trim());
+    lines.filter(line => line.name === name).map(({ value }) => plainText(value).trim());
   const first = (name: string) => values(name).find(value => value !== '') ?? '';
   const emails = values('EMAIL').filter(value => value !== '');
   const email = preferredEmail(lines) || (emails[0] ?? '');
@@ -52,7 +53,7 @@ export const uidOfMember = (member: string) => member.replace(/^urn:uuid:/i, '')
 /** "Lee;Ann;Marie;Dr.;" is Dr. Ann Marie Lee. */
 function nameOfParts(lines: readonly ContentLine[]): string {
   const parts = lines.find(({ name }) => name === 'N')?.value.split(/(?<!\\);/) ?? [];
-  const [family, given, middle, before, after] = parts.map(part => unescaped(part).trim());
+  const [family, given, middle, before, after] = parts.map(part => plainText(part).trim());
   return [before, given, middle, family, after].filter(Boolean).join(' ');
 }
 
@@ -63,10 +64,7 @@ function preferredEmail(lines: readonly ContentLine[]): string {
     .map(line => {
       const types = parameterValues(line, 'TYPE').flatMap(type => type.toLowerCase().split(','));
       const rank = Number(parameterValues(line, 'PREF')[0]) || (types.includes('pref') ? 1 : 101);
-      return { email: unescaped(line.value).trim(), rank };
+      return { email: plainText(line.value).trim(), rank };
     });
   return ranked.sort((one, other) => one.rank - other.rank)[0]?.email ?? '';
 }
-
-const unescaped = (value: string) =>
-  value.replace(/\\(.)/gs, (_, sign: string) => (sign === 'n' || sign === 'N' ? '\n' : sign));

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import {
   type ContentLine,
+  escapedText,
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';
@@ -19,7 +20,9 @@ export function completeCard(vcf: string): string {
       ...(has('VERSION') ? [] : [line('VERSION', '3.0')]),
       ...(facts.uid ? [] : [line('UID', randomUUID())]),
       ...lines,
-      ...(lines.some(({ name }) => name === 'FN') ? [] : [line('FN', escaped(facts.name || ' '))]),
+      ...(lines.some(({ name }) => name === 'FN')
+        ? []
+        : [line('FN', escapedText(facts.name || ' '))]),
     ],
   });
 }
@@ -28,7 +31,7 @@ export const newCard = (name: string, email: string) =>
   completeCard(
     writeComponent({
       ...{ name: 'VCARD', components: [] },
-      lines: [line('VERSION', '3.0'), line('FN', escaped(name || email)), line('EMAIL', email)],
+      lines: [line('VERSION', '3.0'), line('FN', escapedText(name || email)), line('EMAIL', email)],
     }),
   );
 
@@ -40,8 +43,8 @@ export function newGroupCard(name: string, model: string | undefined): string {
       ...{ name: 'VCARD', components: [] },
       lines: [
         line('VERSION', isNewer ? '4.0' : '3.0'),
-        line('FN', escaped(name)),
-        ...(isNewer ? [] : [line('N', `${escaped(name)};;;;`)]),
+        line('FN', escapedText(name)),
+        ...(isNewer ? [] : [line('N', `${escapedText(name)};;;;`)]),
         line(isNewer ? 'KIND' : 'X-ADDRESSBOOKSERVER-KIND', 'group'),
       ],
     }),
@@ -51,8 +54,8 @@ export function newGroupCard(name: string, model: string | undefined): string {
 export function renamedGroup(vcf: string, name: string): string {
   return withLines(vcf, lines =>
     lines.map(each => {
-      if (each.name === 'FN') return { ...each, value: escaped(name) };
-      return each.name === 'N' ? { ...each, value: `${escaped(name)};;;;` } : each;
+      if (each.name === 'FN') return { ...each, value: escapedText(name) };
+      return each.name === 'N' ? { ...each, value: `${escapedText(name)};;;;` } : each;
     }),
   );
 }
@@ -76,6 +79,3 @@ function withLines(vcf: string, change: (lines: readonly ContentLine[]) => Conte
 const line = (name: string, value: string): ContentLine => ({
   ...{ name, value, group: '', parameters: '' },
 });
-
-const escaped = (text: string) =>
-  text.replace(/[\\,;]/g, sign => `\\${sign}`).replace(/\r?\n/g, '\\n');

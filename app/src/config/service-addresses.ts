@@ -60,3 +60,9 @@ export const TRACKING_HOSTS = {
 
 /** Knows a picture for many e-mail addresses. It is asked by a digest, never by the address itself. */
 export const AVATAR_SERVICE = 'https://www.gravatar.com';
+
+/** Where people manage the contacts of a Google account. */
+export const GOOGLE_CONTACTS_SITE = 'contacts.google.com';
+
+/** Shows the place whose address follows. */
+export const MAP_SEARCH = 'https://www.google.com/maps?q=';

@@ -28,8 +28,10 @@ export { DrovanError, DrovanProcess } from '../drovan-process';
 export {
   DEFAULT_CLIENT_DOCUMENTATION,
   DOWNLOAD_SITE,
+  GOOGLE_CONTACTS_SITE,
   HAS_HOSTED_SERVICE,
   KESTOVA_PRESET,
+  MAP_SEARCH,
 } from '../config/service-addresses';
 export { portalEmailURL } from '../services/kestova-portal';
 export type { SchemaNode } from '../config/schema-node';
@@ -161,6 +163,7 @@ export type { Package } from '../package';
 export * as Utils from '../flux/models/utils';
 export { DOMUtils } from '../dom-utils';
 export * as DateUtils from '../date-utils';
+export * as ContentLines from '../utils/content-lines';
 export { imapUtf7 } from '../utils/imap-utf7';
 export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export * as CalendarUtils from '../calendar-utils';

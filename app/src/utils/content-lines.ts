@@ -130,3 +130,10 @@ function nameOfParameter(written: string): string {
   const at = written.indexOf('=');
   return at < 0 ? 'TYPE' : written.slice(0, at).trim().toUpperCase();
 }
+
+/** A text as the value of a line, or as one of its parts between semicolons. */
+export const escapedText = (text: string) =>
+  text.replace(/[\\,;]/g, sign => `\\${sign}`).replace(/\r?\n/g, '\\n');
+
+export const plainText = (value: string) =>
+  value.replace(/\\(.)/gs, (_, sign: string) => (sign === 'n' || sign === 'N' ? '\n' : sign));

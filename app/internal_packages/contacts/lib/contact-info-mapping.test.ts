@@ -1,0 +1,142 @@
+import { expect, it, vi } from 'vitest';
+import { Contact } from '../../../src/flux/models/contact';
+import type { ContactFormData } from './contact-form-data';
+import { apply, parse } from './contact-info-mapping';
+
+vi.mock('quenby-exports', async () => ({
+  ContentLines: await import('../../../src/utils/content-lines'),
+  Utils: await import('../../../src/flux/models/utils'),
+}));
+
+const CARD = `BEGIN:VCARD
+N:Lee;Ann;Marie;Dr.;
+VERSION:3.0
+UID:u1
+FN:Dr. Ann Marie Lee
+ORG:Fieldwork;Maps
+TITLE:Surveyor;Maps
+TITLE:Pilot
+TEL;TYPE=CELL,VOICE;X-NOTE="a:b;c":+1 555
+item1.TEL;TYPE=pref;type=Work:+2 555
+item1.X-ABLabel:Office
+EMAIL;TYPE=INTERNET:ann@example.org
+ADR;TYPE=home;LABEL="1 Main St":Box 7;1 Main St;;Oslo;;;
+BDAY;X-APPLE-OMIT-YEAR=1604:1604-05-15
+NOTE:Likes tea\\, cake\\nand maps
+PHOTO;ENCODING=b;TYPE=PNG:iVBORw0K
+X-PET:Cat
+END:VCARD
+`;
+
+const contactOf = (vcf: string) =>
+  new Contact({ source: 'carddav', email: 'ann@example.org', info: { vcf, href: '/a.vcf' } });
+
+/** The lines that differ after the change. */
+function change(edit: (data: ContactFormData) => ContactFormData) {
+  const contact = contactOf(CARD);
+  const before = apply(contact, parse(contact).data).info!.vcf.split('\r\n');
+  const changed = apply(contact, { ...parse(contact).data, ...edit(parse(contact).data) });
+  expect(contact.info!.vcf).toBe(CARD);
+  const after: string[] = changed.info!.vcf.split('\r\n');
+  return {
+    name: changed.name,
+    gone: before.filter((line: string) => !after.includes(line)),
+    fresh: after.filter(line => !before.includes(line)),
+  };
+}
+
+it('reads a card', () => {
+  expect(parse(contactOf(CARD))).toMatchObject({
+    metadata: { origin: 'CardDAV', readonly: false },
+    data: {
+      name: { displayName: 'Dr. Ann Lee', givenName: 'Ann', familyName: 'Lee' },
+      ...{ company: 'Fieldwork', title: 'Surveyor Maps', nicknames: false, urls: false },
+      phoneNumbers: [
+        { value: '+1 555', type: 'CELL' },
+        { value: '+2 555', type: 'Work' },
+      ],
+      emailAddresses: [{ value: 'ann@example.org' }],
+      addresses: [{ streetAddress: '1 Main St', city: 'Oslo', type: 'home' }],
+      birthdays: [{ date: { year: -1, month: 5, day: 15 } }],
+      notes: 'Likes tea, cake\nand maps',
+      photoURL: 'data:image/png;base64,iVBORw0K',
+    },
+  });
+  expect(parse(contactOf(CARD.replace('TYPE=PNG', 'TYPE=SVG'))).data.photoURL).toMatch(/jpeg/);
+  expect(
+    parse(contactOf(CARD.replace(/PHOTO.*/, 'PHOTO;VALUE=uri:https://a.example/b.png'))).data
+      .photoURL,
+  ).toBeUndefined();
+});
+
+it('writes only what was changed, and leaves the rest as other programs wrote it', () => {
+  expect(change(data => data)).toMatchObject({ gone: [], fresh: [] });
+  expect(change(({ name }) => ({ name: { ...name, givenName: 'Anna' } }))).toEqual({
+    name: 'Anna Lee',
+    gone: ['N:Lee;Ann;Marie;Dr.;', 'FN:Dr. Ann Marie Lee'],
+    fresh: ['N:Lee;Anna;Marie;Dr.;', 'FN:Anna Lee'],
+  });
+  expect(change(() => ({ company: 'Inn; Out', title: 'Pilot' }))).toMatchObject({
+    gone: ['ORG:Fieldwork;Maps', 'TITLE:Surveyor;Maps'],
+    fresh: ['ORG:Inn\\; Out;Maps'],
+  });
+  expect(change(() => ({ notes: '', emailAddresses: [] }))).toMatchObject({
+    gone: ['EMAIL;TYPE=INTERNET:ann@example.org', 'NOTE:Likes tea\\, cake\\nand maps'],
+    fresh: [],
+  });
+});
+
+it('keeps what else is known of entries that stay', () => {
+  const phones = parse(contactOf(CARD)).data.phoneNumbers || [];
+  expect(
+    change(() => ({ phoneNumbers: [phones[1]!, { value: '+3', type: 'home' }] })),
+  ).toMatchObject({
+    gone: ['TEL;TYPE=CELL,VOICE;X-NOTE="a:b;c":+1 555'],
+    fresh: ['TEL;TYPE=home:+3'],
+  });
+  expect(
+    change(() => ({ phoneNumbers: [{ value: '+9', type: 'Mobile "1"' }, phones[1]!] })),
+  ).toMatchObject({ fresh: ['TEL;X-NOTE="a:b;c";TYPE=Mobile 1,VOICE:+9'] });
+  expect(
+    change(({ addresses }) => ({ addresses: [{ ...(addresses || [])[0], city: 'Bergen' }] })),
+  ).toMatchObject({ fresh: ['ADR;TYPE=home:Box 7;1 Main St;;Bergen;;;'] });
+  expect(
+    change(() => ({ birthdays: [{ date: { year: 1990, month: 5, day: 15 } }, {}] })),
+  ).toMatchObject({ fresh: ['BDAY:1990-05-15'] });
+  expect(change(() => ({ birthdays: [{ date: { year: 0, month: 0, day: 0 } }] }))).toMatchObject({
+    gone: ['BDAY;X-APPLE-OMIT-YEAR=1604:1604-05-15'],
+    fresh: [],
+  });
+});
+
+it('shows who cannot be read, or was only found in mail, by name and address', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  for (const info of [undefined, {}, { vcf: 'BEGIN:VCARD' }, { etag: '1' }]) {
+    const contact = new Contact({ name: 'Ann Marie Lee', email: 'ann@example.org', info });
+    expect(parse(contact)).toMatchObject({
+      metadata: { origin: 'Found in Sent Mail', readonly: true },
+      data: { name: { givenName: 'Ann', familyName: 'Marie Lee' } },
+    });
+  }
+});
+
+it('changes a Google contact in its own record', () => {
+  const info = {
+    ...{ etag: '1', names: [{ givenName: 'Ann', displayName: 'Ann', phonetic: 'En' }] },
+    ...{ emailAddresses: [{ value: 'ann@example.org' }], relations: [{ person: 'Bo' }] },
+  };
+  const contact = new Contact({ source: 'gpeople', email: 'ann@example.org', info });
+  const { data } = parse(contact);
+  const changed = apply(contact, {
+    ...data,
+    ...{ name: { ...data.name, familyName: 'Lee' }, emailAddresses: [], title: 'Pilot' },
+  });
+  expect(changed).toMatchObject({ name: 'Ann Lee', email: '' });
+  expect(changed.info).toEqual({
+    ...info,
+    names: [{ givenName: 'Ann', familyName: 'Lee', displayName: 'Ann Lee', phonetic: 'En' }],
+    emailAddresses: [],
+    organizations: [{ title: 'Pilot', name: '', metadata: { primary: true } }],
+  });
+  expect(contact.info).toEqual(info);
+});

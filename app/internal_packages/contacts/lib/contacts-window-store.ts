@@ -1,0 +1,148 @@
+import { ListTabular } from 'quenby-component-kit';
+import {
+  Contact,
+  ContactBook,
+  ContactGroup,
+  DatabaseStore,
+  MutableQuerySubscription,
+} from 'quenby-exports';
+import { fromNamedQuerySubscription, fromQuery } from 'quenby-observables';
+import { QuenbyStore } from 'quenby-store';
+
+/** Which contacts the address book shows. */
+export type ContactsPerspective =
+  | { readonly type: 'unified' }
+  | {
+      readonly type: 'all' | 'found-in-mail';
+      readonly accountId: string;
+      readonly label: string;
+    }
+  | {
+      readonly type: 'group';
+      readonly accountId: string;
+      readonly groupId: string;
+      readonly label: string;
+    };
+
+/** False, or "new", or the id of the contact. */
+export type Editing = false | 'new' | (string & {});
+
+const { compare } = new Intl.Collator();
+const byName = (one: { readonly name?: string }, other: { readonly name?: string }) =>
+  compare(one.name ?? '', other.name ?? '');
+
+/** What the three columns of the address book show. */
+class ContactsWindowStore extends QuenbyStore {
+  private shownPerspective: ContactsPerspective = { type: 'unified' };
+  /** Sorted by name. */
+  private contacts: readonly Contact[] = [];
+  private filtered: readonly Contact[] = [];
+  private searchText = '';
+  private edited: Editing = false;
+  private allGroups: readonly ContactGroup[] = [];
+  private allBooks: readonly ContactBook[] = [];
+  private readonly source = new ListTabular.DataSource.DumbArrayDataSource<Contact>();
+  private subscription: MutableQuerySubscription<Contact> | undefined;
+
+  constructor() {
+    super();
+    requestAnimationFrame(() => this.start());
+  }
+
+  perspective(): ContactsPerspective {
+    return this.shownPerspective;
+  }
+
+  setPerspective(perspective: ContactsPerspective): void {
+    const query = queryFor(perspective);
+    if (query.sql() !== queryFor(this.shownPerspective).sql()) {
+      this.contacts = [];
+      this.subscription?.replaceQuery(query);
+    }
+    this.shownPerspective = perspective;
+    this.searchText = '';
+    this.filter();
+  }
+
+  search(): string {
+    return this.searchText;
+  }
+
+  setSearch(text: string): void {
+    this.searchText = text;
+    this.filter();
+  }
+
+  filteredContacts(): readonly Contact[] {
+    return this.filtered;
+  }
+
+  listSource() {
+    return this.source;
+  }
+
+  editing(): Editing {
+    return this.edited;
+  }
+
+  setEditing(editing: Editing): void {
+    this.edited = editing;
+    this.trigger();
+  }
+
+  /** Of all accounts, by name. */
+  groups(): readonly ContactGroup[] {
+    return this.allGroups;
+  }
+
+  books(): readonly ContactBook[] {
+    return this.allBooks;
+  }
+
+  private start() {
+    AppEnv.displayWindow();
+    this.subscription = new MutableQuerySubscription<Contact>(queryFor(this.shownPerspective));
+    fromNamedQuerySubscription('contacts', this.subscription).subscribe(contacts => {
+      // Once here, and not with every letter of a search.
+      this.contacts = [...contacts].sort(byName);
+      this.filter();
+    });
+    fromQuery(DatabaseStore.findAll<ContactGroup>(ContactGroup)).subscribe(groups => {
+      this.allGroups = [...groups].sort(byName);
+      this.trigger();
+    });
+    fromQuery(DatabaseStore.findAll<ContactBook>(ContactBook)).subscribe(books => {
+      this.allBooks = books;
+      this.trigger();
+    });
+  }
+
+  private filter() {
+    const sought = this.searchText.toLowerCase();
+    const isFound = ({ name, email }: Contact) =>
+      [name, email].some(text => (text ?? '').toLowerCase().includes(sought));
+    const shown = this.contacts.filter(contact => belongsTo(this.shownPerspective, contact));
+    this.filtered = sought ? shown.filter(isFound) : shown;
+    this.source.setItems(this.filtered);
+    this.trigger();
+  }
+}
+
+function queryFor(perspective: ContactsPerspective) {
+  const { refs, hidden, source, contactGroups } = Contact.attributes;
+  const query = DatabaseStore.findAll<Contact>(Contact).where([
+    refs.greaterThan(0),
+    hidden.equal(false),
+  ]);
+  if (perspective.type === 'all') query.where([source.not('mail')]);
+  if (perspective.type === 'group') query.where([contactGroups.contains(perspective.groupId)]);
+  return query;
+}
+
+function belongsTo(perspective: ContactsPerspective, { accountId, source }: Contact): boolean {
+  if (perspective.type === 'unified') return true;
+  const isFoundInMail = perspective.type === 'found-in-mail';
+  return accountId === perspective.accountId && (source === 'mail') === isFoundInMail;
+}
+
+export const Store = new ContactsWindowStore();

@@ -1,0 +1,204 @@
+/** Between the lines of a vCard and the fields of the address book. */
+import { ContentLines } from 'quenby-exports';
+import type { AddressRecord, DateRecord, NameRecord, ValueRecord } from './contact-form-data';
+
+type ContentLine = ContentLines.ContentLine;
+
+/** They say how an entry is used, not what it is. */
+const MARKS = ['internet', 'pref'];
+/** True of one value only: with another they would be wrong. */
+const OF_THE_VALUE = ['LABEL', 'VALUE', 'ENCODING', 'CHARSET', 'X-APPLE-OMIT-YEAR'];
+/** With and without hyphens; a hyphen stands for a year that is not known. */
+const DATE = /^(\d{4}|-)-?(\d\d?)?-?(\d\d?)?/;
+
+export const newLine = (name: string, value: string): ContentLine => ({
+  ...{ name, value, group: '', parameters: '' },
+});
+
+/** The parts of a value between semicolons. */
+export function partsOf(value = ''): string[] {
+  const parts = [''];
+  for (const [sign] of value.matchAll(/\\.?|[^\\]/gs)) {
+    if (sign === ';') parts.push('');
+    else parts[parts.length - 1] += sign;
+  }
+  return parts.map(ContentLines.plainText);
+}
+
+export const valueOfParts = (parts: readonly (string | undefined)[]) =>
+  parts.map(part => ContentLines.escapedText(part ?? '')).join(';');
+
+/** The card's lines with one line of the name at most. */
+export function setSingle(
+  name: string,
+  lines: readonly ContentLine[],
+  value: string,
+): ContentLine[] {
+  const former = lines.find(line => line.name === name);
+  const line = former ? withValue(former, value) : newLine(name, value);
+  return withLines(name, lines, value.replace(/;/g, '') ? [line] : []);
+}
+
+export interface EntryForm<Entry> {
+  readonly read: (line: ContentLine) => Entry;
+  /** Empty, or semicolons only, for an entry that says nothing. */
+  readonly write: (entry: Entry, former?: ContentLine) => string;
+}
+
+/**
+ * The card's lines with these entries of the name instead of the former ones. An entry that stays keeps
+ * its line, with all that other programs know of it.
+ */
+export function setArray<Entry extends { readonly type?: string }>(
+  name: string,
+  lines: readonly ContentLine[],
+  entries: readonly Entry[],
+  { read, write }: EntryForm<Entry>,
+): ContentLine[] {
+  const former = lines.filter(line => line.name === name);
+  const left = new Set(former);
+  const take = (line: ContentLine | undefined) => (line && left.delete(line) ? line : undefined);
+  const unchanged = entries.map(entry =>
+    take(former.find(line => left.has(line) && write(read(line)) === write(entry))),
+  );
+  const written = entries.flatMap((entry, index) => {
+    if (write(entry).replace(/;/g, '') === '') return [];
+    const same = unchanged[index];
+    if (same) return [withType(same, entry.type)];
+    // With as many entries as before, one of them was corrected in its place.
+    const corrected = entries.length === former.length ? take(former[index]) : undefined;
+    const line = corrected
+      ? withValue(corrected, write(entry, corrected))
+      : newLine(name, write(entry));
+    return [withType(line, entry.type)];
+  });
+  return withLines(name, lines, written);
+}
+
+/** New lines take the place of the first former one. */
+function withLines(name: string, lines: readonly ContentLine[], fresh: readonly ContentLine[]) {
+  const first = lines.findIndex(line => line.name === name);
+  if (first === -1) return [...lines, ...fresh];
+  const others = lines.slice(first).filter(line => line.name !== name);
+  return [...lines.slice(0, first), ...fresh, ...others];
+}
+
+function withValue(line: ContentLine, value: string): ContentLine {
+  if (line.value === value) return line;
+  const bare = OF_THE_VALUE.reduce(
+    (each, parameter) => ContentLines.withParameter(each, parameter, null),
+    line,
+  );
+  return { ...bare, value };
+}
+
+const typesOf = (line: ContentLine) =>
+  ContentLines.parametersOf(line)
+    .filter(({ name }) => name === 'TYPE')
+    .flatMap(({ values }) => values.flatMap(value => value.split(',')));
+
+const isMark = (type: string) => MARKS.includes(type.toLowerCase());
+
+export function withType(line: ContentLine, type = ''): ContentLine {
+  const types = typesOf(line);
+  const shown = parseType(types);
+  if (type === (shown ?? '')) return line;
+  const others = types.filter(each => (type ? each !== shown : isMark(each)));
+  // Quotes and line breaks cannot stand in a parameter, whatever was typed.
+  const written = [type.replace(/["\p{Cc}]/gu, ''), ...others]
+    .filter(Boolean)
+    .map(each => (/[,:;]/.test(each) ? `"${each}"` : each));
+  const bare = ContentLines.withParameter(line, 'TYPE', null);
+  if (written.length === 0) return bare;
+  return { ...bare, parameters: `${bare.parameters};TYPE=${written.join(',')}` };
+}
+
+/** The first type that says what the entry is. */
+export const parseType = (types: readonly string[]) => types.find(type => type && !isMark(type));
+
+const typeOf = (line: ContentLine) => {
+  const type = parseType(typesOf(line));
+  return type === undefined ? {} : { type };
+};
+
+export const textEntries: EntryForm<ValueRecord> = {
+  read: line => ({ value: ContentLines.plainText(line.value), ...typeOf(line) }),
+  write: ({ value }) => ContentLines.escapedText(value.trim()),
+};
+
+/** Addresses of the web are not escaped; some programs do it all the same. */
+export const urlEntries: EntryForm<ValueRecord> = {
+  ...textEntries,
+  write: ({ value }) => value.trim().replace(/\s+/g, '%20'),
+};
+
+export const addressEntries: EntryForm<AddressRecord> = {
+  read: parseAddress,
+  write: serializeAddress,
+};
+
+/** False when there is none. */
+export function parseValueAndTypeCollection(lines: readonly ContentLine[]): ValueRecord[] | false {
+  return lines.length > 0 && lines.map(textEntries.read);
+}
+
+/** The street stands before the flat, other than in the standard: stored cards rely on it. */
+export function parseAddress(line: ContentLine): AddressRecord {
+  const [, streetAddress = '', extendedAddress = '', city = '', ...others] = partsOf(line.value);
+  const [region = '', postalCode = '', country = ''] = others;
+  const address = { streetAddress, extendedAddress, city, region, postalCode, country };
+  const [label] = ContentLines.parameterValues(line, 'LABEL');
+  return {
+    ...address,
+    ...typeOf(line),
+    formattedValue: label ? ContentLines.plainText(label) : formatAddress(address),
+  };
+}
+
+export function serializeAddress(address: AddressRecord, former?: ContentLine): string {
+  const { streetAddress, extendedAddress, city, region, postalCode, country } = address;
+  // The form does not show the post office box.
+  const [box = ''] = partsOf(former?.value);
+  return valueOfParts([box, streetAddress, extendedAddress, city, region, postalCode, country]);
+}
+
+export function formatAddress(address: AddressRecord): string {
+  const { streetAddress, extendedAddress, city, region, postalCode, country } = address;
+  const place = [city, region, postalCode].filter(Boolean).join(' ');
+  const lines = [streetAddress, extendedAddress, place, country].filter(Boolean);
+  return lines.join('\n').replaceAll('\\n', '\n').replaceAll('\\,', ',');
+}
+
+export function parseName(line: ContentLine | undefined): Required<NameRecord> {
+  const [familyName = '', givenName = '', , honorificPrefix = '', honorificSuffix = ''] = partsOf(
+    line?.value,
+  );
+  const displayName = [honorificPrefix, givenName, familyName, honorificSuffix]
+    .filter(Boolean)
+    .join(' ');
+  return { displayName, givenName, familyName, honorificPrefix, honorificSuffix };
+}
+
+export const formatDisplayName = ({ givenName = '', familyName = '' }: NameRecord) =>
+  `${givenName} ${familyName}`.trim();
+
+/** Some programs write a title and a department as one value. */
+export const removeRandomSemicolons = (text: string) =>
+  text.replace(/;/g, ' ').replace(/ {2,}/g, ' ').trim();
+
+/** Parts that the text does not name are -1. */
+export function parseBirthday(text: string): Required<DateRecord> {
+  const [, year, month, day] = DATE.exec(text) ?? [];
+  return { year: Number(year) || -1, month: Number(month) || -1, day: Number(day) || -1 };
+}
+
+/** Empty when no part is known. */
+export function serializeBirthday({ year, month, day }: DateRecord = {}): string {
+  const [y, m, d] = [digits(year, 4), digits(month, 2), digits(day, 2)];
+  if (y) return [y, m, m && d].filter(Boolean).join('-');
+  if (m) return `--${[m, d].filter(Boolean).join('-')}`;
+  return d && `---${d}`;
+}
+
+const digits = (part: number | null | undefined, width: number) =>
+  part && part > 0 ? `${part}`.padStart(width, '0').slice(0, width) : '';

@@ -1,0 +1,184 @@
+/** Between the address book and files of vCards. */
+import {
+  AccountStore,
+  Actions,
+  Contact,
+  ContentLines,
+  File,
+  GOOGLE_CONTACTS_SITE,
+  Platform,
+  SyncbackContactTask,
+  localized,
+} from 'quenby-exports';
+import type { ContactFormData, ValueRecord } from './contact-form-data';
+import { parse } from './contact-info-mapping';
+import { newerLine, withWholeValues } from './older-cards';
+import {
+  formatDisplayName,
+  newLine,
+  serializeAddress,
+  serializeBirthday,
+  valueOfParts,
+  withType,
+} from './vcf-helpers';
+import { fromVCF } from './vcf-form';
+
+type ContentLine = ContentLines.ContentLine;
+
+const CARD = /BEGIN:VCARD.*?END:VCARD/gis;
+
+/** A card of the server as it is; for anybody else a new one of what is known. */
+export function contactToVCFString(contact: Contact): string {
+  if (contact.source === 'carddav' && contact.info?.vcf) return contact.info.vcf;
+  return ContentLines.writeComponent({
+    ...{ name: 'VCARD', components: [] },
+    lines: [
+      newLine('VERSION', '3.0'),
+      newLine('UID', contact.id || crypto.randomUUID()),
+      ...linesOf(parse(contact).data, contact.name),
+    ],
+  });
+}
+
+export const contactsToVCFFileContent = (contacts: readonly Contact[]) =>
+  contacts.map(contactToVCFString).join('\r\n');
+
+function linesOf(data: ContactFormData, contactName: string): ContentLine[] {
+  const { name, company, title, birthdays, addresses, relations } = data;
+  const text = (property: string, value: string | undefined) =>
+    value ? [newLine(property, ContentLines.escapedText(value))] : [];
+  const values = (property: string, entries: readonly ValueRecord[] | false = false) =>
+    (entries || []).flatMap(({ value, type }) =>
+      text(property, value).map(line => withType(line, type)),
+    );
+  const { familyName, givenName, honorificPrefix, honorificSuffix } = name ?? {};
+  const parts = valueOfParts([familyName, givenName, '', honorificPrefix, honorificSuffix]);
+  const birthday = serializeBirthday((birthdays || [])[0]?.date);
+  return [
+    ...(name ? [newLine('N', parts)] : []),
+    ...text('FN', name ? name.displayName || formatDisplayName(name) : contactName),
+    ...(company ? [newLine('ORG', valueOfParts([company]))] : []),
+    ...text('TITLE', title),
+    ...values('EMAIL', data.emailAddresses),
+    ...values('TEL', data.phoneNumbers),
+    ...(addresses || []).map(each => withType(newLine('ADR', serializeAddress(each)), each.type)),
+    ...(birthday ? [newLine('BDAY', birthday)] : []),
+    ...values('URL', data.urls),
+    ...values(
+      'RELATED',
+      (relations || []).map(({ person, type }) => ({ value: person, type })),
+    ),
+    ...(data.nicknames || []).flatMap(({ value }) => text('NICKNAME', value)),
+  ];
+}
+
+/** New contacts of the account, one for each card that says whose it is. */
+export function vcfStringToContacts(text: string, accountId: string): Contact[] {
+  return [...withWholeValues(text).matchAll(CARD)].flatMap(([card]) => {
+    try {
+      return importedContact(card, accountId);
+    } catch (error) {
+      console.error('VCF import: failed to parse vCard:', error);
+      return [];
+    }
+  });
+}
+
+function importedContact(text: string, accountId: string): Contact[] {
+  const [card] = ContentLines.readComponents(text);
+  const isOlder = card!.lines.some(({ name, value }) => name === 'VERSION' && /^2/.test(value));
+  const lines = isOlder ? card!.lines.map(newerLine) : card!.lines;
+  const all = (name: string) => lines.filter(line => line.name === name);
+  const versions = all('VERSION');
+  const vcf = ContentLines.writeComponent({
+    ...card!,
+    lines: [
+      ...(versions.length > 0 ? versions : [newLine('VERSION', '3.0')]),
+      ...lines.filter(({ name }) => name !== 'VERSION' && name !== 'UID'),
+      // Of its own, or the same file could not be imported into two accounts or a second time.
+      newLine('UID', crypto.randomUUID()),
+    ],
+  });
+  const { data } = fromVCF({ vcf });
+  const fullName = ContentLines.plainText(all('FN')[0]?.value ?? '').trim();
+  const name = data.name?.displayName || fullName;
+  const email = (data.emailAddresses || [])[0]?.value.trim() ?? '';
+  if (!name && !email) return [];
+  return [new Contact({ accountId, name, email, source: 'carddav', info: { vcf, href: '' } })];
+}
+
+export async function exportContactsToFile(contacts: readonly Contact[]): Promise<void> {
+  const [first] = contacts;
+  if (!first) return;
+  const name = contacts.length === 1 ? first.name || 'contact' : 'contacts';
+  const defaultPath = new File({ filename: `${name}.vcf` }).safeDisplayName();
+  await AppEnv.showSaveDialog({ defaultPath }, async path => {
+    if (!path) return;
+    try {
+      await Platform.filesBridge.write(path, contactsToVCFFileContent(contacts));
+    } catch (error) {
+      console.error('VCF export failed:', error);
+      void AppEnv.showErrorDialog(localized('The contacts could not be exported.'));
+    }
+  });
+}
+
+export async function importContactsFromFile(accountId: string): Promise<void> {
+  if (!takesImports(accountId)) return;
+  await AppEnv.showOpenDialog(
+    {
+      title: localized('Import VCards'),
+      filters: [{ name: 'VCard Files', extensions: ['vcf', 'vcard'] }],
+      properties: ['openFile', 'multiSelections'],
+    },
+    paths => {
+      if (paths.length > 0) void importContactsFromPaths(paths, accountId);
+    },
+  );
+}
+
+export async function importContactsFromPaths(
+  paths: readonly string[],
+  accountId: string,
+): Promise<void> {
+  if (!takesImports(accountId)) return;
+  const contacts: Contact[] = [];
+  for (const path of paths) {
+    try {
+      const text = await Platform.filesBridge.readText(path);
+      contacts.push(...vcfStringToContacts(text, accountId));
+    } catch (error) {
+      console.error(`VCF import: failed to read ${path}:`, error);
+    }
+  }
+  if (contacts.length === 0) {
+    tell(
+      localized('No Contacts Found'),
+      localized('No valid contacts were found in the selected file(s).'),
+    );
+  }
+  for (const contact of contacts) {
+    Actions.queueTask(SyncbackContactTask.forCreating({ contact, accountId }));
+  }
+}
+
+/** Tells the person why, when the account takes none. */
+function takesImports(accountId: string): boolean {
+  const account = AccountStore.accountForId(accountId);
+  if (account?.provider !== 'gmail') return Boolean(account);
+  tell(
+    localized('Import Not Supported'),
+    localized(
+      'Importing VCards is not supported for Google accounts. Please use %@ to import contacts into this account.',
+      GOOGLE_CONTACTS_SITE,
+    ),
+  );
+  return false;
+}
+
+export function tell(title: string, message: string): void {
+  void Platform.dialogBridge.showMessageBox({
+    ...{ type: 'info', title, message },
+    ...{ buttons: [localized('OK')], cancelId: 0 },
+  });
+}
