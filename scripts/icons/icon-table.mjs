@@ -189,6 +189,22 @@ export const icons = {
   // The month to choose a day from
   ...drawn({ size: 14 }, { 'month-previous': 'chevron-left', 'month-next': 'chevron-right' }),
 
+  // The address book
+  ...drawn(
+    { size: 15 },
+    {
+      'contact-work': 'briefcase',
+      'contact-email': 'mail',
+      'contact-phone': 'phone',
+      'contact-address': 'map-pin',
+      'contact-birthday': 'cake',
+      'contact-relations': 'users-round',
+      'contact-url': 'link',
+      'contact-notes': 'sticky-note',
+      'contact-new': 'user-round-plus',
+    },
+  ),
+
   // Lists and tables in the settings
   ...drawn(
     { size: 16 },

@@ -208,10 +208,10 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   private commandHandlers(): CommandHandlers {
     const { keymapHandlers: from } = this.props;
-    if (this.commands?.from !== from) {
+    if (!this.commands || this.commands.from !== from) {
       this.commands = { from, all: { ...from, ...this.ownCommands } };
     }
-    return this.commands!.all;
+    return this.commands.all;
   }
 
   private readonly ownCommands: CommandHandlers = {

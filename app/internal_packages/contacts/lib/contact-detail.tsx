@@ -1,0 +1,127 @@
+import { RetinaImg, ScrollRegion, useStores } from 'quenby-component-kit';
+import {
+  Actions,
+  FocusedContentStore,
+  SyncbackContactTask,
+  WorkspaceStore,
+  localized,
+  type Contact,
+} from 'quenby-exports';
+import { useEffect, useMemo, useState } from 'react';
+import { ContactDetailEdit } from './contact-detail-edit';
+import { ContactDetailRead } from './contact-detail-read';
+import type { ContactFormData } from './contact-form-data';
+import { apply, parse } from './contact-info-mapping';
+import { Store } from './contacts-window-store';
+import { emptyContactForAccountId } from './empty-contact';
+
+const STORES = [Store, FocusedContentStore, WorkspaceStore];
+
+/** The contact that is open, or the form for it. */
+export function ContactDetail() {
+  const { contact, editing, isCompact } = useStores(STORES, () => ({
+    contact: shownContact(),
+    editing: Store.editing(),
+    isCompact: WorkspaceStore.isCompactLayout(),
+  }));
+  useEffect(() => {
+    // Read anew: whoever opens a form has changed the focus just before.
+    const focusedId = FocusedContentStore.focusedId('contact');
+    if (contact && focusedId && editing && editing !== focusedId) Store.setEditing(false);
+  }, [contact, editing]);
+  return (
+    <div className="contact-detail">
+      {isCompact && <BackBar />}
+      {editing === 'new' ? (
+        <NewContact />
+      ) : !contact ? (
+        <div className="contact-detail-empty">{localized('No contact selected.')}</div>
+      ) : editing === contact.id ? (
+        <ContactEditor key={contact.id} contact={contact} />
+      ) : (
+        <ShownContact contact={contact} />
+      )}
+    </div>
+  );
+}
+ContactDetail.displayName = 'ContactDetail';
+ContactDetail.containerStyles = { minWidth: 360, maxWidth: 999999 };
+
+/** Not one that the search or the perspective keeps out of the list. */
+function shownContact(): Contact | undefined {
+  const id = FocusedContentStore.focusedId('contact');
+  return id ? Store.listSource().getById(id) : undefined;
+}
+
+function BackBar() {
+  const goBack = () => {
+    if (Store.editing()) Store.setEditing(false);
+    Actions.setFocus({ collection: 'contact', item: null });
+  };
+  return (
+    <button
+      type="button"
+      className="contact-back"
+      title={localized('Back')}
+      aria-label={localized('Back')}
+      onClick={goBack}
+    >
+      <RetinaImg name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} />
+      {localized('Contacts')}
+    </button>
+  );
+}
+
+function ShownContact({ contact }: { readonly contact: Contact }) {
+  const groups = useStores([Store], () => Store.groups());
+  const { data, metadata } = useMemo(() => parse(contact), [contact]);
+  return (
+    <ScrollRegion className="contact-scroll">
+      <ContactDetailRead contact={contact} data={data} metadata={metadata} groups={groups} />
+    </ScrollRegion>
+  );
+}
+
+function NewContact() {
+  const [contact] = useState(() => {
+    const perspective = Store.perspective();
+    return 'accountId' in perspective ? emptyContactForAccountId(perspective.accountId) : null;
+  });
+  return contact && <ContactEditor contact={contact} />;
+}
+
+/** A new version of the contact replaces only what the person has not touched. */
+function ContactEditor({ contact }: { readonly contact: Contact }) {
+  const [changes, setChanges] = useState<ContactFormData>({});
+  const unedited = useMemo(() => parse(contact).data, [contact]);
+  const data = { ...unedited, ...changes };
+  const save = () => {
+    const changed = apply(contact, data);
+    const { accountId } = contact;
+    Actions.queueTask(
+      contact.id
+        ? SyncbackContactTask.forUpdating({ contact: changed })
+        : SyncbackContactTask.forCreating({ contact: changed, accountId }),
+    );
+    Store.setEditing(false);
+  };
+  return (
+    <>
+      <ScrollRegion className="contact-scroll">
+        <ContactDetailEdit
+          contact={contact}
+          data={data}
+          onChange={changed => setChanges(former => ({ ...former, ...changed }))}
+        />
+      </ScrollRegion>
+      <footer className="contact-edit-footer">
+        <button type="button" className="btn" onClick={() => Store.setEditing(false)}>
+          {localized('Cancel')}
+        </button>
+        <button type="button" className="btn btn-emphasis" onClick={save}>
+          {localized('Save Changes')}
+        </button>
+      </footer>
+    </>
+  );
+}

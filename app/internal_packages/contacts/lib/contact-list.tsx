@@ -1,0 +1,112 @@
+import {
+  DropZone,
+  FluxContainer,
+  FocusContainer,
+  ListTabular,
+  MultiselectList,
+} from 'quenby-component-kit';
+import { AccountStore, CanvasUtils, Platform, localized, type Contact } from 'quenby-exports';
+import { useRef, useState, type DragEvent, type MouseEvent } from 'react';
+import { showContactMenu } from './contact-list-context-menu';
+import { Store } from './contacts-window-store';
+import { importContactsFromPaths, tell } from './vcf-import-export';
+
+const ROW_HEIGHT = 32;
+const STORES = [Store];
+const VCARD_FILE = /\.(?:vcf|vcard)$/i;
+
+const stateOfList = () => ({
+  dataSource: Store.listSource(),
+  // Another choice of contacts begins at its top.
+  key: JSON.stringify(Store.perspective()),
+});
+const rowProperties = () => ({});
+
+const columns = [
+  new ListTabular.Column<Contact>({
+    name: 'Name',
+    flex: 1,
+    resolver: ({ name, accountId }) => {
+      const color = AccountStore.accountForId(accountId)?.color;
+      return (
+        <span className="contact-name">
+          {color && <span className="contact-account" style={{ backgroundColor: color }} />}
+          <span className="name" dir="auto">
+            {name}
+          </span>
+        </span>
+      );
+    },
+  }),
+];
+
+/** The contacts of the perspective. Files of vCards can be dropped on them. */
+export function ContactList() {
+  const list = useRef<MultiselectList<Contact>>(null);
+  const [isDropping, setDropping] = useState(false);
+  const openMenu = (event: MouseEvent) => {
+    event.preventDefault();
+    showContactMenu(list.current!.itemsForMouseEvent(event));
+  };
+  return (
+    <DropZone
+      className="contact-list-area"
+      shouldAcceptDrop={({ dataTransfer }) => dataTransfer.types.includes('Files')}
+      onDragStateChange={state => setDropping(state.isDropping)}
+      onDrop={importDropped}
+      onContextMenu={openMenu}
+    >
+      <FluxContainer stores={STORES} getStateFromStores={stateOfList}>
+        <FocusContainer collection="contact">
+          <MultiselectList<Contact>
+            ref={list}
+            className="contact-list"
+            ariaLabel={localized('Contacts')}
+            columns={columns}
+            itemHeight={ROW_HEIGHT}
+            itemPropsProvider={rowProperties}
+            EmptyComponent={NoContacts}
+            onDragItems={dragContacts}
+            draggable
+          />
+        </FocusContainer>
+      </FluxContainer>
+      {isDropping && <div className="contact-drop">{localized('Drop to Import VCards')}</div>}
+    </DropZone>
+  );
+}
+ContactList.displayName = 'ContactList';
+ContactList.containerStyles = { minWidth: 140, maxWidth: 450 };
+
+const NoContacts = () => (
+  <div className="contact-list-empty">{localized('No contacts to display')}</div>
+);
+
+/** Groups of the sidebar take them. */
+function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[]): void {
+  const accountIds = [...new Set(contacts.map(({ accountId }) => accountId))];
+  const ids = contacts.map(({ id }) => id);
+  dataTransfer.effectAllowed = 'move';
+  dataTransfer.dropEffect = 'move';
+  dataTransfer.setDragImage(CanvasUtils.canvasForDragging('contacts', ids.length), 10, 10);
+  dataTransfer.setData('quenby-contacts-data', JSON.stringify({ ids, accountIds }));
+  // Until the drop only the types can be read, and a group has to know whether it may take them.
+  dataTransfer.setData(`quenby-accounts=${accountIds.join(',')}`, '1');
+}
+
+function importDropped({ dataTransfer }: DragEvent): void {
+  const files = [...dataTransfer.files].filter(({ name }) => VCARD_FILE.test(name));
+  if (files.length === 0) return;
+  const perspective = Store.perspective();
+  if (!('accountId' in perspective)) {
+    tell(
+      localized('Select an Account'),
+      localized('Please select a specific account from the sidebar before importing contacts.'),
+    );
+    return;
+  }
+  const { pathOf } = Platform.filesBridge;
+  void Promise.all(files.map(file => pathOf(file, file.name))).then(paths =>
+    importContactsFromPaths(paths, perspective.accountId),
+  );
+}
