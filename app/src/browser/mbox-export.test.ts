@@ -168,6 +168,20 @@ it('keeps the finished file when the program ended before it had tidied up', asy
   expect(await readFile(mbox, 'utf8')).toBe(entries(1, 2));
 });
 
+it('loses nothing when a window that was loaded again asks before the last request is done', async () => {
+  const exports = new MboxExports(folder, path => path);
+  staging = await exports.start(mbox);
+  await stage(1, 300);
+  const working = staging.replace('.partial', '.incomplete');
+  await Promise.all([
+    exports.append(staging, working, 290),
+    exports.append(staging, working, 290),
+    exports.finish(staging, true),
+    exports.finish(staging, true),
+  ]);
+  expect(await readFile(mbox, 'utf8')).toBe(entries(1, 300));
+});
+
 it('leaves nothing behind of an export that was called off', async () => {
   const exports = new MboxExports(folder, path => path);
   staging = await exports.start(mbox);

@@ -9,6 +9,8 @@ const STAGING = /\.[a-z0-9]+-[a-z0-9]+\.partial$/;
 
 /** Writes messages into mbox files for the pages, beside the main thread, which all windows depend on. */
 export class MboxExports {
+  private lastWork: Promise<unknown> = Promise.resolve();
+
   constructor(
     private readonly resourcePath: string,
     /** Throws for a file that the person has not chosen. */
@@ -37,33 +39,53 @@ export class MboxExports {
   ): Promise<number> {
     const folder = checked(stagingDir);
     if (resolve(mboxPath) !== workingFileOf(folder)) throw refusal(mboxPath);
-    const worker = new Worker(join(this.resourcePath, 'mbox-export-worker.js'), {
-      workerData: [folder, resolve(mboxPath), exportedCount],
-    });
-    return new Promise((done, fail) => worker.once('message', done).once('error', fail));
+    return this.inTurn(() => this.write(folder, exportedCount));
   }
 
   /** Only an export that was started here has a folder, and that folder says which file was chosen. */
   async finish(stagingDir: string, isWhole: boolean): Promise<void> {
     const folder = checked(stagingDir);
-    const working = workingFileOf(folder);
-    const chosen = folder.replace(STAGING, '');
-    // An earlier run may have stopped between the last two steps.
-    const isInPlace =
-      (await readMboxExportManifest(folder)) !== null &&
-      !(await exists(working)) &&
-      (await exists(chosen));
-    if (!isInPlace) {
-      await this.append(folder, working, null);
-      if (isWhole) await putInPlace(working, chosen);
-    }
-    await rm(folder, { recursive: true, force: true });
+    return this.inTurn(async () => {
+      // Asked for twice, and done.
+      if (!(await exists(folder))) return;
+      const working = workingFileOf(folder);
+      const chosen = folder.replace(STAGING, '');
+      // An earlier run may have stopped between the last two steps.
+      const isInPlace =
+        (await readMboxExportManifest(folder)) !== null &&
+        !(await exists(working)) &&
+        (await exists(chosen));
+      if (!isInPlace) {
+        await this.write(folder, null);
+        if (isWhole) await putInPlace(working, chosen);
+      }
+      await rm(folder, { recursive: true, force: true });
+    });
   }
 
   async discard(stagingDir: string): Promise<void> {
     const folder = checked(stagingDir);
-    await rm(workingFileOf(folder), { force: true }).catch(() => {});
-    await rm(folder, { recursive: true, force: true });
+    return this.inTurn(async () => {
+      await rm(workingFileOf(folder), { force: true }).catch(() => {});
+      await rm(folder, { recursive: true, force: true });
+    });
+  }
+
+  private write(folder: string, exportedCount: number | null): Promise<number> {
+    const worker = new Worker(join(this.resourcePath, 'mbox-export-worker.js'), {
+      workerData: [folder, workingFileOf(folder), exportedCount],
+    });
+    return new Promise((done, fail) => worker.once('message', done).once('error', fail));
+  }
+
+  /**
+   * A window that is loaded again asks anew while its last request still runs. Two that write the same
+   * file at once would leave gaps in it.
+   */
+  private inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.lastWork.then(work);
+    this.lastWork = result.catch(() => {});
+    return result;
   }
 }
 
