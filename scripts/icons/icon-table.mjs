@@ -117,7 +117,7 @@ export const icons = {
 
   // Until when mail can be snoozed
   ...drawn(
-    { size: 28 },
+    { size: 45, stroke: 2 },
     {
       'ic-snoozepopover-later': 'clock-3',
       'ic-snoozepopover-tonight': 'moon',

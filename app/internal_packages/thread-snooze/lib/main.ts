@@ -6,7 +6,7 @@ import { SnoozeMailLabel } from './snooze-mail-label';
 import { SnoozePopover } from './snooze-popover';
 import { SnoozeStore } from './snooze-store';
 
-export { PLUGIN_ID } from './snooze-store';
+export { PLUGIN_ID } from './snoozed-thread';
 
 export function activate(): void {
   const button = HasTutorialTip(ToolbarSnooze, {

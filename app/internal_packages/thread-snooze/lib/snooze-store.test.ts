@@ -4,7 +4,8 @@ import { Label } from '../../../src/flux/models/label';
 import { Thread } from '../../../src/flux/models/thread';
 import { snoozeThreads } from './snooze-actions';
 import { snoozedUntilMessage } from './snooze-moves';
-import { PLUGIN_ID, SnoozeStore } from './snooze-store';
+import { SnoozeStore } from './snooze-store';
+import { PLUGIN_ID } from './snoozed-thread';
 
 const { hub } = vi.hoisted(() => ({
   hub: {

@@ -8,9 +8,7 @@ import {
 } from 'quenby-exports';
 import { snoozeThreads } from './snooze-actions';
 import { markUnreadOrResurfaceThreads, moveThreads, snoozedUntilMessage } from './snooze-moves';
-
-/** What the time is kept under, on the conversation itself. */
-export const PLUGIN_ID = 'thread-snooze';
+import { PLUGIN_ID, isSnoozed, wakeUpTime } from './snoozed-thread';
 
 const UNSNOOZED = { snooze: false, description: 'Unsnoozed' };
 
@@ -60,15 +58,12 @@ class SnoozeStoreClass {
     if (!AppEnv.isMainWindow()) return;
     const now = Date.now();
     const expired = threads.filter(thread => {
-      const expiration: Date | null = thread.metadataForPluginId(PLUGIN_ID)?.['expiration'];
-      return expiration && expiration.getTime() < now;
+      const time = wakeUpTime(thread);
+      return time && time.getTime() < now;
     });
     if (expired.length === 0) return;
     saveExpiration(expired, null);
-    // The person may have taken others out themselves.
-    const waiting = expired.filter(thread =>
-      thread.categories.some(({ role }) => role === 'snoozed'),
-    );
+    const waiting = expired.filter(isSnoozed);
     if (waiting.length > 0) this._onUnsnoozeThreads(waiting);
   }
 
