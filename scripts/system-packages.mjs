@@ -91,9 +91,11 @@ export async function installMissing(wanted) {
   if (process.env.CI) options.push('-o', 'Dpkg::Options::=--force-unsafe-io');
   const status = await apt('install', ...options, ...missing);
   if (status !== 0) giveUp(`The packages could not be installed. Please run: sudo ${command}`);
-  if (missing.includes('dovecot-imapd')) {
-    // The tests start their own. A mail server on this machine's network is not what anyone asked for.
-    spawnSync(asRoot[0], [...asRoot.slice(1), 'systemctl', 'disable', '--now', 'dovecot'], {
+  // The tests start their own. Servers on this machine's network are not what anyone asked for.
+  const services = { 'dovecot-imapd': 'dovecot', radicale: 'radicale' };
+  for (const [name, service] of Object.entries(services)) {
+    if (!missing.includes(name)) continue;
+    spawnSync(asRoot[0], [...asRoot.slice(1), 'systemctl', 'disable', '--now', service], {
       stdio: 'ignore',
     });
   }
