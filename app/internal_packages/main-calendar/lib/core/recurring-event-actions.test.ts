@@ -1,0 +1,65 @@
+import type { Event, SyncbackEventTask } from 'quenby-exports';
+import { beforeEach, expect, it, vi } from 'vitest';
+
+const queued: SyncbackEventTask[] = [];
+const answers: number[] = [];
+vi.mock('quenby-exports', async () => ({
+  Actions: { queueTask: (task: SyncbackEventTask) => queued.push(task) },
+  ICSEventHelpers: await import('../../../../src/ics-event-helpers'),
+  Platform: { dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) } },
+  SyncbackEventTask: { forUpdating: (task: object) => task },
+  localized: (text: string) => text,
+}));
+const { modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
+
+beforeEach(() => {
+  queued.length = 0;
+  answers.length = 0;
+});
+
+const at = (text: string) => Date.parse(text) / 1000;
+const choir = (...lines: string[]) => {
+  const head = ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', 'UID:1', 'DTSTART:20240101T090000Z'];
+  return [...head, 'DTEND:20240101T100000Z', ...lines, 'END:VEVENT', 'END:VCALENDAR'].join('\r\n');
+};
+const move = (event: object, isException = false) =>
+  modifyEventWithRecurringSupport(
+    {
+      ...{ event: event as Event, isException, isAllDay: false },
+      originalOccurrenceStart: at('2024-01-02T09:00Z'),
+      ...{ newStart: at('2024-01-02T11:00Z'), newEnd: at('2024-01-02T12:00Z') },
+    },
+    'move',
+    'Choir',
+  );
+
+it.each([
+  ['this date only', 0, 'Edit occurrence', 'RECURRENCE-ID:20240102T090000Z'],
+  ['all dates', 1, 'Edit recurring event', 'DTSTART:20240101T110000Z'],
+])('moves %s of a series', async (_, response, description, line) => {
+  answers.push(response);
+  const ics = choir('RRULE:FREQ=DAILY');
+  expect(await move({ id: `series ${response}`, ics })).toMatchObject({ success: true });
+  expect(queued).toMatchObject([{ description, undoData: { ics } }]);
+  expect(queued[0]!.event.ics).toContain(line);
+});
+
+it('changes nothing when the person thinks better of it', async () => {
+  answers.push(2);
+  const outcome = await move({ id: 'called off', ics: choir('RRULE:FREQ=DAILY') });
+  expect(outcome).toEqual({ success: false, cancelled: true });
+  expect(queued).toEqual([]);
+});
+
+it('asks nothing about an event that takes place once', async () => {
+  await move({ id: 'once', ics: choir() });
+  expect(queued[0]!.event.ics).toContain('DTSTART:20240102T110000Z');
+});
+
+it('builds the second of two quick changes on the first', async () => {
+  const ics = choir('RRULE:FREQ=DAILY');
+  answers.push(0, 1);
+  await move({ id: 'twice', ics });
+  await move({ id: 'twice', ics });
+  expect(queued[1]!.event.ics).toContain('RECURRENCE-ID');
+});

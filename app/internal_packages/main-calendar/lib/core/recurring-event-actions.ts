@@ -1,0 +1,92 @@
+import { Actions, type Event, ICSEventHelpers, SyncbackEventTask } from 'quenby-exports';
+import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
+
+/** New times for an event as it was just read from the database. Times are in seconds since 1970. */
+export interface EventChange {
+  /** Changed in place. */
+  readonly event: Event;
+  /** When the series would have had this date. */
+  readonly originalOccurrenceStart: number;
+  readonly newStart: number;
+  readonly newEnd: number;
+  readonly isAllDay: boolean;
+  /** This date has a text of its own. */
+  readonly isException: boolean;
+  /** For the person who wants to undo it. */
+  readonly description?: string;
+}
+
+export interface ChangeOutcome {
+  readonly success: boolean;
+  readonly cancelled?: boolean;
+  readonly masterEvent?: Event;
+}
+
+/** Asks whether all dates are meant, where that can be. */
+export async function modifyEventWithRecurringSupport(
+  change: EventChange,
+  operation: EventOperation,
+  title: string,
+): Promise<ChangeOutcome> {
+  const { event, isException } = change;
+  const isOwnRow = Boolean(event.recurrenceId);
+  const isSeries = !isOwnRow && ICSEventHelpers.isRecurringEvent(event.ics);
+  if (isSeries && !isException) {
+    const answer = await showRecurringEventDialog(operation, title);
+    if (answer === 'cancel') return { success: false, cancelled: true };
+    if (answer === 'all-occurrences') modifyAllOccurrences(change);
+    else createOccurrenceException(change);
+  } else if (isException && !isOwnRow) {
+    createOccurrenceException(change);
+  } else {
+    modifySimpleEvent(change);
+  }
+  return { success: true, masterEvent: event };
+}
+
+export function modifySimpleEvent(change: EventChange): void {
+  const { newStart: start, newEnd: end, isAllDay } = change;
+  save(change, 'Edit event', ics =>
+    ICSEventHelpers.updateEventTimes(ics, { start, end, isAllDay }),
+  );
+}
+
+/** What the date says beside its times stays, if it had a text of its own. */
+export function createOccurrenceException(change: EventChange): void {
+  const { originalOccurrenceStart, newStart, newEnd, isAllDay } = change;
+  save(change, 'Edit occurrence', ics => {
+    const args = [originalOccurrenceStart, newStart, newEnd, isAllDay] as const;
+    return ICSEventHelpers.createRecurrenceException(ics, ...args).masterIcs;
+  });
+}
+
+export function modifyAllOccurrences(change: EventChange): void {
+  const { originalOccurrenceStart: from, newStart, newEnd, isAllDay } = change;
+  save(change, 'Edit recurring event', ics => {
+    const shift = ICSEventHelpers.shiftOfSeries(ics, from, newStart);
+    const moved = ICSEventHelpers.updateRecurringEventTimes(ics, from, newStart, newEnd, isAllDay);
+    return ICSEventHelpers.shiftInlineExceptions(moved, shift);
+  });
+}
+
+/** What was sent and has not come back yet, by the text from which it was made. */
+const underWay = new Map<string, { readonly from: string; readonly to: string }>();
+
+/** Of two changes in quick succession the second begins with what the first has made. */
+function save(
+  { event, newStart, newEnd, description }: EventChange,
+  otherwise: string,
+  edit: (ics: string) => string,
+): void {
+  const known = underWay.get(event.id);
+  if (known?.from === event.ics) event.ics = known.to;
+  const { ics, recurrenceStart, recurrenceEnd } = event;
+  const edited = edit(ics);
+  underWay.set(event.id, { from: known?.to === ics ? known.from : ics, to: edited });
+  Object.assign(event, { ics: edited, recurrenceStart: newStart, recurrenceEnd: newEnd });
+  const undoData = { ics, recurrenceStart, recurrenceEnd };
+  const task = SyncbackEventTask.forUpdating({
+    ...{ event, undoData, description: description || otherwise },
+  });
+  Actions.queueTask(task);
+}
