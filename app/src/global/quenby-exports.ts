@@ -156,6 +156,7 @@ export { ComposerExtension } from '../extensions/composer-extension';
 export { ComponentRegistry } from '../registries/component-registry';
 export { InflatesDraftClientId } from '../decorators/inflates-draft-client-id';
 export { SheetDepthContext } from '../sheets/sheet-depth-context';
+export { useTopSheetCheck } from '../sheets/use-top-sheet-check';
 export { SoundRegistry } from '../registries/sound-registry';
 export type { Package } from '../package';
 

@@ -1,29 +1,20 @@
 import { KeyCommandsRegion, RetinaImg, RovingTabIndexToolbar } from 'quenby-component-kit';
-import {
-  AccountStore,
-  Actions,
-  SheetDepthContext,
-  WorkspaceStore,
-  localized,
-  type Thread,
-} from 'quenby-exports';
-import { useContext, useRef, type ComponentType, type Ref } from 'react';
+import { AccountStore, Actions, localized, useTopSheetCheck, type Thread } from 'quenby-exports';
+import { useRef, type ComponentType, type Ref } from 'react';
 import { LabelPickerPopover } from './label-picker-popover';
 import { MovePickerPopover } from './move-picker-popover';
 import type { PickerProps } from './picker-menu';
 
 /** Lets conversations be filed: all of one account, since folders and labels are the account's. */
 export function MovePicker({ items }: { readonly items: readonly Thread[] }) {
-  const depth = useContext(SheetDepthContext);
+  const isOnTop = useTopSheetCheck();
   const moveButton = useRef<HTMLButtonElement>(null);
   const labelButton = useRef<HTMLButtonElement>(null);
   const account = AccountStore.accountForItems(items);
   if (!account) return <span />;
 
   const open = (Popover: ComponentType<PickerProps>, button: typeof moveButton) => () => {
-    // The toolbars of the sheets below hear the same commands.
-    const isOnTop = depth === WorkspaceStore.sheetStack().length - 1;
-    if (items.length === 0 || !isOnTop) return;
+    if (items.length === 0 || !isOnTop()) return;
     Actions.openPopover(<Popover threads={items} account={account} />, {
       originRect: button.current!.getBoundingClientRect(),
       direction: 'down',

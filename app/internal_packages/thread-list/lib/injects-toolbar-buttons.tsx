@@ -1,6 +1,6 @@
-import { SheetDepthContext, WorkspaceStore, type Thread } from 'quenby-exports';
+import { WorkspaceStore, useTopSheetCheck, type Thread } from 'quenby-exports';
 import { InjectedComponentSet, ListensToObservable, useStores } from 'quenby-component-kit';
-import { useContext, type ComponentType, type ReactNode } from 'react';
+import { type ComponentType, type ReactNode } from 'react';
 import type { Observable } from 'rxjs';
 import { ThreadListStore } from './thread-list-store';
 
@@ -31,7 +31,7 @@ export function InjectsToolbarButtons(
   const matching = { roles: [ToolbarRole, ...extraRoles] };
   const WithButtons = ({ items: threads }: { readonly items: readonly Thread[] }) => {
     // A shortcut must not reach what lies under the sheet that the person sees.
-    const items = useIsOnTopSheet() ? threads : NO_THREADS;
+    const items = useStores([WorkspaceStore], useTopSheetCheck()) ? threads : NO_THREADS;
     const { selection } = ThreadListStore.dataSource();
     const exposedProps = { items, thread: items[0], selection };
     return (
@@ -55,9 +55,4 @@ export function InjectsToolbarButtons(
     }),
     { getObservable, getStateFromObservable: items => ({ items: items ?? NO_THREADS }) },
   );
-}
-
-function useIsOnTopSheet(): boolean {
-  const depth = useContext(SheetDepthContext);
-  return useStores([WorkspaceStore], () => WorkspaceStore.sheetStack().length === depth + 1);
 }

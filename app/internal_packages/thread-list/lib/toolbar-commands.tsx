@@ -1,6 +1,6 @@
-import { SheetDepthContext, WorkspaceStore } from 'quenby-exports';
+import { useTopSheetCheck } from 'quenby-exports';
 import { BindGlobalCommands } from 'quenby-component-kit';
-import { useContext, useLayoutEffect, useRef, type PropsWithChildren } from 'react';
+import { useLayoutEffect, useRef, type PropsWithChildren } from 'react';
 
 interface ToolbarCommandsProps extends PropsWithChildren {
   readonly commands: Readonly<Record<string, () => void>>;
@@ -8,7 +8,7 @@ interface ToolbarCommandsProps extends PropsWithChildren {
 
 /** Shortcuts that act on what a toolbar acts on, wherever the focus is. */
 export function ToolbarCommands({ commands, children }: ToolbarCommandsProps) {
-  const depth = useContext(SheetDepthContext);
+  const isOnTop = useTopSheetCheck();
   const latest = useRef(commands);
   useLayoutEffect(() => {
     latest.current = commands;
@@ -16,7 +16,7 @@ export function ToolbarCommands({ commands, children }: ToolbarCommandsProps) {
   const names = Object.keys(commands);
   const run = (name: string) => {
     // Toolbars take a moment to leave. Until then they still lie under the sheet on top.
-    if (WorkspaceStore.sheetStack().length === depth + 1) latest.current[name]?.();
+    if (isOnTop()) latest.current[name]?.();
   };
   return (
     <BindGlobalCommands

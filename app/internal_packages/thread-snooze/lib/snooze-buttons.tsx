@@ -1,9 +1,8 @@
 import {
   Actions,
   FocusedPerspectiveStore,
-  SheetDepthContext,
-  WorkspaceStore,
   localized,
+  useTopSheetCheck,
   type Thread,
 } from 'quenby-exports';
 import {
@@ -12,7 +11,7 @@ import {
   RovingTabIndexToolbar,
   useStores,
 } from 'quenby-component-kit';
-import { useContext, useRef, type MouseEvent } from 'react';
+import { useRef, type MouseEvent } from 'react';
 import { SnoozePopover } from './snooze-popover';
 
 interface SnoozeButtonProps {
@@ -57,13 +56,11 @@ const useIsInInbox = () =>
   useStores([FocusedPerspectiveStore], () => FocusedPerspectiveStore.current().isInbox());
 
 export function ToolbarSnooze({ items }: { readonly items: readonly Thread[] }) {
-  const depth = useContext(SheetDepthContext);
+  const isOnTop = useTopSheetCheck();
   const group = useRef<HTMLSpanElement>(null);
   if (!useIsInInbox() || items.length === 0) return <span />;
   const press = () => {
-    // A toolbar under another sheet would act on conversations that nobody sees.
-    if (WorkspaceStore.sheetStack().length !== depth + 1) return;
-    group.current!.querySelector('button')!.click();
+    if (isOnTop()) group.current!.querySelector('button')!.click();
   };
   return (
     <BindGlobalCommands commands={{ 'core:snooze-item': press }}>

@@ -8,13 +8,13 @@ import { ToolbarSnooze } from './snooze-buttons';
 import { SnoozePopover } from './snooze-popover';
 
 const { hub } = vi.hoisted(() => ({
-  hub: { done: [] as string[], opened: null as unknown, isInbox: true, sheets: ['Threads'] },
+  hub: { done: [] as string[], opened: null as unknown, isInbox: true, isOnTop: true },
 }));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/announcement')),
   ...(await import('../../../src/intl')),
   DateUtils: await import('../../../src/date-utils'),
-  SheetDepthContext: (await import('react')).createContext(0),
+  useTopSheetCheck: () => () => hub.isOnTop,
   Actions: {
     openPopover: (content: object) => (hub.opened = content),
     closePopover: () => hub.done.push('closePopover'),
@@ -24,7 +24,6 @@ vi.mock('quenby-exports', async () => ({
     listen: () => () => {},
     current: () => ({ isInbox: () => hub.isInbox }),
   },
-  WorkspaceStore: { sheetStack: () => hub.sheets },
 }));
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../src/components/bind-global-commands')),
@@ -45,7 +44,7 @@ beforeEach(() => {
     return { dispose: () => (pressKey = undefined) };
   };
   vi.stubGlobal('AppEnv', { commands: { add }, showErrorDialog, config: { get: () => false } });
-  Object.assign(hub, { done: [], opened: null, isInbox: true, sheets: ['Threads'] });
+  Object.assign(hub, { done: [], opened: null, isInbox: true, isOnTop: true });
 });
 afterEach(() => {
   removeRendered();
@@ -54,10 +53,10 @@ afterEach(() => {
 
 it('asks by key until when, for what is in sight and only in an inbox', () => {
   const { draw } = render(<ToolbarSnooze items={threads} />);
-  hub.sheets = ['Threads', 'Preferences'];
+  hub.isOnTop = false;
   pressKey!();
   expect(hub.opened).toBe(null);
-  hub.sheets = ['Threads'];
+  hub.isOnTop = true;
   pressKey!();
   expect((hub.opened as ReactElement<object>).props).toMatchObject({ threads });
 
