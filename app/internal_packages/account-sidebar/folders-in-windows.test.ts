@@ -1,3 +1,6 @@
+import { mkdir, mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startClientWithMail, type ClientWithMail } from '../../../testing/client-with-mail';
@@ -13,9 +16,14 @@ const [, { email: otherEmail }] = trialAccounts;
 let running: ClientWithMail;
 let server: MailServer;
 let page: Page;
+/** Of the person. */
+let home: string;
 
 beforeAll(async () => {
+  home = await mkdtemp(join(tmpdir(), 'quenby-home-'));
+  await mkdir(join(home, 'Documents'));
   running = await startClientWithMail({
+    env: { HOME: home },
     async fill(filled, email) {
       server = filled;
       for (const subject of ['Lunch', 'Minutes', 'Plans']) server.deliver(email, letter(subject));
@@ -26,7 +34,10 @@ beforeAll(async () => {
   ({ page } = running);
   page.setDefaultTimeout(20_000);
 });
-afterAll(() => running?.stop());
+afterAll(async () => {
+  await running?.stop();
+  await rm(home, { recursive: true, force: true, maxRetries: 5 });
+});
 
 /** As another mail program sees it. */
 async function onServer<Result>(
@@ -141,4 +152,17 @@ it('moves a conversation into a folder that the person makes by its name', async
     .poll(() => subjectsOnServer('Archive of 2026').catch(() => []), patiently)
     .toEqual(['Minutes']);
   await expect.poll(subjects, patiently).toEqual(['Plans']);
+});
+
+it('exports a folder as one file, and leaves nothing else beside it', async () => {
+  await page.keyboard.press('Control+2');
+  await entry('Inbox').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Export folder as .mbox file...' }).click();
+  const chooser = await running.client.page(({ pathname }) => pathname.startsWith('/dialog'));
+  await chooser.locator('aside').getByText('Documents').click();
+  await chooser.getByText('Export', { exact: true }).click();
+  const documents = join(home, 'Documents');
+  await expect.poll(() => readdir(documents), patiently).toEqual(['Inbox.mbox']);
+  const text = await readFile(join(documents, 'Inbox.mbox'), 'utf8');
+  expect(text.match(/^From /gm)).toHaveLength((await subjectsOnServer('INBOX')).length);
 });
