@@ -206,7 +206,8 @@ describe('what the person does', () => {
     Actions.fetchBodies([message('1', 'ann'), message('2', 'ben'), message('3', 'ann')]);
     await enginesStarted(2);
     page.tell('run-calendar-sync');
-    await told(6);
+    page.tell('run-contact-sync');
+    await told(8);
     const json = { id: task.id, aid: 'ann', status: 'local', source: 'Test', __cls: 'Task' };
     expect(messages()).toEqual(
       expect.arrayContaining([
@@ -214,8 +215,7 @@ describe('what the person does', () => {
         { type: 'cancel-task', taskId: task.id },
         { type: 'need-bodies', ids: ['1', '3'] },
         { type: 'need-bodies', ids: ['2'] },
-        { type: 'sync-calendar' },
-        { type: 'sync-calendar' },
+        ...Array<object>(4).fill({ type: 'sync-calendar' }),
       ]),
     );
   });

@@ -55,7 +55,10 @@ export class DrovanBridge {
     Actions.fetchBodies.listen(messages => this.fetchBodies(messages));
     AccountStore.listen(this.engines.ensure);
     IdentityStore.listen(() => this.engines.followIdentity());
-    ipcBridge.on('run-calendar-sync', () => this.sendToAll({ type: 'sync-calendar' }));
+    // An engine looks at calendars and contacts together.
+    for (const wish of ['run-calendar-sync', 'run-contact-sync']) {
+      ipcBridge.on(wish, () => this.sendToAll({ type: 'sync-calendar' }));
+    }
     AppEnv.onBeforeUnload(done => this.mayUnload(done));
     AppEnv.onReadyToUnload(() => this.engines.stopAll());
     setTimeout(this.engines.ensure, 0);

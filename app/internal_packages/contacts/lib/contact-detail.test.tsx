@@ -1,0 +1,103 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { removeRendered, render } from '../../../../testing/render';
+import { Contact } from '../../../src/flux/models/contact';
+import { ContactDetail } from './contact-detail';
+
+const { queueTask, state } = vi.hoisted(() => ({
+  queueTask: vi.fn(),
+  state: { contact: undefined as any, editing: false as false | string, change: () => {} },
+}));
+
+vi.mock('./contacts-window-store', async () => {
+  const { QuenbyStore: Base } = await import('../../../src/global/quenby-store');
+  const Store = Object.assign(new Base(), {
+    perspective: () => ({ type: 'all', accountId: 'a', label: 'All Contacts' }),
+    groups: () => [],
+    listSource: () => ({ getById: () => state.contact }),
+    editing: () => state.editing,
+    setEditing(editing: false | string) {
+      state.editing = editing;
+      Store.trigger();
+    },
+  });
+  state.change = () => Store.trigger();
+  return { Store };
+});
+vi.mock('quenby-component-kit', async () => ({
+  ...(await import('../../../src/components/use-stores')),
+  ...(await import('../../../src/components/menu')),
+  ScrollRegion: 'div',
+  ContactProfilePhoto: () => null,
+  RetinaImg: Object.assign(() => null, { Mode: {} }),
+}));
+vi.mock('quenby-exports', async () => {
+  const { QuenbyStore: Base } = await import('../../../src/global/quenby-store');
+  return {
+    ...(await import('../../../src/flux/tasks/syncback-contact-task')),
+    ...(await import('../../../src/flux/models/contact')),
+    ...(await import('../../../src/intl')),
+    Utils: await import('../../../src/flux/models/utils'),
+    ContentLines: await import('../../../src/utils/content-lines'),
+    AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
+    Actions: { queueTask },
+    FocusedContentStore: Object.assign(new Base(), { focusedId: () => state.contact?.id }),
+    WorkspaceStore: Object.assign(new Base(), { isCompactLayout: () => false }),
+  };
+});
+
+afterEach(removeRendered);
+
+const stored = (company: string, phone: string) =>
+  new Contact({
+    ...{ id: 'c', accountId: 'a', source: 'carddav', name: 'Ann Lee', email: '' },
+    info: {
+      href: '/c.vcf',
+      vcf: `BEGIN:VCARD\r\nVERSION:3.0\r\nN:Lee;Ann;;;\r\nORG:${company}\r\nTEL:${phone}\r\nEND:VCARD\r\n`,
+    },
+  });
+
+const fieldOf = (label: string) =>
+  [...document.querySelectorAll('label')]
+    .find(({ textContent }) => textContent === label)!
+    .querySelector('input')!;
+
+function type(label: string, text: string) {
+  const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
+  act(() => {
+    set!.call(fieldOf(label), text);
+    fieldOf(label).dispatchEvent(new Event('input', { bubbles: true }));
+  });
+}
+
+const press = (text: string) =>
+  act(() => [...document.querySelectorAll('button')].find(b => b.textContent === text)!.click());
+
+it('keeps what the person has typed when a new version of the contact arrives', () => {
+  state.contact = stored('Old Firm', '1');
+  state.editing = 'c';
+  render(<ContactDetail />);
+  type('Company', 'My Firm');
+  act(() => {
+    state.contact = stored('Old Firm', '2');
+    state.change();
+  });
+  expect([fieldOf('Company').value, fieldOf('Phone').value]).toEqual(['My Firm', '2']);
+  press('Save Changes');
+  const [{ contact }] = queueTask.mock.lastCall!;
+  expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:2\r\n');
+  expect(state.editing).toBe(false);
+  expect(document.body.textContent).toContain('CardDAV (Work)');
+});
+
+it('creates a contact from the empty form', () => {
+  state.contact = undefined;
+  state.editing = 'new';
+  render(<ContactDetail />);
+  type('First Name', 'Kim');
+  press('Save Changes');
+  const [{ contact, accountId }] = queueTask.mock.lastCall!;
+  expect([contact.id, contact.name, accountId]).toEqual([undefined, 'Kim', 'a']);
+  expect(contact.info.vcf).toMatch(/UID:[-\da-f]{36}\r\nN:;Kim;;;\r\nFN:Kim\r\n/);
+});

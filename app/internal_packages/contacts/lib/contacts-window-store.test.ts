@@ -1,0 +1,81 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { ModelDatabase } from '../../../../testing/model-database';
+import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
+import { Contact } from '../../../src/flux/models/contact';
+import { ContactGroup } from '../../../src/flux/models/contact-group';
+
+vi.mock('quenby-component-kit', async () => {
+  const { ListDataSource } = await import('../../../src/components/list-data-source');
+  return { ListTabular: { DataSource: ListDataSource } };
+});
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/flux/models/contact')),
+  ...(await import('../../../src/flux/models/contact-book')),
+  ...(await import('../../../src/flux/models/contact-group')),
+  ...(await import('../../../src/flux/models/mutable-query-subscription')),
+  ...(await import('../../../src/flux/stores/database-store')),
+}));
+
+let page: PageInProcess;
+let database: ModelDatabase;
+let mail: MailChanges;
+let Store: typeof import('./contacts-window-store').Store;
+const displayWindow = vi.fn();
+
+const contact = (name: string, accountId: string, more: object = {}) =>
+  new Contact({
+    ...{ id: name, name, email: `${name}@example.org`.toLowerCase(), accountId, refs: 1 },
+    ...{ hidden: false, source: 'carddav', ...more },
+  });
+
+beforeAll(async () => {
+  page = await PageInProcess.open({});
+  Object.assign(AppEnv, { displayWindow });
+  vi.stubGlobal('requestAnimationFrame', (work: () => void) => setTimeout(work));
+  database = new ModelDatabase(page.folder);
+  mail = await mailChangesIn(page);
+  mail.persist(
+    contact('Zoë', 'a', { contactGroups: ['g'] }),
+    contact('ärmel', 'a'),
+    contact('Ben', 'b'),
+    contact('Mia', 'a', { source: 'mail' }),
+    contact('Hidden', 'a', { hidden: true }),
+    contact('Unused', 'a', { refs: 0 }),
+  );
+  mail.persist(
+    new ContactGroup({ id: 'g', accountId: 'a', name: 'Choir' }),
+    new ContactGroup({ id: 'h', accountId: 'b', name: 'Band' }),
+  );
+  ({ Store } = await import('./contacts-window-store'));
+});
+afterAll(async () => {
+  mail.close();
+  database.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+const names = () => Store.filteredContacts().map(({ name }) => name);
+const shows = (...expected: string[]) => eventually(() => expect(names()).toEqual(expected));
+
+it('shows the contacts of each choice by name, and what is new among them', async () => {
+  await shows('ärmel', 'Ben', 'Mia', 'Zoë');
+  expect(displayWindow).toHaveBeenCalled();
+  await eventually(() => expect(Store.groups().map(({ name }) => name)).toEqual(['Band', 'Choir']));
+
+  Store.setSearch('BEN@');
+  expect(names()).toEqual(['Ben']);
+  Store.setPerspective({ type: 'found-in-mail', accountId: 'a', label: 'Found in Mail (A)' });
+  expect([names(), Store.search()]).toEqual([['Mia'], '']);
+
+  Store.setPerspective({ type: 'all', accountId: 'a', label: 'All Contacts' });
+  expect(names()).toEqual([]);
+  await shows('ärmel', 'Zoë');
+  mail.persist(contact('Kim', 'a'));
+  await shows('ärmel', 'Kim', 'Zoë');
+  expect(Store.listSource().count()).toBe(3);
+
+  Store.setPerspective({ type: 'group', accountId: 'a', groupId: 'g', label: 'Choir' });
+  await shows('Zoë');
+});
