@@ -42,9 +42,14 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
     this.searching?.dispose();
   }
 
-  /** To be called after each writing: a new document has lost all listeners. */
-  didReplaceDocument(): void {
+  /**
+   * To be called after each writing: a new document has lost all listeners.
+   *
+   * @param finished when nothing changes its text any more, for frames that can be searched
+   */
+  didReplaceDocument(finished: Promise<unknown> = Promise.resolve()): void {
     this.follow();
+    void this.searching?.didReplaceDocument(finished);
   }
 
   setHeightQuietly(height: number): void {

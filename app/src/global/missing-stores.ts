@@ -8,15 +8,6 @@ export const MailRulesStore = missingStore('MailRulesStore', { disabledRules: ()
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore', {
   getSummaryPhrase: () => null,
 });
-/** Nobody can search a conversation yet. */
-export const SearchableComponentStore = missingStore('SearchableComponentStore', {
-  searchTerm: null,
-  getCurrentSearchData: () => ({ searchTerm: null, globalIndex: null, resultsLength: 0 }),
-  getCurrentRegionIndex: () => null,
-  registerSearchRegion() {},
-  unregisterSearchRegion() {},
-  scrollbarTicks: () => [],
-});
 export const SignatureStore = missingStore('SignatureStore');
 
 /** @param members what can be said already without the store */

@@ -130,6 +130,7 @@ export { ModalStore } from '../flux/stores/modal-store';
 export { DraftStore } from '../flux/stores/draft-store';
 export { DraftFactory } from '../flux/stores/draft-factory';
 export { DraftEditingSession } from '../flux/stores/draft-editing-session';
+export { SearchableComponentStore } from '../flux/stores/searchable-component-store';
 export { OutboxStore } from '../flux/stores/outbox-store';
 export { WaitingDraftStore } from '../flux/stores/waiting-draft-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
@@ -141,12 +142,7 @@ export {
 } from '../flux/stores/preferences-ui-store';
 
 // Stores that are not there yet
-export {
-  MailRulesStore,
-  ReplicaBootstrapStore,
-  SearchableComponentStore,
-  SignatureStore,
-} from './missing-stores';
+export { MailRulesStore, ReplicaBootstrapStore, SignatureStore } from './missing-stores';
 
 // Registries, and what packages extend
 export { ServiceRegistry } from '../registries/service-registry';
@@ -200,6 +196,7 @@ export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 export { SanitizeTransformer } from '../services/sanitize-transformer';
 export { QuotedHTMLTransformer } from '../services/quoted-html-transformer';
 export { InlineStyleTransformer } from '../services/inline-style-transformer';
+export { SearchableComponentMaker } from '../searchable-components/searchable-component-maker';
 export { Autolink } from '../services/autolinker';
 export * as RemoteContentPolicy from '../services/remote-content-policy';
 export { TrackingHosts } from '../tracking-hosts';

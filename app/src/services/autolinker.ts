@@ -23,18 +23,25 @@ const LATEST_START_MS = 500;
 /**
  * Makes links of the addresses and telephone numbers in a text. Links tell where they lead when the
  * pointer rests on them, whatever they say.
+ *
+ * @returns when all links are there; until then nobody else may part or join the texts
  */
-export function Autolink(root: Element, { async, telAggressiveMatch }: AutolinkOptions): void {
+export function Autolink(
+  root: Element,
+  { async, telAggressiveMatch }: AutolinkOptions,
+): Promise<void> {
   const matchers = matchersFor(telAggressiveMatch);
   const texts = textNodesIn(root);
+  let linked = Promise.resolve();
   if (async) {
-    linkWhenIdle(texts, matchers);
+    linked = linkWhenIdle(texts, matchers);
   } else {
     for (const text of texts) linkText(text, matchers);
   }
   for (const link of root.querySelectorAll('[href]')) {
     link.setAttribute('title', link.getAttribute('href')!);
   }
+  return linked;
 }
 
 function matchersFor(aggressive: boolean): readonly Matcher[] {
@@ -58,14 +65,18 @@ function textNodesIn(root: Element): Text[] {
   return texts;
 }
 
-function linkWhenIdle(texts: readonly Text[], matchers: readonly Matcher[]): void {
-  const linkFrom = (start: number) => (deadline: IdleDeadline) => {
-    let next = start;
-    do linkText(texts[next++]!, matchers);
-    while (next < texts.length && deadline.timeRemaining() > 0);
-    if (next < texts.length) requestIdleCallback(linkFrom(next), { timeout: LATEST_START_MS });
-  };
-  if (texts.length > 0) requestIdleCallback(linkFrom(0), { timeout: LATEST_START_MS });
+function linkWhenIdle(texts: readonly Text[], matchers: readonly Matcher[]): Promise<void> {
+  return new Promise(resolve => {
+    const linkFrom = (start: number) => (deadline: IdleDeadline) => {
+      let next = start;
+      do linkText(texts[next++]!, matchers);
+      while (next < texts.length && deadline.timeRemaining() > 0);
+      if (next === texts.length) resolve();
+      else requestIdleCallback(linkFrom(next), { timeout: LATEST_START_MS });
+    };
+    if (texts.length === 0) resolve();
+    else requestIdleCallback(linkFrom(0), { timeout: LATEST_START_MS });
+  });
 }
 
 /** The rest of the text, on both sides of the link, can hold further ones. */

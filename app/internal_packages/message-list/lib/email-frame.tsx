@@ -101,18 +101,17 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     this.lastSize = '';
     // At once: what is below shall not jump when the message appears.
     this.fit(doc);
-    this.frame.current!.didReplaceDocument();
+    this.frame.current!.didReplaceDocument(this.finishSoon(doc, frame));
     this.sizes.observe(doc.documentElement);
     doc.defaultView!.addEventListener('beforeunload', () => this.sizes.disconnect());
-    requestAnimationFrame(() => {
-      if (this.isMounted && doc.body) this.finish(doc, frame);
-    });
   }
 
   /** What need not hold up the first sight of the message. */
-  private finish(doc: Document, iframe: HTMLIFrameElement) {
+  private async finishSoon(doc: Document, iframe: HTMLIFrameElement) {
+    await new Promise(requestAnimationFrame);
+    if (!this.isMounted || !doc.body) return;
     const { message } = this.props;
-    Autolink(doc.body, { async: true, telAggressiveMatch: false });
+    const linked = Autolink(doc.body, { async: true, telAggressiveMatch: false });
     adjustImages(doc);
     for (const extension of MessageStore.extensions()) {
       try {
@@ -121,6 +120,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
         AppEnv.reportError(error, { extensionName: nameOf(extension) });
       }
     }
+    await linked;
   }
 
   private fitSoon({ width, height }: DOMRectReadOnly) {

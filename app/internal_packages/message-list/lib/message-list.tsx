@@ -10,6 +10,7 @@ import {
   MessageBodyProcessor,
   MessageStore,
   ReadingPaneScroll,
+  SearchableComponentMaker,
   SearchableComponentStore,
   Utils,
   localized,
@@ -18,16 +19,19 @@ import {
 } from 'quenby-exports';
 import { canWriteMail } from './can-write-mail';
 import { isBundle, withMinification, type DisplayItem, type ExpandedState } from './display-items';
+import { FindInThread } from './find-in-thread';
 import MessageItemContainer from './message-item-container';
 import { labelOf } from './message-label';
 import MessageListReplyArea, { type ReplyType } from './message-list-reply-area';
-import { BundleContent } from './minified-bundle';
-import { FindInThread, MessageListScrollTooltip } from './not-built-yet';
-import { SubjectBar } from './subject-bar';
+import { MessageListScrollTooltip } from './message-list-scroll-tooltip';
+import { bundleContent } from './minified-bundle';
+import { openedInTurn } from './opening-in-turn';
+import { subjectBar } from './subject-bar';
 import { threadCommands } from './thread-commands';
 
 interface StoreState {
   readonly messages: readonly Message[];
+  /** Of those that are drawn by now; `MessageStore` also has those whose turn has not come. */
   readonly messagesExpandedState: ExpandedState;
   readonly canCollapse: boolean;
   readonly hasCollapsedItems: boolean;
@@ -51,8 +55,11 @@ interface ScrollTarget {
 
 const FOLDED = { minified: true, focusedMessageIndex: 0 };
 
-/** The conversation that has the focus. */
-export default class MessageList extends Component<object, MessageListState> {
+/**
+ * The conversation that has the focus. The search in it finds what this component draws by itself, which
+ * is why some parts are plain functions.
+ */
+class MessageList extends Component<object, MessageListState> {
   static readonly displayName = 'MessageList';
   /** The column that takes the room which the others leave. */
   static readonly containerStyles = { minWidth: 480, maxWidth: 999999 };
@@ -63,6 +70,7 @@ export default class MessageList extends Component<object, MessageListState> {
   private readonly list = createRef<HTMLDivElement>();
   private readonly entriesByMessage = new Map<string, HTMLElement>();
   private stops: readonly (() => void)[] = [];
+  private nextTurn?: ReturnType<typeof setTimeout>;
 
   override componentDidMount() {
     const redraw = () => this.forceUpdate();
@@ -74,6 +82,7 @@ export default class MessageList extends Component<object, MessageListState> {
       MessageStore.listen(() => this.followStores()),
       ReadingPaneScroll.subscribe(() => this._maybeScrollToPendingMessage()),
     ];
+    this.openMoreSoon();
   }
 
   override shouldComponentUpdate(_props: object, state: MessageListState) {
@@ -82,9 +91,11 @@ export default class MessageList extends Component<object, MessageListState> {
 
   override componentDidUpdate() {
     this._maybeScrollToPendingMessage();
+    this.openMoreSoon();
   }
 
   override componentWillUnmount() {
+    clearTimeout(this.nextTurn);
     for (const stop of this.stops) stop();
   }
 
@@ -111,7 +122,7 @@ export default class MessageList extends Component<object, MessageListState> {
             scrollbarTickProvider={SearchableComponentStore}
             scrollTooltipComponent={MessageListScrollTooltip}
           >
-            <SubjectBar thread={currentThread} messages={messages} />
+            {subjectBar({ thread: currentThread, messages })}
             <div className="headers">
               <InjectedComponentSet
                 className="message-list-headers"
@@ -170,7 +181,8 @@ export default class MessageList extends Component<object, MessageListState> {
   _maybeScrollToPendingMessage(): void {
     const headerMessageId = ReadingPaneScroll.peek();
     const { loading, messages, messagesExpandedState } = this.state;
-    if (!headerMessageId || loading) return;
+    // While messages above still open, its place is not the one that it will have.
+    if (!headerMessageId || loading || this.isOpeningMore()) return;
     const message = messages.find(each => each.headerMessageId === headerMessageId);
     if (!message) return;
     ReadingPaneScroll.take();
@@ -182,11 +194,23 @@ export default class MessageList extends Component<object, MessageListState> {
   }
 
   private followStores() {
-    const state = stateFromStores();
-    prepareBodies(state);
+    const open = this.state.messagesExpandedState;
+    const state = stateFromStores(open);
+    prepareBodies(state, open);
     this.setState(({ currentThread: before }) => {
       return before?.id === state.currentThread?.id ? state : { ...state, ...FOLDED };
     });
+  }
+
+  private isOpeningMore(): boolean {
+    const { messages, messagesExpandedState } = this.state;
+    const wanted = MessageStore.itemsExpandedState();
+    return messages.some(({ id }) => wanted[id] && !messagesExpandedState[id]);
+  }
+
+  private openMoreSoon() {
+    clearTimeout(this.nextTurn);
+    if (this.isOpeningMore()) this.nextTurn = setTimeout(() => this.followStores());
   }
 
   private commands() {
@@ -274,7 +298,7 @@ export default class MessageList extends Component<object, MessageListState> {
         onClick={this.unfold}
         {...this.focusable(index)}
       >
-        <BundleContent count={messages.length} />
+        {bundleContent(messages.length)}
       </div>
     );
   }
@@ -341,21 +365,24 @@ export default class MessageList extends Component<object, MessageListState> {
 }
 
 /** The view is drawn in a moment. Without this it would first say that it is loading. */
-function prepareBodies({ messages, messagesExpandedState }: StoreState): void {
+function prepareBodies({ messages, messagesExpandedState }: StoreState, open: ExpandedState): void {
   for (const message of messages) {
-    const isNeeded = messagesExpandedState[message.id] && typeof message.body === 'string';
-    if (isNeeded) void MessageBodyProcessor.retrieve(message);
+    const isNew = messagesExpandedState[message.id] && !open[message.id];
+    if (isNew && typeof message.body === 'string') void MessageBodyProcessor.retrieve(message);
   }
 }
 
-function stateFromStores(): StoreState {
+/** @param open the messages that are open on the screen */
+function stateFromStores(open: ExpandedState = {}): StoreState {
   const messages = MessageStore.items() ?? [];
   return {
     messages,
-    messagesExpandedState: MessageStore.itemsExpandedState(),
+    messagesExpandedState: openedInTurn(messages, open, MessageStore.itemsExpandedState()),
     canCollapse: messages.length > 1,
     hasCollapsedItems: MessageStore.hasCollapsedItems(),
     currentThread: MessageStore.thread(),
     loading: MessageStore.itemsLoading(),
   };
 }
+
+export default SearchableComponentMaker.extend(MessageList);

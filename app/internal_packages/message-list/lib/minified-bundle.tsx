@@ -5,7 +5,7 @@ const MOST_LINES = 10;
 const HEIGHT = 36;
 
 /** The edges of the messages that lie folded on top of each other, and how many they are. */
-export function BundleContent({ count }: { readonly count: number }) {
+export function bundleContent(count: number) {
   const lines = Math.min(count, MOST_LINES);
   const height = Math.round(HEIGHT / lines);
   const style = (index: number): CSSProperties => ({

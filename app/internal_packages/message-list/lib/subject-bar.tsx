@@ -2,13 +2,13 @@ import { MailImportantIcon, MailLabelSet } from 'quenby-component-kit';
 import { Platform, localized, type Message, type Thread } from 'quenby-exports';
 import { SubjectLineIcons } from './not-built-yet';
 
-interface SubjectBarProps {
+interface ShownConversation {
   readonly thread: Thread;
   readonly messages: readonly Message[];
 }
 
 /** What the conversation is about, with its labels. */
-export function SubjectBar({ thread, messages }: SubjectBarProps) {
+export function subjectBar({ thread, messages }: ShownConversation) {
   return (
     <header className="message-subject-wrap">
       <MailImportantIcon thread={thread} />

@@ -1,16 +1,20 @@
 import { generateTempId } from '../../flux/models/utils/temporary-ids';
-import { SearchableComponentStore } from '../../global/missing-stores';
+import { SearchableComponentStore } from '../../flux/stores/searchable-component-store';
 import { IFrameSearcher } from '../../searchable-components/iframe-searcher';
+import { leaveTurn, takeTurn } from './turns';
 
 /** Lets a frame take part when the person searches the conversation. */
 export class SearchableFrame {
   private readonly regionId = generateTempId();
   private readonly stopListening: () => void;
-  private shownTerm?: string | null;
-  private shownIndex?: number | null;
+  /** What is marked in the present document. */
+  private shownTerm: string | null = null;
+  private shownIndex: number | null = null;
+  /** Set while others still change the text of the document, in which no marks may part it. */
+  private unfinished?: Promise<unknown>;
 
   constructor(private readonly frame: HTMLIFrameElement) {
-    this.stopListening = SearchableComponentStore.listen(() => this.highlight());
+    this.stopListening = SearchableComponentStore.listen(() => this.follow());
     this.register();
   }
 
@@ -19,21 +23,55 @@ export class SearchableFrame {
     SearchableComponentStore.registerSearchRegion(this.regionId, this.frame);
   }
 
+  /** Marks the new document as soon as its text is finished. */
+  async didReplaceDocument(finished: Promise<unknown>): Promise<void> {
+    this.unfinished = finished;
+    this.shownTerm = null;
+    await finished;
+    // It may have been replaced once more, or taken away.
+    if (this.unfinished !== finished) return;
+    this.unfinished = undefined;
+    this.follow();
+  }
+
   dispose(): void {
+    this.unfinished = undefined;
+    leaveTurn(this.markTerm);
     this.stopListening();
     SearchableComponentStore.unregisterSearchRegion(this.regionId);
   }
 
-  private highlight(): void {
-    const document = this.frame.contentDocument;
-    if (!document) return;
-    const index = SearchableComponentStore.getCurrentRegionIndex(this.regionId);
-    const { searchTerm } = SearchableComponentStore.getCurrentSearchData();
-    if (index !== this.shownIndex || searchTerm !== this.shownTerm) {
-      const target = document.body ?? document;
-      IFrameSearcher.highlightSearchInDocument(this.regionId, searchTerm, target, index);
-    }
-    this.shownIndex = index;
-    this.shownTerm = searchTerm;
+  private follow(): void {
+    if (this.unfinished) return;
+    if (SearchableComponentStore.searchTerm === this.shownTerm) this.markCurrent();
+    else if (isInView(this.frame)) this.markTerm();
+    else takeTurn(this.markTerm);
   }
+
+  private readonly markTerm = () => {
+    const text = this.searchedText();
+    if (this.unfinished || !text) return;
+    this.shownTerm = SearchableComponentStore.searchTerm;
+    this.shownIndex = SearchableComponentStore.getCurrentRegionIndex(this.regionId);
+    IFrameSearcher.highlightSearchInDocument(this.regionId, this.shownTerm, text, this.shownIndex);
+    this.register();
+  };
+
+  private markCurrent(): void {
+    const index = SearchableComponentStore.getCurrentRegionIndex(this.regionId);
+    const text = this.searchedText();
+    if (index === this.shownIndex || !text) return;
+    this.shownIndex = index;
+    IFrameSearcher.moveCurrentMatch(text, index);
+  }
+
+  private searchedText(): Element | Document | null {
+    const { contentDocument } = this.frame;
+    return contentDocument?.body ?? contentDocument;
+  }
+}
+
+function isInView(frame: HTMLIFrameElement): boolean {
+  const { top, bottom } = frame.getBoundingClientRect();
+  return bottom > 0 && top < innerHeight;
 }
