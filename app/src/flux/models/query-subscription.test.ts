@@ -3,6 +3,7 @@ import { ModelDatabase } from '../../../../testing/model-database';
 import { installHub } from '../../global/hub';
 import { announcement } from '../announcement';
 import { Folder } from './folder';
+import { Message } from './message';
 import { MutableQuerySubscription } from './mutable-query-subscription';
 import { ModelQuery } from './query';
 import type { QueryResultSet } from './query-result-set';
@@ -273,6 +274,19 @@ describe('paging', () => {
     expect(sets[2]!.ids()).toEqual(['t1', 't3', 't5', 't7', 't9']);
     expect(sets[2]!.query()!.sql()).toBe(unreadQuery.sql());
   });
+});
+
+it('reads the texts of new rows, which changes leave out', async () => {
+  const drafts = new ModelQuery(Message, database).include(Message.attributes.body).limit(5);
+  const live = new QuerySubscription(drafts);
+  let bodies: unknown[] = [];
+  live.addCallback(result => (bodies = result.map(({ body }) => body)));
+  await answers();
+  const draft = { id: 'a', headerMessageId: 'a', draft: true };
+  const change = database.persist(new Message({ ...draft, body: 'Dear Maya' }));
+  live.applyChangeRecord({ ...change, objects: [new Message(draft)] });
+  await answers();
+  expect(bodies).toEqual(['Dear Maya']);
 });
 
 it('keeps threads in the unread list that were just read there', async () => {

@@ -258,7 +258,9 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   ): Promise<readonly M[]> {
     const missing = set.ids().filter(id => !set.modelWithId(id));
     if (missing.length === 0) return [];
-    return query.forSameClass().where({ id: missing });
+    const read = query.forSameClass().where({ id: missing });
+    for (const attribute of query.includedData()) read.include(attribute);
+    return read;
   }
 
   private _processChangeRecords(): void {
@@ -310,10 +312,16 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       return this.remove(object.id) ? 'refetch' : none;
     }
     const held = set.modelWithId(object.id);
-    set.updateModel(object);
+    // A row that is new here would stay without the long text that the change leaves out.
+    if (held || this.hasIncludedData(object)) set.updateModel(object);
     return !isHeld || wasRemoved || this._itemSortOrderHasChanged(held, object)
       ? 'refetch'
       : 'in-place';
+  }
+
+  private hasIncludedData(object: M): boolean {
+    const included = this._query!.includedData();
+    return included.every(({ modelKey }) => object[modelKey as keyof M] !== undefined);
   }
 
   private _itemSortOrderHasChanged(old: M | undefined, current: M): boolean {

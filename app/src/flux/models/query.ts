@@ -107,6 +107,10 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     return this;
   }
 
+  includedData(): readonly AttributeJoinedData[] {
+    return this._includeJoinedData;
+  }
+
   one(): ModelQuery<M, M | null> {
     this.assertOpen();
     this._returnOne = true;
