@@ -82,7 +82,7 @@ export class SystemTrayManager {
   }
 
   private toolTip(): string {
-    return this.unreadString && `${this.unreadString} unread messages`;
+    return this.unreadString && localized('%1$@ unread messages', this.unreadString);
   }
 
   private menu(): TrayMenuItem[] {
@@ -90,9 +90,10 @@ export class SystemTrayManager {
       label,
       click: () => this.application.emit(command),
     });
-    const inbox = `${localized('Open')} ${localized('Inbox')}`;
     return [
-      ...(this.platform === 'win32' ? [] : [item(inbox, 'application:show-main-window')]),
+      ...(this.platform === 'win32'
+        ? []
+        : [item(localized('Open Inbox'), 'application:show-main-window')]),
       item(localized('New Message'), 'application:new-message'),
       item(localized('Preferences'), 'application:open-preferences'),
       'separator',
