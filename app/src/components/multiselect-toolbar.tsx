@@ -64,5 +64,8 @@ function labelFor(count: number, collection: string): string {
     draft: [localized('Draft'), localized('Drafts')],
   };
   const noun = nouns[collection]?.[count > 1 ? 1 : 0] ?? '';
-  return `${count} ${noun.toLocaleLowerCase(getCurrentLocale() ?? undefined)} ${localized('selected')}`;
+  const locale = getCurrentLocale() ?? 'en';
+  // German writes all nouns with a capital.
+  const written = locale.startsWith('de') ? noun : noun.toLocaleLowerCase(locale);
+  return `${count} ${written} ${localized('selected')}`;
 }
