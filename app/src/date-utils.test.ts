@@ -147,6 +147,7 @@ describe('texts', () => {
     const date = new Date(2023, 2, 2);
     expect(german.listTimeString(date)).toBe('2. März 2023');
     expect(german.format(date, german.DATE_FORMAT_LLLL_NO_TIME)).toBe('Donnerstag, 2. März 2023');
+    expect(german.format(date, 'MMM D', 'en')).toBe('Mar 2');
   });
 
   it('leaves the year and the time out cleanly in every language', () => {

@@ -65,9 +65,19 @@ function uses24HourClock(): boolean {
   return Boolean(AppEnv.config.get('core.workspace.use24HourClock'));
 }
 
-/** The date in a pattern of the date library, without one as ISO 8601 text; null for no date. */
-export function format(date: Dayjs | Date | null | undefined, pattern?: string): string | null {
-  return date ? dayjs(date).format(pattern) : null;
+/**
+ * The date in a pattern of the date library, without one as ISO 8601 text; null for no date.
+ *
+ * @param language instead of the system's, for what other people read
+ */
+export function format(
+  date: Dayjs | Date | null | undefined,
+  pattern?: string,
+  language?: 'en',
+): string | null {
+  if (!date) return null;
+  const written = dayjs(date);
+  return (language ? written.locale(language) : written).format(pattern);
 }
 
 export function utc(date: Dayjs | Date | null | undefined): Dayjs | null {

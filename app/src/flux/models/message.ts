@@ -179,12 +179,12 @@ export class Message extends ModelWithMetadata {
     return text === '';
   }
 
-  formattedDate(): string {
-    return hub().DateUtils.format(this.date, 'MMM D YYYY, [at] h:mm a') ?? '';
+  formattedDate(language?: 'en'): string {
+    return hub().DateUtils.format(this.date, 'MMM D YYYY, [at] h:mm a', language) ?? '';
   }
 
-  /** Stands above the quoted text of a reply. */
+  /** Stands above the quoted text of a reply, in English on every desktop: mail programs look for it. */
   replyAttributionLine(): string {
-    return `On ${this.formattedDate()}, ${this.fromContact()} wrote:`;
+    return `On ${this.formattedDate('en')}, ${this.fromContact()} wrote:`;
   }
 }
