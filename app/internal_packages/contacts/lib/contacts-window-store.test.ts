@@ -13,7 +13,6 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/contact')),
   ...(await import('../../../src/flux/models/contact-book')),
   ...(await import('../../../src/flux/models/contact-group')),
-  ...(await import('../../../src/flux/models/mutable-query-subscription')),
   ...(await import('../../../src/flux/stores/database-store')),
 }));
 
@@ -31,7 +30,7 @@ const contact = (name: string, accountId: string, more: object = {}) =>
 
 beforeAll(async () => {
   page = await PageInProcess.open({});
-  Object.assign(AppEnv, { displayWindow });
+  Object.assign(AppEnv, { displayWindow, inDevMode: () => false });
   vi.stubGlobal('requestAnimationFrame', (work: () => void) => setTimeout(work));
   database = new ModelDatabase(page.folder);
   mail = await mailChangesIn(page);
@@ -70,12 +69,11 @@ it('shows the contacts of each choice by name, and what is new among them', asyn
   expect([names(), Store.search()]).toEqual([['Mia'], '']);
 
   Store.setPerspective({ type: 'all', accountId: 'a', label: 'All Contacts' });
-  expect(names()).toEqual([]);
-  await shows('ärmel', 'Zoë');
+  expect(names()).toEqual(['ärmel', 'Zoë']);
   mail.persist(contact('Kim', 'a'));
   await shows('ärmel', 'Kim', 'Zoë');
   expect(Store.listSource().count()).toBe(3);
 
   Store.setPerspective({ type: 'group', accountId: 'a', groupId: 'g', label: 'Choir' });
-  await shows('Zoë');
+  expect(names()).toEqual(['Zoë']);
 });

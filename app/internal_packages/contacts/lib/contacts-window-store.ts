@@ -1,12 +1,6 @@
 import { ListTabular } from 'quenby-component-kit';
-import {
-  Contact,
-  ContactBook,
-  ContactGroup,
-  DatabaseStore,
-  MutableQuerySubscription,
-} from 'quenby-exports';
-import { fromNamedQuerySubscription, fromQuery } from 'quenby-observables';
+import { Contact, ContactBook, ContactGroup, DatabaseStore } from 'quenby-exports';
+import { fromQuery } from 'quenby-observables';
 import { QuenbyStore } from 'quenby-store';
 
 /** Which contacts the address book shows. */
@@ -42,7 +36,6 @@ class ContactsWindowStore extends QuenbyStore {
   private allGroups: readonly ContactGroup[] = [];
   private allBooks: readonly ContactBook[] = [];
   private readonly source = new ListTabular.DataSource.DumbArrayDataSource<Contact>();
-  private subscription: MutableQuerySubscription<Contact> | undefined;
 
   constructor() {
     super();
@@ -54,11 +47,6 @@ class ContactsWindowStore extends QuenbyStore {
   }
 
   setPerspective(perspective: ContactsPerspective): void {
-    const query = queryFor(perspective);
-    if (query.sql() !== queryFor(this.shownPerspective).sql()) {
-      this.contacts = [];
-      this.subscription?.replaceQuery(query);
-    }
     this.shownPerspective = perspective;
     this.searchText = '';
     this.filter();
@@ -101,8 +89,13 @@ class ContactsWindowStore extends QuenbyStore {
 
   private start() {
     AppEnv.displayWindow();
-    this.subscription = new MutableQuerySubscription<Contact>(queryFor(this.shownPerspective));
-    fromNamedQuerySubscription('contacts', this.subscription).subscribe(contacts => {
+    const { refs, hidden } = Contact.attributes;
+    // One query for every perspective: thousands of cards with photos take long to arrive.
+    const everybody = DatabaseStore.findAll<Contact>(Contact, [
+      refs.greaterThan(0),
+      hidden.equal(false),
+    ]);
+    fromQuery(everybody).subscribe(contacts => {
       // Once here, and not with every letter of a search.
       this.contacts = [...contacts].sort(byName);
       this.filter();
@@ -128,21 +121,12 @@ class ContactsWindowStore extends QuenbyStore {
   }
 }
 
-function queryFor(perspective: ContactsPerspective) {
-  const { refs, hidden, source, contactGroups } = Contact.attributes;
-  const query = DatabaseStore.findAll<Contact>(Contact).where([
-    refs.greaterThan(0),
-    hidden.equal(false),
-  ]);
-  if (perspective.type === 'all') query.where([source.not('mail')]);
-  if (perspective.type === 'group') query.where([contactGroups.contains(perspective.groupId)]);
-  return query;
-}
-
-function belongsTo(perspective: ContactsPerspective, { accountId, source }: Contact): boolean {
+function belongsTo(perspective: ContactsPerspective, contact: Contact): boolean {
   if (perspective.type === 'unified') return true;
-  const isFoundInMail = perspective.type === 'found-in-mail';
-  return accountId === perspective.accountId && (source === 'mail') === isFoundInMail;
+  if (contact.accountId !== perspective.accountId) return false;
+  const isFromMail = contact.source === 'mail';
+  if (perspective.type !== 'group') return isFromMail === (perspective.type === 'found-in-mail');
+  return !isFromMail && (contact.contactGroups as string[]).includes(perspective.groupId);
 }
 
 export const Store = new ContactsWindowStore();
