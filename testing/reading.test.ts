@@ -173,6 +173,15 @@ it('makes all text illegible for a picture, also what is opened meanwhile', asyn
   expect(await page.title()).toBe('Quenby · On paper');
 });
 
+it('opens and closes all messages from beside the subject', async () => {
+  await open('Lunch');
+  const opened = page.getByRole('article');
+  await page.getByRole('button', { name: 'Expand All' }).press('Space');
+  await expect.poll(() => opened.count()).toBe(2);
+  await page.getByRole('button', { name: 'Collapse All' }).click();
+  await expect.poll(() => opened.count()).toBe(1);
+});
+
 it('feels like a part of the window', async () => {
   const message = await open('Lunch');
   const link = message.getByText('see the menu');
@@ -201,7 +210,7 @@ it('takes plain text as it is written', async () => {
 it('darkens white mail in a light window when asked to, so that one can still read it', async () => {
   const message = await open('On paper');
   await message.getByText('Ink').waitFor();
-  await page.evaluate(() => AppEnv.config.set('core.reading.emailRenderMode', 'dark'));
+  await page.getByRole('button', { name: 'Switch email view to dark mode' }).click();
   await message.locator('body.qz-invert').waitFor();
   const root = message.locator('html');
   expect(await root.evaluate(html => getComputedStyle(html).backgroundColor)).toBe(

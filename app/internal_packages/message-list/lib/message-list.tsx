@@ -100,7 +100,7 @@ class MessageList extends Component<object, MessageListState> {
   }
 
   override render() {
-    const { currentThread, loading, messages } = this.state;
+    const { currentThread, loading, messages, canCollapse, hasCollapsedItems } = this.state;
     if (!currentThread) return <span />;
     const classes = [
       'message-list',
@@ -122,7 +122,7 @@ class MessageList extends Component<object, MessageListState> {
             scrollbarTickProvider={SearchableComponentStore}
             scrollTooltipComponent={MessageListScrollTooltip}
           >
-            {subjectBar({ thread: currentThread, messages })}
+            {subjectBar({ thread: currentThread, messages, canCollapse, hasCollapsedItems })}
             <div className="headers">
               <InjectedComponentSet
                 className="message-list-headers"

@@ -1,14 +1,18 @@
 import { MailImportantIcon, MailLabelSet } from 'quenby-component-kit';
-import { Platform, localized, type Message, type Thread } from 'quenby-exports';
-import { SubjectLineIcons } from './not-built-yet';
+import { Actions, Platform, localized, type Message, type Thread } from 'quenby-exports';
+import { print } from './print';
+import { SubjectLineIcons } from './subject-line-icons';
+import { popIn, popOut } from './thread-window';
 
 interface ShownConversation {
   readonly thread: Thread;
   readonly messages: readonly Message[];
+  readonly canCollapse: boolean;
+  readonly hasCollapsedItems: boolean;
 }
 
 /** What the conversation is about, with its labels. */
-export function subjectBar({ thread, messages }: ShownConversation) {
+export function subjectBar({ thread, messages, ...collapsing }: ShownConversation) {
   return (
     <header className="message-subject-wrap">
       <MailImportantIcon thread={thread} />
@@ -18,7 +22,13 @@ export function subjectBar({ thread, messages }: ShownConversation) {
         </span>
         <MailLabelSet thread={thread} messages={messages} removable includeCurrentCategories />
       </div>
-      <SubjectLineIcons />
+      <SubjectLineIcons
+        {...collapsing}
+        onToggleAllExpanded={() => Actions.toggleAllMessagesExpanded()}
+        onPrint={() => print(thread)}
+        onPopIn={() => popIn(thread)}
+        onPopOut={() => popOut(thread)}
+      />
     </header>
   );
 }

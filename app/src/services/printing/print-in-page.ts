@@ -9,7 +9,8 @@ export interface PrintedView {
 
 /** Whatever the theme: paper is white. */
 const STYLE = `
-.message-toolbar-container, .footer-reply-area, .hover-actions, .sidebar-view-switcher { display: none; }
+.message-toolbar-container, .footer-reply-area, .hover-actions, .sidebar-view-switcher,
+.find-in-thread, .message-icons-wrap { display: none !important; }
 .message-list-region, .message-list, .messages-wrap { height: auto; opacity: 1; }
 @media print {
   body { background: white !important; color: black !important; }
