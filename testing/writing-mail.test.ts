@@ -136,8 +136,8 @@ it('sends nothing that is taken back in time', async () => {
 it('undoes from the menu what somebody has typed', async () => {
   const page = await answer('Picnic');
   await page.keyboard.type('No!');
-  const toolbar = page.getByRole('toolbar', { name: 'Message toolbar' });
-  await toolbar.getByTitle('Application menu').click();
+  // The list below the conversation has one too.
+  await page.getByTitle('Application menu').last().click();
   const menu = page.locator('.quenby-context-menu');
   await menu.getByText('Edit', { exact: true }).hover();
   await menu.getByText('Undo', { exact: true }).click();
