@@ -134,8 +134,9 @@ it('opens and closes the other messages, and tells who is meant', async () => {
   await expect.poll(() => first.getByRole('article').count()).toBe(0);
 });
 
-it('shows one of its people beside the conversation, until the column is hidden', async () => {
+it('shows one of its people beside the conversation when asked to', async () => {
   await open('Lunch');
+  await page.getByRole('button', { name: 'Show Sidebar' }).click();
   const people = page.getByRole('combobox', { name: 'Participants' });
   await expect
     .poll(() => people.locator('option').allTextContents())
@@ -147,8 +148,6 @@ it('shows one of its people beside the conversation, until the column is hidden'
 
   await page.getByRole('button', { name: 'Hide Sidebar' }).click();
   await people.waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: 'Show Sidebar' }).click();
-  await people.waitFor();
 });
 
 it('makes all text illegible for a picture, also what is opened meanwhile', async () => {
