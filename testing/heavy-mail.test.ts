@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
@@ -6,8 +6,8 @@ import { letter } from './engine-bed';
 
 vi.setConfig({ testTimeout: 120_000, hookTimeout: 240_000 });
 
-/** On a busy computer; without that none takes half a second. */
-const LONGEST_STOP_MS = 3000;
+/** Of the processor's time, which other programs hardly change. Most take less than one. */
+const MOST_SECONDS = 4;
 
 const LENGTH = 400_000;
 const fill = (text: string) => text.repeat(LENGTH / text.length);
@@ -66,6 +66,7 @@ const messages: Readonly<Record<string, string>> = {
 
 let running: ClientWithMail;
 let page: Page;
+let inspector: CDPSession;
 
 beforeAll(async () => {
   running = await startClientWithMail({
@@ -74,30 +75,38 @@ beforeAll(async () => {
     },
   });
   page = running.page;
-  await page.evaluate(() => {
-    new PerformanceObserver(list => {
-      const stops = list.getEntries().map(({ duration }) => duration);
-      (window as any).longestStop = Math.max((window as any).longestStop, ...stops);
-    }).observe({ type: 'longtask' });
-  });
+  await page.getByText('Made of').first().waitFor({ timeout: 60_000 });
+  // Until the window has done all that belongs to its start.
+  await page.waitForTimeout(8000);
+  inspector = await page.context().newCDPSession(page);
+  await inspector.send('Performance.enable', { timeDomain: 'threadTicks' });
 });
 afterAll(() => running?.stop());
 
+/** How long the window's one thread has worked so far. */
+async function secondsOfWork(): Promise<number> {
+  const { metrics } = await inspector.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'TaskDuration')!.value;
+}
+
 it.each(Object.keys(messages))('goes on while a message made of %s is opened', async name => {
-  await page.evaluate(() => {
-    AppEnv.commands.dispatch('core:pop-sheet');
-    (window as any).longestStop = 0;
-  });
+  await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  const before = await secondsOfWork();
   await page.getByText(`Made of ${name}`, { exact: true }).first().click({ timeout: 60_000 });
   const message = page.frameLocator('.message-iframe-container iframe');
   await message.getByText('The beginning').first().waitFor();
   await page.waitForTimeout(500);
-  expect(await page.evaluate(() => (window as any).longestStop)).toBeLessThan(LONGEST_STOP_MS);
+  expect((await secondsOfWork()) - before).toBeLessThan(MOST_SECONDS);
 });
 
 it('shows the rest of such a message, and of its attachments, when somebody asks for it', async () => {
   const files = page.locator('.file-attachment-item');
   expect(await files.count()).toBe(100);
-  await page.getByRole('button', { name: 'Show All' }).click();
-  await expect.poll(() => files.count()).toBe(FILES);
+  const rest = page.getByRole('button', { name: 'Show All' });
+  const countAll = async () => {
+    // The message may just be drawn anew, since its files are still coming.
+    if (await rest.isVisible()) await rest.click();
+    return files.count();
+  };
+  await expect.poll(countAll, { timeout: 60_000 }).toBe(FILES);
 });

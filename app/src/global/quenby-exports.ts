@@ -122,6 +122,7 @@ export { FocusedContentStore } from '../flux/stores/focused-content-store';
 export { FocusedContactsStore } from '../flux/stores/focused-contacts-store';
 export { FolderSyncProgressStore } from '../flux/stores/folder-sync-progress-store';
 export { MessageBodyProcessor } from '../flux/stores/message-body-processor';
+export { shownPartOf } from '../services/shown-part';
 export { ThreadCountsStore } from '../flux/stores/thread-counts-store';
 export { BadgeStore } from '../flux/stores/badge-store';
 export { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';

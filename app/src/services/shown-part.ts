@@ -8,6 +8,8 @@ const MOST_CHARACTERS = 300_000;
  */
 const MOST_ELEMENTS = 10_000;
 const DEEPEST_LEVEL = 200;
+/** Each of them has the look of the whole message worked out anew. */
+const ELEMENTS_PER_STYLE_SHEET = 10;
 
 /** Elements that hold no others, or end by themselves where the next one begins. */
 const WITHOUT_LEVEL = new Set(
@@ -41,7 +43,8 @@ function endOfElements(html: string): number {
       continue;
     }
     if (isLevel) level++;
-    if (++elements > MOST_ELEMENTS || level > DEEPEST_LEVEL) return index;
+    elements += /^style$/i.test(name!) ? ELEMENTS_PER_STYLE_SHEET : 1;
+    if (elements > MOST_ELEMENTS || level > DEEPEST_LEVEL) return index;
   }
   return html.length;
 }

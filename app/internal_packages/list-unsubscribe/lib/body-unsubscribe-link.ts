@@ -1,4 +1,4 @@
-import type { Message } from 'quenby-exports';
+import { shownPartOf, type Message } from 'quenby-exports';
 import { sentencePieces } from './sentence-pieces';
 
 interface Link {
@@ -54,11 +54,13 @@ const MOST_REMEMBERED = 150;
 const found = new Map<string, string | null>();
 
 /** Where a link in the message leads by which its reader can leave the list. */
-export function findBodyUnsubscribeLink({ id, body }: Message): string | null {
+export function findBodyUnsubscribeLink(message: Message): string | null {
+  const { id, body } = message;
   let link = found.get(id);
   if (link === undefined) {
     if (!body) return null;
-    link = unsubscribeLinkIn(body);
+    // All of a message that was made to stop the window would take many seconds to parse.
+    link = unsubscribeLinkIn(shownPartOf(message));
   }
   found.delete(id);
   found.set(id, link);

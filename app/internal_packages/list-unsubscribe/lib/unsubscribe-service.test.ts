@@ -15,8 +15,9 @@ const { fetchFromAnywhere, isBrowser, openExternal } = vi.hoisted(() => ({
   isBrowser: vi.fn(() => false),
   openExternal: vi.fn(async () => {}),
 }));
-vi.mock('quenby-exports', () => ({
+vi.mock('quenby-exports', async () => ({
   Platform: { fetchFromAnywhere, isBrowser, shellBridge: { openExternal } },
+  ...(await import('../../../src/services/shown-part')),
 }));
 
 const PAGE = 'https://list.example/leave?a=b';
