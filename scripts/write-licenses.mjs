@@ -16,7 +16,7 @@ export async function writeLicenses(staticFolder) {
   );
   const works = (await Promise.all(shipped.map(licensedWork))).filter(Boolean);
   works.push({ name: 'Emoji pictures', license: 'CC-BY-4.0', text: EMOJI_LICENSE });
-  works.push(...(await providerTables()));
+  works.push(...(await providerTables()), await githubMark());
   works.sort((a, b) => a.name.localeCompare(b.name));
   await writeFile(join(staticFolder, 'all_licenses.html'), page(works));
 }
@@ -30,6 +30,12 @@ async function providerTables() {
     { name: 'Mail providers of MailCore 2', license: 'BSD-3-Clause', text },
     { name: "Mail providers of Mozilla's ISP database", license: 'MPL-2.0', text: facts },
   ];
+}
+
+async function githubMark() {
+  const folder = join(root, 'app', 'internal_packages', 'github-contact-card', 'assets');
+  const text = await readFile(join(folder, 'LICENSE.txt'), 'utf8');
+  return { name: "GitHub's mark of Octicons", license: 'MIT', text };
 }
 
 /** Null for a package that this system does without. */
