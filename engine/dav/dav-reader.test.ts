@@ -36,7 +36,7 @@ describe('calendars and contacts', () => {
     bed.stored<{ ics: string }>(className).map(({ ics }) => /SUMMARY:(.*)/.exec(ics)?.[1]);
 
   it('follow what lies on the server', async () => {
-    await server.give(ann, 'work', {
+    await server.give(ann, 'office', {
       ...{ kind: 'calendar', name: 'Work' },
       objects: { 'lunch.ics': lunch },
     });
@@ -69,7 +69,7 @@ describe('calendars and contacts', () => {
       { name: 'Ben Frost', email: 'b@b.org', s: 'carddav', refs: 1, gis: [group!.id] },
     ]);
 
-    const path = `/${encodeURIComponent(ann)}/work/`;
+    const path = `/${encodeURIComponent(ann)}/office/`;
     await server.request('PUT', `${path}tea.ics`, lunch.replace(/[Ll]unch/g, 'Tea'));
     await server.request('DELETE', `${path}lunch.ics`);
     await new Promise(resolve => setTimeout(resolve, 5000));

@@ -8,7 +8,7 @@ import type { CalendarJSON, EventJSON, TodoJSON } from '../model-json';
 
 const SOON = { timeout: 15_000 };
 const ann = 'ann@example.org';
-const work = `/${encodeURIComponent(ann)}/work/`;
+const office = `/${encodeURIComponent(ann)}/office/`;
 
 const event = (uid: string, ...lines: string[]) =>
   ['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:test', 'BEGIN:VEVENT', `UID:${uid}`]
@@ -28,7 +28,7 @@ describe('changes of events and to-dos', () => {
   let server: DavServer;
   beforeEach(async () => {
     server = await DavServer.start();
-    await server.give(ann, 'work', {
+    await server.give(ann, 'office', {
       ...{ kind: 'calendar', name: 'Work' },
       objects: { 'lunch.ics': lunch },
     });
@@ -40,7 +40,7 @@ describe('changes of events and to-dos', () => {
     bed.start(engineAccount(bed.server, undefined, { dav_url: server.url }) as never);
   const stored = (uid = 'lunch') =>
     bed.stored<EventJSON>('Event').find(({ icsuid }) => icsuid === uid);
-  const onServer = async () => (await server.request('GET', `${work}lunch.ics`)).text;
+  const onServer = async () => (await server.request('GET', `${office}lunch.ics`)).text;
   const ready = async () => {
     const engine = await start();
     await expect.poll(stored, SOON).toBeDefined();
@@ -54,7 +54,7 @@ describe('changes of events and to-dos', () => {
       'SUMMARY',
       'LOCATION:Room 4\r\nATTENDEE:mailto:b@b.org\r\nSUMMARY',
     );
-    await server.request('PUT', `${work}lunch.ics`, elsewhere);
+    await server.request('PUT', `${office}lunch.ics`, elsewhere);
     const ics = known.ics
       .replace('Lunch', 'Early lunch')
       .replace(/(RRULE.*\r\n)/, '$1EXDATE:20260106T120000Z\r\n');
@@ -90,13 +90,13 @@ describe('changes of events and to-dos', () => {
     await server.resume();
     await start();
     await expect
-      .poll(async () => (await server.request('PROPFIND', work)).text, SOON)
+      .poll(async () => (await server.request('PROPFIND', office)).text, SOON)
       .not.toContain('lunch.ics');
     await expect.poll(() => bed.stored<CalendarJSON>('Calendar'), SOON).toHaveLength(1);
     await expect
       .poll(() => bed.stored<EventJSON>('Event').map(each => each.icsuid), SOON)
       .toEqual(['tea']);
-    const { text } = await server.request('GET', `${work}${stored('tea')!.id}.ics`);
+    const { text } = await server.request('GET', `${office}${stored('tea')!.id}.ics`);
     expect(text).toContain('SUMMARY:Tea');
   }, 90_000);
 
@@ -105,7 +105,7 @@ describe('changes of events and to-dos', () => {
     const known = stored()!;
     const guest = 'ATTENDEE:mailto:ben@example.org';
     const elsewhere = lunch.replace('SUMMARY:Lunch', `SUMMARY:Brunch\r\n${guest}`);
-    await server.request('PUT', `${work}lunch.ics`, elsewhere);
+    await server.request('PUT', `${office}lunch.ics`, elsewhere);
     const ics = known.ics.replace('SUMMARY:Lunch', `SUMMARY:Dinner\r\n${guest}`);
     await engine.perform('SyncbackEventTask', {
       ...{ event: { ...known, ics }, calendarId: known.cid, undoData: { ics: known.ics } },

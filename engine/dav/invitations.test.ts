@@ -25,7 +25,7 @@ describe('invitations', () => {
   let server: DavServer;
   beforeEach(async () => {
     server = await DavServer.start();
-    await server.give(ann, 'work', { kind: 'calendar', name: 'Work' });
+    await server.give(ann, 'office', { kind: 'calendar', name: 'Work' });
   });
   afterEach(() => server.stop());
 
