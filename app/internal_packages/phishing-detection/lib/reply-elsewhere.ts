@@ -1,0 +1,24 @@
+import type { Message } from 'quenby-exports';
+import { parse } from 'tldts';
+
+/** Both in small letters. */
+export interface ReplyElsewhere {
+  readonly from: string;
+  readonly replyTo: string;
+}
+
+/** The two addresses, if answers go to another domain than that of the sender. */
+export function replyElsewhere(message: Message | undefined): ReplyElsewhere | null {
+  const from = message?.from[0]?.email?.toLowerCase();
+  const replyTo = message?.replyTo[0]?.email?.toLowerCase();
+  if (!from || !replyTo) return null;
+  return registeredDomainOf(from) === registeredDomainOf(replyTo) ? null : { from, replyTo };
+}
+
+/** What somebody has registered, below an ending that many share. Null when that ending is unknown. */
+function registeredDomainOf(address: string): string | null {
+  const host = address.split('@')[1] ?? '';
+  // Below some endings of companies, too, each name belongs to somebody else.
+  const { domain, isIcann, isPrivate } = parse(host, { allowPrivateDomains: true });
+  return isIcann || isPrivate ? domain : null;
+}
