@@ -6,7 +6,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
-import { root, run } from './project.mjs';
+import { dist, root, run } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
 
 await installMissing([...needs.window, ...needs.tests]);
@@ -26,7 +26,10 @@ const count = succeeded => (succeeded ? (passed += 1) : (failed += 1));
 
 for (const succeeded of await check()) count(succeeded);
 count(await checkLanguages().catch(tellWhy));
-count(await buildAll().then(() => true, tellWhy));
+const isBuilt = await buildAll().then(() => true, tellWhy);
+count(isBuilt);
+// Each test that opens real windows would otherwise build the program again.
+if (isBuilt) process.env.QUENBY_BUILT_CLIENT = dist;
 await runTests(process.argv.slice(2));
 console.log(`${passed} passed, ${failed} failed`);
 process.exitCode = failed === 0 ? 0 : 1;

@@ -1,6 +1,7 @@
 import { execFile, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { cp, mkdtemp, readFile, readdir, rm } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { cp, mkdtemp, readFile, readdir, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -27,6 +28,8 @@ export interface BuiltClient {
  * @param packages a folder with further feature packages to be built in
  */
 export async function buildClient(packages = ''): Promise<BuiltClient> {
+  const built = process.env.QUENBY_BUILT_CLIENT;
+  if (built && !packages) return sharedClient(built);
   const client = await folderForClient();
   const env = { ...process.env, QUENBY_DIST: client.path, QUENBY_TEST_PACKAGES: packages };
   await promisify(execFile)(process.execPath, [join(root, 'scripts', 'build.mjs')], { env });
@@ -37,13 +40,24 @@ async function folderForClient(): Promise<BuiltClient> {
   const folder = await mkdtemp(join(tmpdir(), 'quenby-build-'));
   const path = join(folder, 'dist');
   return {
+    ...sharedClient(path),
+    remove: () => rm(folder, { recursive: true, force: true }),
+  };
+}
+
+/** A program that others use as well: it stays as it is. */
+function sharedClient(path: string): BuiltClient {
+  return {
     path,
     async copy() {
       const other = await folderForClient();
       await cp(path, other.path, { recursive: true, verbatimSymlinks: true });
+      // A program in the project's own folder finds the libraries without that.
+      const libraries = join(other.path, 'node_modules');
+      if (!existsSync(libraries)) await symlink(join(root, 'node_modules'), libraries);
       return other;
     },
-    remove: () => rm(folder, { recursive: true, force: true }),
+    remove: async () => undefined,
   };
 }
 
