@@ -26,7 +26,7 @@ export async function makeClientBed(settings?: object): Promise<ClientBed> {
     mkdtemp(join(tmpdir(), 'quenby-')),
   ]);
   const config = JSON.parse(CONFIG_WITH_ACCOUNT);
-  config['*'].core = settings;
+  Object.assign(config['*'].core, settings);
   await writeFile(join(configDir, 'config.json'), JSON.stringify(config));
   const options = { program: program.path, configDir, env: { DISPLAY: display.name, ...bus.env } };
   let client: Client | undefined;

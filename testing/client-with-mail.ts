@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { buildClient, startClient, type Client, type ClientOptions } from './client';
+import { SEEN_TIPS, buildClient, startClient, type Client, type ClientOptions } from './client';
 import { startDisplay } from './display';
 import { startMailServer, type MailServer } from './mail-server';
 import { startSessionBus } from './session-bus';
@@ -32,6 +32,8 @@ export interface ClientWithMailOptions {
   /** The person's own packages by name: their files, or the text of the only module. */
   readonly packages?: Readonly<Record<string, PackageFiles | string>>;
   readonly env?: Readonly<Record<string, string>>;
+  /** The names of the controls that need no explanation any more: all, unless tips are tested. */
+  readonly seenTips?: readonly string[];
 }
 
 /** The whole program: both accounts on a private mail server, set up as in a trial. */
@@ -52,7 +54,7 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
   try {
     const [{ email }] = trialAccounts;
     await options.fill(server, email);
-    await setUpAccounts(configDir, server);
+    await setUpAccounts(configDir, server, { seenTips: options.seenTips ?? SEEN_TIPS });
     await Promise.all(
       Object.entries(options.packages ?? {}).map(([name, source]) =>
         addPackage(configDir, name, source),

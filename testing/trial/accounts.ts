@@ -9,12 +9,13 @@ export const trialAccounts = [
 ] as const;
 
 /** Takes the place of the person who would fill in the account setup. */
-const addAccounts = (accounts: readonly object[]) => `
+const addAccounts = (accounts: readonly object[], seenTips: readonly string[]) => `
 const { Account, AccountStore } = require('quenby-exports');
 
 exports.activate = async () => {
   // Later the window opens for a person who adds or renews an account.
   if (AccountStore.accounts().length > 0) return;
+  AppEnv.config.set('core.tutorial.seen', ${JSON.stringify(seenTips)});
   for (const account of ${JSON.stringify(accounts)}) {
     await AccountStore.addAccount(new Account(account));
   }
@@ -30,8 +31,14 @@ exports.deactivate = () => {};
 export async function setUpAccounts(
   configDir: string,
   server: MailServer,
-  /** Where their calendars and contacts lie, when they have any. */
-  davUrl?: string,
+  {
+    davUrl,
+    seenTips = [],
+  }: {
+    /** Where their calendars and contacts lie, when they have any. */
+    readonly davUrl?: string;
+    readonly seenTips?: readonly string[];
+  } = {},
 ): Promise<void> {
   const accounts = trialAccounts.map(({ email, password, life }) => ({
     id: life,
@@ -57,7 +64,7 @@ export async function setUpAccounts(
       syncInit: true,
     }),
   );
-  await writeFile(join(folder, 'main.js'), addAccounts(accounts));
+  await writeFile(join(folder, 'main.js'), addAccounts(accounts, seenTips));
 }
 
 const settingsFor = (

@@ -43,7 +43,7 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const dav = await DavServer.start(trialAccounts);
     closers.push(() => dav.stop());
     await fillCalendars(dav);
-    await setUpAccounts(configDir, server, dav.url);
+    await setUpAccounts(configDir, server, { davUrl: dav.url });
     // Chosen here and not by Chromium, since it is told before the window opens.
     const debuggingPort = await findFreePort();
 

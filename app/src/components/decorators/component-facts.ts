@@ -1,12 +1,12 @@
 import type { ComponentClass } from 'react';
-import type { ComponentFacts } from '../../registries/component-registry';
+import type { ComponentFacts, RegisteredComponent } from '../../registries/component-registry';
 
 export type DecoratedClass = ComponentClass<any> & ComponentFacts;
 
-/** Lets the class say the same about itself as another one. */
-export function withFactsOf<Class extends DecoratedClass>(
+/** Lets the component say the same about itself as another one. */
+export function withFactsOf<Decorated extends RegisteredComponent>(
   { displayName, containerRequired, containerStyles }: ComponentFacts,
-  target: Class,
-): Class {
+  target: Decorated,
+): Decorated {
   return Object.assign(target, { displayName, containerRequired, containerStyles });
 }

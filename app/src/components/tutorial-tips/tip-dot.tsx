@@ -1,0 +1,154 @@
+import type { ReactNode } from 'react';
+import { DOMUtils } from '../../dom-utils';
+import { Actions } from '../../flux/actions';
+import { WorkspaceStore } from '../../flux/stores/workspace-store';
+import { unzoomed } from '../../platform/page-zoom';
+import { placeSpotlight } from './tip-backdrop';
+import { TipPopoverContents } from './tip-popover-contents';
+import { TipsStore } from './tips-store';
+
+export interface TutorialTip {
+  readonly title: string;
+  /** A text may have marks such as `<strong>`. */
+  readonly instructions: ReactNode;
+}
+
+export interface TippedControl {
+  /** Its name. */
+  readonly key: string;
+  /** What it has drawn now, if anything. */
+  readonly element: () => HTMLElement | undefined;
+  /** Whether nothing lies above the sheet that it is part of. */
+  readonly isOnTop: () => boolean;
+}
+
+/** A control that moves is followed until it has stood still for this many frames. */
+const STEADY_FRAMES = 5;
+/** Once more when sheets and toolbars have faded in. */
+const CHECKED_AFTER_MS = [0, 500];
+const INSET = 5;
+const LEAST_TOP = 10;
+/** On a larger control the spotlight falls on the dot. */
+const LARGE = 250;
+
+const container = document.createElement('div');
+container.className = 'tooltips-container';
+document.body.prepend(container);
+
+/** Marks a control that the person does not know yet, and explains it when the pointer is on it. */
+export class TipDot {
+  private readonly dot = document.createElement('div');
+  private readonly stops: readonly (() => void)[];
+  private isVisible = false;
+  /** Once for each time that the pointer comes to the control. */
+  private isExplained = false;
+  private isOpen = false;
+  private checks: readonly ReturnType<typeof setTimeout>[] = [];
+  private following = 0;
+
+  constructor(
+    private readonly control: TippedControl,
+    private readonly tip: TutorialTip,
+  ) {
+    this.dot.className = 'tutorial-tip';
+    const themes = AppEnv.themes.onDidChangeActiveThemes(() => setTimeout(() => this.place()));
+    const place = () => this.place();
+    window.addEventListener('resize', place);
+    this.stops = [
+      TipsStore.listen(() => this.check()),
+      WorkspaceStore.listen(() => this.checkSoon()),
+      () => themes.dispose(),
+      () => window.removeEventListener('resize', place),
+    ];
+    TipsStore.mountedTip(control.key);
+    this.checkSoon();
+  }
+
+  /** To be called whenever the control may have moved. */
+  place(): void {
+    cancelAnimationFrame(this.following);
+    this.placeUntilSteady('', 0);
+  }
+
+  dispose(): void {
+    for (const stop of this.stops) stop();
+    this.checks.forEach(clearTimeout);
+    this.setVisible(false);
+    this.dot.remove();
+    TipsStore.unmountedTip(this.control.key);
+  }
+
+  private checkSoon(): void {
+    this.checks.forEach(clearTimeout);
+    this.checks = CHECKED_AFTER_MS.map(delay => setTimeout(() => this.check(), delay));
+  }
+
+  private check(): void {
+    const { key, isOnTop } = this.control;
+    const element = this.control.element();
+    this.setVisible(
+      TipsStore.isTipVisible(key) &&
+        isOnTop() &&
+        element !== undefined &&
+        DOMUtils.nodeIsVisible(element),
+    );
+  }
+
+  private setVisible(isVisible: boolean): void {
+    if (isVisible === this.isVisible) return;
+    this.isVisible = isVisible;
+    if (isVisible) {
+      const anchor = anchorOf(this.control.element()!);
+      (anchor?.querySelector('.tooltips-container') ?? container).append(this.dot);
+      this.place();
+      document.addEventListener('mouseover', this.hover);
+    } else {
+      document.removeEventListener('mouseover', this.hover);
+    }
+    this.dot.classList.toggle('visible', isVisible);
+  }
+
+  private placeUntilSteady(formerPlace: string, steadyFrames: number): void {
+    const element = this.control.element();
+    if (!this.isVisible || !element) return;
+    const { left, top } = unzoomed(element.getBoundingClientRect());
+    const anchor = unzoomed((anchorOf(element) ?? document.body).getBoundingClientRect());
+    this.dot.style.left = `${left - anchor.left + INSET}px`;
+    this.dot.style.top = `${Math.max(top - anchor.top + INSET, LEAST_TOP)}px`;
+    const place = `${left} ${top}`;
+    const steady = place === formerPlace ? steadyFrames + 1 : 1;
+    if (steady === STEADY_FRAMES) return;
+    this.following = requestAnimationFrame(() => this.placeUntilSteady(place, steady));
+  }
+
+  private readonly hover = ({ target }: MouseEvent) => {
+    if (this.isOpen) return;
+    const element = this.control.element();
+    const isOver = Boolean(element?.contains(target as Node));
+    // Whoever has closed it without an answer wants to use the control.
+    if (isOver && !this.isExplained) this.explain(element!);
+    this.isExplained = isOver;
+  };
+
+  private explain(element: HTMLElement): void {
+    this.isOpen = true;
+    const originRect = this.dot.getBoundingClientRect();
+    const size = unzoomed(element.getBoundingClientRect());
+    const isLarge = size.width > LARGE || size.height > LARGE;
+    const { left, top, width, height } = isLarge ? unzoomed(originRect) : size;
+    placeSpotlight(left + width / 2, top + height / 2);
+    Actions.openPopover(
+      <TipPopoverContents
+        tipKey={this.control.key}
+        {...this.tip}
+        onDismissed={() => (this.isOpen = false)}
+      />,
+      { originRect, direction: 'down', fallbackDirection: 'up' },
+    );
+  }
+}
+
+/** The part of the window that the dot moves with. */
+function anchorOf(element: Element): Element | null {
+  return element.closest('[data-tooltips-anchor]');
+}

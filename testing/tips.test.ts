@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+
+vi.setConfig({ testTimeout: 60_000 });
+
+let running: ClientWithMail;
+let page: Page;
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill: (server, email) => server.deliver(email, letter('Hello')),
+    seenTips: [],
+  });
+  page = running.page;
+}, 120_000);
+afterAll(() => running?.stop());
+
+const dot = () => page.locator('.tutorial-tip.visible');
+const tip = () => page.locator('.tutorial-tip-contents');
+const search = () => page.locator('.thread-search-bar [role=searchbox]');
+const seen = () => page.evaluate(() => AppEnv.config.get('core.tutorial.seen'));
+
+it('explains one control after the other, until each is understood', async () => {
+  await dot().waitFor();
+  expect(await dot().count()).toBe(1);
+  await search().hover();
+  await tip().getByText('Search with ease').waitFor();
+
+  // The control can be used now, though nothing has been understood.
+  await page.keyboard.press('Escape');
+  await expect.poll(() => tip().count()).toBe(0);
+  await search().click();
+  expect(await tip().count()).toBe(0);
+  expect(await seen()).toEqual([]);
+
+  await page.locator('.thread-list').hover();
+  await search().hover();
+  await page.getByRole('button', { name: 'Got it!' }).click();
+  await expect.poll(() => dot().count()).toBe(0);
+  expect(await seen()).toEqual(['ThreadSearchBar']);
+
+  // The field has its focus back, and its suggestions lie above the list.
+  await page.keyboard.press('Escape');
+  await page.getByText('Hello', { exact: true }).first().click();
+  await dot().waitFor();
+  expect(await dot().count()).toBe(1);
+});
