@@ -59,6 +59,8 @@ beforeAll(async () => {
   // The packages that need not be there at once.
   const isReady = () => AppEnv.packages.isPackageActive('unread-notifications');
   await vi.waitUntil(() => page.evaluate(isReady), patiently);
+  // Mail that the sync engine finds at its first look into the folder is no news.
+  await new Promise(resolve => setTimeout(resolve, 5000));
 });
 afterAll(async () => {
   notifications?.stop();
