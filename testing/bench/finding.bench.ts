@@ -45,7 +45,6 @@ try {
     await page.waitForTimeout(500);
   }
   print('finding: a letter shows while messages open', { milliseconds: median(letters) });
-  await page.waitForTimeout(5000);
 
   for (const term of ['7 ripe', 'apples', '2999']) {
     print(`finding: "${term}" is counted`, { milliseconds: await timeToCount(page, term) });

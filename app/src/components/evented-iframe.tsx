@@ -45,11 +45,11 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
   /**
    * To be called after each writing: a new document has lost all listeners.
    *
-   * @param finished when nothing changes its text any more, for frames that can be searched
+   * @param completeText makes at once what is still to be made of its text, for frames that can be searched
    */
-  didReplaceDocument(finished: Promise<unknown> = Promise.resolve()): void {
+  didReplaceDocument(completeText = () => {}): void {
     this.follow();
-    void this.searching?.didReplaceDocument(finished);
+    this.searching?.didReplaceDocument(completeText);
   }
 
   setHeightQuietly(height: number): void {

@@ -60,4 +60,9 @@ it('leaves the window its time', () => {
     return document.querySelectorAll('a').length;
   };
   expect([countAfter(0), countAfter(5, 5), slices.length]).toEqual([1, 3, 0]);
+
+  document.body.append(' d@example.org');
+  const linkAll = Autolink(document.body, { async: true, telAggressiveMatch: false });
+  linkAll();
+  expect([document.querySelectorAll('a').length, countAfter(5)]).toEqual([4, 4]);
 });

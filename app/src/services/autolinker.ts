@@ -24,24 +24,23 @@ const LATEST_START_MS = 500;
  * Makes links of the addresses and telephone numbers in a text. Links tell where they lead when the
  * pointer rests on them, whatever they say.
  *
- * @returns when all links are there; until then nobody else may part or join the texts
+ * @returns what makes all that are still missing, for those who want to part or join the texts
  */
 export function Autolink(
   root: Element,
   { async, telAggressiveMatch }: AutolinkOptions,
-): Promise<void> {
+): () => void {
   const matchers = matchersFor(telAggressiveMatch);
   const texts = textNodesIn(root);
-  let linked = Promise.resolve();
-  if (async) {
-    linked = linkWhenIdle(texts, matchers);
-  } else {
-    for (const text of texts) linkText(text, matchers);
-  }
+  const linkRest = () => {
+    for (const text of texts.splice(0)) linkText(text, matchers);
+  };
+  if (async) linkWhenIdle(texts, matchers);
+  else linkRest();
   for (const link of root.querySelectorAll('[href]')) {
     link.setAttribute('title', link.getAttribute('href')!);
   }
-  return linked;
+  return linkRest;
 }
 
 function matchersFor(aggressive: boolean): readonly Matcher[] {
@@ -65,18 +64,17 @@ function textNodesIn(root: Element): Text[] {
   return texts;
 }
 
-function linkWhenIdle(texts: readonly Text[], matchers: readonly Matcher[]): Promise<void> {
-  return new Promise(resolve => {
-    const linkFrom = (start: number) => (deadline: IdleDeadline) => {
-      let next = start;
-      do linkText(texts[next++]!, matchers);
-      while (next < texts.length && deadline.timeRemaining() > 0);
-      if (next === texts.length) resolve();
-      else requestIdleCallback(linkFrom(next), { timeout: LATEST_START_MS });
-    };
-    if (texts.length === 0) resolve();
-    else requestIdleCallback(linkFrom(0), { timeout: LATEST_START_MS });
-  });
+/** @param texts gets shorter with each that is done */
+function linkWhenIdle(texts: Text[], matchers: readonly Matcher[]): void {
+  if (texts.length === 0) return;
+  const linkSome = (deadline: IdleDeadline) => {
+    while (texts.length > 0) {
+      linkText(texts.shift()!, matchers);
+      if (deadline.timeRemaining() <= 0) break;
+    }
+    linkWhenIdle(texts, matchers);
+  };
+  requestIdleCallback(linkSome, { timeout: LATEST_START_MS });
 }
 
 /** The rest of the text, on both sides of the link, can hold further ones. */

@@ -40,6 +40,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   private stopListening?: () => void;
   private isMounted = false;
   private lastSize = '';
+  private finishing = 0;
   private look = '';
 
   override componentDidMount() {
@@ -101,17 +102,21 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     this.lastSize = '';
     // At once: what is below shall not jump when the message appears.
     this.fit(doc);
-    this.frame.current!.didReplaceDocument(this.finishSoon(doc, frame));
+    let completeText: (() => void) | undefined;
+    const finish = () => (completeText ??= this.finish(doc, frame));
+    // One of an earlier writing would still make links when the search has marked this text.
+    cancelAnimationFrame(this.finishing);
+    this.finishing = requestAnimationFrame(finish);
+    this.frame.current!.didReplaceDocument(() => finish()());
     this.sizes.observe(doc.documentElement);
     doc.defaultView!.addEventListener('beforeunload', () => this.sizes.disconnect());
   }
 
-  /** What need not hold up the first sight of the message. */
-  private async finishSoon(doc: Document, iframe: HTMLIFrameElement) {
-    await new Promise(requestAnimationFrame);
-    if (!this.isMounted || !doc.body) return;
+  /** What need not hold up the first sight of the message. Returns what ends the making of links. */
+  private finish(doc: Document, iframe: HTMLIFrameElement): () => void {
+    if (!this.isMounted || !doc.body) return () => {};
     const { message } = this.props;
-    const linked = Autolink(doc.body, { async: true, telAggressiveMatch: false });
+    const completeLinks = Autolink(doc.body, { async: true, telAggressiveMatch: false });
     adjustImages(doc);
     for (const extension of MessageStore.extensions()) {
       try {
@@ -120,7 +125,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
         AppEnv.reportError(error, { extensionName: nameOf(extension) });
       }
     }
-    await linked;
+    return completeLinks;
   }
 
   private fitSoon({ width, height }: DOMRectReadOnly) {

@@ -10,8 +10,7 @@ export class SearchableFrame {
   /** What is marked in the present document. */
   private shownTerm: string | null = null;
   private shownIndex: number | null = null;
-  /** Set while others still change the text of the document, in which no marks may part it. */
-  private unfinished?: Promise<unknown>;
+  private completeText = () => {};
 
   constructor(private readonly frame: HTMLIFrameElement) {
     this.stopListening = SearchableComponentStore.listen(() => this.follow());
@@ -23,26 +22,20 @@ export class SearchableFrame {
     SearchableComponentStore.registerSearchRegion(this.regionId, this.frame);
   }
 
-  /** Marks the new document as soon as its text is finished. */
-  async didReplaceDocument(finished: Promise<unknown>): Promise<void> {
-    this.unfinished = finished;
+  /** @param completeText called before marks part the text, in which links are still being made */
+  didReplaceDocument(completeText: () => void): void {
+    this.completeText = completeText;
     this.shownTerm = null;
-    await finished;
-    // It may have been replaced once more, or taken away.
-    if (this.unfinished !== finished) return;
-    this.unfinished = undefined;
-    this.follow();
+    if (SearchableComponentStore.searchTerm !== null) takeTurn(this.markTerm);
   }
 
   dispose(): void {
-    this.unfinished = undefined;
     leaveTurn(this.markTerm);
     this.stopListening();
     SearchableComponentStore.unregisterSearchRegion(this.regionId);
   }
 
   private follow(): void {
-    if (this.unfinished) return;
     if (SearchableComponentStore.searchTerm === this.shownTerm) this.markCurrent();
     else if (isInView(this.frame)) this.markTerm();
     else takeTurn(this.markTerm);
@@ -50,9 +43,10 @@ export class SearchableFrame {
 
   private readonly markTerm = () => {
     const text = this.searchedText();
-    if (this.unfinished || !text) return;
+    if (!text) return;
     this.shownTerm = SearchableComponentStore.searchTerm;
     this.shownIndex = SearchableComponentStore.getCurrentRegionIndex(this.regionId);
+    if (this.shownTerm) this.completeText();
     IFrameSearcher.highlightSearchInDocument(this.regionId, this.shownTerm, text, this.shownIndex);
     this.register();
   };
