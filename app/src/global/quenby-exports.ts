@@ -169,6 +169,8 @@ export * as ICSEventHelpers from '../ics-event-helpers';
 export { eventTimeText } from '../calendar/event-time-text';
 export { countConflicts } from '../calendar/conflicts';
 export { newerOf, readInvitation, type Invitation } from '../calendar/invitation';
+export { INVITATION_ANSWERS } from '../calendar/invitation-answers';
+export type { RSVPStatus } from '../flux/tasks/event-rsvp-task';
 export { CalendarDataSource } from '../calendar/calendar-data-source';
 export { occurrenceKey, occurrencesForEvents, type EventOccurrence } from '../calendar/occurrences';
 export { CanvasUtils } from '../canvas-utils';

@@ -3,19 +3,13 @@ import {
   Actions,
   CalendarUtils,
   EventRSVPTask,
+  INVITATION_ANSWERS,
   localized,
   type Invitation,
   type Message,
+  type RSVPStatus,
 } from 'quenby-exports';
 import { useEffect, useState } from 'react';
-
-type Answer = 'ACCEPTED' | 'TENTATIVE' | 'DECLINED';
-
-const ANSWERS: readonly { readonly status: Answer; readonly label: string }[] = [
-  { status: 'ACCEPTED', label: localized('Accept') },
-  { status: 'TENTATIVE', label: localized('Maybe') },
-  { status: 'DECLINED', label: localized('Decline') },
-];
 
 interface RSVPButtonsProps {
   readonly message: Message;
@@ -24,14 +18,14 @@ interface RSVPButtonsProps {
 
 /** Nothing for somebody who was not invited under an address of this account. */
 export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
-  const [inFlight, setInFlight] = useState<Answer | null>(null);
+  const [inFlight, setInFlight] = useState<RSVPStatus | null>(null);
   const noted = message.metadataForPluginId<NotedAnswer>('event-rsvp');
   const current = answerOf(message, invitation, noted);
   // The answer is on its way until the message or the calendar says something new.
   useEffect(() => setInFlight(null), [noted?.time, invitation.ics]);
   if (current === null) return null;
 
-  const send = (status: Answer) => {
+  const send = (status: RSVPStatus) => {
     if (inFlight) return;
     const task = replyTo(message, invitation, status);
     if (!task) return;
@@ -40,7 +34,7 @@ export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
   };
   return (
     <div className="event-actions" role="group" aria-label={localized('Your answer')}>
-      {ANSWERS.map(({ status, label }) => (
+      {INVITATION_ANSWERS.map(({ status, label }) => (
         <button
           key={status}
           type="button"
@@ -85,7 +79,7 @@ function answerOf(
 function replyTo(
   { id: messageId, accountId }: Message,
   { event, ics }: Invitation,
-  icsRSVPStatus: Answer,
+  icsRSVPStatus: RSVPStatus,
 ): EventRSVPTask | null {
   const to = CalendarUtils.emailFromParticipantURI(event.organizer);
   if (!to) {

@@ -2,18 +2,13 @@ import {
   Actions,
   CalendarUtils,
   EventRSVPTask,
+  INVITATION_ANSWERS,
   localized,
   type Invitation,
   type Message,
+  type RSVPStatus,
 } from 'quenby-exports';
 import { useState, type MouseEvent } from 'react';
-
-const ANSWERS = [
-  { status: 'ACCEPTED', label: localized('Accept') },
-  { status: 'TENTATIVE', label: localized('Maybe') },
-  { status: 'DECLINED', label: localized('Decline') },
-] as const;
-type Answer = (typeof ANSWERS)[number]['status'];
 
 interface InviteAnswersProps {
   readonly message: Message;
@@ -23,12 +18,12 @@ interface InviteAnswersProps {
 /** One button that opens into the three answers. */
 export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
   const [isOpen, setOpen] = useState(false);
-  const [sent, setSent] = useState<Answer | null>(null);
+  const [sent, setSent] = useState<RSVPStatus | null>(null);
   const press = (action: () => void) => (event: MouseEvent) => {
     event.stopPropagation();
     action();
   };
-  const answer = (status: Answer) => {
+  const answer = (status: RSVPStatus) => {
     const task = sent ? null : replyTo(message, invitation, status);
     if (!task) return;
     setSent(status);
@@ -44,7 +39,7 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
   }
   return (
     <div className="thread-event-answers">
-      {ANSWERS.map(({ status, label }) => (
+      {INVITATION_ANSWERS.map(({ status, label }) => (
         <button
           key={status}
           type="button"
@@ -61,7 +56,7 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
 function replyTo(
   { id: messageId, accountId }: Message,
   { event, ics }: Invitation,
-  icsRSVPStatus: Answer,
+  icsRSVPStatus: RSVPStatus,
 ): EventRSVPTask | null {
   const to = CalendarUtils.emailFromParticipantURI(event.organizer);
   if (!to) return null;
