@@ -188,6 +188,10 @@ export const icons = {
 
   // The month to choose a day from
   ...drawn({ size: 14 }, { 'month-previous': 'chevron-left', 'month-next': 'chevron-right' }),
+  ...drawn(
+    { size: 16 },
+    { 'ic-calendar-left-arrow': 'chevron-left', 'ic-calendar-right-arrow': 'chevron-right' },
+  ),
 
   // The address book
   ...drawn(

@@ -172,6 +172,23 @@ export { newerOf, readInvitation, type Invitation } from '../calendar/invitation
 export { INVITATION_ANSWERS } from '../calendar/invitation-answers';
 export type { RSVPStatus } from '../flux/tasks/event-rsvp-task';
 export { CalendarDataSource } from '../calendar/calendar-data-source';
+export { CalendarView } from '../calendar/calendar-view';
+export {
+  calcColor,
+  calcEventColors,
+  type EventColors,
+  getColorCacheVersion,
+  invalidateThemeTextColorCache,
+  setCalendarColors,
+} from '../calendar/calendar-colors';
+export {
+  createCalendarEvent,
+  getEditableCalendars,
+  showNoEditableCalendarsError,
+} from '../calendar/calendar-helpers';
+export { extractMeetingDomain } from '../calendar/meeting-services';
+export { modifyEventWithRecurringSupport } from '../calendar/recurring-event-actions';
+export { showRecurringEventDialog } from '../calendar/recurring-event-dialog';
 export { occurrenceKey, occurrencesForEvents, type EventOccurrence } from '../calendar/occurrences';
 export { CanvasUtils } from '../canvas-utils';
 export { RegExpUtils } from '../regexp-utils';

@@ -1,16 +1,7 @@
-import type { CalendarDataSource, EventOccurrence } from 'quenby-exports';
+import type { CalendarDataSource, CalendarView, EventOccurrence } from 'quenby-exports';
 import type { MouseEvent } from 'react';
 import type { CalendarMouseData } from './calendar-event-container';
 import type { DragState, HitZone } from './drag-state';
-
-/** What the calendar can show. The value is stored in the settings, and translated on its button. */
-export const CalendarView = {
-  DAY: 'Day',
-  WEEK: 'Week',
-  MONTH: 'Month',
-  AGENDA: 'Agenda',
-} as const;
-export type CalendarView = (typeof CalendarView)[keyof typeof CalendarView];
 
 /** What the calendar hands to the view that it shows. */
 export interface CalendarViewProps {

@@ -1,4 +1,7 @@
-import { Actions, type Event, ICSEventHelpers, SyncbackEventTask } from 'quenby-exports';
+import { Actions } from '../flux/actions';
+import type { Event } from '../flux/models/event';
+import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
+import * as ICSEventHelpers from '../ics-event-helpers';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */

@@ -1,4 +1,5 @@
-import { localized, Platform } from 'quenby-exports';
+import { localized } from '../intl';
+import { dialogBridge } from '../platform/dialog-bridge';
 
 export type EventOperation = 'move' | 'resize' | 'delete' | 'edit';
 export type RecurringAnswer = 'this-occurrence' | 'all-occurrences' | 'cancel';
@@ -11,7 +12,7 @@ export async function showRecurringEventDialog(
   title: string,
 ): Promise<RecurringAnswer> {
   const [verb, word] = wordsFor(operation);
-  const { response } = await Platform.dialogBridge.showMessageBox({
+  const { response } = await dialogBridge.showMessageBox({
     type: 'question',
     title: localized('Recurring Event'),
     message: localized('%1$@ recurring event "%2$@"?', verb, title),

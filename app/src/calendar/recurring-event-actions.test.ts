@@ -1,14 +1,17 @@
-import type { Event, SyncbackEventTask } from 'quenby-exports';
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { Event } from '../flux/models/event';
+import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 
 const queued: SyncbackEventTask[] = [];
 const answers: number[] = [];
-vi.mock('quenby-exports', async () => ({
+vi.mock('../flux/actions', () => ({
   Actions: { queueTask: (task: SyncbackEventTask) => queued.push(task) },
-  ICSEventHelpers: await import('../../../../src/ics-event-helpers'),
-  Platform: { dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) } },
+}));
+vi.mock('../flux/tasks/syncback-event-task', () => ({
   SyncbackEventTask: { forUpdating: (task: object) => task },
-  localized: (text: string) => text,
+}));
+vi.mock('../platform/dialog-bridge', () => ({
+  dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
 const { modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
 

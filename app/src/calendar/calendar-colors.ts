@@ -1,4 +1,5 @@
-import { type Calendar, Utils } from 'quenby-exports';
+import type { Calendar } from '../flux/models/calendar';
+import { hueForString } from '../flux/models/utils';
 
 /** The colours of calendars, and of the boxes of their events. */
 
@@ -39,7 +40,7 @@ export const getColorCacheVersion = () => version;
 export function calcColor(calendarId: string): string {
   const chosen: unknown = AppEnv.config.get(`calendar.colors.${calendarId}`);
   if (typeof chosen === 'string' && chosen) return chosen;
-  return serverColors.get(calendarId) ?? `hsl(${Utils.hueForString(calendarId)}, 80%, 45%)`;
+  return serverColors.get(calendarId) ?? `hsl(${hueForString(calendarId)}, 80%, 45%)`;
 }
 
 export function calcEventColors(calendarId: string): EventColors {

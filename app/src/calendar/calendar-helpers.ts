@@ -1,16 +1,13 @@
-import {
-  AccountStore,
-  Actions,
-  type Calendar,
-  DatabaseStore,
-  DateUtils,
-  Event,
-  ICSEventHelpers,
-  localized,
-  SyncbackEventTask,
-  TaskQueue,
-} from 'quenby-exports';
-import { unixOf } from './grid-days';
+import * as DateUtils from '../date-utils';
+import { Actions } from '../flux/actions';
+import type { Calendar } from '../flux/models/calendar';
+import { Event } from '../flux/models/event';
+import { AccountStore } from '../flux/stores/account-store';
+import { DatabaseStore } from '../flux/stores/database-store';
+import { TaskQueue } from '../flux/stores/task-queue';
+import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
+import * as ICSEventHelpers from '../ics-event-helpers';
+import { localized } from '../intl';
 
 /** What all views and editors of the calendar need to make events. */
 
@@ -75,3 +72,5 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
   const stored = await DatabaseStore.findBy(Event, { icsuid: uid, accountId });
   if (stored) Actions.focusCalendarEvent({ id: stored.id, start: event.recurrenceStart });
 }
+
+const unixOf = (date: Date) => Math.floor(date.getTime() / 1000);

@@ -1,5 +1,5 @@
-import type { Calendar } from 'quenby-exports';
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { Calendar } from '../flux/models/calendar';
 import {
   calcColor,
   calcEventColors,
@@ -8,12 +8,7 @@ import {
   parseColor,
   setCalendarColors,
 } from './calendar-colors';
-import { formatEventTimeRange } from './event-time-range';
 import { extractMeetingDomain } from './meeting-services';
-
-vi.mock('quenby-exports', async () => ({
-  Utils: await import('../../../../src/flux/models/utils'),
-}));
 
 const settings = new Map<string, string>();
 const element = { color: '' };
@@ -58,15 +53,4 @@ it.each([
   ['Room 4', 'https://example.org/agenda', null],
 ])('%j with the notes %j meets at %j', (location, description, expected) => {
   expect(extractMeetingDomain(location, description)).toBe(expected);
-});
-
-it.each([
-  [9, 9.98, null],
-  [9, 10, '9 – 10AM'],
-  [9, 10.5, '9 – 10:30AM'],
-  [23, 25, '11PM – 1AM'],
-  [12, 13.25, '12 – 1:15PM'],
-])('from %d to %d reads %j', (from, to, expected) => {
-  const at = (hour: number) => new Date(2024, 0, 1, 0, hour * 60).getTime() / 1000;
-  expect(formatEventTimeRange(at(from), at(to), false)).toBe(expected);
 });
