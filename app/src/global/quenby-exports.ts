@@ -238,6 +238,9 @@ export {
   readICSAttachmentCached,
 } from '../services/ics-attachment';
 
+// Mail rules on the mail server
+export { sieveStatusForAccount, type SievePublishStatus } from '../sieve/rules-sync';
+
 // The editor, for features that add to it
 export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';
 

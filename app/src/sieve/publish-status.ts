@@ -1,0 +1,81 @@
+import { AccountStore } from '../flux/stores/account-store';
+
+/** What the mail server of an account carries out of the person's rules. */
+export interface SievePublishStatus {
+  /** The rules that the last successful publication put on the server. */
+  readonly serverRuleIds: ReadonlySet<string>;
+  /** Why other enabled rules run only on this computer, by their ids. */
+  readonly localReasons: ReadonlyMap<string, string>;
+  /** What went wrong at the last attempt. */
+  readonly lastError: string | null;
+  /** Whether the last attempt succeeded. */
+  readonly published: boolean;
+}
+
+const OWNED = 'quenby.sieve.owned.';
+const HOST = 'quenby.sieve.host.';
+
+const NOTHING_PUBLISHED: SievePublishStatus = {
+  serverRuleIds: new Set(),
+  localReasons: new Map(),
+  lastError: null,
+  published: false,
+};
+
+let known: Map<string, SievePublishStatus> | undefined;
+
+/** Whether a mail server carries the rule out, so that nobody else may do it to new mail. */
+export function isServerOwnedRule(ruleId: string): boolean {
+  return [...statuses().keys()].some(accountId =>
+    sieveStatusForAccount(accountId)!.serverRuleIds.has(ruleId),
+  );
+}
+
+/** Null when nothing is known of the account. */
+export function sieveStatusForAccount(accountId: string): SievePublishStatus | null {
+  const status = statuses().get(accountId);
+  if (!status) return null;
+  // Somebody who has moved to another server has left the script behind.
+  return isAtHost(accountId)
+    ? status
+    : { ...status, serverRuleIds: NOTHING_PUBLISHED.serverRuleIds };
+}
+
+export function changeStatus(accountId: string, change: Partial<SievePublishStatus>): void {
+  const status = sieveStatusForAccount(accountId) ?? NOTHING_PUBLISHED;
+  statuses().set(accountId, { ...status, ...change });
+}
+
+/** Also for the next start, before which mail may arrive that the server has sorted already. */
+export function keepServerRules(accountId: string, ruleIds: readonly string[]): void {
+  localStorage.setItem(HOST + accountId, hostOf(accountId) ?? '');
+  localStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
+  changeStatus(accountId, { serverRuleIds: new Set(ruleIds) });
+}
+
+/** Whether the account's mail still lies where its rules were published. */
+export function isAtHost(accountId: string): boolean {
+  const host = hostOf(accountId);
+  return host === undefined || host === localStorage.getItem(HOST + accountId);
+}
+
+/** Undefined while the account is unknown. */
+function hostOf(accountId: string): string | undefined {
+  const account = AccountStore.accountForId(accountId);
+  return account && (account.settings.imap_host ?? '');
+}
+
+/** Each window reads once what earlier ones have left. */
+function statuses(): Map<string, SievePublishStatus> {
+  if (known) return known;
+  known = new Map();
+  try {
+    for (const key of Object.keys(localStorage).filter(name => name.startsWith(OWNED))) {
+      const serverRuleIds = new Set<string>(JSON.parse(localStorage.getItem(key)!));
+      known.set(key.slice(OWNED.length), { ...NOTHING_PUBLISHED, serverRuleIds });
+    }
+  } catch (error) {
+    console.warn(`[sieve] could not hydrate ownership: ${(error as Error).message}`);
+  }
+  return known;
+}
