@@ -212,6 +212,10 @@ export type { NotificationActivation, NotificationHandle } from '../platform/not
 export { APIError } from '../flux/errors';
 export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 
+// Mail rules
+export type { MailRule, RuleAction, RuleCondition } from '../mail-rules/mail-rule';
+export * as MailRulesTemplates from '../mail-rules/templates';
+
 // Showing mail
 export { SanitizeTransformer } from '../services/sanitize-transformer';
 export { QuotedHTMLTransformer } from '../services/quoted-html-transformer';

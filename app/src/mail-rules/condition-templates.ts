@@ -1,0 +1,93 @@
+import type { Account } from '../flux/models/account';
+import type { Contact } from '../flux/models/contact';
+import type { Message } from '../flux/models/message';
+import { localized } from '../intl';
+import type { RuleCondition } from './mail-rule';
+import type { Verdict } from './comparator';
+import { Template, type TemplateOptions, type TemplateType } from './template';
+
+/** What the comparators compare; undefined where the message does not tell it here. */
+type Reader = (message: Message) => string | readonly (string | null)[] | undefined;
+
+interface ConditionTemplate extends Template {
+  readonly valueForMessage: Reader;
+}
+
+const { Enum, String } = Template.Type;
+
+const yesOrNo = () => ({
+  valueLabel: 'is:',
+  values: [
+    { name: localized('True'), value: 'true' },
+    { name: localized('False'), value: 'false' },
+  ],
+});
+
+/** Only the mail server sees all headers. */
+const onServerOnly: Reader = () => undefined;
+
+export const ConditionTemplates: readonly ConditionTemplate[] = [
+  condition('from', String, localized('From'), message => addressesOf(message.from)),
+  condition('to', String, localized('To'), message => addressesOf(message.to)),
+  condition('cc', String, localized('Cc'), message => addressesOf(message.cc)),
+  condition('bcc', String, localized('Bcc'), message => addressesOf(message.bcc)),
+  condition('anyRecipient', String, localized('Recipient'), ({ to, cc, bcc }) =>
+    addressesOf([...to, ...cc, ...bcc]),
+  ),
+  condition('replyTo', String, localized('Reply to'), message => addressesOf(message.replyTo)),
+  condition('sender', String, localized('Sender'), onServerOnly),
+  condition('header', String, localized('Header'), onServerOnly, {
+    fieldLabel: localized('header:'),
+  }),
+  condition('anyAttachmentName', String, localized('Attachment name'), ({ files }) =>
+    files.map(file => file.filename),
+  ),
+  condition(
+    'hasAttachment',
+    Enum,
+    localized('Has attachment'),
+    ({ files }) => `${files.length > 0}`,
+    yesOrNo(),
+  ),
+  condition('starred', Enum, localized('Starred'), ({ starred }) => `${!!starred}`, yesOrNo()),
+  condition('subject', String, localized('Subject'), message => message.subject),
+  condition('body', String, localized('Body'), message => message.body ?? undefined),
+];
+
+export function ConditionTemplatesForAccount(account: Account | null | undefined) {
+  return account ? ConditionTemplates : [];
+}
+
+const templatesByKey = new Map(ConditionTemplates.map(template => [template.key, template]));
+
+/**
+ * What cannot be read here does not hold, whatever it is compared with: "does not contain" would
+ * otherwise be true of all mail.
+ */
+export function holdsFor(condition: RuleCondition, message: Message): Verdict {
+  const template = templatesByKey.get(condition.templateKey);
+  if (!template) {
+    console.warn(`Unknown mail rule condition template: ${condition.templateKey}`);
+    return false;
+  }
+  const actual = template.valueForMessage(message);
+  return actual !== undefined && template.evaluate(condition, actual);
+}
+
+function condition(
+  key: string,
+  type: TemplateType,
+  name: string,
+  valueForMessage: Reader,
+  options: TemplateOptions = {},
+): ConditionTemplate {
+  return new Template(key, type, {
+    name,
+    ...options,
+    valueForMessage,
+  } as TemplateOptions) as ConditionTemplate;
+}
+
+function addressesOf(contacts: readonly Contact[]) {
+  return [...contacts.map(({ email }) => email), ...contacts.map(({ name }) => name)];
+}
