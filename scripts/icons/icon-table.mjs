@@ -186,6 +186,17 @@ export const icons = {
   ),
   'composer-drop-to-attach': { shape: 'file-up', size: 48, stroke: 2 },
 
+  // In the boxes of events
+  ...drawn(
+    { size: 12 },
+    {
+      'event-repeats': 'repeat',
+      'event-meeting': 'video',
+      'event-place': 'map-pin',
+      'event-time': 'clock',
+    },
+  ),
+
   // The month to choose a day from
   ...drawn({ size: 14 }, { 'month-previous': 'chevron-left', 'month-next': 'chevron-right' }),
   ...drawn(

@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
-import { dayStart, dateOf, momentAtShare, unixOf } from './grid-days';
+import { dateOf, daysApart, dayStart, momentAtShare, unixOf } from './grid-days';
 
 /** What stands under the pointer, as the calendar's views tell of it. */
 export interface CalendarMouseData {
@@ -127,7 +127,6 @@ function placeOf(
 }
 
 function dayAtShare(first: Date, last: Date, share: number): Date {
-  // Days of 23 or 25 hours are days all the same.
-  const days = Math.round((dayStart(last, 1).getTime() - first.getTime()) / 86_400_000);
+  const days = daysApart(first, last) + 1;
   return dayStart(first, Math.min(days - 1, Math.floor(share * days)));
 }

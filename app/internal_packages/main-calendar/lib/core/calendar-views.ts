@@ -1,7 +1,7 @@
 import type { CalendarDataSource, CalendarView, EventOccurrence } from 'quenby-exports';
 import type { MouseEvent } from 'react';
 import type { CalendarMouseData } from './calendar-event-container';
-import type { DragState, HitZone } from './drag-state';
+import type { DragState, HitZone } from './calendar-drag-types';
 
 /** What the calendar hands to the view that it shows. */
 export interface CalendarViewProps {

@@ -21,6 +21,11 @@ export function sameTimeOn(date: Date, distance: number): Date {
   return moved;
 }
 
+/** How many days later the other date is, whatever the clocks say. */
+export const daysApart = (date: Date, later: Date) =>
+  // Days of 23 or 25 hours are days all the same.
+  Math.round((dayStart(later).getTime() - dayStart(date).getTime()) / 86_400_000);
+
 /** The days from one to another, both included. */
 export function daysBetween(first: Date, last: Date): Date[] {
   const days: Date[] = [];
