@@ -1,5 +1,6 @@
+import type { CalendarView } from 'quenby-exports';
 import { CalendarEventContainer } from './calendar-event-container';
-import type { CalendarView, CalendarViewProps } from './calendar-views';
+import type { CalendarViewProps } from './calendar-views';
 
 interface TimeGridViewProps extends CalendarViewProps {
   readonly view: Extract<CalendarView, 'Day' | 'Week'>;
