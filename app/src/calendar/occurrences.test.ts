@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { installHubForAccounts } from '../../../testing/client-hub';
 import { Account } from '../flux/models/account';
 import { Event } from '../flux/models/event';
-import { occurrenceKey, occurrencesForEvents } from './occurrences';
+import { occurrenceKey, occurrencesForEvents, parseEventIdFromOccurrence } from './occurrences';
 
 beforeEach(() =>
   installHubForAccounts([new Account({ id: 'a1', emailAddress: 'ann@example.org' })]),
@@ -53,4 +53,14 @@ it('keeps an event in sight whose text cannot be read', () => {
     { id: 'e1-e0', title: '(Error expanding event)', start: at('2024-01-02'), isAllDay: true },
   ]);
   expect(log).toHaveBeenCalledOnce();
+});
+
+it.each([
+  ['e1-e0', 'e1'],
+  ['e1-e0-e12', 'e1-e0'],
+  ['-e3', '-e3'],
+  ['e1-e', 'e1-e'],
+  ['e1-e0-drag-preview', 'e1-e0-drag-preview'],
+])('finds the stored event of %s', (occurrenceId, eventId) => {
+  expect(parseEventIdFromOccurrence(occurrenceId)).toBe(eventId);
 });

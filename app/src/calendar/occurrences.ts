@@ -50,9 +50,13 @@ export interface EventOccurrence {
   readonly attendees: readonly EventAttendee[];
 }
 
+/** The id of the event in the database. */
+export const parseEventIdFromOccurrence = (occurrenceId: string) =>
+  occurrenceId.replace(/^(.+)-e\d+$/, '$1');
+
 /** By what an occurrence is known in every window: its number changes, these do not. */
 export const occurrenceKey = ({ id, start, recurrenceIdStart }: EventOccurrence) =>
-  `${id.replace(/-e\d+$/, '')} ${recurrenceIdStart ?? start}`;
+  `${parseEventIdFromOccurrence(id)} ${recurrenceIdStart ?? start}`;
 
 /** Texts are read once, not at each change of what is shown. */
 const MOST_READ_TEXTS = 2000;

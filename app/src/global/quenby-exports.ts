@@ -189,7 +189,12 @@ export {
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export { modifyEventWithRecurringSupport } from '../calendar/recurring-event-actions';
 export { showRecurringEventDialog } from '../calendar/recurring-event-dialog';
-export { occurrenceKey, occurrencesForEvents, type EventOccurrence } from '../calendar/occurrences';
+export {
+  occurrenceKey,
+  occurrencesForEvents,
+  parseEventIdFromOccurrence,
+  type EventOccurrence,
+} from '../calendar/occurrences';
 export { CanvasUtils } from '../canvas-utils';
 export { RegExpUtils } from '../regexp-utils';
 export * as Platform from '../platform';

@@ -11,7 +11,6 @@ import {
   detectHitZone,
   formatDragPreviewTime,
   getEventsWithDragPreview,
-  parseEventIdFromOccurrence,
   snapAllDayTimes,
   updateDragState,
 } from './calendar-drag-utils';
@@ -127,16 +126,6 @@ it.each([
 ] as const)('a press at %i, %i of a %s box means %s', (x, y, direction, mode, cursor) => {
   const bounds = { left: 0, right: 100, top: 0, bottom: 100 };
   expect(detectHitZone(x, y, bounds, 12, direction)).toEqual({ mode, cursor });
-});
-
-it.each([
-  ['e1-e0', 'e1'],
-  ['e1-e0-e12', 'e1-e0'],
-  ['-e3', '-e3'],
-  ['e1-e', 'e1-e'],
-  ['e1-e0-drag-preview', 'e1-e0-drag-preview'],
-])('finds the stored event of %s', (occurrenceId, eventId) => {
-  expect(parseEventIdFromOccurrence(occurrenceId)).toBe(eventId);
 });
 
 it.each([

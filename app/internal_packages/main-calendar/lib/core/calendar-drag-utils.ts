@@ -155,10 +155,6 @@ export function getEventsWithDragPreview(
   return [...others, createDragPreviewEvent(dragState)];
 }
 
-/** The id of the event in the database. */
-export const parseEventIdFromOccurrence = (occurrenceId: string) =>
-  occurrenceId.replace(/^(.+)-e\d+$/, '$1');
-
 export const canDragEvent = ({ isCancelled }: EventOccurrence, isCalendarReadOnly = false) =>
   !isCalendarReadOnly && !isCancelled;
 
