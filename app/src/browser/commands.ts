@@ -42,6 +42,7 @@ export function installCommands(application: Application) {
       windowManager.ensureWindow(CALENDAR_WINDOW);
       mainWindow()?.sendMessage('run-calendar-sync');
     },
+    'application:sync-calendars': () => mainWindow()?.sendMessage('run-calendar-sync'),
     'application:show-contacts'() {
       windowManager.ensureWindow(CONTACTS_WINDOW);
       mainWindow()?.sendMessage('run-contact-sync');

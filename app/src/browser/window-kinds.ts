@@ -47,7 +47,7 @@ export function coreWindowOptions(
       return {
         ...common,
         title: localized('Calendar Preview'),
-        toolbar: false,
+        toolbar: true,
         width: Math.round(width * 0.75),
         height: Math.round(height * 0.75),
       };

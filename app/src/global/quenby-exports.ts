@@ -254,6 +254,7 @@ export { sieveStatusForAccount, type SievePublishStatus } from '../sieve/rules-s
 export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';
 
 // Libraries, so that everybody uses the same copy
+export { dayjs } from '../dates/date-library';
 export { default as React } from 'react';
 export { default as ReactDOM } from 'react-dom';
 export * as Rx from 'rxjs';

@@ -1,0 +1,23 @@
+import { Actions, localized } from 'quenby-exports';
+
+function openAccounts() {
+  Actions.switchPreferencesTab('Accounts');
+  Actions.openPreferences();
+}
+
+/** Shown while no account has a calendar. */
+export function CalendarEmptyState() {
+  return (
+    <div className="calendar-empty-state">
+      <h2>{localized('No Calendars')}</h2>
+      <p>
+        {localized(
+          'None of your connected accounts provide calendars. Quenby supports calendars from Gmail and other providers with CalDAV support.',
+        )}
+      </p>
+      <button type="button" className="btn btn-emphasis btn-large" onClick={openAccounts}>
+        {localized('Add a Calendar Account')}
+      </button>
+    </div>
+  );
+}

@@ -1,0 +1,48 @@
+import {
+  AccountStore,
+  Calendar,
+  CalendarUtils,
+  DatabaseStore,
+  setCalendarColors,
+  type Account,
+} from 'quenby-exports';
+import { fromConfig, fromQuery, fromStore } from 'quenby-observables';
+import { useEffect, useState } from 'react';
+import { combineLatest } from 'rxjs';
+import { DISABLED_CALENDARS } from './disabled-calendars';
+
+export interface KnownCalendars {
+  /** Before, nobody knows whether there are any. */
+  readonly areLoaded: boolean;
+  readonly calendars: readonly Calendar[];
+  readonly accounts: readonly Account[];
+  readonly disabledCalendars: readonly string[];
+  readonly readOnlyCalendarIds: ReadonlySet<string>;
+}
+
+/** The calendars of all accounts, and which of them are hidden, now and after every change. */
+export function useCalendars(): KnownCalendars {
+  const [known, setKnown] = useState<KnownCalendars>(() => ({
+    ...{ areLoaded: false, calendars: [], accounts: [], readOnlyCalendarIds: new Set() },
+    disabledCalendars: AppEnv.config.get(DISABLED_CALENDARS) ?? [],
+  }));
+  useEffect(() => {
+    const subscription = combineLatest([
+      fromQuery(DatabaseStore.findAll(Calendar)),
+      fromStore(AccountStore),
+      fromConfig<readonly string[] | undefined>(DISABLED_CALENDARS),
+    ]).subscribe(([all, store, disabledCalendars = []]) => {
+      const calendars = (all as Calendar[]).filter(
+        calendar => !CalendarUtils.isPhantomMasterCalendar(calendar),
+      );
+      setCalendarColors(calendars);
+      const readOnly = calendars.filter(calendar => calendar.readOnly);
+      setKnown({
+        ...{ areLoaded: true, calendars, accounts: store.accounts(), disabledCalendars },
+        readOnlyCalendarIds: new Set(readOnly.map(({ id }) => id)),
+      });
+    });
+    return () => subscription.unsubscribe();
+  }, []);
+  return known;
+}

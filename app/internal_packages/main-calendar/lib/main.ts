@@ -1,0 +1,54 @@
+import { ComponentRegistry, Platform, WorkspaceStore, localized } from 'quenby-exports';
+import { migrateDisabledCalendarsKey } from './core/disabled-calendars';
+import { QuenbyCalendar } from './core/quenby-calendar';
+
+export function activate(): void {
+  migrateDisabledCalendarsKey();
+  const isBrowser = Platform.isBrowser();
+  if (!isBrowser && AppEnv.getWindowType() !== 'calendar') return;
+  const name = localized('Calendar');
+  const columns = { list: ['Center'] };
+  WorkspaceStore.defineSheet(
+    'Calendar',
+    { root: true, name, icon: 'toolbar-calendar.png' },
+    columns,
+  );
+  ComponentRegistry.register(QuenbyCalendar, { location: WorkspaceStore.Location.Center });
+  if (!isBrowser) adjustMenu();
+}
+
+export function deactivate(): void {
+  ComponentRegistry.unregister(QuenbyCalendar);
+}
+
+/** The calendar's own menu takes the place of those for mail. */
+function adjustMenu() {
+  const { menu } = AppEnv;
+  const template = menu.template.filter(({ id }) => id !== 'Thread' && id !== 'View');
+  const separator = { type: 'separator' } as const;
+  const calendarMenu = {
+    id: 'Calendar',
+    label: localized('Calendar'),
+    submenu: [
+      { label: localized('New Event'), command: 'core:add-item' },
+      separator,
+      { label: localized('Delete Event'), command: 'core:delete-item' },
+      separator,
+      { label: localized('By Day'), command: 'calendar:view-day' },
+      { label: localized('By Week'), command: 'calendar:view-week' },
+      { label: localized('By Month'), command: 'calendar:view-month' },
+      { label: localized('Agenda'), command: 'calendar:view-agenda' },
+      separator,
+      { label: localized('Go to Today'), command: 'calendar:go-to-today' },
+      { label: localized('Next'), command: 'calendar:navigate-next' },
+      { label: localized('Previous'), command: 'calendar:navigate-previous' },
+      separator,
+      { label: `${localized('Find Events')}...`, command: 'core:focus-search' },
+      separator,
+      { label: localized('Refresh Calendars'), command: 'calendar:refresh-calendars' },
+    ].map(item => ({ ...item })),
+  };
+  const edit = template.findIndex(({ id }) => id === 'Edit');
+  menu.template = template.toSpliced(edit + 1, 0, calendarMenu);
+  menu.update();
+}
