@@ -1,7 +1,7 @@
 /** Programs that the client and its tests need, and Debian's packages that bring them. */
 import { spawnSync } from 'node:child_process';
 import { accessSync, constants, existsSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { delimiter, resolve } from 'node:path';
 import { giveUp, run } from './project.mjs';
 
 /** For people too who don't have the administrator's folders on their path. */
@@ -10,7 +10,7 @@ const folders = [...(process.env.PATH ?? '').split(delimiter), '/usr/sbin', '/us
 function isInstalled(program) {
   return folders.some(folder => {
     try {
-      accessSync(join(folder, program), constants.X_OK);
+      accessSync(resolve(folder, program), constants.X_OK);
       return true;
     } catch {
       return false;
@@ -39,6 +39,9 @@ const keyring = [
 const tests = [
   ...keyring,
   [['dovecot'], ['dovecot-imapd']],
+  [['sievec'], ['dovecot-sieve']],
+  // Debian keeps it where no path leads.
+  [['/usr/lib/dovecot/managesieve'], ['dovecot-managesieved']],
   [['Xvfb'], ['xvfb']],
   [['openbox'], ['openbox']],
   [['xdotool'], ['xdotool']],

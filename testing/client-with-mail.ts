@@ -63,7 +63,13 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
     const clientOptions = {
       program: program.path,
       configDir,
-      env: { DISPLAY: display.name, ...bus.env, ...options.env },
+      env: {
+        DISPLAY: display.name,
+        ...bus.env,
+        // Otherwise the mail server could not prove who it is.
+        NODE_EXTRA_CA_CERTS: server.certificateFile,
+        ...options.env,
+      },
     };
     const start = async () => {
       client = await startClient(clientOptions);

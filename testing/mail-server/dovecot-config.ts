@@ -66,6 +66,7 @@ export interface Place {
 
 export const imapPort = 10143;
 export const imapTlsPort = 10993;
+export const sievePort = 14190;
 
 export function dovecotConfig({ folder, host, user }: Place, options: ImapOptions): string {
   const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
@@ -79,7 +80,7 @@ export function dovecotConfig({ folder, host, user }: Place, options: ImapOption
 base_dir = ${folder}/${host}
 state_dir = ${folder}/${host}
 log_path = ${folder}/log
-protocols = imap
+protocols = imap sieve
 listen = ${host}
 
 default_internal_user = ${user.name}
@@ -111,6 +112,8 @@ mail_plugins = quota
 plugin {
   quota = count:User quota
   quota_vsizes = yes
+  # Beside the mail: in its folder, the scripts would be one of its folders.
+  sieve = file:${folder}/sieve/%Lu;active=${folder}/sieve/%Lu.active
   ${options.quota ? `quota_rule = *:storage=${options.quota}` : ''}
 }
 namespace inbox {
@@ -118,6 +121,11 @@ namespace inbox {
   separator = ${separator}
   prefix = ${prefix}
 ${folders.join('\n')}
+}
+# How mail comes in from outside.
+protocol lda {
+  mail_plugins = quota sieve
+  postmaster_address = postmaster@example.org
 }
 protocol imap {
   mail_plugins = quota imap_quota
@@ -143,6 +151,13 @@ service imap-login {
   }
   inet_listener imaps {
     port = ${tls ? imapTlsPort : 0}
+  }
+}
+service managesieve-login {
+  chroot =
+  service_count = 0
+  inet_listener sieve {
+    port = ${sievePort}
   }
 }
 ${options.settings ?? ''}

@@ -24,10 +24,7 @@ wait $!
 
 /** The Dovecot of one test server. */
 export class Dovecot {
-  /**
-   * Any 127.x.y.z is this machine, so a random one has all its ports free. Each start takes another:
-   * the former server may still be letting go of its own.
-   */
+  /** Each start takes another: the former server may still be letting go of its own. */
   host = '';
   private watcher: ChildProcess | undefined;
 
@@ -38,7 +35,7 @@ export class Dovecot {
 
   async start(options: ImapOptions): Promise<void> {
     const { folder, user } = this;
-    this.host = `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`;
+    this.host = freeAddress();
     const configFile = join(folder, 'dovecot.conf');
     await writeFile(configFile, dovecotConfig({ folder, host: this.host, user }, options));
     giveTo(user, configFile);
@@ -63,6 +60,21 @@ export class Dovecot {
     await ended;
   }
 
+  /** Takes a message in as one that comes from outside: the filters of its recipient sort it. */
+  async receive(email: string, message: string | Uint8Array): Promise<void> {
+    const { folder, user } = this;
+    const agent = spawn(
+      '/usr/lib/dovecot/dovecot-lda',
+      ['-c', join(folder, 'dovecot.conf'), '-d', email],
+      { ...user.ids, cwd: folder, stdio: ['pipe', 'ignore', 'inherit'] },
+    );
+    agent.stdin.end(message);
+    const [status] = await once(agent, 'exit');
+    if (status === 0) return;
+    const log = await readFile(join(folder, 'log'), 'utf8');
+    throw new Error(`The test mail server did not take a message in.\n${log}`);
+  }
+
   private async untilItAnswers(watcher: ChildProcess): Promise<void> {
     let complaints = '';
     watcher.stderr!.on('data', text => (complaints += text));
@@ -76,6 +88,11 @@ export class Dovecot {
       await new Promise(resolve => setTimeout(resolve, 10));
     }
   }
+}
+
+/** Any 127.x.y.z is this machine, so a random one has all its ports free. */
+export function freeAddress(): string {
+  return `127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`;
 }
 
 /** Whether a mail server greets there. */

@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { defaultAccounts, type TestAccount } from './account';
 import { makeCertificate } from './certificate';
-import { Dovecot } from './dovecot';
-import { imapPort, imapTlsPort, type ImapOptions } from './dovecot-config';
+import { Dovecot, freeAddress } from './dovecot';
+import { imapPort, imapTlsPort, sievePort, type ImapOptions } from './dovecot-config';
 import { Maildir, type StoredAs } from './maildir';
 import { Network } from './network';
 import { giveTo, serverUser } from './server-user';
@@ -13,6 +13,9 @@ import { SmtpService, type ReceivedMail, type SmtpOptions } from './smtp';
 export type { TestAccount, ImapOptions, Maildir, Network, ReceivedMail, SmtpOptions, StoredAs };
 export type { MessageFlag } from './maildir';
 export type { Refusal } from './smtp';
+
+/** Mail programs look for the filters there and nowhere else. */
+const SIEVE_PORT = 4190;
 
 export interface MailServerOptions {
   /** Otherwise ann@example.org and ben@example.org. */
@@ -26,6 +29,7 @@ export interface MailServerOptions {
 export interface MailServer {
   readonly accounts: readonly TestAccount[];
   readonly imap: {
+    /** The certificate names it. Here the server's filters can be managed too, on their usual port. */
     readonly host: string;
     readonly port: number;
     readonly tlsPort: number;
@@ -38,6 +42,8 @@ export interface MailServer {
   readonly received: readonly ReceivedMail[];
   /** Puts a message into a folder, the inbox if none is named. */
   deliver(email: string, message: string | Uint8Array, folder?: string, as?: StoredAs): void;
+  /** Lets a message come in from outside, so that the account's filters on the server sort it. */
+  receive(email: string, message: string | Uint8Array): Promise<void>;
   mailbox(email: string): Maildir;
   /** Resolves when the old password no longer works. */
   changePassword(email: string, password: string): Promise<void>;
@@ -51,7 +57,8 @@ export interface MailServer {
 export async function startMailServer(options: MailServerOptions = {}): Promise<MailServer> {
   const user = serverUser();
   const folder = await mkdtemp(join(tmpdir(), 'quenby-mail-'));
-  const { certificate, key } = makeCertificate(folder);
+  const host = freeAddress();
+  const { certificate, key } = makeCertificate(folder, [host]);
   const passwords = new Map((options.accounts ?? defaultAccounts).map(a => [a.email, a.password]));
   const usersFile = join(folder, 'users');
   let usersVersion = Math.floor(Date.now() / 1000) - 100_000;
@@ -104,16 +111,20 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
 
   try {
     await Promise.all([dovecot.start(imapOptions), smtp.start(options.smtp ?? {})]);
-    const plain = await network.lead(() => ({ host: dovecot.host, port: imapPort }));
-    const tls = await network.lead(() => ({ host: dovecot.host, port: imapTlsPort }));
-    closers.unshift(plain.close, tls.close);
+    const lead = (to: number, port?: number) =>
+      network.lead(() => ({ host: dovecot.host, port: to }), { host, port });
+    const plain = await lead(imapPort);
+    const tls = await lead(imapTlsPort);
+    const sieve = await lead(sievePort, SIEVE_PORT);
+    closers.unshift(plain.close, tls.close, sieve.close);
     return {
       accounts: options.accounts ?? defaultAccounts,
-      imap: { host: '127.0.0.1', port: plain.port, tlsPort: tls.port, network },
+      imap: { host, port: plain.port, tlsPort: tls.port, network },
       smtp,
       certificateFile: certificate,
       received: smtp.received,
       mailbox,
+      receive: (email, message) => dovecot.receive(email, message),
       deliver: (email, message, into = 'INBOX', as) => mailbox(email).write(into, message, as),
       async changePassword(email, password) {
         passwords.set(email, password);

@@ -38,9 +38,10 @@ export class Network {
     for (const connection of this.open) connection.silent = true;
   }
 
-  /** Takes a free port of this machine, from which everything goes where `target` says then. */
+  /** Takes a port of this machine, a free one if none is named. Everything goes where `target` says then. */
   async lead(
     target: () => { host: string; port: number },
+    from: { host: string; port?: number } = { host: '127.0.0.1' },
   ): Promise<{ port: number; close(): Promise<void> }> {
     const server = createServer({ allowHalfOpen: true }, client => {
       this.connectionCount += 1;
@@ -53,7 +54,7 @@ export class Network {
       this.open.add(connection);
       connection.whenClosed(() => this.open.delete(connection));
     });
-    await listen(server);
+    await listen(server, from);
     return {
       port: (server.address() as AddressInfo).port,
       close: () =>
@@ -166,9 +167,12 @@ class Line extends Transform {
   }
 }
 
-function listen(server: Server): Promise<void> {
+function listen(
+  server: Server,
+  { host, port = 0 }: { host: string; port?: number },
+): Promise<void> {
   return new Promise((resolve, reject) => {
     server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
+    server.listen(port, host, resolve);
   });
 }
