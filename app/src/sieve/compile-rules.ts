@@ -1,0 +1,76 @@
+import type { MailRule, RuleAction } from '../mail-rules/mail-rule';
+import { compileAction, type CompileContext } from './compile-action';
+import { compileCondition } from './compile-condition';
+import { Unsupported } from './unsupported';
+
+export { FOLDER_UNKNOWN, type CompileContext } from './compile-action';
+
+export interface CompiledRules {
+  /** All that the server can do, in one script. */
+  readonly script: string;
+  readonly serverRuleIds: readonly string[];
+  /** The enabled rules that are left to this computer. */
+  readonly localRules: readonly { readonly id: string; readonly reason: string }[];
+}
+
+/** Writes the rules of one account for its mail server (RFC 5228). */
+export function compileRulesToSieve(
+  rules: readonly MailRule[],
+  context: CompileContext,
+): CompiledRules {
+  const requires = new Set<string>();
+  const blocks: string[] = [];
+  const serverRuleIds: string[] = [];
+  const localRules: { id: string; reason: string }[] = [];
+  for (const rule of rules.filter(({ disabled }) => !disabled)) {
+    try {
+      const compiled = compileRule(rule, context);
+      blocks.push(compiled.block);
+      compiled.requires.forEach(name => requires.add(name));
+      serverRuleIds.push(rule.id);
+    } catch (error) {
+      if (!(error instanceof Unsupported)) throw error;
+      localRules.push({ id: rule.id, reason: error.message });
+    }
+  }
+  return { script: scriptOf(blocks, requires), serverRuleIds, localRules };
+}
+
+function compileRule(rule: MailRule, context: CompileContext) {
+  const requires = new Set<string>();
+  const capabilities = new Set(context.capabilities.split(/\s+/));
+  const tests = (rule.conditions ?? []).map(each => compileCondition(each, requires, capabilities));
+  const commands = inSieveOrder(rule.actions ?? []).map(each =>
+    compileAction(each, requires, capabilities, context),
+  );
+  if (tests.length === 0 || commands.length === 0) {
+    throw new Unsupported('rule has no conditions or no actions');
+  }
+  const mode = rule.conditionMode === 'any' ? 'anyof' : 'allof';
+  const test = tests.length === 1 ? tests[0]! : `${mode} (${tests.join(`,\n${' '.repeat(9)}`)})`;
+  const name = (rule.name || 'Untitled Rule').replace(/[\r\n\]]/g, ' ');
+  const lines = [`# rule:[${name}]`, `if ${test} {`, ...commands.map(each => `    ${each}`), '}'];
+  return { block: lines.join('\n'), requires };
+}
+
+/**
+ * The copy that goes into a folder has the flags that were set before, and nothing happens after
+ * "stop". People may have put these actions anywhere.
+ */
+function inSieveOrder(actions: readonly RuleAction[]): readonly RuleAction[] {
+  const rank = ({ templateKey }: RuleAction) =>
+    ['markAsRead', 'star'].includes(templateKey) ? 0 : templateKey === 'stopProcessing' ? 2 : 1;
+  return actions.toSorted((a, b) => rank(a) - rank(b));
+}
+
+function scriptOf(blocks: readonly string[], requires: ReadonlySet<string>): string {
+  const names = [...requires].sort().map(name => `"${name}"`);
+  const lines = [
+    '# Managed by Quenby. Edit these rules in the Quenby app, not here —',
+    '# this script is regenerated from the app on every change.',
+    '',
+    ...(names.length > 0 ? [`require [${names.join(', ')}];`, ''] : []),
+    ...(blocks.length > 0 ? [blocks.join('\n\n')] : []),
+  ];
+  return lines.map(line => `${line}\n`).join('');
+}

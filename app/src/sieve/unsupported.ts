@@ -1,0 +1,2 @@
+/** Says why the server cannot carry out a rule. People read it. */
+export class Unsupported extends Error {}
