@@ -4,6 +4,7 @@ import { defaultClient } from './desktop/default-client';
 import { launchAtLogin } from './desktop/launch-at-login';
 import { emitLauncherEntryBadge } from './desktop/linux-launcher-entry';
 import { takeErrorReport } from './error-reports';
+import { adoptStrip, fetchScripts, publishQuenbyScript } from './managesieve/operations';
 import { offerMenu } from './menu-for-pages';
 import { ClientPages } from './client-pages';
 import { MboxExports } from './mbox-exports';
@@ -82,6 +83,10 @@ export function answerPages(application: Application) {
   pages.hear('launch-at-login:turn', (_window, on) =>
     on ? launchAtLogin.turnOn() : launchAtLogin.turnOff(),
   );
+
+  pages.answer('managesieve:fetch-scripts', (_window, login) => fetchScripts(login));
+  pages.answer('managesieve:publish', (_window, ...args) => publishQuenbyScript(...args));
+  pages.answer('managesieve:adopt-strip', (_window, ...args) => adoptStrip(...args));
 
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
   handleFromQuenbyWindows(host, 'kestova-loopback:start', () => loopback.start());

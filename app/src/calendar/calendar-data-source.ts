@@ -1,9 +1,8 @@
-import { combineLatest, map, type Observable, tap } from 'rxjs';
+import { map, type Observable } from 'rxjs';
 import { Event } from '../flux/models/event';
-import { fromQuery, fromStore } from '../flux/observables/sources';
+import { fromQuery } from '../flux/observables/sources';
 import { hub } from '../global/hub';
 import { Disposable } from '../utils/disposable';
-import { ChangingEvents } from './changing-events';
 import { type EventOccurrence, occurrencesForEvents, type UnixWindow } from './occurrences';
 
 export interface EventsInWindow {
@@ -19,9 +18,6 @@ interface ShownWindow extends UnixWindow {
 export class CalendarDataSource {
   private observable: Observable<EventsInWindow> | undefined;
 
-  /** @param onDelivered told of all that any subscriber is given */
-  constructor(private readonly onDelivered?: (events: readonly EventOccurrence[]) => void) {}
-
   buildObservable({ startUnix, endUnix, disabledCalendars = [] }: ShownWindow) {
     const { DatabaseStore } = hub();
     const { recurrenceStart, recurrenceEnd, calendarId } = Event.attributes;
@@ -35,10 +31,8 @@ export class CalendarDataSource {
       conditions.push(calendarId.notIn([...disabledCalendars]));
     }
     const query = DatabaseStore.findAll(Event, conditions);
-    this.observable = combineLatest([fromQuery(query), fromStore(ChangingEvents)]).pipe(
-      map(([rows]) => (rows as Event[]).map(row => ChangingEvents.latest(row))),
-      map(rows => ({ events: occurrencesForEvents(rows, { startUnix, endUnix }) })),
-      tap(({ events }) => this.onDelivered?.(events)),
+    this.observable = fromQuery(query).pipe(
+      map(rows => ({ events: occurrencesForEvents(rows as Event[], { startUnix, endUnix }) })),
     );
     return this.observable;
   }

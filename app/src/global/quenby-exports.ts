@@ -187,10 +187,7 @@ export {
   showNoEditableCalendarsError,
 } from '../calendar/calendar-helpers';
 export { extractMeetingDomain } from '../calendar/meeting-services';
-export {
-  excludeOccurrence,
-  modifyEventWithRecurringSupport,
-} from '../calendar/recurring-event-actions';
+export { modifyEventWithRecurringSupport } from '../calendar/recurring-event-actions';
 export { showRecurringEventDialog } from '../calendar/recurring-event-dialog';
 export {
   occurrenceKey,

@@ -3,6 +3,7 @@ import type { MenuItem } from './context-menu';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
+import type { ManageSieveRequests } from './managesieve';
 import type { NotificationRequest } from './notifications';
 import type { StyleRequest, StyleResults } from './style-requests';
 
@@ -10,7 +11,7 @@ import type { StyleRequest, StyleResults } from './style-requests';
  * What the pages of the desktop build ask of the main process beside the host's own services, by
  * channel. `ClientPages` in `app/src/browser` takes the answers.
  */
-export type ApplicationRequests = {
+export type ApplicationRequests = ManageSieveRequests & {
   'credentials:read': () => Credentials;
   'credentials:change': (change: CredentialChange) => void;
   /** Why no secret can be stored now, for the person; null when that is possible. */
