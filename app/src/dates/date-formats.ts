@@ -106,6 +106,9 @@ export interface DatePatterns {
   readonly DATE_FORMAT_SHORT: string;
   readonly DATE_FORMAT_llll_NO_TIME: string;
   readonly DATE_FORMAT_LLLL_NO_TIME: string;
+  /** For both ends of a span of days. */
+  readonly DATE_FORMAT_MONTH_DAY: string;
+  readonly DATE_FORMAT_MONTH_DAY_YEAR: string;
 }
 
 const ENGLISH_PATTERNS: DatePatterns = {
@@ -114,6 +117,8 @@ const ENGLISH_PATTERNS: DatePatterns = {
   DATE_FORMAT_SHORT: 'MMM D, h:mm A',
   DATE_FORMAT_llll_NO_TIME: 'ddd, MMM D, YYYY ',
   DATE_FORMAT_LLLL_NO_TIME: 'dddd, MMMM D, YYYY ',
+  DATE_FORMAT_MONTH_DAY: 'MMMM D',
+  DATE_FORMAT_MONTH_DAY_YEAR: 'MMMM D YYYY',
 };
 
 /**
@@ -128,6 +133,8 @@ export function datePatternsOf(language: string): DatePatterns {
     DATE_FORMAT_SHORT: datePattern(language, { ...SHORT_DAY, ...TIME }),
     DATE_FORMAT_llll_NO_TIME: datePattern(language, { weekday, ...SHORT_DATE }),
     DATE_FORMAT_LLLL_NO_TIME: datePattern(language, { weekday: 'long', ...LONG_DATE }),
+    DATE_FORMAT_MONTH_DAY: datePattern(language, { month: 'long', day: 'numeric' }),
+    DATE_FORMAT_MONTH_DAY_YEAR: datePattern(language, LONG_DATE),
   };
 }
 
@@ -137,4 +144,6 @@ export const {
   DATE_FORMAT_SHORT,
   DATE_FORMAT_llll_NO_TIME,
   DATE_FORMAT_LLLL_NO_TIME,
+  DATE_FORMAT_MONTH_DAY,
+  DATE_FORMAT_MONTH_DAY_YEAR,
 } = isLibraryLanguage ? ENGLISH_PATTERNS : datePatternsOf(systemLanguage);

@@ -159,7 +159,7 @@ export type { Package } from '../package';
 
 // Helpers
 export * as Utils from '../flux/models/utils';
-export { DOMUtils } from '../dom-utils';
+export { DOMUtils, scrollIntoViewIfNeeded } from '../dom-utils';
 export * as DateUtils from '../date-utils';
 export * as ContentLines from '../utils/content-lines';
 export { imapUtf7 } from '../utils/imap-utf7';

@@ -39,6 +39,12 @@ export const timeContainer = (
 /** The part of a time grid that scrolls sideways through its days. */
 export const DAY_AREA = 'calendar-day-area';
 
+const CONTAINER = 'calendar-mouse-handler';
+
+/** Gives the keys to the calendar around an event. */
+export const focusCalendar = (element: Element) =>
+  element.closest<HTMLElement>(`.${CONTAINER}`)?.focus({ preventScroll: true });
+
 /** Wraps a view and tells of presses, moves and clicks by the time under the pointer. */
 export function CalendarEventContainer({ children, ...reports }: CalendarEventContainerProps) {
   const container = useRef<HTMLDivElement>(null);
@@ -73,8 +79,9 @@ export function CalendarEventContainer({ children, ...reports }: CalendarEventCo
 
   return (
     <div
-      className="calendar-mouse-handler"
+      className={CONTAINER}
       ref={container}
+      tabIndex={-1}
       onMouseDown={event => {
         dayArea.current = null;
         isDown.current = true;
@@ -95,6 +102,10 @@ interface MeasuredArea {
   readonly element: Element;
   readonly left: number;
 }
+
+/** In seconds since 1970, as the calendar's surface around an event would tell it. */
+export const timeUnderPointer = (mouseEvent: MouseEvent) =>
+  placeOf(mouseEvent, { current: null }).time;
 
 type Place = Omit<CalendarMouseData, 'mouseEvent' | 'mouseIsDown'>;
 

@@ -48,3 +48,9 @@ export function momentAtShare(day: Date, share: number): number {
   const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
   return new Date(year, month, date, 0, 0, 0, seconds * 1000).getTime() / 1000;
 }
+
+/** From the beginning of a day to a moment, in days of the clock: 9 o'clock on the day after is 1.375. */
+export function clockDays(day: Date, unix: number): number {
+  const itsDay = dayStart(dateOf(unix));
+  return daysApart(day, itsDay) + shareOfDay(unix, itsDay);
+}

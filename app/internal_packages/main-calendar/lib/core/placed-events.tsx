@@ -1,0 +1,69 @@
+import { type EventOccurrence, occurrenceKey } from 'quenby-exports';
+import { CalendarEvent } from './calendar-event';
+import type { CalendarViewProps } from './calendar-views';
+import type { EventBoxPlace } from './event-box-place';
+import type { OverlapById } from './week-view-helpers';
+
+/** What the boxes of a view have to know beside their events. */
+export type EventBoxesProps = Pick<
+  CalendarViewProps,
+  | 'focusedEvent'
+  | 'selectedEvents'
+  | 'dragState'
+  | 'readOnlyCalendarIds'
+  | 'onEventClick'
+  | 'onEventDoubleClick'
+  | 'onEventFocused'
+  | 'onEventDragStart'
+>;
+
+interface PlacedEventsProps extends EventBoxesProps {
+  readonly events: readonly EventOccurrence[];
+  readonly overlap: OverlapById;
+  /** What all boxes have in common. */
+  readonly scope: Pick<EventBoxPlace, 'scopeStart' | 'scopeEnd' | 'direction' | 'fixedSize'>;
+}
+
+/** The boxes of one column, or of the row of whole days. */
+export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsProps) {
+  const { focusedEvent, selectedEvents, dragState, readOnlyCalendarIds } = props;
+  const selected = new Set(selectedEvents.map(occurrenceKey));
+  const focused = focusedEvent && occurrenceKey(focusedEvent);
+  const dragged = dragState && occurrenceKey(dragState.event);
+  return events.map(event => {
+    const key = occurrenceKey(event);
+    const { order, concurrentEvents } = overlap[event.id]!;
+    // An event that runs past midnight has a box in two columns, and comes into sight by the first.
+    const beginsHere = event.start >= scope.scopeStart;
+    return (
+      <CalendarEvent
+        key={event.id}
+        event={event}
+        {...scope}
+        order={order ?? 1}
+        concurrentEvents={concurrentEvents}
+        selected={selected.has(key)}
+        focused={key === focused && beginsHere}
+        isDragging={key === dragged}
+        isCalendarReadOnly={readOnlyCalendarIds.has(event.calendarId)}
+        onClick={props.onEventClick}
+        onDoubleClick={props.onEventDoubleClick}
+        onFocused={props.onEventFocused}
+        onDragStart={props.onEventDragStart}
+      />
+    );
+  });
+}
+
+/** While an event is dragged, only what it leaves and enters is drawn anew. */
+export function isDrawnAlike<Props extends EventBoxesProps>(before: Props, after: Props): boolean {
+  const keys = Object.keys(after) as (keyof Props)[];
+  return keys.every(key => {
+    const [old, now]: unknown[] = [before[key], after[key]];
+    if (key === 'dragState') return before.dragState?.event === after.dragState?.event;
+    if (Array.isArray(old) && Array.isArray(now)) {
+      return old.length === now.length && old.every((item, index) => item === now[index]);
+    }
+    return old === now;
+  });
+}
