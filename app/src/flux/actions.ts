@@ -7,6 +7,7 @@ import type { File } from './models/file';
 import type { Message } from './models/message';
 import type { Model } from './models/model';
 import type { Thread } from './models/thread';
+import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
 import type { Sheet } from './stores/workspace/sheets';
@@ -38,6 +39,14 @@ const mainWindowActions = ofScope('main', {
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
+
+  addMailRule: action<[properties: Partial<MailRule>]>(),
+  reorderMailRule: action<[ruleId: string, newIndex: number]>(),
+  updateMailRule: action<[ruleId: string, properties: Partial<MailRule>]>(),
+  deleteMailRule: action<[ruleId: string]>(),
+  disableMailRule: action<[ruleId: string, reason: string]>(),
+  startReprocessingMailRules: action<[accountId: string]>(),
+  stopReprocessingMailRules: action<[accountId: string]>(),
 });
 
 /** Their arguments travel as JSON too. */
@@ -101,14 +110,6 @@ const windowActions = ofScope('window', {
   popSheet: action(),
   popToRootSheet: action(),
   pushSheet: action<[sheet: Sheet]>(),
-
-  addMailRule: action<[properties: object]>(),
-  reorderMailRule: action<[ruleId: string, newIndex: number]>(),
-  updateMailRule: action<[ruleId: string, properties: object]>(),
-  deleteMailRule: action<[ruleId: string]>(),
-  disableMailRule: action<[ruleId: string, reason: string]>(),
-  startReprocessingMailRules: action<[accountId: string]>(),
-  stopReprocessingMailRules: action<[accountId: string]>(),
 
   openPopover: action<[element: ReactElement, options: PopoverOptions]>(),
   closePopover: action<[whenClosed?: () => void]>(),

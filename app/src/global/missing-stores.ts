@@ -4,7 +4,6 @@ import { QuenbyStore } from './quenby-store';
  * Stores that others name already and that nobody has built yet. They can be listened to, and stay
  * silent; everything else fails by its name. Whoever builds one takes it off this list.
  */
-export const MailRulesStore = missingStore('MailRulesStore', { disabledRules: () => [] });
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore', {
   getSummaryPhrase: () => null,
 });

@@ -135,6 +135,7 @@ export { SearchableComponentStore } from '../flux/stores/searchable-component-st
 export { OutboxStore } from '../flux/stores/outbox-store';
 export { WaitingDraftStore } from '../flux/stores/waiting-draft-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
+export { MailRulesStore } from '../flux/stores/mail-rules-store';
 export { QuotedPicturesStore } from '../flux/stores/quoted-pictures-store';
 export {
   PreferencesUIStore,
@@ -143,7 +144,7 @@ export {
 } from '../flux/stores/preferences-ui-store';
 
 // Stores that are not there yet
-export { MailRulesStore, ReplicaBootstrapStore, SignatureStore } from './missing-stores';
+export { ReplicaBootstrapStore, SignatureStore } from './missing-stores';
 
 // Registries, and what packages extend
 export { ServiceRegistry } from '../registries/service-registry';
@@ -219,6 +220,7 @@ export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 
 // Mail rules
 export type { MailRule, RuleAction, RuleCondition } from '../mail-rules/mail-rule';
+export { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
 export * as MailRulesTemplates from '../mail-rules/templates';
 
 // Showing mail
@@ -248,7 +250,11 @@ export {
 } from '../services/ics-attachment';
 
 // Mail rules on the mail server
-export { sieveStatusForAccount, type SievePublishStatus } from '../sieve/rules-sync';
+export {
+  sieveStatusForAccount,
+  startSieveRulesSync,
+  type SievePublishStatus,
+} from '../sieve/rules-sync';
 
 // The editor, for features that add to it
 export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';

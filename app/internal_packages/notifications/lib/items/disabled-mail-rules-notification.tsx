@@ -1,15 +1,9 @@
 import { Notification, useStores } from 'quenby-component-kit';
 import { Actions, MailRulesStore, localized } from 'quenby-exports';
 
-interface DisabledRule {
-  readonly accountId: string;
-}
-
 /** Rules are switched off when they fail: mail then lies where nobody expects it. */
 export function DisabledMailRulesNotification() {
-  const [first] = useStores([MailRulesStore], (): readonly DisabledRule[] =>
-    MailRulesStore.disabledRules(),
-  );
+  const [first] = useStores([MailRulesStore], () => MailRulesStore.disabledRules());
   if (!first) return null;
   const showRules = () => {
     Actions.switchPreferencesTab('Mail Rules', { accountId: first.accountId });

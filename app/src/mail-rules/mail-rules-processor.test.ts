@@ -1,0 +1,191 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { removePagePrograms } from '../../../testing/page-in-process';
+import { openRulesBed, type RulesBed } from '../../../testing/rules-bed';
+import type { Message } from '../flux/models/message';
+import type { Task } from '../flux/tasks/task';
+import type { MailRule, RuleCondition } from './mail-rule';
+
+let bed: RulesBed;
+/** What the rules have led to, in order. */
+let done: string[];
+
+beforeAll(async () => {
+  bed = await openRulesBed();
+  const { Actions, Thread } = bed;
+  const thread = (id: string, accountId: string, more = {}) =>
+    new Thread({ id, accountId, folders: [], labels: [], unread: true, starred: false, ...more });
+  const label = (path: string, role = '') =>
+    new bed.Label({ id: `gmail-${path}`, accountId: 'gmail', path, role });
+  const labels = [label('inbox', 'inbox'), label('sent', 'sent'), label('Club')];
+  bed.mail.persist(
+    thread('t1', 'ann'),
+    thread('t2', 'ann', { unread: false, starred: true }),
+    thread('t3', 'gmail', { labels }),
+  );
+  Actions.queueTasks.listen((tasks: readonly Task[]) => done.push(...tasks.map(described)));
+  Actions.composeAndSendForward.listen(({ message, to }) =>
+    done.push(`forward ${message!.id} to ${to[0]!.email}`),
+  );
+});
+beforeEach(() => {
+  done = [];
+  localStorage.clear();
+});
+afterEach(() => void vi.restoreAllMocks());
+afterAll(async () => {
+  await bed.close();
+  await removePagePrograms();
+});
+
+function described(task: Task): string {
+  const { threadIds, unread, starred, folder, labelsToAdd, labelsToRemove } = task.toJSON() as any;
+  const labels = [
+    ...(labelsToAdd ?? []).map(({ path }: { path: string }) => `+${path}`),
+    ...(labelsToRemove ?? []).map(({ path }: { path: string }) => `-${path}`),
+  ];
+  const change =
+    folder?.path ?? (unread === false ? 'read' : starred ? 'starred' : labels.join(' '));
+  expect(task).toMatchObject({ source: 'Mail Rules', canBeUndone: false });
+  return `${threadIds} ${change}`;
+}
+
+const message = (id: string, { sender = 'joe@example.com', ...more }: Record<string, any> = {}) =>
+  new bed.Message({
+    ...{ id, threadId: 't1', accountId: 'ann', subject: 'Hello', body: 'Hi', files: [] },
+    ...{ from: [new bed.Contact({ email: sender, name: 'Joe' })], ...more },
+  });
+
+const subjectHas = (value: string): RuleCondition => ({
+  ...{ templateKey: 'subject', comparatorKey: 'contains', value },
+});
+
+/** Written as "moveToTrash" or "forward boss@example.com". */
+const actions = (...texts: string[]) =>
+  texts.map(text => {
+    const [templateKey, value] = text.split(' ');
+    return { templateKey: templateKey!, value };
+  });
+
+const rule = (name: string, texts: string[], more: Partial<MailRule> = {}) => ({
+  ...{ name, actions: actions(...texts), conditions: [subjectHas('hello')], ...more },
+});
+
+const reasons = () =>
+  bed.MailRulesStore.disabledRules().map(({ id, disabledReason }) => `${id}: ${disabledReason}`);
+
+async function process(rules: Partial<MailRule>[], messages: Message[], options = {}) {
+  bed.setRules(...rules);
+  await bed.MailRulesProcessor.processMessages(messages, options);
+  return done;
+}
+
+it('acts once on a conversation, and forwards each of its messages', async () => {
+  const rules = [rule('a', ['markAsRead', 'changeFolder ann-Bills', 'forward boss@example.com'])];
+  const messages = [message('m1'), message('m2'), message('m3', { subject: 'Bye' })];
+  expect(await process(rules, messages)).toEqual([
+    'forward m1 to boss@example.com',
+    't1 read',
+    't1 Bills',
+    'forward m2 to boss@example.com',
+  ]);
+});
+
+it.each([
+  ['from the person', { sender: 'Ann@example.org' }],
+  ['from whom it would go to', { sender: 'BOSS@example.com' }],
+  ['that is a draft', { draft: true }],
+  ['of another account', { accountId: 'gmail' }],
+  ['in the spam folder', { folder: { path: 'Junk', role: 'spam' } }],
+  ['in the trash', { folder: { path: 'Bin', role: 'trash' } }],
+])('does not forward mail %s', async (_what, more) => {
+  const forwards = rule('a', ['forward boss@example.com']);
+  expect(await process([forwards], [message('m1', more)])).toEqual([]);
+  expect(reasons()).toEqual([]);
+});
+
+it('keeps stopped messages from later rules, but not their conversation', async () => {
+  const rules = [
+    rule('stop', ['stopProcessing', 'changeFolder gone']),
+    rule('all', ['star'], { conditions: [] }),
+  ];
+  expect(await process(rules, [message('m1')])).toEqual([]);
+  expect(reasons()).toEqual(['stop: Error: The folder could not be found.']);
+  expect(await process(rules, [message('m1'), message('m2', { subject: 'Bye' })])).toEqual([
+    't1 starred',
+  ]);
+});
+
+it('leaves rules to the mail server, with what they stop', async () => {
+  const { keepServerRules } = await import('../sieve/publish-status');
+  keepServerRules('ann', ['server', 'sends']);
+  const rules = [
+    rule('sends', ['forward boss@example.com', 'moveToTrash']),
+    rule('server', ['star', 'stopProcessing']),
+    rule('local', ['markAsRead'], { conditions: [] }),
+  ];
+  const messages = [message('m1'), message('m2', { threadId: 't1', subject: 'Bye' })];
+  expect(await process(rules, messages.slice(0, 1))).toEqual([]);
+  expect(await process(rules, messages.slice(1))).toEqual(['t1 read']);
+  done = [];
+  expect(await process(rules, messages, { forReprocessing: true })).toEqual([
+    't1 starred',
+    't1 read',
+  ]);
+  keepServerRules('ann', []);
+});
+
+it('does nothing that has been done already', async () => {
+  const read = message('m1', { threadId: 't2' });
+  expect(await process([rule('a', ['markAsRead', 'star'])], [read])).toEqual([]);
+  expect(reasons()).toEqual([]);
+});
+
+it.each([
+  [['moveToLabel gmail-Bills'], ['t3 +Bills -inbox -Club']],
+  [['moveToLabel inbox'], ['t3 +inbox -Club']],
+  [
+    ['applyLabel gmail-Bills', 'archive'],
+    ['t3 +Bills', 't3 -inbox'],
+  ],
+  [['moveToTrash'], ['t3 trash']],
+])('changes labels by %j', async (texts, expected) => {
+  bed.MailRulesStore._replaceRulesForAccount('gmail', [
+    { id: 'g', conditionMode: 'all', accountId: 'gmail', ...rule('g', texts), disabled: false },
+  ]);
+  const news = message('m1', { accountId: 'gmail', threadId: 't3' });
+  await bed.MailRulesProcessor.processMessages([news]);
+  expect(done).toEqual(expected);
+  bed.MailRulesStore._replaceRulesForAccount('gmail', []);
+});
+
+it.each([
+  [['star', 'changeFolder'], [], 'Error: A folder is required.'],
+  [['star', 'applyLabel ann-Bills'], [], 'Error: The label could not be found.'],
+  [['explode', 'forward b@example.com'], [], 'Error: explode is not a supported action.'],
+  [['markAsImportant', 'forward b@example.com'], ['forward m1 to b@example.com'], 'important'],
+])('switches a rule off that cannot do %j', async (texts, expected, reason) => {
+  expect(await process([rule('a', texts)], [message('m1')])).toEqual(expected);
+  expect(reasons()).toEqual([expect.stringContaining(reason)]);
+});
+
+it('switches a rule off whose expression fails, and asks it no more', async () => {
+  const matches = (value: string) => ({
+    conditions: [{ templateKey: 'subject', comparatorKey: 'matchesExpression', value }],
+  });
+  bed.setRules(
+    rule('broken', ['star'], matches('(')),
+    rule('endless', ['star'], matches('^(a+)+$')),
+    rule('sound', ['markAsRead'], matches('^a')),
+  );
+  const begin = performance.now();
+  const news = Array.from({ length: 5 }, (_, index) =>
+    message(`m${index}`, { subject: `${'a'.repeat(40)}!` }),
+  );
+  await Promise.all(news.map(one => bed.MailRulesProcessor.processMessages([one])));
+  expect(performance.now() - begin).toBeLessThan(3000);
+  expect(done).toEqual(news.map(() => 't1 read'));
+  expect(reasons()).toEqual([
+    expect.stringContaining('broken: SyntaxError: '),
+    'endless: Error: The expression takes too long.',
+  ]);
+});
