@@ -1,8 +1,9 @@
-import { map, type Observable } from 'rxjs';
+import { combineLatest, map, type Observable, tap } from 'rxjs';
 import { Event } from '../flux/models/event';
-import { fromQuery } from '../flux/observables/sources';
+import { fromQuery, fromStore } from '../flux/observables/sources';
 import { hub } from '../global/hub';
 import { Disposable } from '../utils/disposable';
+import { ChangingEvents } from './changing-events';
 import { type EventOccurrence, occurrencesForEvents, type UnixWindow } from './occurrences';
 
 export interface EventsInWindow {
@@ -18,6 +19,9 @@ interface ShownWindow extends UnixWindow {
 export class CalendarDataSource {
   private observable: Observable<EventsInWindow> | undefined;
 
+  /** @param onDelivered told of all that any subscriber is given */
+  constructor(private readonly onDelivered?: (events: readonly EventOccurrence[]) => void) {}
+
   buildObservable({ startUnix, endUnix, disabledCalendars = [] }: ShownWindow) {
     const { DatabaseStore } = hub();
     const { recurrenceStart, recurrenceEnd, calendarId } = Event.attributes;
@@ -31,8 +35,10 @@ export class CalendarDataSource {
       conditions.push(calendarId.notIn([...disabledCalendars]));
     }
     const query = DatabaseStore.findAll(Event, conditions);
-    this.observable = fromQuery(query).pipe(
-      map(rows => ({ events: occurrencesForEvents(rows as Event[], { startUnix, endUnix }) })),
+    this.observable = combineLatest([fromQuery(query), fromStore(ChangingEvents)]).pipe(
+      map(([rows]) => (rows as Event[]).map(row => ChangingEvents.latest(row))),
+      map(rows => ({ events: occurrencesForEvents(rows, { startUnix, endUnix }) })),
+      tap(({ events }) => this.onDelivered?.(events)),
     );
     return this.observable;
   }

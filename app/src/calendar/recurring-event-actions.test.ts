@@ -1,19 +1,19 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { Event } from '../flux/models/event';
+import { Actions } from '../flux/actions';
+import { Event } from '../flux/models/event';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 
 const queued: SyncbackEventTask[] = [];
 const answers: number[] = [];
-vi.mock('../flux/actions', () => ({
-  Actions: { queueTask: (task: SyncbackEventTask) => queued.push(task) },
-}));
-vi.mock('../flux/tasks/syncback-event-task', () => ({
-  SyncbackEventTask: { forUpdating: (task: object) => task },
+let finish: () => void;
+vi.mock('../flux/stores/task-queue', () => ({
+  TaskQueue: { waitForPerformLocal: () => new Promise<void>(resolve => (finish = resolve)) },
 }));
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
 const { modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
+Actions.queueTask.listen(task => queued.push(task as SyncbackEventTask));
 
 beforeEach(() => {
   queued.length = 0;
@@ -28,7 +28,7 @@ const choir = (...lines: string[]) => {
 const move = (event: object, isException = false) =>
   modifyEventWithRecurringSupport(
     {
-      ...{ event: event as Event, isException, isAllDay: false },
+      ...{ event: new Event(event), isException, isAllDay: false },
       originalOccurrenceStart: at('2024-01-02T09:00Z'),
       ...{ newStart: at('2024-01-02T11:00Z'), newEnd: at('2024-01-02T12:00Z') },
     },
@@ -43,7 +43,7 @@ it.each([
   answers.push(response);
   const ics = choir('RRULE:FREQ=DAILY');
   expect(await move({ id: `series ${response}`, ics })).toMatchObject({ success: true });
-  expect(queued).toMatchObject([{ description, undoData: { ics } }]);
+  expect(queued).toMatchObject([{ taskDescription: description, undoData: { ics } }]);
   expect(queued[0]!.event.ics).toContain(line);
 });
 
@@ -61,8 +61,14 @@ it('asks nothing about an event that takes place once', async () => {
 
 it('builds the second of two quick changes on the first', async () => {
   const ics = choir('RRULE:FREQ=DAILY');
-  answers.push(0, 1);
+  answers.push(0, 1, 1);
   await move({ id: 'twice', ics });
   await move({ id: 'twice', ics });
   expect(queued[1]!.event.ics).toContain('RECURRENCE-ID');
+
+  // Once the engine has made them, only its text counts.
+  finish();
+  await Promise.resolve();
+  await move({ id: 'twice', ics });
+  expect(queued[2]!.event.ics).not.toContain('RECURRENCE-ID');
 });

@@ -2,6 +2,8 @@ import { Actions } from '../flux/actions';
 import type { Event } from '../flux/models/event';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
+import { localized } from '../intl';
+import { ChangingEvents } from './changing-events';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */
@@ -72,21 +74,26 @@ export function modifyAllOccurrences(change: EventChange): void {
   });
 }
 
-/** What was sent and has not come back yet, by the text from which it was made. */
-const underWay = new Map<string, { readonly from: string; readonly to: string }>();
+/** Takes one date out of the series. */
+export function excludeOccurrence(event: Event, start: number, isAllDay: boolean): void {
+  const { recurrenceStart: newStart, recurrenceEnd: newEnd } = event;
+  save({ event, newStart, newEnd }, localized('Delete occurrence'), ics =>
+    ICSEventHelpers.addExclusionDate(ics, start, isAllDay),
+  );
+}
 
-/** Of two changes in quick succession the second begins with what the first has made. */
 function save(
-  { event, newStart, newEnd, description }: EventChange,
+  {
+    event,
+    newStart,
+    newEnd,
+    description,
+  }: Pick<EventChange, 'event' | 'newStart' | 'newEnd' | 'description'>,
   otherwise: string,
   edit: (ics: string) => string,
 ): void {
-  const known = underWay.get(event.id);
-  if (known?.from === event.ics) event.ics = known.to;
-  const { ics, recurrenceStart, recurrenceEnd } = event;
-  const edited = edit(ics);
-  underWay.set(event.id, { from: known?.to === ics ? known.from : ics, to: edited });
-  Object.assign(event, { ics: edited, recurrenceStart: newStart, recurrenceEnd: newEnd });
+  const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
+  Object.assign(event, { ics: edit(ics), recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
   const task = SyncbackEventTask.forUpdating({
     ...{ event, undoData, description: description || otherwise },

@@ -188,7 +188,10 @@ export {
   showNoEditableCalendarsError,
 } from '../calendar/calendar-helpers';
 export { extractMeetingDomain } from '../calendar/meeting-services';
-export { modifyEventWithRecurringSupport } from '../calendar/recurring-event-actions';
+export {
+  excludeOccurrence,
+  modifyEventWithRecurringSupport,
+} from '../calendar/recurring-event-actions';
 export { showRecurringEventDialog } from '../calendar/recurring-event-dialog';
 export {
   occurrenceKey,

@@ -1,0 +1,104 @@
+import {
+  DatabaseStore,
+  DestroyModelTask,
+  Actions,
+  Event,
+  ICSEventHelpers,
+  Platform,
+  excludeOccurrence,
+  localized,
+  modifyEventWithRecurringSupport,
+  occurrencesForEvents,
+  parseEventIdFromOccurrence,
+  showRecurringEventDialog,
+  type EventOccurrence,
+} from 'quenby-exports';
+
+/** What the calendar itself does with events: it deletes them, and gives them other times. */
+
+interface Times {
+  readonly start: number;
+  readonly end: number;
+}
+
+const storedEvent = ({ id }: EventOccurrence) =>
+  DatabaseStore.find<Event>(Event, parseEventIdFromOccurrence(id));
+
+/** One after the other, since each may ask whether its whole series is meant. */
+export async function deleteOccurrences(occurrences: readonly EventOccurrence[]): Promise<void> {
+  const { response } = await Platform.dialogBridge.showMessageBox({
+    type: 'warning',
+    message: localized('Delete or decline these events?'),
+    detail: localized(
+      'Are you sure you want to delete or decline invitations for the selected event(s)?',
+    ),
+    buttons: [localized('Delete'), localized('Cancel')],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  if (response !== 0) return;
+  for (const occurrence of occurrences) {
+    try {
+      await deleteOccurrence(occurrence);
+    } catch (error) {
+      console.error('Failed to delete event:', error);
+      void AppEnv.showErrorDialog({
+        title: localized('Delete Failed'),
+        message: localized('Failed to delete the event. Please try again.'),
+      });
+    }
+  }
+}
+
+async function deleteOccurrence(occurrence: EventOccurrence): Promise<void> {
+  const event = await storedEvent(occurrence);
+  if (!event) {
+    console.warn(`Could not find event to delete: ${occurrence.id}`);
+    return;
+  }
+  if (!event.recurrenceId && ICSEventHelpers.isRecurringEvent(event.ics)) {
+    const answer = await showRecurringEventDialog('delete', occurrence.title);
+    if (answer === 'cancel') return;
+    if (answer === 'this-occurrence') {
+      const { start, recurrenceIdStart = start, isAllDay } = occurrence;
+      excludeOccurrence(event, recurrenceIdStart, isAllDay);
+      return;
+    }
+  }
+  const { id, accountId } = event;
+  Actions.queueTask(
+    new DestroyModelTask({ modelId: id, modelName: 'Event', endpoint: '/events', accountId }),
+  );
+}
+
+/** Gives the occurrence as it will be; null when nothing changes. */
+export async function changeTimes(
+  occurrence: EventOccurrence,
+  { start, end }: Times,
+  operation: 'move' | 'resize',
+): Promise<EventOccurrence | null> {
+  try {
+    const event = await storedEvent(occurrence);
+    if (!event) {
+      console.warn(`Could not find event to update: ${occurrence.id}`);
+      return null;
+    }
+    const { isAllDay, isException, recurrenceIdStart = occurrence.start, title } = occurrence;
+    const change = {
+      ...{ event, isAllDay, isException, newStart: start, newEnd: end },
+      originalOccurrenceStart: recurrenceIdStart,
+      description: operation === 'move' ? localized('Move event') : localized('Resize event'),
+    };
+    const { masterEvent } = await modifyEventWithRecurringSupport(change, operation, title);
+    if (!masterEvent) return null;
+    const window = { startUnix: start, endUnix: end };
+    return occurrencesForEvents([masterEvent], window).find(each => each.start === start) ?? null;
+  } catch (error) {
+    console.error('Failed to change the times of an event:', error);
+    void AppEnv.showErrorDialog({
+      title: localized('Update Failed'),
+      message: localized('Failed to update the event. Please try again.'),
+    });
+    return null;
+  }
+}
