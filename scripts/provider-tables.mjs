@@ -33,7 +33,7 @@ await write('mailcore-provider-settings', withImap(await read('mail-providers.js
 await write('quenby-provider-settings', settingsByDomain(await read('isp-servers.json')));
 
 async function write(name, table) {
-  const path = join(root, 'app', 'internal_packages', 'onboarding', 'data', `${name}.json`);
+  const path = join(root, 'app', 'src', 'services', 'server-settings', 'data', `${name}.json`);
   const style = await resolveConfig(path);
   await writeFile(path, await format(JSON.stringify(table), { ...style, filepath: path }));
   console.log(`${name}: ${Object.keys(table).length} entries`);

@@ -23,7 +23,7 @@ export async function writeLicenses(staticFolder) {
 
 /** In which account setup looks up servers. */
 async function providerTables() {
-  const folder = join(root, 'app', 'internal_packages', 'onboarding', 'data');
+  const folder = join(root, 'app', 'src', 'services', 'server-settings', 'data');
   const text = await readFile(join(folder, 'mailcore-provider-settings.LICENSE.txt'), 'utf8');
   const facts = 'Hosts, ports and user names from files under https://mozilla.org/MPL/2.0/';
   return [

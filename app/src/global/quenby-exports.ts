@@ -211,6 +211,10 @@ export { MessageUtils } from '../flux/models/message-utils';
 // Services
 export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
+export { expandAccountWithCommonSettings } from '../services/server-settings/expand-account';
+export { idForAccount } from '../services/server-settings/account-id';
+export * as StandardPorts from '../services/server-settings/standard-ports';
+export type { MailProtocol } from '../services/server-settings/standard-ports';
 export { MailboxPerspective } from '../mailbox-perspective';
 export { configuredThreadSortOrder } from '../perspectives/live-threads';
 export * as TrayImages from '../services/tray-images';

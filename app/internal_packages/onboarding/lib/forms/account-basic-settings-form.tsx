@@ -1,7 +1,6 @@
 import { pressable } from 'quenby-component-kit';
-import { Account, RegExpUtils, localized } from 'quenby-exports';
+import { Account, RegExpUtils, expandAccountWithCommonSettings, localized } from 'quenby-exports';
 import { OnboardingActions } from '../onboarding-actions';
-import { expandAccountWithCommonSettings } from '../server-settings/expand-account';
 import { isOtherProvider, type SetupProvider } from '../setup-providers';
 import { FormField } from './form-field';
 import type { FormProps, Verdict } from './setup-form';

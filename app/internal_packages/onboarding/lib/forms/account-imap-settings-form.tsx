@@ -1,6 +1,5 @@
 import { useEffect } from 'react';
-import { Platform, localized, type Account } from 'quenby-exports';
-import type { Protocol } from '../server-settings/standard-ports';
+import { Platform, localized, type Account, type MailProtocol } from 'quenby-exports';
 import { ConnectionFields } from './connection-fields';
 import { FormField } from './form-field';
 import type { FormProps, Verdict } from './setup-form';
@@ -28,7 +27,7 @@ export function AccountIMAPSettingsForm(props: FormProps) {
   );
 }
 
-function ServerFields({ protocol, ...props }: FormProps & { readonly protocol: Protocol }) {
+function ServerFields({ protocol, ...props }: FormProps & { readonly protocol: MailProtocol }) {
   // Some servers inside a company take mail from anyone there.
   const optional = protocol === 'smtp';
   return (

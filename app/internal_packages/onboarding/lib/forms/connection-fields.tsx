@@ -1,11 +1,10 @@
-import { localized } from 'quenby-exports';
-import type { Protocol } from '../server-settings/standard-ports';
+import { localized, type MailProtocol } from 'quenby-exports';
 import { valueOf } from './account-fields';
 import { PortField } from './port-field';
 import type { FormProps } from './setup-form';
 
 /** At which port a server listens, and how the connection is kept from others. */
-export function ConnectionFields(props: FormProps & { readonly protocol: Protocol }) {
+export function ConnectionFields(props: FormProps & { readonly protocol: MailProtocol }) {
   const { protocol, account, submitting, onFieldChange } = props;
   const securityField = `settings.${protocol}_security`;
   const insecureField = `settings.${protocol}_allow_insecure_ssl`;

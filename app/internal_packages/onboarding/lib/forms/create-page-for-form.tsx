@@ -4,7 +4,7 @@ import { localized, type Account } from 'quenby-exports';
 import { HeaderIcon } from '../header-icon';
 import { OnboardingActions } from '../onboarding-actions';
 import { OnboardingStore } from '../onboarding-store';
-import { finalizeAndValidateAccount } from '../server-settings/finalize-account';
+import { finalizeAndValidateAccount } from '../finalize-account';
 import { isOtherProvider, providerConfigFor } from '../setup-providers';
 import {
   forgetLastSignInAttempt,

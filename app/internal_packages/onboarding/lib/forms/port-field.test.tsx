@@ -6,7 +6,10 @@ import { Account } from '../../../../src/flux/models/account';
 import { withChanges } from './account-fields';
 import { PortField } from './port-field';
 
-vi.mock('quenby-exports', async () => await import('../../../../src/intl'));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../src/intl')),
+  StandardPorts: await import('../../../../src/services/server-settings/standard-ports'),
+}));
 afterEach(removeRendered);
 
 let account: Account;

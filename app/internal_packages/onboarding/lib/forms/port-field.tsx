@@ -1,21 +1,20 @@
 import { useState } from 'react';
-import { localized } from 'quenby-exports';
-import { securityOfPort, standardPorts, type Protocol } from '../server-settings/standard-ports';
+import { StandardPorts, localized, type MailProtocol } from 'quenby-exports';
 import type { FormProps } from './setup-form';
 
 /** A choice of the usual ports, with a field for any other. The security follows what is chosen. */
-export function PortField(props: FormProps & { readonly protocol: Protocol }) {
+export function PortField(props: FormProps & { readonly protocol: MailProtocol }) {
   const { protocol, account, submitting, onFieldChange } = props;
   /** What stands in the field while somebody types: "25" may become "2525", or no number at all. */
   const [typed, setTyped] = useState<string | null>(null);
   const field = `settings.${protocol}_port`;
   const port = account.settings[`${protocol}_port`];
   const isNumber = !Number.isNaN(Number(port));
-  const ports = standardPorts(protocol);
+  const ports = StandardPorts.standardPorts(protocol);
   const isStandard = typed === null && ports.includes(port as number);
 
   const choose = (chosen: number) => {
-    const security = securityOfPort(protocol, chosen);
+    const security = StandardPorts.securityOfPort(protocol, chosen);
     onFieldChange({
       [field]: chosen,
       ...(security && { [`settings.${protocol}_security`]: security }),

@@ -1,11 +1,11 @@
 import { expect, it, vi } from 'vitest';
-import { Account } from '../../../../src/flux/models/account';
-import { finalizeAndValidateAccount, idForAccount } from './finalize-account';
+import { Account } from '../../../src/flux/models/account';
+import { finalizeAndValidateAccount } from './finalize-account';
 
 const { tried } = vi.hoisted(() => ({ tried: [] as unknown[] }));
 
 vi.mock('quenby-exports', async () => ({
-  ...(await import('../../../../src/services/content-key')),
+  ...(await import('../../../src/services/server-settings/account-id')),
   IdentityStore: { identity: () => null },
   DrovanProcess: class {
     account: unknown;
@@ -21,14 +21,6 @@ const servers = {
   smtp_username: 'ann',
   smtp_host: 'smtp.example.org',
 };
-
-it('keeps the id of a mailbox as long as it is the same one', async () => {
-  const id = await idForAccount('ann@example.org', servers);
-  expect(id).toBe('49d17e23');
-  const others = { imap_port: 143, imap_password: 'new', smtp_host: servers.smtp_host };
-  expect(await idForAccount('ann@example.org', { ...others, ...servers })).toBe(id);
-  expect(await idForAccount('ann@example.org', { ...servers, imap_host: 'x' })).not.toBe(id);
-});
 
 it('tidies up what was typed or found before it is tried', async () => {
   const account = new Account({

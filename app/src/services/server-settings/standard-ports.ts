@@ -1,10 +1,10 @@
-import type { ConnectionSecurity } from 'quenby-exports';
+import type { ConnectionSecurity } from '../../flux/models/account';
 
-export type Protocol = 'imap' | 'smtp';
+export type MailProtocol = 'imap' | 'smtp';
 
 /** The ports that servers usually listen at, with the security that is meant by them. */
 const STANDARD_PORTS: Readonly<
-  Record<Protocol, readonly (readonly [port: number, security: ConnectionSecurity])[]>
+  Record<MailProtocol, readonly (readonly [port: number, security: ConnectionSecurity])[]>
 > = {
   imap: [
     [143, 'none'],
@@ -17,12 +17,15 @@ const STANDARD_PORTS: Readonly<
   ],
 };
 
-export function standardPorts(protocol: Protocol): number[] {
+export function standardPorts(protocol: MailProtocol): number[] {
   return STANDARD_PORTS[protocol].map(([port]) => port);
 }
 
 /** None for a port that says nothing of it. */
-export function securityOfPort(protocol: Protocol, port: number): ConnectionSecurity | undefined {
+export function securityOfPort(
+  protocol: MailProtocol,
+  port: number,
+): ConnectionSecurity | undefined {
   return STANDARD_PORTS[protocol].find(([standard]) => standard === port)?.[1];
 }
 
@@ -33,7 +36,7 @@ interface Connection {
 
 /** Both, when a provider's entry names only one of them or neither. */
 export function completedConnection(
-  protocol: Protocol,
+  protocol: MailProtocol,
   given: { readonly port?: string | number; readonly security?: string },
 ): Connection {
   const port = Number(given.port) || null;

@@ -1,4 +1,4 @@
-import type { Account, AccountSettings } from 'quenby-exports';
+import type { Account, AccountSettings } from '../../flux/models/account';
 
 /** Settings as others write them down: a port may still be text. */
 export type FoundSettings = Readonly<Record<string, unknown>>;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
-import { completedConnection, type Protocol } from './standard-ports';
+import { completedConnection, type MailProtocol } from './standard-ports';
 
-it.each<[Protocol, port: string | number, security: string, ...completed: [number, string]]>([
+it.each<[MailProtocol, port: string | number, security: string, ...completed: [number, string]]>([
   ['imap', '', '', 993, 'SSL / TLS'],
   ['imap', '993', '', 993, 'SSL / TLS'],
   ['imap', 1143, '', 1143, 'none'],

@@ -1,8 +1,8 @@
-import type { Account } from 'quenby-exports';
-import providers from '../../data/mailcore-provider-settings.json';
+import type { Account } from '../../flux/models/account';
+import providers from './data/mailcore-provider-settings.json';
 import { domainOf } from './address-parts';
 import { passwordsOf, type FoundSettings } from './filled-account';
-import type { Protocol } from './standard-ports';
+import type { MailProtocol } from './standard-ports';
 
 interface Server {
   /** "{domain}" stands for that of the address. */
@@ -14,7 +14,7 @@ interface Server {
 }
 
 export interface MailcoreTemplate {
-  readonly servers: Readonly<Partial<Record<Protocol, readonly Server[]>>>;
+  readonly servers: Readonly<Partial<Record<MailProtocol, readonly Server[]>>>;
   /** Regular expressions for the whole domain, and for a whole host that takes its mail. */
   readonly 'domain-match'?: readonly string[];
   readonly 'mx-match'?: readonly string[];
@@ -50,7 +50,7 @@ export function settingsFromMailcore(template: MailcoreTemplate, account: Accoun
 }
 
 function settingsFor(
-  protocol: Protocol,
+  protocol: MailProtocol,
   { servers }: MailcoreTemplate,
   { emailAddress }: Account,
 ): FoundSettings {

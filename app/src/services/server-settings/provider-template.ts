@@ -1,8 +1,9 @@
-import { KESTOVA_PRESET, type Account } from 'quenby-exports';
-import providers from '../../data/quenby-provider-settings.json';
+import { KESTOVA_PRESET } from '../../config/service-addresses';
+import type { Account } from '../../flux/models/account';
+import providers from './data/quenby-provider-settings.json';
 import { domainOf, localPartOf } from './address-parts';
 import { passwordsOf, type FoundSettings } from './filled-account';
-import { completedConnection, type Protocol } from './standard-ports';
+import { completedConnection, type MailProtocol } from './standard-ports';
 
 /**
  * "%EMAILDOMAIN%" in a host stands for the domain of the address. The user name is the address, or
@@ -65,7 +66,7 @@ export function settingsFromProvider(template: ProviderTemplate, account: Accoun
 }
 
 function settingsFor(
-  protocol: Protocol,
+  protocol: MailProtocol,
   template: ProviderTemplate,
   { emailAddress }: Account,
 ): FoundSettings {

@@ -1,6 +1,5 @@
-// @vitest-environment jsdom
 import { beforeEach, expect, it, vi } from 'vitest';
-import { Account } from '../../../../src/flux/models/account';
+import { Account } from '../../flux/models/account';
 import { expandAccountWithCommonSettings } from './expand-account';
 
 /** All that can be asked about a domain. */
@@ -11,19 +10,20 @@ const network = vi.hoisted(() => ({
 }));
 const settings = vi.hoisted(() => ({ containerFolder: '' }));
 
-vi.mock('quenby-exports', async () => ({
-  ...(await import('../../../../src/config/service-addresses')),
+vi.mock('../../flux/stores/account-store', () => ({
   AccountStore: { containerFolderDefaultGetter: () => settings.containerFolder },
-  Platform: {
-    async mxRecordsForDomain(domain: string) {
-      network.asked.push(domain);
-      return network.mxRecords;
-    },
-    async fetchFromAnywhere(address: string) {
-      network.asked.push(address);
-      const text = network.files[address];
-      return new Response(text ?? 'Not here', { status: text === undefined ? 404 : 200 });
-    },
+}));
+vi.mock('../../platform/mx-records', () => ({
+  async mxRecordsForDomain(domain: string) {
+    network.asked.push(domain);
+    return network.mxRecords;
+  },
+}));
+vi.mock('../../platform/http-client', () => ({
+  async fetchFromAnywhere(address: string) {
+    network.asked.push(address);
+    const text = network.files[address];
+    return new Response(text ?? 'Not here', { status: text === undefined ? 404 : 200 });
   },
 }));
 

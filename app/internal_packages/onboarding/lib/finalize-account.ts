@@ -1,10 +1,4 @@
-import {
-  DrovanProcess,
-  IdentityStore,
-  contentKey,
-  type Account,
-  type AccountSettings,
-} from 'quenby-exports';
+import { DrovanProcess, IdentityStore, idForAccount, type Account } from 'quenby-exports';
 
 /** Proves the account's settings by letting the sync engine sign in with them once. */
 export async function finalizeAndValidateAccount(account: Account): Promise<Account> {
@@ -26,13 +20,4 @@ export async function finalizeAndValidateAccount(account: Account): Promise<Acco
   await engine.test();
   account.authedAt = new Date();
   return account;
-}
-
-/** The same for the same mailbox on the same servers: its mail on this computer stays with it. */
-export async function idForAccount(
-  emailAddress: string,
-  { imap_username, imap_host, smtp_username, smtp_host }: AccountSettings,
-): Promise<string> {
-  const servers = JSON.stringify({ imap_username, imap_host, smtp_username, smtp_host });
-  return (await contentKey(emailAddress + servers)).slice(0, 8);
 }
