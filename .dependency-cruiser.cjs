@@ -32,7 +32,7 @@ module.exports = {
         path: '^app/(internal_packages|src/(?!browser/))',
         pathNot: '[.]test[.]tsx?$',
       },
-      to: { path: '^(app/src/browser|host|engine|testing)/' },
+      to: { path: '^(app/src/browser|host|engine|service|testing)/' },
     },
     {
       name: 'engine-knows-models-only',
@@ -40,9 +40,21 @@ module.exports = {
       severity: 'error',
       from: { path: '^engine/', pathNot: '[.]test[.]ts$' },
       to: {
-        path: '^(app|host|testing)/',
+        path: '^(app|host|service|testing)/',
         pathNot:
           '^app/src/(flux/(models|attributes)|utils|icalendar|services/search|registries/database-object-registry)',
+      },
+    },
+    {
+      name: 'service-knows-no-window',
+      comment:
+        'The hosted service runs engines of its own, and shares with the client what needs no page.',
+      severity: 'error',
+      from: { path: '^service/', pathNot: '[.]test[.]ts$' },
+      to: {
+        path: '^(app|host|testing)/',
+        pathNot:
+          '^app/src/(flux/models|utils|config|drovan/error-strings|services/server-settings)',
       },
     },
     {
@@ -50,7 +62,7 @@ module.exports = {
       comment: 'The host offers mechanisms; what a window may do is decided in app/src/browser.',
       severity: 'error',
       from: { path: '^host/', pathNot: '[.]test[.]ts$' },
-      to: { path: '^(engine|testing|app/(?!src/(platform|utils)/))' },
+      to: { path: '^(engine|service|testing|app/(?!src/(platform|utils)/))' },
     },
   ],
 };

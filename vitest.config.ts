@@ -14,7 +14,7 @@ export default defineConfig({
     ),
   },
   test: {
-    include: ['{app,host,engine,testing}/**/*.test.{ts,tsx}'],
+    include: ['{app,host,engine,service,testing}/**/*.test.{ts,tsx}'],
     setupFiles: ['testing/patience.ts'],
     expect: { poll: { timeout: 10_000 } },
     testTimeout: 20_000,

@@ -6,6 +6,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REQUIRE, buildEngine } from './build-engine.mjs';
+import { buildService } from './build-service.mjs';
 import { builtInPackages } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
@@ -129,6 +130,7 @@ async function buildInto(folder) {
     writeLicenses(join(folder, 'static')),
     writePluginGuide(join(folder, 'static')),
     buildEngine(folder),
+    buildService(folder),
     writeFile(join(folder, 'package.json'), manifest()),
   ];
   // Also after a failure: the others are still writing, and the folder is about to be removed.

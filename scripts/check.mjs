@@ -17,6 +17,7 @@ const checks = [
     'app',
     'host',
     'engine',
+    'service',
     'testing',
   ],
 ];

@@ -48,6 +48,10 @@ export const PORTAL_ORIGINS = {
   production: `https://portal.${WEB_DOMAIN}`,
 } as const;
 
+/** By these names the browser client and the desktop ask the service to sign somebody in. */
+export const WEB_CLIENT_ID = '27d66a8c-4e40-4c8e-85ee-abea908f6188';
+export const DESKTOP_CLIENT_ID = '3cc79c46-df22-4866-b6ed-ac7d50a6d5ad';
+
 /**
  * Where links in sent mail lead when the person wants to know who follows them, and where the pictures
  * lie that tell who has read it.

@@ -1,0 +1,29 @@
+/** Builds the hosted service into `service/`. It starts the engine that lies beside that folder. */
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { REQUIRE } from './build-engine.mjs';
+import { root } from './project.mjs';
+
+export async function buildService(folder) {
+  await build({
+    absWorkingDir: root,
+    tsconfig: join(root, 'tsconfig.json'),
+    entryPoints: ['service/main.ts'],
+    outdir: join(folder, 'service'),
+    bundle: true,
+    keepNames: true,
+    sourcemap: 'linked',
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    // It has a compiled part beside it. The others are built in: a service that runs for months must
+    // not find half of another version when it loads one late.
+    external: ['better-sqlite3'],
+    legalComments: 'none',
+    banner: { js: REQUIRE },
+    logLevel: 'warning',
+  });
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildService(process.argv[2]);

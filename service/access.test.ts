@@ -1,0 +1,35 @@
+import { expect, it } from 'vitest';
+import { ServiceBed } from '../testing/service-bed';
+import { routes } from './routes';
+
+const bed = new ServiceBed();
+
+/** Whoever reaches these has another right than a session, or needs none. */
+const FOR_ANYBODY = /^\/(first|oauth|portal)\/|^\/v1\/auth\/oauth$/;
+
+const closed = routes.filter(({ path }) => !FOR_ANYBODY.test(path));
+const lines = (some: typeof routes) => some.map(({ method, path }) => [`${method} ${path}`]);
+const filled = (line: string, mailbox: string) =>
+  line.replace(':mailbox', mailbox).replace(/:\w+/g, 'x');
+
+it.each(lines(closed))('%s needs a session, and does not let the browser ask', async line => {
+  const response = await bed.request(filled(line, await bed.mailboxOf(bed.ann)));
+  expect([response.status, response.headers.get('www-authenticate')]).toEqual([401, null]);
+  expect(await response.json()).toEqual({ error: expect.any(String) });
+});
+
+it.each(lines(closed.filter(({ path }) => path.includes(':mailbox'))))(
+  "%s reaches nobody else's mailbox",
+  async line => {
+    const { status } = await bed.ask(filled(line, await bed.mailboxOf(bed.ann)), { as: bed.ben });
+    expect(status).toBe(404);
+  },
+);
+
+it("adds nobody else's mailbox", async () => {
+  for (const id of [1, 2]) {
+    await bed.ask('POST /v1/mailboxes/available', { as: bed.ben, body: { id } });
+  }
+  const { json } = await bed.ask('GET /v1/accounts', { as: bed.ben });
+  expect(json).toMatchObject([{ emailAddress: 'ben@example.org' }]);
+});

@@ -1,0 +1,69 @@
+import { createInterface } from 'node:readline';
+import { Writable } from 'node:stream';
+import { prepareMailbox } from './mailboxes/register-mailbox';
+import { NotAccepted } from './not-accepted';
+import type { Service } from './service';
+
+interface PersonOptions {
+  readonly name?: string | undefined;
+}
+
+interface MailboxOptions extends PersonOptions {
+  readonly for?: string | undefined;
+  readonly imap?: string | undefined;
+  readonly smtp?: string | undefined;
+}
+
+export async function addPerson(
+  { people, database }: Service,
+  emailAddress: string,
+  { name }: PersonOptions,
+): Promise<void> {
+  const isKnown = people.named(emailAddress) !== undefined;
+  const password = await readPassword(`New password for ${emailAddress}: `);
+  const save = await people.prepare(emailAddress, password, name);
+  database.write(save);
+  console.log(isKnown ? `${emailAddress} has a new password.` : `${emailAddress} can sign in now.`);
+}
+
+export async function addMailbox(
+  service: Service,
+  emailAddress: string,
+  { for: personAddress = '', name, imap, smtp }: MailboxOptions,
+): Promise<void> {
+  const { people, mailboxes, database } = service;
+  const person = people.named(personAddress);
+  if (!person) throw new NotAccepted(`Nobody here is called “${personAddress}”: see --for.`);
+
+  const known = mailboxes.named(emailAddress);
+  if (known && !mailboxes.ofPerson(person.id, known.id)) {
+    mailboxes.offer(person.id, known.id);
+    console.log(`${personAddress} can add ${emailAddress} now.`);
+    return;
+  }
+  const displayName = name ?? `${person.firstName} ${person.lastName}`.trim();
+  const password = await readPassword(`Password of ${emailAddress}: `);
+  const form = { emailAddress, password, displayName, imap, smtp };
+  const { save } = await prepareMailbox(service, form);
+  database.write(() => {
+    const { id } = save();
+    mailboxes.offer(person.id, id);
+    mailboxes.add(person.id, id);
+  });
+  console.log(`${emailAddress} is in the mail of ${personAddress}.`);
+}
+
+/** From standard input, so that it stands in no list of processes. What is typed does not show. */
+async function readPassword(question: string): Promise<string> {
+  const isTyped = process.stdin.isTTY;
+  if (isTyped) process.stderr.write(question);
+  const output = new Writable({ write: (_text, _encoding, done) => done() });
+  const lines = createInterface({ input: process.stdin, output, terminal: isTyped });
+  try {
+    for await (const line of lines) return line;
+    throw new NotAccepted('The password is read from standard input, and there was none.');
+  } finally {
+    lines.close();
+    if (isTyped) process.stderr.write('\n');
+  }
+}

@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { FormBrowser, ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed({ people: 'none' });
+
+it('lets whoever has started the service become its first person', async () => {
+  const link = /http:\S+\/first\/\S+/.exec(bed.output)![0];
+  expect((await bed.ask('GET /v1/accounts')).status).toBe(503);
+  expect((await bed.ask('GET /first/guess')).status).toBe(404);
+
+  const browser = new FormBrowser(bed.site);
+  await browser.open(link);
+  const { imap, smtp } = bed.mail;
+  const typed = {
+    name: 'Ann Example',
+    email: 'ann@example.org',
+    password: 'for the service',
+    'mailbox-password': 'wrong',
+    imap: `plain://${imap.host}:${imap.port}`,
+    smtp: `plain://${smtp.host}:${smtp.port}`,
+  };
+  await browser.submit(typed);
+  expect(browser.page).toContain('Check your username and password. (IMAP)');
+  await browser.submit({ ...typed, 'mailbox-password': 'ann-secret' });
+  expect(browser.address).toBe(`${bed.site}/`);
+
+  expect((await bed.request(`GET ${new URL(link).pathname}`)).status).toBe(404);
+  const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });
+  expect(await bed.mailboxOf(ann)).toMatch(/^[0-9a-f]{8}$/);
+});
+
+it('has commands for more people and mailboxes, also beside the running service', async () => {
+  const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });
+  const [known] = (await bed.ask('GET /v1/accounts', { as: ann })).json;
+  await bed.run(['person', 'ben@example.org'], 'first password');
+  await bed.run(['person', 'ben@example.org'], 'second password');
+  await expect(
+    bed.signIn({ email: 'ben@example.org', password: 'first password' }),
+  ).rejects.toThrow();
+  const ben = await bed.signIn({ email: 'ben@example.org', password: 'second password' });
+
+  await bed.run(['mailbox', 'ann@example.org', '--for', 'ben@example.org'], '');
+  const { json: offered } = await bed.ask('GET /v1/mailboxes/available', { as: ben });
+  expect(offered).toEqual([{ id: expect.any(Number), emailAddress: 'ann@example.org' }]);
+  const body = { id: offered[0].id };
+  for (const repeated of [1, 2]) {
+    const answer = await bed.ask('POST /v1/mailboxes/available', { as: ben, body });
+    expect([repeated, answer]).toEqual([repeated, { status: 200, json: {} }]);
+  }
+  expect((await bed.ask('GET /v1/accounts', { as: ben })).json).toEqual([known]);
+  expect((await bed.ask('GET /v1/mailboxes/available', { as: ben })).json).toEqual([]);
+});
+
+it('runs once on a folder', async () => {
+  await expect(bed.run(['--port', '5999'], '')).rejects.toThrow('already runs');
+});

@@ -1,0 +1,51 @@
+import type { IncomingMessage } from 'node:http';
+import { Refusal } from './refusal';
+
+const USUAL_LIMIT = 4_000_000;
+
+export async function readBody(
+  request: IncomingMessage,
+  limit: number = USUAL_LIMIT,
+): Promise<Buffer> {
+  const tooLarge = () => new Refusal(413, 'That is too large.');
+  if (Number(request.headers['content-length']) > limit) throw tooLarge();
+  const pieces: Buffer[] = [];
+  let length = 0;
+  // Whoever sends too much is to be told so, and not cut off.
+  const received: AsyncIterable<Buffer> = request.iterator({ destroyOnReturn: false });
+  for await (const piece of received) {
+    length += piece.length;
+    if (length > limit) throw tooLarge();
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
+/** The fields of a JSON object. Clients also announce JSON when they send nothing. */
+export async function readJson(
+  request: IncomingMessage,
+  limit?: number,
+): Promise<Readonly<Record<string, unknown>>> {
+  const text = (await readBody(request, limit)).toString('utf8');
+  if (text.trim() === '') return {};
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'The request is not JSON.');
+  }
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) {
+    throw new Refusal(400, 'The request is no JSON object.');
+  }
+  return value as Readonly<Record<string, unknown>>;
+}
+
+/** What a page's form sends. */
+export async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
+  return new URLSearchParams((await readBody(request, 100_000)).toString('utf8'));
+}
+
+/** A text of a request, or "" for whatever else stands there. */
+export function textOf(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}

@@ -1,0 +1,98 @@
+import { once } from 'node:events';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { answerPage } from '../portal/page';
+import { html } from '../portal/markup';
+import { routes } from '../routes';
+import type { Service } from '../service';
+import { serveSite } from '../site/site';
+import { answerJson } from './answer';
+import { notFound, Refusal } from './refusal';
+import { partsOf, type Route } from './route';
+
+/** What begins like this is never a file of the site. */
+const OWN_PATHS = /^\/(v1|api|mail|metadata|deltas|oauth|portal|o|link)(\/|$)/;
+
+/** Answers everything that reaches the service by HTTP. */
+export class ServiceServer {
+  // Longer than clients keep a connection that rests: they would send into one that is closing.
+  private readonly server = createServer({ keepAliveTimeout: 75_000 }, (request, response) => {
+    void this.answer(request, response);
+  });
+
+  constructor(private readonly service: Service) {}
+
+  async listen(): Promise<void> {
+    const { host, port } = this.service.settings.listen;
+    this.server.listen(port, host);
+    await once(this.server, 'listening');
+  }
+
+  /** Ends also what is still being answered: clients come again by themselves. */
+  async end(): Promise<void> {
+    this.server.close();
+    this.server.closeAllConnections();
+    await once(this.server, 'close');
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { pathname, searchParams: query } = new URL(request.url!, this.service.settings.site);
+    let route: Route | undefined;
+    try {
+      this.checkOrigin(request);
+      if (!this.service.people.areThere && !pathname.startsWith('/first/')) {
+        throw new Refusal(
+          503,
+          'Nobody can sign in yet: open the link that the service has printed.',
+        );
+      }
+      const matches = routes.flatMap(each => {
+        const parts = partsOf(each, pathname);
+        return parts ? [{ route: each, parts }] : [];
+      });
+      const match = matches.find(each => each.route.method === request.method);
+      if (!match) {
+        if (matches.length > 0) throw new Refusal(405, 'That cannot be done here.');
+        if (OWN_PATHS.test(pathname)) throw notFound();
+        return await serveSite(this.service.settings, pathname, request, response);
+      }
+      ({ route } = match);
+      const { parts } = match;
+      const answer = await route.answer({ service: this.service, request, response, query, parts });
+      if (answer) answerJson(response, 200, answer);
+    } catch (error) {
+      this.refuse(request, response, error, route);
+    }
+  }
+
+  /** Other sites in the same browser must not speak in the person's name, nor under another name. */
+  private checkOrigin({ headers }: IncomingMessage): void {
+    const { site } = this.service.settings;
+    if (headers.host !== new URL(site).host) {
+      throw new Refusal(421, `This service is reached at ${site}`);
+    }
+    if (headers.origin !== undefined && headers.origin !== site) {
+      throw new Refusal(403, 'Requests of other sites are refused.');
+    }
+  }
+
+  private refuse(
+    request: IncomingMessage,
+    response: ServerResponse,
+    error: unknown,
+    route: Route | undefined,
+  ): void {
+    // The client is gone, or has got part of an answer: it must not take that for the whole.
+    if (response.headersSent || response.destroyed) return void response.destroy();
+    const isMeant = error instanceof Refusal;
+    // Not the address itself, which can hold secrets.
+    if (!isMeant) console.error(`${request.method} ${route?.path ?? ''} failed:`, error);
+    const { status, message, more } = isMeant ? error : new Refusal(500, 'Something went wrong.');
+    // What is still being sent would be taken for the next request.
+    if (!request.complete) response.setHeader('Connection', 'close');
+    if (request.headers.accept?.includes('text/html')) {
+      answerPage(response, { title: 'Quenby', status, content: html`<p>${message}</p>` });
+    } else {
+      answerJson(response, status, { ...more, error: message });
+    }
+  }
+}

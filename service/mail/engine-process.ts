@@ -1,0 +1,92 @@
+import { spawn } from 'node:child_process';
+import { fileURLToPath } from 'node:url';
+import { LineSplitter } from '../../engine/line-protocol';
+
+/** Built beside this program. */
+const PROGRAM = fileURLToPath(new URL('../drovan', import.meta.url));
+
+export type EngineMode = 'sync' | 'test' | 'migrate';
+
+export interface EngineEnd {
+  /** False: it broke down, or was killed. What it had not printed by then is lost. */
+  readonly isClean: boolean;
+  /** Its own word for what went wrong. */
+  readonly error?: string;
+  /** The server that is to blame. */
+  readonly errorService?: string;
+}
+
+interface EngineOptions {
+  readonly mode: EngineMode;
+  readonly configDir: string;
+  /** As the engine gets it: with its passwords. */
+  readonly account?: object;
+  readonly onLine?: (line: string) => void;
+}
+
+/** One run of the sync engine. It ends by itself when this process does. */
+export class EngineProcess {
+  readonly ended: Promise<EngineEnd>;
+  private readonly child;
+
+  constructor({ mode, configDir, account, onLine = () => undefined }: EngineOptions) {
+    this.child = spawn(PROGRAM, ['--mode', mode], {
+      stdio: ['pipe', 'pipe', 'ignore'],
+      // Nothing else that this process knows is any of its business.
+      env: { PATH: process.env['PATH'], CONFIG_DIR_PATH: configDir },
+    });
+    const { stdin, stdout } = this.child;
+    // It may end before it has read everything; its end tells more than this error.
+    stdin.on('error', () => undefined);
+    let last = '';
+    const lines = new LineSplitter(line => {
+      if (line.startsWith('{')) onLine(line);
+    });
+    stdout.once('data', () => {
+      if (account) this.write(account, null);
+    });
+    stdout.on('data', (bytes: Buffer) => {
+      lines.take(bytes);
+      last = (last + bytes.toString('utf8')).slice(-100_000);
+    });
+    this.ended = new Promise(resolve => {
+      this.child.on('error', error => resolve({ isClean: false, error: error.message }));
+      this.child.on('close', code => {
+        resolve(endOf(code, last.slice(last.lastIndexOf('\n') + 1)));
+      });
+    });
+  }
+
+  /** What is sent before the engine listens waits in its input. */
+  send(message: object): void {
+    this.write(message);
+  }
+
+  /** Lets it finish what must not be cut off, and print what it has stored. */
+  end(): Promise<EngineEnd> {
+    this.child.stdin.end();
+    return this.ended;
+  }
+
+  private write(...messages: readonly (object | null)[]): void {
+    if (!this.child.stdin.writable) return;
+    for (const message of messages) this.child.stdin.write(`${JSON.stringify(message)}\n`);
+  }
+}
+
+/** The engine's last object has no newline, and so is no line. */
+function endOf(code: number | null, last: string): EngineEnd {
+  let said: Partial<Record<string, unknown>> | null = null;
+  try {
+    said = JSON.parse(last) as typeof said;
+  } catch {
+    // It did not come to its end.
+  }
+  if (code === 0 && said) return { isClean: true };
+  const { error, error_service: errorService }: Partial<Record<string, unknown>> = said ?? {};
+  return {
+    isClean: said !== null,
+    error: typeof error === 'string' ? error : `The engine ended with ${code}`,
+    ...(typeof errorService === 'string' && { errorService }),
+  };
+}

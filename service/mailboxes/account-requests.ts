@@ -1,0 +1,36 @@
+import { readJson } from '../http/body';
+import type { Answer, PersonExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+
+/**
+ * GET /v1/accounts and POST /v1/accounts/refresh. Desktops remove what is not on this list, with all
+ * its mail: better fail than leave something out.
+ */
+export function listAccounts({ service, session }: PersonExchange): Answer {
+  return service.mailboxes
+    .of(session.personId)
+    .map(({ id, emailAddress, displayName, isAlwaysOn }) => ({
+      accountId: id,
+      emailAddress,
+      displayName,
+      alwaysOn: isAlwaysOn,
+    }));
+}
+
+/** GET /v1/mailboxes/available */
+export function listOffered({ service, session }: PersonExchange): Answer {
+  return service.mailboxes
+    .offeredTo(session.personId)
+    .map(({ number, emailAddress }) => ({ id: number, emailAddress }));
+}
+
+/** POST /v1/mailboxes/available */
+export async function addOffered({ service, session, request }: PersonExchange): Promise<Answer> {
+  const { id } = await readJson(request);
+  const { mailboxes } = service;
+  const mine = [...mailboxes.offeredTo(session.personId), ...mailboxes.of(session.personId)];
+  const mailbox = mine.find(({ number }) => number === id);
+  if (!mailbox) throw new Refusal(404, 'That mailbox is not offered to you any more.');
+  mailboxes.add(session.personId, mailbox.id);
+  return {};
+}

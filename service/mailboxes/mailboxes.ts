@@ -1,0 +1,157 @@
+import type { SecretBox } from '../secrets';
+import type { ServiceDatabase } from '../service-database';
+
+export const mailboxTables = [
+  /** `number`: what people's clients call it before it is in their mail. */
+  `CREATE TABLE IF NOT EXISTS Mailbox (
+    number INTEGER PRIMARY KEY AUTOINCREMENT,
+    id TEXT NOT NULL UNIQUE,
+    emailAddress TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    displayName TEXT NOT NULL,
+    settings TEXT NOT NULL,
+    isAlwaysOn INTEGER NOT NULL DEFAULT 1,
+    changedAt INTEGER NOT NULL
+  )`,
+  /** `isAdded`: the person has it in their mail, and not only the right to add it. */
+  `CREATE TABLE IF NOT EXISTS MailboxAccess (
+    personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
+    mailboxId TEXT NOT NULL REFERENCES Mailbox (id) ON DELETE CASCADE,
+    isAdded INTEGER NOT NULL,
+    PRIMARY KEY (personId, mailboxId)
+  ) WITHOUT ROWID`,
+];
+
+export interface Mailbox {
+  /** As desktops compute it for the same mailbox, so that both mean the same by an account's id. */
+  readonly id: string;
+  readonly number: number;
+  readonly emailAddress: string;
+  readonly displayName: string;
+  /** Its engine runs also while no client is there. */
+  readonly isAlwaysOn: boolean;
+  /** When its servers or passwords were changed last, in Unix milliseconds. */
+  readonly changedAt: number;
+}
+
+/** Servers and passwords, as the engine's account line has them. */
+export type MailboxSettings = Readonly<Record<string, unknown>>;
+
+export interface NewMailbox {
+  readonly id: string;
+  readonly emailAddress: string;
+  readonly displayName: string;
+  readonly settings: MailboxSettings;
+}
+
+type Row = Omit<Mailbox, 'isAlwaysOn'> & { readonly isAlwaysOn: number };
+
+const COLUMNS = 'Mailbox.id, number, emailAddress, displayName, isAlwaysOn, changedAt';
+
+/** The mailboxes that the operator has registered, and who may use them. */
+export class Mailboxes {
+  constructor(
+    private readonly database: ServiceDatabase,
+    private readonly secrets: SecretBox,
+  ) {}
+
+  get(id: string): Mailbox | undefined {
+    return mailboxOf(this.database.get<Row>(`SELECT ${COLUMNS} FROM Mailbox WHERE id = ?`, id));
+  }
+
+  named(emailAddress: string): Mailbox | undefined {
+    return mailboxOf(
+      this.database.get<Row>(
+        `SELECT ${COLUMNS} FROM Mailbox WHERE emailAddress = ?`,
+        emailAddress.trim(),
+      ),
+    );
+  }
+
+  all(): Mailbox[] {
+    return this.database
+      .all<Row>(`SELECT ${COLUMNS} FROM Mailbox ORDER BY number`)
+      .map(row => mailboxOf(row)!);
+  }
+
+  /** Also gives a known mailbox new servers and passwords; its id stays, and with it all its mail. */
+  save({ id, emailAddress, displayName, settings }: NewMailbox): Mailbox {
+    this.database.run(
+      `INSERT INTO Mailbox (id, emailAddress, displayName, settings, changedAt)
+        VALUES (?, ?, ?, ?, ?)
+        ON CONFLICT (emailAddress) DO UPDATE
+          SET settings = excluded.settings, changedAt = excluded.changedAt`,
+      id,
+      emailAddress.trim(),
+      displayName,
+      this.secrets.close(JSON.stringify(settings)),
+      Date.now(),
+    );
+    return this.named(emailAddress)!;
+  }
+
+  settingsOf(id: string): MailboxSettings {
+    const row = this.database.get<{ settings: string }>(
+      'SELECT settings FROM Mailbox WHERE id = ?',
+      id,
+    );
+    if (!row) throw new Error(`Mailboxes::settingsOf - there is no mailbox ${id}`);
+    return JSON.parse(this.secrets.open(row.settings)) as MailboxSettings;
+  }
+
+  /** In the person's mail, those that they got first at the beginning. */
+  of(personId: string): Mailbox[] {
+    return this.withAccess(personId, true);
+  }
+
+  /** Those that the person may add to their mail and has not. */
+  offeredTo(personId: string): Mailbox[] {
+    return this.withAccess(personId, false);
+  }
+
+  /** In the person's mail; undefined also for those of others. */
+  ofPerson(personId: string, id: string): Mailbox | undefined {
+    return this.of(personId).find(mailbox => mailbox.id === id);
+  }
+
+  offer(personId: string, id: string): void {
+    this.database.run(
+      'INSERT OR IGNORE INTO MailboxAccess (personId, mailboxId, isAdded) VALUES (?, ?, 0)',
+      personId,
+      id,
+    );
+  }
+
+  /** False when the person has no right to it. */
+  add(personId: string, id: string): boolean {
+    const { changes } = this.database.run(
+      'UPDATE MailboxAccess SET isAdded = 1 WHERE personId = ? AND mailboxId = ?',
+      personId,
+      id,
+    );
+    return changes > 0;
+  }
+
+  /** Everybody who may use it. */
+  peopleOf(id: string): string[] {
+    return this.database
+      .all<{
+        personId: string;
+      }>('SELECT personId FROM MailboxAccess WHERE mailboxId = ? ORDER BY personId', id)
+      .map(({ personId }) => personId);
+  }
+
+  private withAccess(personId: string, isAdded: boolean): Mailbox[] {
+    return this.database
+      .all<Row>(
+        `SELECT ${COLUMNS} FROM MailboxAccess JOIN Mailbox ON Mailbox.id = mailboxId
+          WHERE personId = ? AND isAdded = ? ORDER BY number`,
+        personId,
+        Number(isAdded),
+      )
+      .map(row => mailboxOf(row)!);
+  }
+}
+
+function mailboxOf(row: Row | undefined): Mailbox | undefined {
+  return row && { ...row, isAlwaysOn: row.isAlwaysOn === 1 };
+}

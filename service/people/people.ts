@@ -1,0 +1,81 @@
+import { randomUUID } from 'node:crypto';
+import { NotAccepted } from '../not-accepted';
+import type { ServiceDatabase } from '../service-database';
+import { hashPassword, isPassword } from './password-hash';
+
+export const personTables = [
+  `CREATE TABLE IF NOT EXISTS Person (
+    id TEXT PRIMARY KEY,
+    emailAddress TEXT NOT NULL UNIQUE COLLATE NOCASE,
+    firstName TEXT NOT NULL,
+    lastName TEXT NOT NULL,
+    password TEXT NOT NULL
+  ) WITHOUT ROWID`,
+];
+
+/** Somebody who signs in here. */
+export interface Person {
+  readonly id: string;
+  readonly emailAddress: string;
+  readonly firstName: string;
+  readonly lastName: string;
+}
+
+export const SHORTEST_PASSWORD = 8;
+
+const COLUMNS = 'id, emailAddress, firstName, lastName';
+
+export class People {
+  constructor(private readonly database: ServiceDatabase) {}
+
+  get areThere(): boolean {
+    return this.database.get('SELECT 1 FROM Person LIMIT 1') !== undefined;
+  }
+
+  get(id: string): Person | undefined {
+    return this.database.get<Person>(`SELECT ${COLUMNS} FROM Person WHERE id = ?`, id);
+  }
+
+  named(emailAddress: string): Person | undefined {
+    return this.database.get<Person>(
+      `SELECT ${COLUMNS} FROM Person WHERE emailAddress = ?`,
+      emailAddress.trim(),
+    );
+  }
+
+  /** Prepares a new person, or a new password for a known one. Nothing is stored before the result runs. */
+  async prepare(emailAddress: string, password: string, name = ''): Promise<() => Person> {
+    const address = emailAddress.trim();
+    if (!/^[^\s@]+@[^\s@]+$/.test(address)) throw new NotAccepted('That is no e-mail address.');
+    if (password.length < SHORTEST_PASSWORD) {
+      throw new NotAccepted(`The password needs at least ${SHORTEST_PASSWORD} characters.`);
+    }
+    const hash = await hashPassword(password);
+    const [firstName = '', ...others] = name.trim().split(/\s+/);
+    return () => {
+      this.database.run(
+        `INSERT INTO Person (id, emailAddress, firstName, lastName, password)
+          VALUES (?, ?, ?, ?, ?)
+          ON CONFLICT (emailAddress) DO UPDATE SET password = excluded.password`,
+        randomUUID(),
+        address,
+        firstName,
+        others.join(' '),
+        hash,
+      );
+      return this.named(address)!;
+    };
+  }
+
+  /** undefined when there is nobody with that address and password. Takes the same time for both. */
+  async withPassword(emailAddress: string, password: string): Promise<Person | undefined> {
+    const row = this.database.get<{ id: string; password: string }>(
+      'SELECT id, password FROM Person WHERE emailAddress = ?',
+      emailAddress.trim(),
+    );
+    const fits = await isPassword(password, row?.password ?? (await hashOfNobody));
+    return row && fits ? this.get(row.id) : undefined;
+  }
+}
+
+const hashOfNobody = hashPassword('');

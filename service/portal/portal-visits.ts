@@ -1,0 +1,74 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { areEqual, newToken, tokenHash } from '../secrets';
+import type { ServiceDatabase } from '../service-database';
+
+export const portalTables = [
+  `CREATE TABLE IF NOT EXISTS PortalVisit (
+    id TEXT PRIMARY KEY,
+    personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
+    endsAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
+];
+
+const COOKIE = 'quenby-portal';
+const HOURS = 12;
+
+/** A browser on the service's own pages. Their forms carry a token that other sites cannot know. */
+export interface Visitor {
+  /** Who has signed in there. */
+  readonly personId?: string;
+  readonly formToken: string;
+}
+
+export class PortalVisits {
+  constructor(private readonly database: ServiceDatabase) {}
+
+  /** Recognises the browser, or makes its acquaintance. */
+  of(request: IncomingMessage, response: ServerResponse): Visitor {
+    const known = cookieOf(request);
+    const secret = known ?? newToken();
+    if (known === undefined) setCookie(response, secret);
+    const visit = this.database.get<{ personId: string }>(
+      'SELECT personId FROM PortalVisit WHERE id = ? AND endsAt > ?',
+      tokenHash(secret),
+      Date.now(),
+    );
+    return { ...visit, formToken: tokenHash(`form ${secret}`) };
+  }
+
+  /** Under a new secret: somebody may have planted the old one. */
+  signIn(response: ServerResponse, personId: string): void {
+    const secret = newToken();
+    this.database.run('DELETE FROM PortalVisit WHERE endsAt < ?', Date.now());
+    this.database.run(
+      'INSERT INTO PortalVisit (id, personId, endsAt) VALUES (?, ?, ?)',
+      tokenHash(secret),
+      personId,
+      Date.now() + HOURS * 3_600_000,
+    );
+    setCookie(response, secret);
+  }
+
+  signOut(request: IncomingMessage): void {
+    this.database.run('DELETE FROM PortalVisit WHERE id = ?', tokenHash(cookieOf(request) ?? ''));
+  }
+
+  endAll(personId: string): void {
+    this.database.run('DELETE FROM PortalVisit WHERE personId = ?', personId);
+  }
+}
+
+/** Whether one of our own pages has sent the form. */
+export function isOwnForm(visitor: Visitor, form: URLSearchParams): boolean {
+  return areEqual(form.get('token') ?? '', visitor.formToken);
+}
+
+function cookieOf({ headers }: IncomingMessage): string | undefined {
+  const cookies = (headers.cookie ?? '').split(';').map(cookie => cookie.trim().split('='));
+  return cookies.find(([name]) => name === COOKIE)?.[1] || undefined;
+}
+
+function setCookie(response: ServerResponse, secret: string): void {
+  const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${HOURS * 3600}; HttpOnly; SameSite=Lax`;
+  response.setHeader('Set-Cookie', cookie);
+}

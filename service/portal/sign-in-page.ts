@@ -1,0 +1,94 @@
+import { readForm } from '../http/body';
+import type { Exchange } from '../http/exchange';
+import { networkAddress } from '../http/network-address';
+import { WrongPasswords } from '../people/wrong-passwords';
+import { html } from './markup';
+import { answerPage, redirect } from './page';
+import { isOwnForm, type Visitor } from './portal-visits';
+
+const wrongPasswords = new WrongPasswords(10);
+
+/** Who has signed in on these pages. Without anybody, the page for that is the answer. */
+export function personOrSignIn(exchange: Exchange): (Visitor & { personId: string }) | undefined {
+  const { service, request, response } = exchange;
+  const visitor = service.portal.of(request, response);
+  if (visitor.personId !== undefined) return { ...visitor, personId: visitor.personId };
+  showSignIn(exchange, visitor, { next: request.url! });
+  return undefined;
+}
+
+interface SignInState {
+  /** Where the person wanted to go. */
+  readonly next: string;
+  readonly emailAddress?: string;
+  readonly error?: string;
+}
+
+function showSignIn(
+  { response }: Exchange,
+  { formToken }: Visitor,
+  { next, emailAddress = '', error }: SignInState,
+): void {
+  answerPage(response, {
+    title: 'Sign in to Kestova',
+    status: error === undefined ? 200 : 403,
+    content: html`<p class="quiet">One account for your mail on all your devices.</p>
+      <form method="post" action="/portal/sign-in">
+        <input type="hidden" name="token" value="${formToken}" />
+        <input type="hidden" name="next" value="${next}" />
+        <label
+          >E-mail address
+          <input
+            name="email"
+            type="email"
+            value="${emailAddress}"
+            autocomplete="username"
+            required
+            autofocus
+          />
+        </label>
+        <label
+          >Password
+          <input name="password" type="password" autocomplete="current-password" required />
+        </label>
+        ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
+        <div class="actions"><button class="main">Sign in</button></div>
+      </form>`,
+  });
+}
+
+/** POST /portal/sign-in */
+export async function signInToPortal(exchange: Exchange): Promise<void> {
+  const { service, request, response } = exchange;
+  const visitor = service.portal.of(request, response);
+  const form = await readForm(request);
+  const emailAddress = form.get('email') ?? '';
+  const next = ownPath(form.get('next'));
+  const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
+  if (!isOwnForm(visitor, form)) return refuse('That page was too old. Please try again.');
+
+  const key = `${emailAddress.trim().toLowerCase()} ${networkAddress(request)}`;
+  if (wrongPasswords.areTooMany(key)) {
+    return refuse('Too many wrong passwords. Please try again in 15 minutes.');
+  }
+  // Before it is known to be one: tries made at the same time count too.
+  wrongPasswords.note(key);
+  const person = await service.people.withPassword(emailAddress, form.get('password') ?? '');
+  if (!person) return refuse('The address or the password is not right.');
+  wrongPasswords.forget(key);
+  service.portal.signIn(response, person.id);
+  redirect(response, next);
+}
+
+/** POST /portal/sign-out */
+export async function signOutOfPortal({ service, request, response }: Exchange): Promise<void> {
+  const visitor = service.portal.of(request, response);
+  const form = await readForm(request);
+  if (isOwnForm(visitor, form)) service.portal.signOut(request);
+  redirect(response, ownPath(form.get('next')));
+}
+
+/** Only the service's own pages: the address of the sign-in could have been made by anybody. */
+function ownPath(path: string | null): string {
+  return path !== null && /^\/(portal|oauth)\/[a-z-]+(\?|$)/.test(path) ? path : '/portal/mail';
+}

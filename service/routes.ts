@@ -1,0 +1,31 @@
+import { addFirstPerson, showFirstForm } from './first-person/first-person';
+import { forAnybody, forPerson, type Route } from './http/route';
+import { addOffered, listAccounts, listOffered } from './mailboxes/account-requests';
+import { showMailboxes } from './portal/mailboxes-page';
+import { endSession, showSecurity } from './portal/security-page';
+import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
+import { answerProgram, askToContinue } from './sign-in/authorize';
+import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
+
+/** Everything that can be asked of the service, beside the files of its site. */
+export const routes: readonly Route[] = [
+  forAnybody('GET /first/:secret', showFirstForm),
+  forAnybody('POST /first/:secret', addFirstPerson),
+
+  forAnybody('GET /oauth/authorize', askToContinue),
+  forAnybody('POST /oauth/authorize', answerProgram),
+  forAnybody('GET /portal/mail', showMailboxes),
+  forAnybody('GET /portal/security', showSecurity),
+  forAnybody('POST /portal/security', endSession),
+  forAnybody('POST /portal/sign-in', signInToPortal),
+  forAnybody('POST /portal/sign-out', signOutOfPortal),
+
+  forAnybody('POST /v1/auth/oauth', exchangeCode),
+  forPerson('POST /v1/auth/logout', signOut),
+  forPerson('POST /v1/auth/logout-all', signOutEverywhere),
+
+  forPerson('GET /v1/accounts', listAccounts),
+  forPerson('POST /v1/accounts/refresh', listAccounts),
+  forPerson('GET /v1/mailboxes/available', listOffered),
+  forPerson('POST /v1/mailboxes/available', addOffered),
+];

@@ -1,0 +1,20 @@
+import { firstPersonLink } from './first-person/first-person';
+import { ServiceServer } from './http/service-server';
+import { NotAccepted } from './not-accepted';
+import type { Service } from './service';
+
+/** Serves until this process is asked to end. */
+export async function runService(service: Service): Promise<void> {
+  const { folder, settings, people } = service;
+  if (!folder.claim()) throw new NotAccepted(`The service already runs on ${folder.path}`);
+  const server = new ServiceServer(service);
+  const stopped = new Promise(resolve => {
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
+  });
+  await server.listen();
+  if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
+  else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
+  await stopped;
+  await server.end();
+  process.exit();
+}

@@ -1,0 +1,35 @@
+import { chmodSync } from 'node:fs';
+import Sqlite from 'better-sqlite3';
+import { SqliteFile } from '../engine/database/sqlite-file';
+import type { DataFolder } from './data-folder';
+import { mailboxTables } from './mailboxes/mailboxes';
+import { personTables } from './people/people';
+import { sessionTables } from './people/sessions';
+import { portalTables } from './portal/portal-visits';
+import { signInCodeTables } from './sign-in/sign-in-codes';
+
+/** Each subject keeps its own tables, and names them here. */
+const tables: readonly string[] = [
+  ...personTables,
+  ...sessionTables,
+  ...portalTables,
+  ...signInCodeTables,
+  ...mailboxTables,
+];
+
+/** People, what they may use, and what follows them. Commands write to it beside the running service. */
+export class ServiceDatabase extends SqliteFile {
+  static open(folder: DataFolder): ServiceDatabase {
+    const sqlite = new Sqlite(folder.database, { timeout: 10_000 });
+    chmodSync(folder.database, 0o600);
+    sqlite.pragma('journal_mode = WAL');
+    // A sent mail or an accepted task must be remembered after a power cut.
+    sqlite.pragma('synchronous = FULL');
+    sqlite.pragma('foreign_keys = ON');
+    const database = new ServiceDatabase(sqlite);
+    database.write(() => {
+      for (const table of tables) sqlite.exec(table);
+    });
+    return database;
+  }
+}

@@ -1,0 +1,30 @@
+import { DataFolder } from './data-folder';
+import { Mailboxes } from './mailboxes/mailboxes';
+import { People } from './people/people';
+import { Sessions } from './people/sessions';
+import { PortalVisits } from './portal/portal-visits';
+import { SecretBox } from './secrets';
+import { ServiceDatabase } from './service-database';
+import type { ServiceSettings } from './settings';
+import { SignInCodes } from './sign-in/sign-in-codes';
+
+/** What the parts of the service share. Commands use it too, beside the one that runs. */
+export class Service {
+  readonly folder: DataFolder;
+  readonly database: ServiceDatabase;
+  readonly people: People;
+  readonly sessions: Sessions;
+  readonly portal: PortalVisits;
+  readonly codes: SignInCodes;
+  readonly mailboxes: Mailboxes;
+
+  constructor(readonly settings: ServiceSettings) {
+    this.folder = new DataFolder(settings.dataFolder);
+    this.database = ServiceDatabase.open(this.folder);
+    this.people = new People(this.database);
+    this.sessions = new Sessions(this.database);
+    this.portal = new PortalVisits(this.database);
+    this.codes = new SignInCodes(this.database, this.sessions);
+    this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
+  }
+}

@@ -1,0 +1,50 @@
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { NotAccepted } from './not-accepted';
+
+/** What whoever starts the service decides. */
+export interface ServiceSettings {
+  readonly dataFolder: string;
+  /** The origin at which people reach the service. Everything else that they reach follows from it. */
+  readonly site: string;
+  /** Where this machine listens. */
+  readonly listen: { readonly host: string; readonly port: number };
+  /** By this mail server desktops know a mailbox of the service. */
+  readonly mailHost: string;
+}
+
+export interface SettingsGiven {
+  readonly data?: string | undefined;
+  readonly port?: string | undefined;
+  readonly address?: string | undefined;
+  readonly listen?: string | undefined;
+}
+
+const USUAL_PORT = 5101;
+
+/** Fails with a sentence for whoever typed the command. */
+export function readSettings({ data, port, address, listen }: SettingsGiven): ServiceSettings {
+  const number = port === undefined ? USUAL_PORT : Number(port);
+  if (!Number.isInteger(number) || number < 1 || number > 65_534) {
+    throw new NotAccepted(`${port} is no port.`);
+  }
+  const site = address === undefined ? `http://127.0.0.1:${number}` : publicOrigin(address);
+  return {
+    dataFolder: data === undefined ? usualDataFolder() : resolve(data),
+    site,
+    listen: { host: listen ?? '127.0.0.1', port: number },
+    mailHost: address === undefined ? 'localhost' : `link.${new URL(site).hostname}`,
+  };
+}
+
+function publicOrigin(address: string): string {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  // Passwords travel there.
+  if (url?.protocol !== 'https:') throw new NotAccepted('The public address begins with https://');
+  return url.origin;
+}
+
+function usualDataFolder(): string {
+  const folder = process.env['XDG_DATA_HOME'] || join(homedir(), '.local', 'share');
+  return join(folder, 'quenby-service');
+}

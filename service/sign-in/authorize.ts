@@ -1,0 +1,80 @@
+import { readForm } from '../http/body';
+import type { Exchange } from '../http/exchange';
+import { html } from '../portal/markup';
+import { answerPage, redirect } from '../portal/page';
+import { isOwnForm } from '../portal/portal-visits';
+import { personOrSignIn } from '../portal/sign-in-page';
+import { clientWithId, isOwnAddress } from './sign-in-clients';
+import type { CodeRequest } from './sign-in-codes';
+
+/** GET /oauth/authorize: a program of ours has sent the person here, and waits for their return. */
+export function askToContinue(exchange: Exchange): void {
+  const asked = readCodeRequest(exchange);
+  if (!asked) return;
+  const visitor = personOrSignIn(exchange);
+  if (!visitor) return;
+  const { service, request, response } = exchange;
+  const { emailAddress } = service.people.get(visitor.personId)!;
+  const device = asked.client === 'web' ? 'this browser' : 'this computer';
+  answerPage(response, {
+    title: `Continue as ${emailAddress}?`,
+    // A form's answer counts as its destination: without this the browser would stop silently.
+    formsLeadTo: `${service.settings.site} http://127.0.0.1:*`,
+    content: html`<p class="quiet">Quenby on ${device} will be able to read and send your mail.</p>
+      <form method="post" action="${request.url!}">
+        <input type="hidden" name="token" value="${visitor.formToken}" />
+        <div class="actions">
+          <button class="main" name="choice" value="continue" autofocus>Continue</button>
+          <button name="choice" value="cancel">Cancel</button>
+          <button name="choice" value="other">Use another account</button>
+        </div>
+      </form>`,
+  });
+}
+
+/** POST /oauth/authorize */
+export async function answerProgram(exchange: Exchange): Promise<void> {
+  const { service, request, response, query } = exchange;
+  const asked = readCodeRequest(exchange);
+  if (!asked) return;
+  const visitor = service.portal.of(request, response);
+  const form = await readForm(request);
+  const choice = form.get('choice');
+  if (!isOwnForm(visitor, form) || visitor.personId === undefined) {
+    return redirect(response, request.url!);
+  }
+  if (choice === 'other') {
+    service.portal.signOut(request);
+    return redirect(response, request.url!);
+  }
+  const result: Record<string, string> =
+    choice === 'continue'
+      ? { code: service.codes.issue(visitor.personId, asked) }
+      : { error: 'access_denied', error_description: 'Sign-in was cancelled.' };
+  const address = new URL(asked.redirectUri);
+  address.search = new URLSearchParams({ ...result, state: query.get('state') ?? '' }).toString();
+  redirect(response, address.href);
+}
+
+/**
+ * What the program asks for. Until it is known to be ours, nobody is sent anywhere: the answer is a
+ * page that says what is wrong.
+ */
+function readCodeRequest({ service, response, query }: Exchange): CodeRequest | undefined {
+  const client = clientWithId(query.get('client_id'));
+  const redirectUri = query.get('redirect_uri') ?? '';
+  const challenge = query.get('code_challenge') ?? '';
+  const isOurs =
+    client !== undefined &&
+    isOwnAddress(client, redirectUri, service.settings.site) &&
+    query.get('response_type') === 'code' &&
+    query.get('code_challenge_method') === 'S256' &&
+    /^[\w-]{43}$/.test(challenge);
+  if (isOurs) return { client, redirectUri, challenge };
+  answerPage(response, {
+    title: 'This sign-in cannot go on',
+    status: 400,
+    content: html`<p>The program that sent you here is not known. Go back to it and try again.</p>`,
+  });
+  return undefined;
+}

@@ -1,0 +1,32 @@
+import { readJson, textOf } from '../http/body';
+import type { Answer, Exchange, PersonExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+import { clientWithId } from './sign-in-clients';
+
+/** POST /v1/auth/oauth: the program comes with the code that the person has brought back to it. */
+export async function exchangeCode({ service, request }: Exchange): Promise<Answer> {
+  const body = await readJson(request);
+  const client = clientWithId(textOf(body['clientId']));
+  const result =
+    client &&
+    service.codes.exchange(textOf(body['code']), {
+      client,
+      redirectUri: textOf(body['redirectUri']),
+      verifier: textOf(body['codeVerifier']),
+    });
+  if (!result) throw new Refusal(400, 'That sign-in has expired. Please sign in again.');
+  return { ...service.people.get(result.personId), token: result.token };
+}
+
+/** POST /v1/auth/logout */
+export function signOut({ service, session }: PersonExchange): Answer {
+  service.sessions.end(session.id);
+  return {};
+}
+
+/** POST /v1/auth/logout-all */
+export function signOutEverywhere({ service, session }: PersonExchange): Answer {
+  service.sessions.endAll(session.personId);
+  service.portal.endAll(session.personId);
+  return {};
+}

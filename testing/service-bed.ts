@@ -1,0 +1,251 @@
+import { execFile } from 'node:child_process';
+import { hash, randomUUID } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import { afterAll, beforeAll } from 'vitest';
+import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
+import { findFreePort } from './free-port';
+import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
+import { spawnTied } from './tied-process';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Somebody who has signed in to the service, in a browser of their own. */
+export interface ServicePerson {
+  readonly email: string;
+  readonly password: string;
+  readonly token: string;
+}
+
+type Json = any; // eslint-disable-line @typescript-eslint/no-explicit-any
+
+/**
+ * The hosted service as a process of its own, on a real mail server. Ann and Ben can sign in there;
+ * each has the mailbox with their address.
+ */
+export class ServiceBed {
+  mail!: MailServer;
+  site!: string;
+  ann!: ServicePerson;
+  ben!: ServicePerson;
+  dataFolder!: string;
+  /** What the service has printed since it was started last. */
+  output = '';
+  private program!: string;
+  private port!: number;
+  private process: ReturnType<typeof spawnTied> | undefined;
+
+  constructor(options: MailServerOptions & { readonly people?: 'none' } = {}) {
+    beforeAll(async () => {
+      this.program = await buildPrograms();
+      this.mail = await startMailServer(options);
+      this.dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
+      this.port = await findFreePort();
+      this.site = `http://127.0.0.1:${this.port}`;
+      if (options.people !== 'none') await this.addPeople();
+      await this.start();
+      if (options.people === 'none') return;
+      const [ann, ben] = this.mail.accounts;
+      [this.ann, this.ben] = await Promise.all([this.signIn(ann!), this.signIn(ben!)]);
+    }, 120_000);
+    afterAll(async () => {
+      await this.stop('SIGKILL');
+      await this.mail?.stop();
+      await rm(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
+      await rm(this.program, { recursive: true, force: true });
+    });
+  }
+
+  async start(): Promise<void> {
+    this.output = '';
+    const child = spawnTied(process.execPath, [...this.command, '--port', `${this.port}`], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    this.process = child;
+    const ended = once(child, 'exit').then(() => {
+      throw new Error(`The service did not start: ${this.output}`);
+    });
+    ended.catch(() => undefined);
+    child.stdout!.setEncoding('utf8').on('data', text => (this.output += text));
+    while (!this.output.includes(this.site)) {
+      await Promise.race([once(child.stdout!, 'data'), ended]);
+    }
+  }
+
+  async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
+    const child = this.process;
+    this.process = undefined;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, 'exit');
+    child.kill(signal);
+    await ended;
+  }
+
+  /** One of the service's commands, beside the running one. Gives what it has printed. */
+  async run(args: readonly string[], input: string): Promise<string> {
+    const running = promisify(execFile)(process.execPath, [...this.command, ...args]);
+    running.child.stdin!.end(`${input}\n`);
+    return (await running).stdout;
+  }
+
+  /** The options by which the service learns where the mailboxes lie. */
+  get serverOptions(): string[] {
+    const { imap, smtp } = this.mail;
+    return [
+      ...['--imap', `plain://${imap.host}:${imap.port}`],
+      ...['--smtp', `plain://${smtp.host}:${smtp.port}`],
+    ];
+  }
+
+  /** As the browser client does it, with a person at its pages. */
+  async signIn({ email, password }: { email: string; password: string }): Promise<ServicePerson> {
+    const browser = new FormBrowser(this.site);
+    const verifier = randomUUID() + randomUUID();
+    const redirectUri = `${this.site}/auth/callback`;
+    const query = new URLSearchParams({
+      response_type: 'code',
+      client_id: WEB_CLIENT_ID,
+      redirect_uri: redirectUri,
+      scope: 'mail',
+      state: 'state',
+      code_challenge: hash('sha256', verifier, 'base64url'),
+      code_challenge_method: 'S256',
+    });
+    await browser.open(`/oauth/authorize?${query}`);
+    await browser.submit({ email, password });
+    await browser.submit({ choice: 'continue' });
+    const code = new URL(browser.address).searchParams.get('code');
+    const body = { code, codeVerifier: verifier, redirectUri, clientId: WEB_CLIENT_ID };
+    const answer = await this.ask('POST /v1/auth/oauth', { body });
+    if (!answer.json?.token) throw new Error(`No sign-in: ${JSON.stringify(answer.json)}`);
+    return { email, password, token: answer.json.token as string };
+  }
+
+  /** `line`: method and path, as in "GET /v1/accounts". */
+  async request(
+    line: string,
+    {
+      as,
+      body,
+      ...options
+    }: { as?: ServicePerson; body?: unknown } & Omit<RequestInit, 'body'> = {},
+  ): Promise<Response> {
+    const [method = '', path = ''] = line.split(' ');
+    return fetch(`${this.site}${path}`, {
+      method,
+      redirect: 'manual',
+      ...options,
+      headers: { ...(as && authorization(as)), ...options.headers },
+      ...(body !== undefined && { body: isRaw(body) ? body : JSON.stringify(body) }),
+    });
+  }
+
+  async ask(line: string, options?: Parameters<ServiceBed['request']>[1]) {
+    const response = await this.request(line, options);
+    const text = await response.text();
+    const json = text.startsWith('{') || text.startsWith('[') ? (JSON.parse(text) as Json) : null;
+    return { status: response.status, json };
+  }
+
+  /** The id of the mailbox with the person's own address. */
+  async mailboxOf(person: ServicePerson): Promise<string> {
+    const { json } = await this.ask('GET /v1/accounts', { as: person });
+    return json.find(({ emailAddress }: Json) => emailAddress === person.email).accountId;
+  }
+
+  private get command(): string[] {
+    return ['--no-warnings', join(this.program, 'service', 'main.js'), '--data', this.dataFolder];
+  }
+
+  private async addPeople(): Promise<void> {
+    for (const { email, password } of this.mail.accounts) {
+      const name = email.replace(/@.*/, '');
+      await this.run(['person', email, '--name', `${name} Example`], password);
+      await this.run(['mailbox', email, '--for', email, ...this.serverOptions], password);
+    }
+  }
+}
+
+export function authorization({ token }: Pick<ServicePerson, 'token'>): Record<string, string> {
+  return { Authorization: `Basic ${btoa(`${token}:`)}` };
+}
+
+function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | string | FormData {
+  return typeof body === 'string' || body instanceof Uint8Array || body instanceof FormData;
+}
+
+async function buildPrograms(): Promise<string> {
+  // Below node_modules, where the programs find their libraries.
+  const folder = `${root}node_modules/.cache/quenby/service-${randomUUID()}`;
+  await Promise.all(
+    ['build-engine', 'build-service'].map(script =>
+      promisify(execFile)(process.execPath, [`${root}scripts/${script}.mjs`, folder]),
+    ),
+  );
+  return folder;
+}
+
+/** Somebody who fills in the forms of the service's pages. */
+export class FormBrowser {
+  address = '';
+  page = '';
+  private cookie = '';
+
+  constructor(
+    private readonly site: string,
+    private readonly headers: Readonly<Record<string, string>> = {},
+  ) {}
+
+  open(path: string): Promise<void> {
+    return this.load(new URL(path, this.site).href, {});
+  }
+
+  /** Sends the page's form: what stands in it, and what somebody types. */
+  submit(typed: Readonly<Record<string, string>>): Promise<void> {
+    const [, action = ''] = /<form[^>]* action="([^"]*)"/s.exec(this.page) ?? [];
+    const hidden = this.page.matchAll(/<input[^>]*type="hidden"[^>]*>/gs);
+    const fields = [...hidden].map(([input]) => [
+      attribute(input, 'name'),
+      attribute(input, 'value'),
+    ]);
+    const body = new URLSearchParams([...fields, ...Object.entries(typed)] as string[][]);
+    const headers = { Origin: this.site };
+    return this.load(new URL(unescaped(action), this.address).href, {
+      method: 'POST',
+      body,
+      headers,
+    });
+  }
+
+  /** Follows redirects as long as they stay on the site and lead to pages. */
+  private async load(address: string, options: RequestInit): Promise<void> {
+    this.address = address;
+    const response = await fetch(address, {
+      ...options,
+      redirect: 'manual',
+      headers: { ...this.headers, Accept: 'text/html', Cookie: this.cookie, ...options.headers },
+    });
+    const [cookie] = response.headers.getSetCookie();
+    if (cookie) this.cookie = cookie.replace(/;.*/, '');
+    this.page = await response.text();
+    const location = response.headers.get('location');
+    if (!location) return;
+    const next = new URL(location, address);
+    this.address = next.href;
+    if (next.origin === this.site && next.pathname !== '/auth/callback') {
+      await this.load(next.href, {});
+    }
+  }
+}
+
+function attribute(tag: string, name: string): string {
+  return unescaped(new RegExp(` ${name}="([^"]*)"`).exec(tag)?.[1] ?? '');
+}
+
+function unescaped(text: string): string {
+  return text.replace(/&#(\d+);/g, (_, code: string) => String.fromCharCode(Number(code)));
+}
