@@ -122,6 +122,11 @@ export class PageInProcess {
     this.window.emit(channel, ...(copyOf(args) as unknown[]));
   }
 
+  /** Lets the main process answer what it otherwise cannot here. */
+  answer(channel: string, answer: (...args: any[]) => unknown): void {
+    this.handlers.set(channel, (_window, ...args) => answer(...args));
+  }
+
   /** Everything that engines were told, in order; their process ids stand in between. */
   toldToEngines(): any[] {
     const lines = readFileSync(join(this.folder, 'input.log'), 'utf8').trim().split('\n');

@@ -13,6 +13,8 @@ export interface SievePublishStatus {
 }
 
 const OWNED = 'quenby.sieve.owned.';
+const PUBLISHED = 'quenby.sieve.published.';
+/** Where the script went to. */
 const HOST = 'quenby.sieve.host.';
 
 const NOTHING_PUBLISHED: SievePublishStatus = {
@@ -46,7 +48,16 @@ export function changeStatus(accountId: string, change: Partial<SievePublishStat
   statuses().set(accountId, { ...status, ...change });
 }
 
-/** Also for the next start, before which mail may arrive that the server has sorted already. */
+/** The script that was last published where the account's mail lies; null when none was. */
+export function lastPublished(accountId: string): string | null {
+  return isAtHost(accountId) ? localStorage.getItem(PUBLISHED + accountId) : null;
+}
+
+export function keepPublished(accountId: string, script: string): void {
+  localStorage.setItem(PUBLISHED + accountId, script);
+}
+
+/** Also for the next start: mail may arrive before the server has been asked. */
 export function keepServerRules(accountId: string, ruleIds: readonly string[]): void {
   localStorage.setItem(HOST + accountId, hostOf(accountId) ?? '');
   localStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
@@ -54,7 +65,7 @@ export function keepServerRules(accountId: string, ruleIds: readonly string[]): 
 }
 
 /** Whether the account's mail still lies where its rules were published. */
-export function isAtHost(accountId: string): boolean {
+function isAtHost(accountId: string): boolean {
   const host = hostOf(accountId);
   return host === undefined || host === localStorage.getItem(HOST + accountId);
 }

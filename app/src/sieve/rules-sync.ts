@@ -1,8 +1,88 @@
+import { AccountStore } from '../flux/stores/account-store';
+import { CategoryStore } from '../flux/stores/category-store';
+import { hub } from '../global/hub';
+import { isBrowser } from '../platform/current-platform';
+import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
+import { canGoOn, publishRules } from './publish-rules';
+import { changeStatus, sieveStatusForAccount, type SievePublishStatus } from './publish-status';
+
 export {
   isServerOwnedRule,
   sieveStatusForAccount,
   type SievePublishStatus,
 } from './publish-status';
 
-/** Publishes nothing yet: until then all rules run on this computer. */
-export function startSieveRulesSync(): void {}
+const CHANGE_DELAY_MS = 2000;
+const START_DELAY_MS = { browser: 500, desktop: 5000 };
+const WAIT_FOR_ACCOUNTS_MS = 1500;
+const MOST_WAITS_FOR_ACCOUNTS = 20;
+const MINUTE_MS = 60_000;
+
+let isStarted = false;
+let timer: ReturnType<typeof setTimeout> | undefined;
+let waitsForAccounts = 0;
+const retries = new ExponentialBackoffScheduler({
+  baseDelay: MINUTE_MS,
+  maxDelay: 60 * MINUTE_MS,
+  jitter: false,
+});
+/** The last publication of each account: the next one waits for it. */
+const publications = new Map<string, Promise<boolean>>();
+
+/** Keeps the rules on the mail servers as the person has them here. For one window only. */
+export function startSieveRulesSync(): void {
+  if (isStarted) return;
+  isStarted = true;
+  const { MailRulesStore } = hub();
+  let known = JSON.stringify(MailRulesStore.rules());
+  // The store also tells of other things, such as how far an inbox has been processed.
+  MailRulesStore.listen(() => {
+    const rules = JSON.stringify(MailRulesStore.rules());
+    if (rules === known) return;
+    known = rules;
+    publishAllSoon();
+  });
+  CategoryStore.listen(() => {
+    if (AccountStore.accountIds().some(canGoOn)) publishAllSoon();
+  });
+  publishAllSoon(isBrowser() ? START_DELAY_MS.browser : START_DELAY_MS.desktop);
+}
+
+/** Resolves with what came of it, whatever that is. */
+export async function publishAccountNow(accountId: string): Promise<SievePublishStatus> {
+  await publish(accountId);
+  changeStatus(accountId, {});
+  return sieveStatusForAccount(accountId)!;
+}
+
+function publishAllSoon(delay = CHANGE_DELAY_MS): void {
+  clearTimeout(timer);
+  timer = setTimeout(() => void publishAll(), delay);
+}
+
+async function publishAll(): Promise<void> {
+  const accountIds = AccountStore.accountIds();
+  if (accountIds.length === 0 && waitsForAccounts < MOST_WAITS_FOR_ACCOUNTS) {
+    waitsForAccounts += 1;
+    publishAllSoon(WAIT_FOR_ACCOUNTS_MS);
+    return;
+  }
+  const thisRun = timer;
+  let isWorthAnotherTry = false;
+  for (const accountId of accountIds) {
+    if (await publish(accountId)) isWorthAnotherTry = true;
+  }
+  // The rules are the same, but some may run elsewhere now.
+  hub().MailRulesStore.trigger();
+  if (!isWorthAnotherTry) retries.reset();
+  else if (timer === thisRun) publishAllSoon(retries.nextDelay());
+}
+
+/** One at a time for each account, so that the latest rules are those that stay on the server. */
+function publish(accountId: string): Promise<boolean> {
+  const publication = (publications.get(accountId) ?? Promise.resolve()).then(() =>
+    publishRules(accountId, hub().MailRulesStore.rulesForAccountId(accountId)),
+  );
+  publications.set(accountId, publication);
+  return publication;
+}

@@ -1,0 +1,35 @@
+import type { Account } from '../flux/models/account';
+import { KeyManager } from '../key-manager';
+import { ManageSieveClient } from '../platform/managesieve';
+import type { FilterServer } from './filter-server';
+import { NoFilterServer } from './no-filter-server';
+import { QUENBY_SCRIPT_NAME, runningQuenbyScript } from './quenby-script';
+
+/** The desktop build talks with the mail server itself. */
+export async function directFilterServer(account: Account): Promise<FilterServer> {
+  const { settings, emailAddress } = await KeyManager.insertAccountSecrets(account);
+  const { imap_host: host, imap_password: password } = settings;
+  if (!host) throw new NoFilterServer('This account has no ManageSieve host.');
+  if (!password) throw new NoFilterServer('This account has no IMAP password for ManageSieve.');
+  const client = new ManageSieveClient(host);
+  const username = settings.imap_username || emailAddress;
+  return {
+    async state() {
+      const { scripts, capabilities } = await client.fetchScripts(username, password);
+      const quenbyScript = runningQuenbyScript(scripts);
+      return {
+        capabilities: capabilities.SIEVE ?? '',
+        activeScript: scripts.find(({ active }) => active)?.body ?? '',
+        inactiveScripts: scripts.filter(({ active }) => !active).map(({ name }) => name),
+        runsQuenbyScript: quenbyScript !== null,
+        quenbyScript: quenbyScript ?? undefined,
+      };
+    },
+    async publish(script) {
+      await client.publishQuenbyScript(username, password, script);
+    },
+    async removeFilters(filterIds) {
+      await client.adoptStrip(username, password, filterIds);
+    },
+  };
+}

@@ -1,0 +1,30 @@
+import type { Account } from '../flux/models/account';
+import { isBrowser } from '../platform/current-platform';
+import { directFilterServer } from './direct-filter-server';
+import { hostedFilterServer } from './hosted-filter-server';
+
+/** The mail server of one account, as far as it filters mail. */
+export interface FilterServer {
+  state(): Promise<FilterServerState>;
+  /** Makes the server run our script, beside another one that is active. */
+  publish(script: string): Promise<void>;
+  /** Takes filters of a webmail out of the active script. */
+  removeFilters(filterIds: readonly string[]): Promise<void>;
+}
+
+export interface FilterServerState {
+  /** What scripts may use there, with white space between the names. */
+  readonly capabilities: string;
+  /** Empty when no script is active. */
+  readonly activeScript: string;
+  /** The names of the other scripts. */
+  readonly inactiveScripts: readonly string[];
+  readonly runsQuenbyScript: boolean;
+  /** The text of our script, where the server tells it. */
+  readonly quenbyScript?: string;
+}
+
+/** Fails with `NoFilterServer` when there is nobody to ask. */
+export async function filterServerFor(account: Account): Promise<FilterServer> {
+  return isBrowser() ? hostedFilterServer(account.id) : directFilterServer(account);
+}

@@ -1,0 +1,68 @@
+import { rootURLForServer } from '../flux/quenby-api-request';
+import type { FilterServer } from './filter-server';
+import { NoFilterServer } from './no-filter-server';
+
+/** The service has refused a request. */
+export class HTTPRefusal extends Error {
+  constructor(
+    request: string,
+    readonly status: number,
+    text = '',
+  ) {
+    super(`${request}: HTTP ${status} ${text.slice(0, 200)}`.trimEnd());
+  }
+}
+
+/** What the service knows of the mail server. */
+interface HostedState {
+  readonly capabilities?: string;
+  readonly activeScript?: string;
+  readonly scripts?: readonly { readonly name: string; readonly active: boolean }[];
+  readonly quenbyExists?: boolean;
+}
+
+/** In the browser build the hosted service talks with the mail server. */
+export function hostedFilterServer(accountId: string): FilterServer {
+  const token = identityToken();
+  if (!token) throw new NoFilterServer('Not signed in.');
+  const request = (method: string, content?: object) =>
+    fetch(`${rootURLForServer('identity')}/mail/${accountId}/sieve`, {
+      method,
+      headers: {
+        Authorization: `Basic ${btoa(`${token}:`)}`,
+        ...(content && { 'Content-Type': 'application/json' }),
+      },
+      ...(content && { body: JSON.stringify(content) }),
+    });
+  return {
+    async state() {
+      const response = await request('GET');
+      if (!response.ok) throw new HTTPRefusal('sieve state', response.status);
+      const answer: HostedState = await response.json();
+      const others = (answer.scripts ?? []).filter(({ active }) => !active);
+      return {
+        capabilities: answer.capabilities ?? '',
+        activeScript: answer.activeScript ?? '',
+        inactiveScripts: others.map(({ name }) => name),
+        runsQuenbyScript: answer.quenbyExists === true,
+      };
+    },
+    async publish(script) {
+      const response = await request('PUT', { script });
+      if (!response.ok) throw new HTTPRefusal('publish', response.status, await response.text());
+    },
+    async removeFilters(filterIds) {
+      const response = await request('POST', { filterIds });
+      if (!response.ok) throw new HTTPRefusal('remove filters', response.status);
+    },
+  };
+}
+
+/** The browser build's sign-in leaves it there. */
+function identityToken(): string | null {
+  try {
+    return JSON.parse(localStorage.getItem('quenby.identity')!).token ?? null;
+  } catch {
+    return null;
+  }
+}

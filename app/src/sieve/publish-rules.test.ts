@@ -1,0 +1,150 @@
+import { readFileSync } from 'node:fs';
+import { JSDOM } from 'jsdom';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { startMailServer, type MailServer } from '../../../testing/mail-server';
+import { mailChangesIn, type MailChanges } from '../../../testing/mail-changes';
+import { PageInProcess, eventually, removePagePrograms } from '../../../testing/page-in-process';
+import { fetchScripts, publishQuenbyScript } from '../browser/managesieve/operations';
+import { ManageSieveSession } from '../browser/managesieve/session';
+import type { MailRule } from '../mail-rules/mail-rule';
+
+const trusted = vi.hoisted((): Buffer[] => []);
+// A program is told whom to trust when it starts, and this one runs already.
+vi.mock('node:tls', async importOriginal => {
+  const tls = await importOriginal<typeof import('node:tls')>();
+  return { ...tls, connect: (options: object) => tls.connect({ ...options, ca: trusted }) };
+});
+
+let server: MailServer;
+let localStorage: Storage;
+let page: PageInProcess;
+let mail: MailChanges;
+let publishRules: typeof import('./publish-rules').publishRules;
+let sieve: typeof import('./publish-status');
+
+beforeAll(async () => {
+  server = await startMailServer();
+  trusted.push(readFileSync(server.certificateFile));
+});
+afterAll(async () => {
+  await server.stop();
+  await removePagePrograms();
+});
+beforeEach(() => {
+  localStorage = new JSDOM('', { url: 'http://localhost' }).window.localStorage;
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'warn').mockReturnValue();
+  return start();
+});
+afterEach(end);
+
+async function start(host = server.imap.host) {
+  vi.resetModules();
+  const settings = { imap_host: host };
+  page = await PageInProcess.open({
+    settings: {
+      accounts: [{ __cls: 'Account', id: 'ann', emailAddress: 'ann@example.org', settings }],
+    },
+    secrets: { 'ann@example.org-imap': 'ann-secret' },
+  });
+  vi.stubGlobal('localStorage', localStorage);
+  page.answer('managesieve:fetch-scripts', fetchScripts);
+  page.answer('managesieve:publish', publishQuenbyScript);
+  mail = await mailChangesIn(page);
+  ({ publishRules } = await import('./publish-rules'));
+  sieve = await import('./publish-status');
+  const { Folder } = await import('../flux/models/folder');
+  mail.persist(new Folder({ id: 'bin', accountId: 'ann', path: 'Trash', role: 'trash' }));
+  const { CategoryStore } = await import('../flux/stores/category-store');
+  await eventually(() => expect(CategoryStore.categories('ann')).toHaveLength(1));
+}
+
+async function end() {
+  mail.close();
+  await page.close();
+}
+
+async function restart(host?: string) {
+  await end();
+  await start(host);
+}
+
+const rule = (id: string, value: string, templateKey = 'subject'): MailRule => ({
+  id,
+  name: id,
+  accountId: 'ann',
+  conditionMode: 'all',
+  conditions: [{ templateKey, comparatorKey: 'contains', value }],
+  actions: [{ templateKey: 'moveToTrash' }],
+  disabled: false,
+});
+const rules = [rule('sale', 'sale'), rule('pictures', '.png', 'anyAttachmentName')];
+
+/** Somebody else at the same server. */
+async function elsewhere(change: (session: ManageSieveSession) => Promise<unknown>) {
+  const session = new ManageSieveSession(server.imap.host);
+  await session.open('ann@example.org', 'ann-secret');
+  await change(session);
+  session.close();
+}
+const scriptOnServer = async () => {
+  const login = { host: server.imap.host, username: 'ann@example.org', password: 'ann-secret' };
+  return (await fetchScripts(login)).scripts.find(({ name }) => name === 'quenby')?.body;
+};
+
+it('tells which rules the server carries out, also before it is asked after a start', async () => {
+  expect(await publishRules('ann', rules)).toBe(false);
+  expect(sieve.sieveStatusForAccount('ann')).toEqual({
+    serverRuleIds: new Set(['sale']),
+    localReasons: new Map([['pictures', '"anyAttachmentName" cannot run on the server']]),
+    lastError: null,
+    published: true,
+  });
+  await restart();
+  expect(['sale', 'pictures'].map(sieve.isServerOwnedRule)).toEqual([true, false]);
+  await restart('mail.example.com');
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
+});
+
+it('publishes again what is gone, but leaves the rules of another computer until ours change', async () => {
+  await publishRules('ann', rules);
+  const ours = await scriptOnServer();
+  await elsewhere(async session => {
+    await session.putScript('other', 'keep;');
+    await session.setActive('other');
+  });
+  await restart();
+  await publishRules('ann', rules);
+  await elsewhere(async session =>
+    expect(await session.getScript('other')).toContain('include :personal "quenby"'),
+  );
+
+  await elsewhere(session => session.putScript('quenby', '# Of the other computer'));
+  await restart();
+  expect(sieve.isServerOwnedRule('sale')).toBe(true);
+  await publishRules('ann', rules);
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
+  expect(sieve.sieveStatusForAccount('ann')!.localReasons.get('sale')).toBe(
+    'the mail server has the rules of another computer',
+  );
+  expect(await scriptOnServer()).toBe('# Of the other computer');
+
+  await publishRules('ann', [rule('sale', 'SALE')]);
+  expect(sieve.isServerOwnedRule('sale')).toBe(true);
+  expect(await scriptOnServer()).toBe(ours!.replace('"sale"', '"SALE"'));
+});
+
+it('goes on where it was when the server is out of reach, and does not repeat a wrong password', async () => {
+  await publishRules('ann', rules);
+  await restart();
+  server.imap.network.offline = true;
+  expect(await publishRules('ann', [])).toBe(true);
+  expect(sieve.isServerOwnedRule('sale')).toBe(true);
+  server.imap.network.offline = false;
+  page.secrets['ann@example.org-imap'] = 'old';
+  expect(await publishRules('ann', [])).toBe(false);
+  page.secrets['ann@example.org-imap'] = 'ann-secret';
+  expect(await publishRules('ann', [])).toBe(false);
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
+  expect(await scriptOnServer()).not.toContain('sale');
+});

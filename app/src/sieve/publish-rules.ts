@@ -1,0 +1,125 @@
+import type { Account } from '../flux/models/account';
+import type { Category } from '../flux/models/category';
+import { AccountStore } from '../flux/stores/account-store';
+import { CategoryStore } from '../flux/stores/category-store';
+import type { MailRule } from '../mail-rules/mail-rule';
+import { isBrowser } from '../platform/current-platform';
+import { compileRulesToSieve, type CompiledRules } from './compile-rules';
+import { filterServerFor, type FilterServer, type FilterServerState } from './filter-server';
+import { NoFilterServer } from './no-filter-server';
+import {
+  changeStatus,
+  keepPublished,
+  keepServerRules,
+  lastPublished,
+  sieveStatusForAccount,
+} from './publish-status';
+
+const REPLACED = 'the mail server has the rules of another computer';
+
+interface KnownState extends FilterServerState {
+  readonly host: string | undefined;
+}
+
+/** What each server has said or been given since the start. Others may change it, but seldom do. */
+const knownStates = new Map<string, KnownState>();
+const waitingForFolders = new Set<string>();
+
+/** Whether the account's rules have waited for its folders, and need no longer do so. */
+export function canGoOn(accountId: string): boolean {
+  return waitingForFolders.has(accountId) && CategoryStore.categories(accountId).length > 0;
+}
+
+/**
+ * Brings the mail server of an account up to date with its rules. Never fails: what went wrong stands
+ * in the account's status. Resolves with whether it is worth another try.
+ */
+export async function publishRules(
+  accountId: string,
+  rules: readonly MailRule[],
+): Promise<boolean> {
+  const account = AccountStore.accountForId(accountId);
+  if (!account || (rules.length === 0 && lastPublished(accountId) === null)) return false;
+  try {
+    const server = await filterServerFor(account);
+    const state = await stateOf(account, server);
+    const compiled = compile(account, rules, state.capabilities);
+    if (compiled) await bringUpToDate(account, server, state, compiled);
+    return false;
+  } catch (error) {
+    if (error instanceof NoFilterServer) return false;
+    knownStates.delete(accountId);
+    const { message } = error as Error;
+    // Said once, however often it is tried.
+    if (sieveStatusForAccount(accountId)?.lastError !== message) {
+      console.warn(`[sieve] publish failed for ${accountId}: ${message}`);
+    }
+    changeStatus(accountId, { published: false, lastError: message });
+    // It would refuse again, and in the end lock out whoever comes with an old password.
+    return !message.includes('Server refused: NO');
+  }
+}
+
+async function stateOf(account: Account, server: FilterServer): Promise<KnownState> {
+  const host = account.settings.imap_host;
+  const known = knownStates.get(account.id);
+  // The hosted service answers at once, and may have lost our script.
+  if (known?.host === host && !isBrowser()) return known!;
+  const state = { ...(await server.state()), host };
+  knownStates.set(account.id, state);
+  return state;
+}
+
+/** Null when the rules name folders and the account's are not known yet. */
+function compile(
+  account: Account,
+  rules: readonly MailRule[],
+  capabilities: string,
+): CompiledRules | null {
+  const areFoldersKnown = CategoryStore.categories(account).length > 0;
+  waitingForFolders.delete(account.id);
+  const pathOf = (category: Category | null | undefined) => {
+    if (!areFoldersKnown) waitingForFolders.add(account.id);
+    return category?.path ?? null;
+  };
+  const compiled = compileRulesToSieve(rules, {
+    capabilities,
+    resolveFolderPath: id => pathOf(CategoryStore.byId(account, id)),
+    resolveRolePath: role => pathOf(CategoryStore.getCategoryByRole(account, role)),
+  });
+  return waitingForFolders.has(account.id) ? null : compiled;
+}
+
+async function bringUpToDate(
+  { id }: Account,
+  server: FilterServer,
+  state: KnownState,
+  { script, serverRuleIds, localRules }: CompiledRules,
+): Promise<void> {
+  const localReasons = new Map(localRules.map(rule => [rule.id, rule.reason]));
+  changeStatus(id, { localReasons });
+  const published = lastPublished(id);
+  const running = state.runsQuenbyScript ? (state.quenbyScript ?? published) : null;
+  if (running !== null && published === script && !isSame(running, script)) {
+    // Two computers would otherwise take turns in writing over each other.
+    for (const ruleId of serverRuleIds) localReasons.set(ruleId, REPLACED);
+    keepServerRules(id, []);
+    changeStatus(id, { localReasons, published: false, lastError: null });
+    return;
+  }
+  if (running === null || !isSame(running, script)) {
+    await server.publish(script);
+    knownStates.set(id, { ...state, runsQuenbyScript: true, quenbyScript: script });
+    const rest = localRules.length > 0 ? ` (${localRules.length} stay local)` : '';
+    console.log(`[sieve] published ${serverRuleIds.length} rule(s) for ${id}${rest}`);
+  }
+  keepServerRules(id, serverRuleIds);
+  keepPublished(id, script);
+  changeStatus(id, { published: true, lastError: null });
+}
+
+/** Servers may end lines in their own way. */
+function isSame(a: string, b: string): boolean {
+  const normal = (script: string) => script.replaceAll('\r\n', '\n').trimEnd();
+  return normal(a) === normal(b);
+}
