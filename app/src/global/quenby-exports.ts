@@ -262,6 +262,15 @@ export {
   startSieveRulesSync,
   type SievePublishStatus,
 } from '../sieve/rules-sync';
+export { ManageSieveClient } from '../platform/managesieve';
+export { filterServerFor } from '../sieve/filter-server';
+export { NoFilterServer } from '../sieve/no-filter-server';
+export { summarizeSieveScript, type SieveRuleSummary } from '../sieve/script-summary';
+export {
+  countImportable,
+  importServerRules,
+  type SieveImportResult,
+} from '../sieve/import-server-rules';
 
 // The editor, for features that add to it
 export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';

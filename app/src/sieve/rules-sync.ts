@@ -1,6 +1,6 @@
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
-import { hub } from '../global/hub';
+import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { isBrowser } from '../platform/current-platform';
 import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
 import { canGoOn, publishRules } from './publish-rules';
@@ -33,7 +33,6 @@ const publications = new Map<string, Promise<boolean>>();
 export function startSieveRulesSync(): void {
   if (isStarted) return;
   isStarted = true;
-  const { MailRulesStore } = hub();
   let known = JSON.stringify(MailRulesStore.rules());
   // The store also tells of other things, such as how far an inbox has been processed.
   MailRulesStore.listen(() => {
@@ -73,7 +72,7 @@ async function publishAll(): Promise<void> {
     if (await publish(accountId)) isWorthAnotherTry = true;
   }
   // The rules are the same, but some may run elsewhere now.
-  hub().MailRulesStore.trigger();
+  MailRulesStore.trigger();
   if (!isWorthAnotherTry) retries.reset();
   else if (timer === thisRun) publishAllSoon(retries.nextDelay());
 }
@@ -81,7 +80,7 @@ async function publishAll(): Promise<void> {
 /** One at a time for each account, so that the latest rules are those that stay on the server. */
 function publish(accountId: string): Promise<boolean> {
   const publication = (publications.get(accountId) ?? Promise.resolve()).then(() =>
-    publishRules(accountId, hub().MailRulesStore.rulesForAccountId(accountId)),
+    publishRules(accountId, MailRulesStore.rulesForAccountId(accountId)),
   );
   publications.set(accountId, publication);
   return publication;

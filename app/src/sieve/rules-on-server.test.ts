@@ -4,7 +4,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vite
 import { startMailServer, type MailServer } from '../../../testing/mail-server';
 import { mailChangesIn, type MailChanges } from '../../../testing/mail-changes';
 import { PageInProcess, eventually, removePagePrograms } from '../../../testing/page-in-process';
-import { fetchScripts, publishQuenbyScript } from '../browser/managesieve/operations';
+import { adoptStrip, fetchScripts, publishQuenbyScript } from '../browser/managesieve/operations';
 import { ManageSieveSession } from '../browser/managesieve/session';
 import type { MailRule } from '../mail-rules/mail-rule';
 
@@ -50,13 +50,17 @@ async function start(host = server.imap.host) {
   vi.stubGlobal('localStorage', localStorage);
   page.answer('managesieve:fetch-scripts', fetchScripts);
   page.answer('managesieve:publish', publishQuenbyScript);
+  page.answer('managesieve:adopt-strip', adoptStrip);
   mail = await mailChangesIn(page);
   ({ publishRules } = await import('./publish-rules'));
   sieve = await import('./publish-status');
   const { Folder } = await import('../flux/models/folder');
-  mail.persist(new Folder({ id: 'bin', accountId: 'ann', path: 'Trash', role: 'trash' }));
+  mail.persist(
+    new Folder({ id: 'bin', accountId: 'ann', path: 'Trash', role: 'trash' }),
+    new Folder({ id: 'works', accountId: 'ann', path: 'Stra&AN8-e', role: '' }),
+  );
   const { CategoryStore } = await import('../flux/stores/category-store');
-  await eventually(() => expect(CategoryStore.categories('ann')).toHaveLength(1));
+  await eventually(() => expect(CategoryStore.categories('ann')).toHaveLength(2));
 }
 
 async function end() {
@@ -147,4 +151,44 @@ it('goes on where it was when the server is out of reach, and does not repeat a 
   expect(await publishRules('ann', [])).toBe(false);
   expect(sieve.isServerOwnedRule('sale')).toBe(false);
   expect(await scriptOnServer()).not.toContain('sale');
+});
+
+it('takes over the filters of a webmail, but leaves those that would not run as ours', async () => {
+  const filter = (id: string, definition: object) => {
+    const Conditions = [{ Field: 'Subject', Type: 'Contains', Value: id }];
+    const move = { ActionType: 'MoveTo', ActionValue: 'Straße' };
+    const json = JSON.stringify({ Name: id, Conditions, ...move, ...definition });
+    const header = Buffer.from(json).toString('base64');
+    return `/*\nBEGIN:FILTER:${id}\nBEGIN:HEADER\n${header}\nEND:HEADER\n*/\nkeep;\n/* END:FILTER */\n`;
+  };
+  const stays = [
+    filter('off', { Enabled: false }),
+    filter('away', { ActionValue: 'Gone' }),
+    filter('odd', { ActionType: 'Reject' }),
+  ].join('');
+  await elsewhere(async session => {
+    await session.putScript('webmail', filter('works', {}) + stays);
+    await session.setActive('webmail');
+  });
+  const { importServerRules } = await import('./import-server-rules');
+  const { MailRulesStore } = await import('../flux/stores/mail-rules-store');
+  MailRulesStore._replaceRulesForAccount('ann', rules);
+
+  expect(await importServerRules('ann')).toEqual({
+    imported: 1,
+    notPublished: 1,
+    skipped: [
+      { name: 'away', reason: 'its folder "Gone" isn\'t synced yet' },
+      { name: 'odd', reason: 'it uses an action Quenby cannot represent yet' },
+    ],
+  });
+  const [, , imported, ...others] = MailRulesStore.rulesForAccountId('ann');
+  expect(others).toEqual([]);
+  expect(imported).toMatchObject({ name: 'works', actions: [{ value: 'works' }] });
+  expect(await scriptOnServer()).toContain('fileinto "Straße";');
+  await elsewhere(async session => {
+    const left = await session.getScript('webmail');
+    expect(left).toContain(stays);
+    expect(left).not.toContain('FILTER:works');
+  });
 });
