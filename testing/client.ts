@@ -62,7 +62,10 @@ function sharedClient(path: string): BuiltClient {
 }
 
 /** Of those who know the program: a tip opens above the window when the pointer comes to its control. */
-export const SEEN_TIPS = ['ThreadSearchBar', 'ModeToggle', 'ToolbarSnooze'];
+export const SEEN_TIPS = [
+  ...['ThreadSearchBar', 'ModeToggle', 'ToolbarSnooze', 'SendLaterButton', 'OpenTrackingButton'],
+  ...['LinkTrackingButton', 'SendRemindersComposerButton', 'SendRemindersPopoverButton'],
+];
 
 /** The settings of somebody who has set up an account, whose server does not answer. */
 export const CONFIG_WITH_ACCOUNT = JSON.stringify({

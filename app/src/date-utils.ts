@@ -3,6 +3,7 @@ import { dayjs } from './dates/date-library';
 
 export * from './dates/date-formats';
 export * from './dates/date-presets';
+export * from './dates/time-distance';
 export * from './dates/typed-dates';
 
 /** The name of the system's time zone, such as "Europe/Paris". */

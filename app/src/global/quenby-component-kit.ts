@@ -54,6 +54,7 @@ export {
   colorForAccount,
 } from '../components/account-color-bar';
 export { _nameStyleForGroup } from '../components/group-name-style';
+export { MetadataComposerToggleButton } from '../components/metadata-composer-toggle-button';
 export { ContactProfilePhoto } from '../components/contact-profile-photo';
 export { AttachmentItem } from '../components/attachment-item';
 export { ImageAttachmentItem } from '../components/image-attachment-item';

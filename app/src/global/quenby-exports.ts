@@ -130,7 +130,7 @@ export { PopoverStore } from '../flux/stores/popover-store';
 export { ModalStore } from '../flux/stores/modal-store';
 export { DraftStore } from '../flux/stores/draft-store';
 export { DraftFactory } from '../flux/stores/draft-factory';
-export { DraftEditingSession } from '../flux/stores/draft-editing-session';
+export { DraftEditingSession, type EditedDraft } from '../flux/stores/draft-editing-session';
 export { SearchableComponentStore } from '../flux/stores/searchable-component-store';
 export { OutboxStore } from '../flux/stores/outbox-store';
 export { WaitingDraftStore } from '../flux/stores/waiting-draft-store';
@@ -238,6 +238,7 @@ export { SearchableComponentMaker } from '../searchable-components/searchable-co
 export { Autolink } from '../services/autolinker';
 export * as RemoteContentPolicy from '../services/remote-content-policy';
 export { TrackingHosts } from '../tracking-hosts';
+export * as Tracking from '../services/tracking';
 export * as EmlUtils from '../services/eml-utils';
 export { forwardAsAttachment } from '../services/forward-as-attachment';
 export * as MboxUtils from '../services/mbox-utils';

@@ -1,0 +1,72 @@
+import {
+  Actions,
+  DateUtils,
+  SendDraftTask,
+  SyncbackMetadataTask,
+  TaskQueue,
+  localized,
+  type Message,
+} from 'quenby-exports';
+import { RetinaImg, pressable, useStores } from 'quenby-component-kit';
+import { PLUGIN_ID, type SendLaterMetadata } from './send-later-metadata';
+
+/** Before that it is no longer worth to say at what time. */
+const SOON_MS = 60_000;
+
+/** In the list of drafts: when one leaves by itself, or that it could not. */
+export function SendLaterStatus({ draft }: { readonly draft: Message }) {
+  const { headerMessageId } = draft;
+  const isLeaving = useStores(
+    [TaskQueue],
+    () =>
+      TaskQueue.findTasks(SendDraftTask, { headerMessageId }, { includeCompleted: true }).length >
+      0,
+  );
+  const schedule = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
+  const clear = () => {
+    const value = { expiration: null };
+    Actions.queueTask(SyncbackMetadataTask.forSaving({ model: draft, pluginId: PLUGIN_ID, value }));
+  };
+  if (!schedule?.expiration) {
+    if (!schedule?.sendFailed) return null;
+    return (
+      <span className="send-later-status failed" title={schedule.error}>
+        {localized('Scheduled send failed')}
+        <CancelButton title={localized('Dismiss')} cancel={clear} />
+      </span>
+    );
+  }
+  return (
+    <span className="send-later-status">
+      {textFor(schedule.expiration, isLeaving)}
+      <CancelButton title={localized('Cancel Send Later')} cancel={clear} />
+    </span>
+  );
+}
+SendLaterStatus.displayName = 'SendLaterStatus';
+SendLaterStatus.containerRequired = false;
+
+function textFor(date: Date, isLeaving: boolean): string {
+  if (date.getTime() - Date.now() > SOON_MS) {
+    return localized('Scheduled for %@', DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)!);
+  }
+  return `${isLeaving ? localized('Sending now') : localized('Sending in a few seconds')}...`;
+}
+
+interface CancelButtonProps {
+  readonly title: string;
+  readonly cancel: () => void;
+}
+
+function CancelButton({ title, cancel }: CancelButtonProps) {
+  const press = pressable(event => {
+    // The row below would open the draft.
+    event.stopPropagation();
+    cancel();
+  });
+  return (
+    <span {...press} className="cancel" title={title} aria-label={title}>
+      <RetinaImg name="image-cancel-button.png" mode={RetinaImg.Mode.ContentIsMask} />
+    </span>
+  );
+}
