@@ -125,10 +125,7 @@ describe('a series', () => {
       ...([weekly, at('2024-01-22T08:00Z'), at('2024-01-26T08:00Z')] as const),
       ...([at('2024-01-26T09:00Z'), false] as const),
     );
-    const moved = ICSEventHelpers.shiftInlineExceptions(
-      ICSEventHelpers.updateRecurringEventTimes(masterIcs, from, to, to + 5400, false),
-      ICSEventHelpers.shiftOfSeries(masterIcs, from, to),
-    );
+    const moved = ICSEventHelpers.moveSeries(masterIcs, from, { start: to, end: to + 5400 });
     expect(starts(moved)).toEqual([
       ...['2024-01-03T09:00', '2024-01-10T09:00', '2024-01-31T09:00', '2024-01-26T08:00'],
     ]);

@@ -19,8 +19,9 @@ export {
   createRecurrenceException,
   getRecurrenceInfo,
   isRecurringEvent,
+  moveSeries,
   shiftInlineExceptions,
-  shiftOfSeries,
+  textOfDate,
   updateRecurrenceRule,
   updateRecurringEventTimes,
 } from './icalendar/series-text';

@@ -51,7 +51,7 @@ export async function modifyEventWithRecurringSupport(
 
 export function modifySimpleEvent(change: EventChange): void {
   const { newStart: start, newEnd: end, isAllDay } = change;
-  save(change, 'Edit event', ics =>
+  saveEdit(change, change.description || localized('Edit event'), ics =>
     ICSEventHelpers.updateEventTimes(ics, { start, end, isAllDay }),
   );
 }
@@ -59,44 +59,35 @@ export function modifySimpleEvent(change: EventChange): void {
 /** What the date says beside its times stays, if it had a text of its own. */
 export function createOccurrenceException(change: EventChange): void {
   const { originalOccurrenceStart, newStart, newEnd, isAllDay } = change;
-  save(change, 'Edit occurrence', ics => {
+  saveEdit(change, change.description || localized('Edit occurrence'), ics => {
     const args = [originalOccurrenceStart, newStart, newEnd, isAllDay] as const;
     return ICSEventHelpers.createRecurrenceException(ics, ...args).masterIcs;
   });
 }
 
 export function modifyAllOccurrences(change: EventChange): void {
-  const { originalOccurrenceStart: from, newStart, newEnd, isAllDay } = change;
-  save(change, 'Edit recurring event', ics => {
-    const shift = ICSEventHelpers.shiftOfSeries(ics, from, newStart);
-    const moved = ICSEventHelpers.updateRecurringEventTimes(ics, from, newStart, newEnd, isAllDay);
-    return ICSEventHelpers.shiftInlineExceptions(moved, shift);
-  });
+  const { originalOccurrenceStart, newStart: start, newEnd: end, isAllDay } = change;
+  saveEdit(change, change.description || localized('Edit recurring event'), ics =>
+    ICSEventHelpers.moveSeries(ics, originalOccurrenceStart, { start, end, isAllDay }),
+  );
 }
 
 /** Takes one date out of the series. */
 export function excludeOccurrence(event: Event, start: number, isAllDay: boolean): void {
   const { recurrenceStart: newStart, recurrenceEnd: newEnd } = event;
-  save({ event, newStart, newEnd }, localized('Delete occurrence'), ics =>
+  saveEdit({ event, newStart, newEnd }, localized('Delete occurrence'), ics =>
     ICSEventHelpers.addExclusionDate(ics, start, isAllDay),
   );
 }
 
-function save(
-  {
-    event,
-    newStart,
-    newEnd,
-    description,
-  }: Pick<EventChange, 'event' | 'newStart' | 'newEnd' | 'description'>,
-  otherwise: string,
+/** Of two changes in quick succession the second begins with what the first has made. */
+export function saveEdit(
+  { event, newStart, newEnd }: Pick<EventChange, 'event' | 'newStart' | 'newEnd'>,
+  description: string,
   edit: (ics: string) => string,
 ): void {
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
   Object.assign(event, { ics: edit(ics), recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
-  const task = SyncbackEventTask.forUpdating({
-    ...{ event, undoData, description: description || otherwise },
-  });
-  Actions.queueTask(task);
+  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description }));
 }

@@ -76,10 +76,16 @@ export function addTime(event: ICAL.Component, name: string, time: ICAL.Time): v
   putTime(event.addProperty(new ICAL.Property(name)), time);
 }
 
-export function putTime(property: ICAL.Property, time: ICAL.Time): void {
+export const putTime = (property: ICAL.Property, time: ICAL.Time) => putTimes(property, [time]);
+
+/** All are of one kind, and of one zone. */
+export function putTimes(property: ICAL.Property, times: readonly ICAL.Time[]): void {
+  const [time] = times;
+  if (!time) return;
   property.removeParameter('tzid');
   property.removeParameter('value');
-  property.setValue(time);
+  if (times.length === 1) property.setValue(time);
+  else property.setValues([...times]);
   const { zone } = time;
   const isNamed = zone !== ICAL.Timezone.utcTimezone && zone !== ICAL.Timezone.localTimezone;
   if (!time.isDate && isNamed) property.setParameter('tzid', zone.tzid);

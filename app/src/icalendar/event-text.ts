@@ -10,7 +10,7 @@ import {
   timeValue,
   zoneForWriting,
 } from './edited-text';
-import { isRepeating } from './event-dates';
+import { eventsOf, isRepeating } from './event-dates';
 
 /** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
 
@@ -144,8 +144,19 @@ export function writeTimes(root: ICAL.Component, event: ICAL.Component, times: E
   setTime(event, 'dtstart', timeValue(start, isAllDay, startZone));
   setTime(event, 'dtend', timeValue(end, isAllDay, endZone));
   if (!chosen || root.name !== 'vcalendar') return;
-  root.removeAllSubcomponents('vtimezone');
-  describeZone(root, timezone!, new Date(start * 1000), isRepeating(event));
+  removeZones(root, timezone!);
+  describeZone(root, timezone!, new Date(start * 1000), eventsOf(root).some(isRepeating));
+}
+
+/** This one and those that nothing names any more. Single dates of a series may go by other clocks. */
+function removeZones(root: ICAL.Component, tzid: string): void {
+  const named = eventsOf(root).flatMap(event =>
+    event.getAllProperties().map(property => property.getFirstParameter('tzid')),
+  );
+  for (const zone of root.getAllSubcomponents('vtimezone')) {
+    const name = String(zone.getFirstPropertyValue('tzid'));
+    if (name === tzid || !named.includes(name)) root.removeSubcomponent(zone);
+  }
 }
 
 export function getEventTimezone(ics: string): string | null {
@@ -169,20 +180,38 @@ export function updateAttendees(ics: string, attendees: readonly Invitee[]): str
   return root.toString();
 }
 
+/** Whoever stays keeps what else is known of them: that they preside, or that they are a room. */
 export function writeAttendees(event: ICAL.Component, attendees: readonly Invitee[]): void {
+  const former = event.getAllProperties('attendee');
   event.removeAllProperties('attendee');
   for (const attendee of attendees) {
-    const partstat = attendee.partstat || 'NEEDS-ACTION';
-    addPerson(event, 'attendee', attendee, { partstat, role: 'REQ-PARTICIPANT', rsvp: 'TRUE' });
+    const { email, partstat = 'NEEDS-ACTION' } = attendee;
+    const known = former.find(property => addressOf(property) === email.toLowerCase());
+    if (known) {
+      if (attendee.partstat) known.setParameter('partstat', attendee.partstat);
+      if (attendee.name) known.setParameter('cn', attendee.name);
+      event.addProperty(known);
+    } else {
+      addPerson(event, 'attendee', attendee, { partstat, role: 'REQ-PARTICIPANT', rsvp: 'TRUE' });
+    }
   }
 }
 
+const addressOf = (person: ICAL.Property) =>
+  String(person.getFirstValue())
+    .replace(/^mailto:/i, '')
+    .toLowerCase();
+
 export function setEventAlarm(ics: string, alarm: string): string {
   const { root, event } = openText(ics);
-  event.removeAllSubcomponents('valarm');
-  addAlarm(event, alarm);
+  writeAlarm(event, alarm);
   stampChange(event);
   return root.toString();
+}
+
+export function writeAlarm(event: ICAL.Component, key: string): void {
+  event.removeAllSubcomponents('valarm');
+  addAlarm(event, key);
 }
 
 function addAlarm(event: ICAL.Component, key: string): void {
@@ -216,7 +245,7 @@ export function setEventShowAs(ics: string, showAs: ShowAs): string {
   return root.toString();
 }
 
-function writeShowAs(event: ICAL.Component, showAs: ShowAs): void {
+export function writeShowAs(event: ICAL.Component, showAs: ShowAs): void {
   event.updatePropertyWithValue('transp', showAs === 'free' ? 'TRANSPARENT' : 'OPAQUE');
   event.updatePropertyWithValue('status', showAs === 'tentative' ? 'TENTATIVE' : 'CONFIRMED');
 }

@@ -1,21 +1,17 @@
 import ICAL from 'ical.js';
-import { asDate, type ClockTime, clockOf, DAY } from './clock';
+import { asDate, type ClockTime, DAY } from './clock';
 import { clockValue, dateValue } from './edited-text';
-import { clockAt, instantOf, instantOfClock } from './time-zones';
+import { movedClock, type SeriesMove } from './series-move';
+import { instantOfClock } from './time-zones';
 
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 
-interface FirstDate {
-  readonly start: ClockTime;
-  readonly zone: ICAL.Timezone | null;
-}
-
 /** The rule after its series was moved: "each Monday" becomes "each Tuesday" with it, and ends later. */
-export function movedRule(rule: ICAL.Recur, first: FirstDate, shift: number): ICAL.Recur {
+export function movedRule(rule: ICAL.Recur, move: SeriesMove): ICAL.Recur {
   const moved = rule.clone();
-  const days = Math.floor((first.start + shift) / DAY) - Math.floor(first.start / DAY);
-  if (days !== 0) moveDays(moved, first.start, first.start + shift, days);
-  if (rule.until) moved.until = movedEnd(rule.until, first.zone, shift);
+  const { start, shift, days } = move;
+  if (days !== 0) moveDays(moved, start, start + shift, days);
+  if (rule.until) moved.until = movedEnd(rule.until, move);
   return moved;
 }
 
@@ -45,10 +41,16 @@ function placeOf(date: Date, fromEnd: boolean): number {
   return fromEnd ? -Math.ceil((length - day + 1) / 7) : Math.ceil(day / 7);
 }
 
-function movedEnd(until: ICAL.Time, zone: ICAL.Timezone | null, shift: number): ICAL.Time {
-  if (until.isDate) return dateValue(clockOf(until) + Math.round(shift / DAY) * DAY);
-  if (until.zone === ICAL.Timezone.localTimezone)
-    return clockValue(clockOf(until) + shift, until.zone);
-  const moved = instantOfClock(clockAt(instantOf(until), zone) + shift, zone);
-  return clockValue(moved, ICAL.Timezone.utcTimezone);
+/** The last day of a series stays a whole one, unless the series begins to have times. */
+function movedEnd(until: ICAL.Time, move: SeriesMove): ICAL.Time {
+  const clock = movedClock(until, move);
+  const { isAllDay, zone } = move.to;
+  if (isAllDay || (until.isDate && !move.from.isAllDay)) return dateValue(clock);
+  if (until.isDate) return utcValue(Math.floor(clock / DAY) * DAY + DAY - 1, zone);
+  return until.zone === ICAL.Timezone.localTimezone
+    ? clockValue(clock, until.zone)
+    : utcValue(clock, zone);
 }
+
+const utcValue = (clock: ClockTime, zone: ICAL.Timezone | null) =>
+  clockValue(instantOfClock(clock, zone), ICAL.Timezone.utcTimezone);

@@ -8,15 +8,26 @@ import {
   findEvent,
   namedZone,
   openText,
-  putTime,
+  putTimes,
   sequenceOf,
   setTime,
   stampChange,
   timeValue,
+  zoneForWriting,
 } from './edited-text';
-import { isException, isRepeating, timesOf } from './event-dates';
-import { checkTimes, type Invitee, writeAttendees, writeTimes } from './event-text';
+import { isException, isRepeating, ownDate, timesOf } from './event-dates';
+import {
+  checkTimes,
+  type EventTimes,
+  type Invitee,
+  type ShowAs,
+  writeAlarm,
+  writeAttendees,
+  writeShowAs,
+  writeTimes,
+} from './event-text';
 import { movedRule } from './moved-rule';
+import { movedClock, type SeriesClock, type SeriesMove, seriesMove } from './series-move';
 import { clockAt, instantOf, instantOfClock } from './time-zones';
 import { basicTime } from './zone-text';
 
@@ -34,6 +45,10 @@ export interface ExceptionEdits {
   readonly description?: string;
   readonly location?: string;
   readonly attendees?: readonly Invitee[];
+  /** A key of `ALARM_TRIGGERS`. */
+  readonly alarm?: string;
+  readonly showAs?: ShowAs;
+  readonly timezone?: string;
 }
 
 export function isRecurringEvent(ics: string): boolean {
@@ -76,7 +91,8 @@ function describeForBothSeasons(root: ICAL.Component, event: ICAL.Component): vo
 /** A date with a text of its own loses that too. */
 export function addExclusionDate(ics: string, start: number, isAllDay: boolean): string {
   const { root, event } = openText(ics);
-  addTime(event, 'exdate', timeValue(start, isAllDay, namedZone(event)));
+  const isDate = timesOf(event)?.isAllDay ?? isAllDay;
+  addTime(event, 'exdate', timeValue(start, isDate, namedZone(event)));
   removeException(root, event, start);
   stampChange(event, true);
   return root.toString();
@@ -91,14 +107,17 @@ export function createRecurrenceException(
 ): { masterIcs: string; recurrenceId: string } {
   checkTimes({ start, end });
   const { root, event } = openText(ics);
-  const scheduled = timeValue(originalStart, isAllDay, null);
-  const recurrenceId = isAllDay
+  // Told as the series tells its dates, also when this one becomes a whole day.
+  const earlier = removeException(root, event, originalStart);
+  const named = earlier?.getFirstPropertyValue('recurrence-id');
+  const isDate = named instanceof ICAL.Time ? named.isDate : (timesOf(event)?.isAllDay ?? isAllDay);
+  const scheduled = timeValue(originalStart, isDate, null);
+  const recurrenceId = isDate
     ? basicTime(clockOf(scheduled)).slice(0, 8)
     : `${basicTime(clockOf(scheduled))}Z`;
   stampChange(event);
   if (root.name !== 'vcalendar') return { masterIcs: root.toString(), recurrenceId };
 
-  const earlier = removeException(root, event, originalStart);
   const copy = earlier ?? new ICAL.Component(structuredClone(event.toJSON()) as never);
   for (const name of ['rrule', 'rdate', 'exdate']) copy.removeAllProperties(name);
   setTime(copy, 'recurrence-id', scheduled);
@@ -115,14 +134,24 @@ function removeException(
   series: ICAL.Component,
   originalStart: number,
 ): ICAL.Component | null {
+  const exception = findException(root, series, originalStart);
+  if (exception) root.removeSubcomponent(exception);
+  return exception ?? null;
+}
+
+function findException(root: ICAL.Component, series: ICAL.Component, originalStart: number) {
   const uid = series.getFirstPropertyValue('uid');
-  const exception = root.getAllSubcomponents('vevent').find(event => {
+  return root.getAllSubcomponents('vevent').find(event => {
     const scheduled = event.getFirstPropertyValue('recurrence-id');
     const isSame = scheduled instanceof ICAL.Time && instantOf(scheduled) === originalStart;
     return isSame && event.getFirstPropertyValue('uid') === uid;
   });
-  if (exception) root.removeSubcomponent(exception);
-  return exception ?? null;
+}
+
+/** The text of a date that has one of its own, as if it were an event by itself. */
+export function textOfDate(ics: string, originalStart: number): string {
+  const { root, event } = openText(ics);
+  return (findException(root, event, originalStart) ?? root).toString();
 }
 
 export function applyEditsToException(
@@ -145,36 +174,76 @@ export function applyEditsToException(
     if (value !== undefined) exception.updatePropertyWithValue(name, value);
   }
   if (edits.attendees) writeAttendees(exception, edits.attendees);
+  if (edits.alarm) writeAlarm(exception, edits.alarm);
+  if (edits.showAs) writeShowAs(exception, edits.showAs);
+  const date = edits.timezone ? ownDate(exception) : null;
+  if (date) writeTimes(root, exception, { ...date, timezone: edits.timezone });
   stampChange(exception);
   return root.toString();
 }
+
+/** The whole text after one of the dates was given new times that are meant for all. */
+export function moveSeries(ics: string, originalStart: number, times: EventTimes): string {
+  const { start, end, isAllDay = false, timezone } = times;
+  checkTimes(times);
+  const change = { isAllDay, timezone };
+  const shift = shiftOfSeries(ics, originalStart, start, change);
+  // First the exceptions: their dates are told by the clocks of the series as it was.
+  const tied = shiftInlineExceptions(ics, shift, change);
+  return updateRecurringEventTimes(tied, originalStart, start, end, isAllDay, timezone);
+}
+
+/** How the dates of a series are told after a change; without it, as before. */
+type NewSeriesClock = Pick<EventTimes, 'isAllDay' | 'timezone'>;
 
 /**
  * By how much the clock time of a series changes when one of its dates is moved, in milliseconds. Across
  * a change of the clocks that is not the time between the two moments.
  */
-export function shiftOfSeries(ics: string, originalStart: number, start: number): number {
-  const { event } = openText(ics);
-  const zone = zoneOfSeries(event);
-  return (clockAt(start, zone) - clockAt(originalStart, zone)) * 1000;
+function shiftOfSeries(
+  ics: string,
+  originalStart: number,
+  start: number,
+  change?: NewSeriesClock,
+): number {
+  const from = clockOfSeries(openText(ics).event);
+  const to = changedClock(from, change);
+  return (clockAt(start, to.zone) - clockAt(originalStart, from.zone)) * 1000;
 }
 
-const zoneOfSeries = (event: ICAL.Component) => timesOf(event)?.zone ?? null;
+/** Whole days are days of this computer's calendar. */
+function clockOfSeries(series: ICAL.Component): SeriesClock & { readonly start: ClockTime } {
+  const times = timesOf(series);
+  if (!times) throw new Error('Invalid ICS: the event has no start');
+  const { start, zone, isAllDay } = times;
+  return { start, isAllDay, zone: isAllDay ? null : zone };
+}
 
-/** Ties single dates to a series that is moved by this much on the clock. */
-export function shiftInlineExceptions(ics: string, milliseconds: number): string {
-  if (milliseconds === 0) return ics;
+function changedClock(from: SeriesClock, change?: NewSeriesClock): SeriesClock {
+  const { isAllDay = false, timezone } = change ?? (from as NewSeriesClock);
+  if (isAllDay) return { isAllDay, zone: null };
+  if (timezone) return { isAllDay, zone: zoneForWriting(timezone) };
+  return { isAllDay, zone: from.isAllDay ? ICAL.Timezone.utcTimezone : from.zone };
+}
+
+/** Ties single dates to a series that is about to move by this much on the clock. */
+export function shiftInlineExceptions(
+  ics: string,
+  milliseconds: number,
+  change?: NewSeriesClock,
+): string {
+  if (milliseconds === 0 && !change) return ics;
   const { root, event: series } = findEvent(ics);
   if (root.name !== 'vcalendar' || !series) return ics;
-  const zone = zoneOfSeries(series);
+  const from = clockOfSeries(series);
+  const move = seriesMove(from, changedClock(from, change), milliseconds / 1000);
   for (const event of root.getAllSubcomponents('vevent')) {
     const scheduled = event.getFirstPropertyValue('recurrence-id');
     if (!(scheduled instanceof ICAL.Time)) continue;
-    const shift = milliseconds / 1000;
-    const moved = scheduled.isDate
-      ? dateValue(clockOf(scheduled) + Math.round(shift / DAY) * DAY)
-      : timeValue(instantOfClock(clockAt(instantOf(scheduled), zone) + shift, zone), false, null);
-    setTime(event, 'recurrence-id', moved);
+    const clock = movedClock(scheduled, move);
+    const isDate = move.to.isAllDay || (scheduled.isDate && !from.isAllDay);
+    const instant = instantOfClock(clock, move.to.zone);
+    setTime(event, 'recurrence-id', isDate ? dateValue(clock) : timeValue(instant, false, null));
     stampChange(event);
   }
   return root.toString();
@@ -187,42 +256,47 @@ export function updateRecurringEventTimes(
   start: number,
   end: number,
   isAllDay: boolean,
+  timezone?: string,
 ): string {
   checkTimes({ start, end });
-  const shift = shiftOfSeries(ics, originalStart, start) / 1000;
+  const shift = shiftOfSeries(ics, originalStart, start, { isAllDay, timezone }) / 1000;
   const { root, event } = openText(ics);
-  const times = timesOf(event);
-  if (!times) throw new Error('Invalid ICS: the event has no start');
-  const newClock = times.start + shift;
-  const newStart = instantOfClock(newClock, times.zone);
-  writeTimes(root, event, { start: newStart, end: newStart + end - start, isAllDay });
+  const from = clockOfSeries(event);
+  const to = changedClock(from, { isAllDay, timezone });
+  const move = seriesMove(from, to, shift);
+  const newClock = from.start + shift;
+  const newStart = instantOfClock(newClock, to.zone);
+  writeTimes(root, event, { start: newStart, end: newStart + end - start, isAllDay, timezone });
   if (isAllDay) {
     // Whole days by the calendar, which may have 23 or 25 hours.
     const days = Math.max(1, Math.round((end - start) / DAY));
     setTime(event, 'dtend', dateValue(newClock + days * DAY));
+  } else if (to.zone === ICAL.Timezone.localTimezone) {
+    // In UTC, a series that goes by any clock would come an hour later in summer.
+    setTime(event, 'dtstart', clockValue(newClock, to.zone));
+    setTime(event, 'dtend', clockValue(newClock + end - start, to.zone));
   }
-  if (shift !== 0) {
-    for (const name of ['exdate', 'rdate']) {
-      for (const property of event.getAllProperties(name)) shiftTimes(property, shift);
-    }
-    for (const property of event.getAllProperties('rrule')) {
-      const rule = property.getFirstValue();
-      if (rule instanceof ICAL.Recur) property.setValue(movedRule(rule, times, shift));
-    }
+  for (const name of ['exdate', 'rdate']) {
+    for (const property of event.getAllProperties(name)) moveTimes(property, move);
+  }
+  for (const property of event.getAllProperties('rrule')) {
+    const rule = property.getFirstValue();
+    if (rule instanceof ICAL.Recur) property.setValue(movedRule(rule, move));
   }
   stampChange(event, true);
   return root.toString();
 }
 
-function shiftTimes(property: ICAL.Property, shift: number): void {
+function moveTimes(property: ICAL.Property, move: SeriesMove): void {
   const values = property.getValues().filter(value => value instanceof ICAL.Time);
   if (values.length !== property.getValues().length) return;
-  const moved = values.map(time => movedTime(time, shift));
-  if (moved.length === 1) putTime(property, moved[0]!);
-  else property.setValues(moved);
-}
-
-function movedTime(time: ICAL.Time, shift: number): ICAL.Time {
-  const clock: ClockTime = clockOf(time) + (time.isDate ? Math.round(shift / DAY) * DAY : shift);
-  return time.isDate ? dateValue(clock) : clockValue(clock, time.zone);
+  const { from, to } = move;
+  putTimes(
+    property,
+    values.map(time => {
+      const clock = movedClock(time, move);
+      const isDate = to.isAllDay || (time.isDate && !from.isAllDay);
+      return isDate ? dateValue(clock) : clockValue(clock, to.zone!);
+    }),
+  );
 }

@@ -1,0 +1,38 @@
+import ICAL from 'ical.js';
+import { type ClockTime, clockOf, DAY } from './clock';
+import { clockAt, instantOf } from './time-zones';
+
+/** By what the dates of a series are told: the clocks of a zone, or whole days of the calendar. */
+export interface SeriesClock {
+  /** Null for those of this computer. */
+  readonly zone: ICAL.Timezone | null;
+  readonly isAllDay: boolean;
+}
+
+/** New times for all dates of a series. Each moves by the same on the clock, wherever clocks change. */
+export interface SeriesMove {
+  readonly from: SeriesClock;
+  readonly to: SeriesClock;
+  /** Of the first date, before. */
+  readonly start: ClockTime;
+  readonly shift: number;
+  /** How many days of the calendar that makes. */
+  readonly days: number;
+}
+
+export function seriesMove(
+  { start, ...from }: SeriesClock & { readonly start: ClockTime },
+  to: SeriesClock,
+  shift: number,
+): SeriesMove {
+  const days = Math.floor((start + shift) / DAY) - Math.floor(start / DAY);
+  return { from, to, start, shift, days };
+}
+
+/** What the series' clocks show after the move at a moment that was named before it. */
+export function movedClock(time: ICAL.Time, { from, shift, days }: SeriesMove): ClockTime {
+  // Some programs name the day alone, of a series that has a time.
+  if (time.isDate) return clockOf(time) + (from.isAllDay ? shift : days * DAY);
+  const isFloating = time.zone === ICAL.Timezone.localTimezone;
+  return (isFloating ? clockOf(time) : clockAt(instantOf(time), from.zone)) + shift;
+}
