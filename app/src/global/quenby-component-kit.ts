@@ -32,6 +32,8 @@ export { MiniMonthView } from '../components/mini-month-view';
 export { DatePicker } from '../components/date-picker';
 export { TimePicker } from '../components/time-picker';
 
+export { AgendaView } from '../components/calendar/agenda-view';
+export { CalendarEventPopover } from '../components/calendar/calendar-event-popover';
 export { HeaderControls } from '../components/calendar/header-controls';
 
 export { Table, TableCell, TableRow } from '../components/table/table';

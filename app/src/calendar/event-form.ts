@@ -1,0 +1,128 @@
+import type { Event } from '../flux/models/event';
+import type { ShowAs } from '../icalendar/event-text';
+import * as ICSEventHelpers from '../ics-event-helpers';
+import { localized } from '../intl';
+import type { EventAttendee, EventOccurrence } from './occurrences';
+
+/** What the editor of an event shows, and what of it goes into the event's text. */
+export interface EventForm {
+  readonly title: string;
+  readonly location: string;
+  /** As plain text. */
+  readonly notes: string;
+  /** In seconds since 1970. */
+  readonly start: number;
+  /** Of whole days, the midnight after the last one. */
+  readonly end: number;
+  readonly allDay: boolean;
+  readonly attendees: readonly EventAttendee[];
+  readonly repeat: RepeatOption;
+  /** A key of `ICSEventHelpers.ALARM_TRIGGERS`. */
+  readonly alert: string;
+  readonly showAs: ShowAs;
+  readonly timezone: string;
+}
+
+export type RepeatOption = 'none' | 'daily' | 'weekly' | 'monthly' | 'yearly';
+
+export const repeatOptionToRRule = (option: RepeatOption) =>
+  option === 'none' ? undefined : `FREQ=${option.toUpperCase()}`;
+
+export function frequencyToRepeatOption(frequency = ''): RepeatOption {
+  const option = frequency.toLowerCase();
+  const isOffered = ['daily', 'weekly', 'monthly', 'yearly'].includes(option);
+  return isOffered ? (option as RepeatOption) : 'none';
+}
+
+type StoredFields = Pick<EventForm, 'repeat' | 'alert' | 'showAs' | 'timezone'>;
+
+/** What an occurrence does not tell of itself. */
+export function storedFields(
+  { ics }: Event,
+  { recurrenceIdStart }: EventOccurrence,
+  localZone: string,
+): StoredFields {
+  const own =
+    recurrenceIdStart === undefined ? ics : ICSEventHelpers.textOfDate(ics, recurrenceIdStart);
+  return {
+    repeat: frequencyToRepeatOption(ICSEventHelpers.getRecurrenceInfo(ics).frequency),
+    alert: ICSEventHelpers.getEventAlarm(own),
+    showAs: ICSEventHelpers.getEventShowAs(own),
+    timezone: ICSEventHelpers.getEventTimezone(own) ?? localZone,
+  };
+}
+
+/** What the person has written or chosen. The rest of the event is not touched. */
+interface EventChanges {
+  readonly summary?: string;
+  readonly location?: string;
+  readonly description?: string;
+  readonly attendees?: readonly EventAttendee[];
+  readonly alarm?: string;
+  readonly showAs?: ShowAs;
+  readonly repeat?: RepeatOption;
+  readonly hasNewTimes: boolean;
+  /** Only where the times have to be written by it. */
+  readonly timezone?: string;
+}
+
+function changesIn(before: EventForm, after: EventForm): EventChanges {
+  const changed = <Key extends keyof EventForm>(key: Key) =>
+    after[key] === before[key] ? undefined : after[key];
+  const isNewlyTimed = before.allDay && !after.allDay;
+  // By UTC, an event that begins to repeat would come an hour later in summer.
+  const isNewSeries = before.repeat === 'none' && after.repeat !== 'none';
+  const needsZone = isNewlyTimed || isNewSeries || after.timezone !== before.timezone;
+  return {
+    summary: changed('title') === undefined ? undefined : after.title || localized('New Event'),
+    location: changed('location'),
+    description: changed('notes'),
+    attendees: changed('attendees'),
+    alarm: changed('alert'),
+    showAs: changed('showAs'),
+    repeat: changed('repeat'),
+    hasNewTimes:
+      after.start !== before.start || after.end !== before.end || after.allDay !== before.allDay,
+    timezone: needsZone && !after.allDay ? after.timezone : undefined,
+  };
+}
+
+export const isRuleChanged = (before: EventForm, after: EventForm) =>
+  after.repeat !== before.repeat;
+
+/** The text of an event, or of all dates of a series, with what was changed at one of them. */
+export function editedEvent(ics: string, before: EventForm, after: EventForm): string {
+  const { attendees, alarm, showAs, hasNewTimes, timezone, ...changes } = changesIn(before, after);
+  let text = ics;
+  for (const name of ['summary', 'location', 'description'] as const) {
+    const value = changes[name];
+    if (value !== undefined) text = ICSEventHelpers.updateEventProperty(text, name, value);
+  }
+  if (attendees) text = ICSEventHelpers.updateAttendees(text, attendees);
+  if (alarm) text = ICSEventHelpers.setEventAlarm(text, alarm);
+  if (showAs) text = ICSEventHelpers.setEventShowAs(text, showAs);
+  if (hasNewTimes || timezone) {
+    const times = { start: after.start, end: after.end, isAllDay: after.allDay, timezone };
+    text = ICSEventHelpers.isRecurringEvent(text)
+      ? ICSEventHelpers.moveSeries(text, before.start, times)
+      : ICSEventHelpers.updateEventTimes(text, times);
+  }
+  return withRule(text, changes.repeat);
+}
+
+/** The text of a series in which one date has what was changed. A new rule concerns them all. */
+export function editedDate(
+  ics: string,
+  scheduledStart: number,
+  before: EventForm,
+  after: EventForm,
+): string {
+  const { repeat, hasNewTimes, ...edits } = changesIn(before, after);
+  const { masterIcs, recurrenceId } = ICSEventHelpers.createRecurrenceException(
+    ...([ics, scheduledStart, after.start, after.end, after.allDay] as const),
+  );
+  return withRule(ICSEventHelpers.applyEditsToException(masterIcs, recurrenceId, edits), repeat);
+}
+
+const withRule = (ics: string, repeat: RepeatOption | undefined) =>
+  repeat ? ICSEventHelpers.updateRecurrenceRule(ics, repeatOptionToRRule(repeat)) : ics;

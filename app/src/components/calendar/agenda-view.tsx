@@ -1,0 +1,200 @@
+import { type MouseEvent, useEffect, useState } from 'react';
+import { calcEventColors } from '../../calendar/calendar-colors';
+import type { CalendarDataSource } from '../../calendar/calendar-data-source';
+import { CalendarView } from '../../calendar/calendar-view';
+import { extractMeetingDomain } from '../../calendar/meeting-services';
+import { type EventOccurrence, occurrenceKey } from '../../calendar/occurrences';
+import { dayjs, type Dayjs } from '../../dates/date-library';
+import { Actions } from '../../flux/actions';
+import { localized } from '../../intl';
+import { systemLanguage } from '../../platform/system-language';
+import { InjectedComponentSet } from '../injected-component-set';
+import { ScrollRegion } from '../scroll-region';
+import { CalendarEventPopover } from './calendar-event-popover';
+import { HeaderControls } from './header-controls';
+
+/** Of what the calendar hands to its views, this one needs only some. */
+export interface AgendaViewProps {
+  readonly dataSource: CalendarDataSource;
+  readonly focusedMoment: Date;
+  readonly selectedEvents: readonly EventOccurrence[];
+  /** Ids of hidden calendars. */
+  readonly disabledCalendars: readonly string[];
+  readonly onChangeView: (view: CalendarView) => void;
+  readonly onChangeFocusedMoment: (moment: Date) => void;
+  readonly onEventClick: (mouseEvent: MouseEvent, event: EventOccurrence) => void;
+}
+
+const DAYS_IN_VIEW = 14;
+
+/** Two weeks as a list: each day with what takes place on it. */
+export function AgendaView(props: AgendaViewProps) {
+  const { focusedMoment, selectedEvents, onChangeView, onChangeFocusedMoment } = props;
+  const events = useEvents(props);
+  const first = dayjs(focusedMoment).startOf('day');
+  const last = first.add(DAYS_IN_VIEW - 1, 'day');
+  const selected = new Set(selectedEvents.map(occurrenceKey));
+  const turn = (days: number) => () =>
+    onChangeFocusedMoment(dayjs(focusedMoment).add(days, 'day').toDate());
+  return (
+    <div className="calendar-view agenda-view">
+      <div className="top-banner">
+        <InjectedComponentSet matching={BANNER} direction="row" />
+      </div>
+      <HeaderControls
+        title={`${SHORT_DAY.format(first.toDate())} – ${SHORT_DATE.format(last.toDate())}`}
+        prevAction={turn(-DAYS_IN_VIEW)}
+        nextAction={turn(DAYS_IN_VIEW)}
+        onChangeView={onChangeView}
+        disabledViewButton={CalendarView.AGENDA}
+      >
+        <button
+          type="button"
+          className="btn today-button"
+          onClick={() => onChangeFocusedMoment(new Date())}
+        >
+          {localized('Today')}
+        </button>
+      </HeaderControls>
+      <ScrollRegion className="agenda-days">
+        {Array.from({ length: DAYS_IN_VIEW }, (_, distance) => {
+          const day = first.add(distance, 'day');
+          return (
+            <AgendaDay
+              key={day.valueOf()}
+              day={day}
+              events={eventsOn(day, events)}
+              selected={selected}
+              onEventClick={props.onEventClick}
+            />
+          );
+        })}
+      </ScrollRegion>
+    </div>
+  );
+}
+AgendaView.displayName = 'AgendaView';
+
+const BANNER = { role: 'Calendar:Week:Banner' };
+
+/** The order and the words of the language; the date library knows only those of English. */
+const inLanguage = (fields: Intl.DateTimeFormatOptions) =>
+  new Intl.DateTimeFormat(systemLanguage, fields);
+const SHORT_DAY = inLanguage({ month: 'short', day: 'numeric' });
+const SHORT_DATE = inLanguage({ month: 'short', day: 'numeric', year: 'numeric' });
+const LONG_DAY = inLanguage({ month: 'long', day: 'numeric' });
+
+function useEvents({ dataSource, focusedMoment, disabledCalendars }: AgendaViewProps) {
+  const [events, setEvents] = useState<readonly EventOccurrence[]>([]);
+  useEffect(() => {
+    const first = dayjs(focusedMoment).startOf('day');
+    const shown = dataSource.buildObservable({
+      startUnix: first.unix(),
+      endUnix: first.add(DAYS_IN_VIEW, 'day').unix() - 1,
+      disabledCalendars,
+    });
+    const subscription = shown.subscribe(result => setEvents(result.events));
+    return () => subscription.unsubscribe();
+  }, [dataSource, focusedMoment, disabledCalendars]);
+  return events;
+}
+
+/** Whole days come first, the others by their start. */
+function eventsOn(day: Dayjs, events: readonly EventOccurrence[]): EventOccurrence[] {
+  const [start, end] = [day.unix(), day.add(1, 'day').unix() - 1];
+  return events
+    .filter(event => event.start < end && event.end > start)
+    .sort((one, other) => Number(other.isAllDay) - Number(one.isAllDay) || one.start - other.start);
+}
+
+interface AgendaDayProps {
+  readonly day: Dayjs;
+  readonly events: readonly EventOccurrence[];
+  /** By their keys. */
+  readonly selected: ReadonlySet<string>;
+  readonly onEventClick: AgendaViewProps['onEventClick'];
+}
+
+function AgendaDay({ day, events, selected, onEventClick }: AgendaDayProps) {
+  const isToday = day.isSame(dayjs(), 'day');
+  return (
+    <section className={isToday ? 'agenda-day today' : 'agenda-day'}>
+      <h2 className="agenda-day-heading">
+        <span className="weekday">{day.format('dddd')}</span>
+        <span className="date">{LONG_DAY.format(day.toDate())}</span>
+        {isToday && <span className="today-badge">{localized('Today')}</span>}
+      </h2>
+      {events.length === 0 && <div className="agenda-no-events">{localized('No events')}</div>}
+      {events.map(event => (
+        <AgendaRow
+          key={event.id}
+          // An event of several days has a row on each.
+          elementId={`${event.id}-${day.format('YYYY-MM-DD')}`}
+          event={event}
+          isSelected={selected.has(occurrenceKey(event))}
+          onEventClick={onEventClick}
+        />
+      ))}
+    </section>
+  );
+}
+
+interface AgendaRowProps {
+  readonly elementId: string;
+  readonly event: EventOccurrence;
+  readonly isSelected: boolean;
+  readonly onEventClick: AgendaViewProps['onEventClick'];
+}
+
+function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProps) {
+  const { calendarId, title, location, description, isCancelled, isPending } = event;
+  const { band, text } = calcEventColors(calendarId);
+  const service = extractMeetingDomain(location, description);
+  const classes = [
+    'agenda-event',
+    isSelected && 'selected',
+    isCancelled && 'cancelled',
+    isPending && 'pending',
+  ];
+  return (
+    <div
+      id={elementId}
+      className={classes.filter(Boolean).join(' ')}
+      role="button"
+      aria-pressed={isSelected}
+      tabIndex={0}
+      onClick={mouseEvent => onEventClick(mouseEvent, event)}
+      onDoubleClick={({ currentTarget }) => openEvent(event, currentTarget)}
+      onKeyDown={({ key, currentTarget }) => {
+        if (key === 'Enter') openEvent(event, currentTarget);
+      }}
+    >
+      <span className="agenda-event-bar" style={isSelected ? undefined : { background: band }} />
+      <span className="agenda-event-time">{timeText(event)}</span>
+      <span className="agenda-event-text">
+        <span className="agenda-event-title" style={isSelected ? undefined : { color: text }}>
+          {title || localized('(No title)')}
+        </span>
+        {location && (
+          <span className="agenda-event-location">
+            {service ? `${service} - ${location}` : location}
+          </span>
+        )}
+      </span>
+    </div>
+  );
+}
+
+function timeText({ isAllDay, start, end }: EventOccurrence): string {
+  if (isAllDay) return localized('All day');
+  return [start, end].map(time => dayjs(time * 1000).format('LT')).join(' – ');
+}
+
+function openEvent(event: EventOccurrence, row: Element): void {
+  Actions.openPopover(<CalendarEventPopover event={event} />, {
+    originRect: row.getBoundingClientRect(),
+    direction: 'right',
+    fallbackDirection: 'left',
+    closeOnAppBlur: false,
+  });
+}

@@ -1,0 +1,138 @@
+import { useLayoutEffect, useRef } from 'react';
+import { extractNotesFromDescription } from '../../calendar/event-notes';
+import { eventTimeText } from '../../calendar/event-time-text';
+import type { EventAttendee, EventOccurrence } from '../../calendar/occurrences';
+import { getTimeFormat } from '../../dates/date-formats';
+import { dayjs } from '../../dates/date-library';
+import { localized } from '../../intl';
+import { systemLanguage } from '../../platform/system-language';
+import { Autolink } from '../../services/autolinker';
+import { RetinaImg } from '../retina-img';
+import { ScrollRegion } from '../scroll-region';
+
+interface CalendarEventPopoverUnenditableProps {
+  readonly event: EventOccurrence;
+  /** Without it, the event cannot be changed. */
+  readonly onEdit?: () => void;
+}
+
+/** An event to be read. */
+export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnenditableProps) {
+  const { event, onEdit } = props;
+  return (
+    <div className="calendar-event-popover" tabIndex={0}>
+      <header className="event-popover-header">
+        <h1>{event.title || localized('(No title)')}</h1>
+        {onEdit && (
+          <button
+            type="button"
+            className="btn btn-icon"
+            title={localized('Edit Item')}
+            aria-label={localized('Edit Item')}
+            onClick={onEdit}
+          >
+            <RetinaImg name="edit-icon.png" mode={RetinaImg.Mode.ContentIsMask} />
+          </button>
+        )}
+      </header>
+      {event.location && (
+        <div className="event-popover-location">
+          <Location text={event.location} />
+        </div>
+      )}
+      <EventTime event={event} />
+      <section>
+        <h2>{localized('Invitees')}: </h2>
+        <ScrollRegion className="event-popover-invitees">
+          {sortAttendeesByStatus(event.attendees).map(attendee => (
+            <Invitee key={attendee.email} attendee={attendee} />
+          ))}
+        </ScrollRegion>
+      </section>
+      <section>
+        <h2>{localized('Notes')}: </h2>
+        <ScrollRegion className="event-popover-notes">
+          <Notes text={extractNotesFromDescription(event.description)} />
+        </ScrollRegion>
+      </section>
+    </div>
+  );
+}
+
+function Location({ text }: { readonly text: string }) {
+  if (!/^(https?:\/\/|tel:)/i.test(text)) return text;
+  return (
+    <a href={text} target="_blank" rel="noreferrer">
+      {text}
+    </a>
+  );
+}
+
+const LONG_DAY = new Intl.DateTimeFormat(systemLanguage, {
+  weekday: 'long',
+  month: 'long',
+  day: 'numeric',
+});
+
+function EventTime({ event }: Pick<CalendarEventPopoverUnenditableProps, 'event'>) {
+  const { start, end, isAllDay } = event;
+  const { day, time } = isAllDay
+    ? eventTimeText(event)
+    : { day: LONG_DAY.format(start * 1000), time: `${clockText(start)} - ${clockText(end)}` };
+  return (
+    <div className="event-popover-time">
+      {day}
+      <br />
+      {time}
+    </div>
+  );
+}
+
+/** "9 AM", where the language and the person count hours that way. */
+function clockText(time: number): string {
+  const date = dayjs(time * 1000);
+  const pattern = getTimeFormat({ upperCase: true });
+  return date.format(date.minute() === 0 ? pattern.replace('h:mm', 'h') : pattern);
+}
+
+/** Those who come first, those who don't last. */
+export function sortAttendeesByStatus(attendees: readonly EventAttendee[]): EventAttendee[] {
+  const rank = ({ partstat }: EventAttendee) => ({ ACCEPTED: 0, DECLINED: 2 })[partstat] ?? 1;
+  const nameOf = ({ name, email }: EventAttendee) => (name || email).toLowerCase();
+  return [...attendees].sort(
+    (one, other) => rank(one) - rank(other) || nameOf(one).localeCompare(nameOf(other)),
+  );
+}
+
+const MARKS: Readonly<Record<string, { readonly mark: string; readonly meaning: string }>> = {
+  ACCEPTED: { mark: '✓', meaning: localized('accepted') },
+  DECLINED: { mark: '✕', meaning: localized('declined') },
+};
+const UNDECIDED = { mark: '?', meaning: localized('No answer yet') };
+
+function Invitee({ attendee }: { readonly attendee: EventAttendee }) {
+  const { partstat, name, email } = attendee;
+  const { mark, meaning } = MARKS[partstat] ?? UNDECIDED;
+  return (
+    <span className="event-invitee" title={email}>
+      <span className={`invitee-status ${partstat}`} role="img" aria-label={meaning}>
+        {mark}
+      </span>
+      {name || email}
+    </span>
+  );
+}
+
+/** Anybody may have written them: they lead to pages and people, and to nothing of the program itself. */
+function Notes({ text }: { readonly text: string }) {
+  const notes = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = notes.current!;
+    element.textContent = text;
+    Autolink(element, { async: false, telAggressiveMatch: true });
+    for (const link of element.querySelectorAll('a[href^="quenby:" i]')) {
+      link.replaceWith(...link.childNodes);
+    }
+  });
+  return <div ref={notes} className="event-notes" />;
+}

@@ -1,0 +1,182 @@
+import { useEffect, useState } from 'react';
+import { createCalendarEvent } from '../../calendar/calendar-helpers';
+import {
+  editedDate,
+  editedEvent,
+  type EventForm,
+  isRuleChanged,
+  repeatOptionToRRule,
+  storedFields,
+} from '../../calendar/event-form';
+import { extractNotesFromDescription } from '../../calendar/event-notes';
+import { type EventOccurrence, parseEventIdFromOccurrence } from '../../calendar/occurrences';
+import { saveEdit } from '../../calendar/recurring-event-actions';
+import { showRecurringEventDialog } from '../../calendar/recurring-event-dialog';
+import * as DateUtils from '../../date-utils';
+import { Actions } from '../../flux/actions';
+import type { Account } from '../../flux/models/account';
+import { Calendar } from '../../flux/models/calendar';
+import { Event } from '../../flux/models/event';
+import { DatabaseStore } from '../../flux/stores/database-store';
+import * as ICSEventHelpers from '../../ics-event-helpers';
+import { localized } from '../../intl';
+import { CalendarEventPopoverUnenditable } from './calendar-event-popover-unenditable';
+import { CalendarSelector } from './calendar-selector';
+import { EventEditor } from './event-editor';
+
+export interface CalendarEventPopoverProps {
+  readonly event: EventOccurrence;
+  /** The event is still to be made, and has these calendars to choose from. */
+  readonly isNewEvent?: boolean;
+  readonly calendars?: readonly Calendar[];
+  readonly accounts?: readonly Account[];
+  /** Ids of hidden calendars. */
+  readonly disabledCalendars?: readonly string[];
+}
+
+/** Shows an event, and lets the person change it or make a new one. */
+export function CalendarEventPopover({ isNewEvent, ...props }: CalendarEventPopoverProps) {
+  return isNewEvent ? <NewEvent {...props} /> : <ExistingEvent {...props} />;
+}
+CalendarEventPopover.displayName = 'CalendarEventPopover';
+
+const closePopover = () => Actions.closePopover();
+
+const formFor = (event: EventOccurrence): EventForm => ({
+  ...{ title: event.title, location: event.location, attendees: event.attendees },
+  ...{ start: event.start, end: event.end, allDay: event.isAllDay },
+  notes: extractNotesFromDescription(event.description),
+  ...{ repeat: 'none', alert: '10min', showAs: 'busy', timezone: DateUtils.timeZone },
+});
+
+function NewEvent({
+  event,
+  calendars,
+  accounts,
+  disabledCalendars = [],
+}: CalendarEventPopoverProps) {
+  const [{ calendarId, accountId }, choose] = useState(event);
+  const create = (form: EventForm) => {
+    closePopover();
+    void createCalendarEvent({
+      summary: form.title || localized('New Event'),
+      ...{ start: new Date(form.start * 1000), end: new Date(form.end * 1000) },
+      ...{ isAllDay: form.allDay, calendarId, accountId, timezone: form.timezone },
+      description: form.notes || undefined,
+      location: form.location || undefined,
+      attendees: form.attendees.map(({ email, name }) => ({ email, name })),
+      recurrenceRule: repeatOptionToRRule(form.repeat),
+      ...{ alarm: form.alert, showAs: form.showAs },
+    });
+  };
+  const selector = calendars && accounts && (
+    <CalendarSelector
+      {...{ calendars, accounts, disabledCalendars }}
+      selectedCalendarId={calendarId}
+      onChange={(id, account) => choose({ ...event, calendarId: id, accountId: account })}
+    />
+  );
+  return (
+    <EventEditor
+      initial={formFor(event)}
+      calendar={selector}
+      onSave={create}
+      onCancel={closePopover}
+    />
+  );
+}
+
+function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
+  const isReadOnly = useReadOnly(event.calendarId);
+  const [edited, setEdited] = useState<EventForm | null>(null);
+  const [isOwnRow, setOwnRow] = useState(false);
+  const edit = async () => {
+    const form = formFor(event);
+    try {
+      const stored = await findStored(event);
+      setOwnRow(Boolean(stored?.recurrenceId));
+      setEdited(stored ? { ...form, ...storedFields(stored, event, form.timezone) } : form);
+    } catch {
+      // What a text does not tell stays out of it, unless the person chooses it.
+      setEdited(form);
+    }
+  };
+  if (!edited) {
+    return (
+      <CalendarEventPopoverUnenditable
+        event={event}
+        onEdit={isReadOnly ? undefined : () => void edit()}
+      />
+    );
+  }
+  const save = async (form: EventForm) => {
+    try {
+      const outcome = await saveExisting(event, edited, form);
+      if (outcome === 'missing') setEdited(null);
+      if (outcome === 'saved') closePopover();
+    } catch (error) {
+      tellOfFailure((error as Error).message);
+    }
+  };
+  return (
+    <EventEditor
+      initial={edited}
+      canRepeat={!isOwnRow}
+      onSave={form => void save(form)}
+      onCancel={closePopover}
+    />
+  );
+}
+
+/** Until it is known, nothing can be changed. */
+function useReadOnly(calendarId: string): boolean {
+  const [isReadOnly, setReadOnly] = useState(true);
+  useEffect(() => {
+    let isShown = true;
+    void DatabaseStore.find(Calendar, calendarId).then(calendar => {
+      if (isShown) setReadOnly(calendar?.readOnly ?? true);
+    });
+    return () => void (isShown = false);
+  }, [calendarId]);
+  return isReadOnly;
+}
+
+const findStored = ({ id }: EventOccurrence) =>
+  DatabaseStore.find(Event, parseEventIdFromOccurrence(id));
+
+const tellOfFailure = (message: string) =>
+  void AppEnv.showErrorDialog({ title: localized('The event could not be saved'), message });
+
+async function saveExisting(
+  event: EventOccurrence,
+  before: EventForm,
+  after: EventForm,
+): Promise<'saved' | 'missing' | 'cancelled'> {
+  const stored = await findStored(event);
+  if (!stored) {
+    console.error(`Could not find event with id ${event.id} to update`);
+    tellOfFailure(localized('It has been deleted in the meantime.'));
+    return 'missing';
+  }
+  if (JSON.stringify(after) === JSON.stringify(before)) return 'saved';
+  const { start: newStart, end: newEnd } = after;
+  const save = (description: string, edit: (ics: string) => string) =>
+    saveEdit({ event: stored, newStart, newEnd }, description, edit);
+  const scope = await scopeOf(event, stored, isRuleChanged(before, after));
+  if (scope === 'cancel') return 'cancelled';
+  if (scope === 'this-occurrence') {
+    const scheduledStart = event.recurrenceIdStart ?? event.start;
+    save(localized('Edit occurrence'), ics => editedDate(ics, scheduledStart, before, after));
+  } else {
+    save(localized('Edit event'), ics => editedEvent(ics, before, after));
+  }
+  return 'saved';
+}
+
+/** A new rule can only be for all dates, and a date with a text of its own is already by itself. */
+async function scopeOf({ isException, title }: EventOccurrence, stored: Event, isNewRule: boolean) {
+  if (isException) return 'this-occurrence';
+  const isSeries = !stored.recurrenceId && ICSEventHelpers.isRecurringEvent(stored.ics);
+  if (!isSeries || isNewRule) return 'all-occurrences';
+  return showRecurringEventDialog('edit', title);
+}

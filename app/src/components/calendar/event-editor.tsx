@@ -1,0 +1,195 @@
+import { type ReactNode, useRef, useState } from 'react';
+import type { EventForm } from '../../calendar/event-form';
+import { lastDay, midnightAfter, wholeDays, withTimes } from '../../calendar/whole-days';
+import { localized } from '../../intl';
+import { DatePicker } from '../date-picker';
+import { TabGroupRegion } from '../tab-group-region';
+import { TimePicker } from '../time-picker';
+import { EventAttendeesInput, type EventAttendeesInputHandle } from './event-attendees-input';
+import { EventPopoverActions } from './event-popover-actions';
+import { EventPropertyRow } from './event-property-row';
+import {
+  AlertSelector,
+  AllDayToggle,
+  RepeatSelector,
+  ShowAsSelector,
+  TimeZoneSelector,
+} from './event-selectors';
+import { LocationVideoInput } from './location-video-input';
+
+interface EventEditorProps {
+  readonly initial: EventForm;
+  /** Stands below the title. */
+  readonly calendar?: ReactNode;
+  /** A single date of a series has no rule of its own. */
+  readonly canRepeat?: boolean;
+  readonly onSave: (form: EventForm) => void;
+  readonly onCancel: () => void;
+}
+
+/** The form for all that can be changed of an event. */
+export function EventEditor(props: EventEditorProps) {
+  const { initial, calendar, canRepeat = true, onSave, onCancel } = props;
+  const [form, setForm] = useState(initial);
+  const [isRefused, setRefused] = useState(false);
+  const [showInvitees, setShowInvitees] = useState(initial.attendees.length > 0);
+  const [showNotes, setShowNotes] = useState(initial.notes !== '');
+  const invitees = useRef<EventAttendeesInputHandle>(null);
+  const notes = useRef<HTMLTextAreaElement>(null);
+  // A guest who is still being typed arrives after the press on the button.
+  const latest = useRef(form);
+  const change = (changes: Partial<EventForm>) => {
+    latest.current = { ...latest.current, ...changes };
+    setForm(latest.current);
+    setRefused(false);
+  };
+  const save = async () => {
+    await invitees.current?.finishInput();
+    if (latest.current.end < latest.current.start) setRefused(true);
+    else onSave(latest.current);
+  };
+  const reveal =
+    (show: (isShown: boolean) => void, field: () => { focus(): void } | null) => () => {
+      show(true);
+      requestAnimationFrame(() => field()?.focus());
+    };
+  return (
+    <TabGroupRegion className="calendar-event-popover event-editor">
+      <div className="event-editor-fields">
+        <input
+          className="event-title-input"
+          type="text"
+          // The form may take the place of what had the focus.
+          autoFocus
+          aria-label={localized('Event title')}
+          placeholder={localized('New Event')}
+          value={form.title}
+          onChange={({ target }) => change({ title: target.value })}
+        />
+        {calendar}
+        <LocationVideoInput value={form.location} onChange={location => change({ location })} />
+        <EventTimes form={form} change={change} />
+        {isRefused && (
+          <div className="event-editor-error" role="alert">
+            {localized('The event would end before it starts.')}
+          </div>
+        )}
+        {!form.allDay && (
+          <TimeZoneSelector value={form.timezone} onChange={timezone => change({ timezone })} />
+        )}
+        {canRepeat && (
+          <RepeatSelector value={form.repeat} onChange={repeat => change({ repeat })} />
+        )}
+        <AlertSelector value={form.alert} onChange={alert => change({ alert })} />
+        <ShowAsSelector value={form.showAs} onChange={showAs => change({ showAs })} />
+        {showInvitees ? (
+          <EditorSection title={localized('Invitees')} onClose={() => setShowInvitees(false)}>
+            <EventAttendeesInput
+              ref={invitees}
+              attendees={form.attendees}
+              change={attendees => change({ attendees })}
+            />
+          </EditorSection>
+        ) : (
+          <AddLink onClick={reveal(setShowInvitees, () => invitees.current)}>
+            {localized('Add Invitees')}
+          </AddLink>
+        )}
+        {showNotes ? (
+          <EditorSection title={localized('Notes')} onClose={() => setShowNotes(false)}>
+            <textarea
+              ref={notes}
+              rows={4}
+              aria-label={localized('Notes')}
+              placeholder={localized('Add notes or URL...')}
+              value={form.notes}
+              onChange={({ target }) => change({ notes: target.value })}
+            />
+          </EditorSection>
+        ) : (
+          <AddLink onClick={reveal(setShowNotes, () => notes.current)}>
+            {localized('Add Notes or URL')}
+          </AddLink>
+        )}
+      </div>
+      <EventPopoverActions onSave={() => void save()} onCancel={onCancel} />
+    </TabGroupRegion>
+  );
+}
+
+interface EventTimesProps {
+  readonly form: EventForm;
+  readonly change: (changes: Partial<EventForm>) => void;
+}
+
+/** Whole days are shown without clock times, and with the last of them. */
+function EventTimes({ form, change }: EventTimesProps) {
+  const { start, end, allDay } = form;
+  const [timesBefore, setTimesBefore] = useState<EventForm | null>(null);
+  const toggle = (isAllDay: boolean) => {
+    setTimesBefore(isAllDay ? form : null);
+    change(isAllDay ? wholeDays(form) : withTimes(form, timesBefore));
+  };
+  const changeStart = (time: number | string) => change({ start: Number(time) / 1000 });
+  const changeEnd = (time: number | string) => change({ end: Number(time) / 1000 });
+  return (
+    <>
+      <AllDayToggle checked={allDay} onChange={toggle} />
+      <EventPropertyRow label={localized('starts:')} className="event-time">
+        <DatePicker value={start * 1000} onChange={changeStart} />
+        {!allDay && <TimePicker value={start * 1000} onChange={changeStart} />}
+      </EventPropertyRow>
+      <EventPropertyRow label={localized('ends:')} className="event-time">
+        {allDay ? (
+          <DatePicker
+            value={lastDay(end).valueOf()}
+            onChange={day => change({ end: midnightAfter(Number(day) / 1000) })}
+          />
+        ) : (
+          <>
+            <DatePicker value={end * 1000} onChange={changeEnd} />
+            <TimePicker value={end * 1000} onChange={changeEnd} />
+          </>
+        )}
+      </EventPropertyRow>
+    </>
+  );
+}
+
+interface EditorSectionProps {
+  readonly title: string;
+  readonly onClose: () => void;
+  readonly children: ReactNode;
+}
+
+function EditorSection({ title, onClose, children }: EditorSectionProps) {
+  return (
+    <section className="event-editor-section">
+      <header>
+        <span>{title}</span>
+        <button
+          type="button"
+          className="btn btn-icon"
+          aria-label={localized('Close')}
+          onClick={onClose}
+        >
+          ×
+        </button>
+      </header>
+      {children}
+    </section>
+  );
+}
+
+interface AddLinkProps {
+  readonly onClick: () => void;
+  readonly children: ReactNode;
+}
+
+function AddLink({ onClick, children }: AddLinkProps) {
+  return (
+    <button type="button" className="btn btn-link event-editor-add" onClick={onClick}>
+      {children}
+    </button>
+  );
+}
