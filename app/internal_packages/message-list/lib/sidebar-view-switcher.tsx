@@ -1,15 +1,25 @@
 import { InjectedComponentSet, useStores } from 'quenby-component-kit';
-import { FocusedContactsStore } from 'quenby-exports';
+import { FocusedContactsStore, Platform } from 'quenby-exports';
+import { useState } from 'react';
+import { SidebarAgendaView } from './sidebar-agenda-view';
 import { SidebarParticipantPicker } from './sidebar-participant-picker';
+import { SidebarViewToggle, type SidebarView } from './sidebar-view-toggle';
 
-/** Stands beside the conversation: the people in it, and what packages know of one of them. */
+/** Stands beside the conversation: its people with what packages know of them, or the agenda. */
 export function SidebarViewSwitcher() {
+  const isBrowser = Platform.isBrowser();
+  const [selectedView, selectView] = useState<SidebarView>(isBrowser ? 'calendar' : 'participants');
   return (
     <div className="sidebar-view-switcher">
-      <div className="sidebar-participants-view">
-        <SidebarParticipantPicker />
-        <ContactCard />
-      </div>
+      {!isBrowser && <SidebarViewToggle selectedView={selectedView} onSelectView={selectView} />}
+      {selectedView === 'calendar' ? (
+        <SidebarAgendaView />
+      ) : (
+        <div className="sidebar-participants-view">
+          <SidebarParticipantPicker />
+          <ContactCard />
+        </div>
+      )}
     </div>
   );
 }

@@ -1,0 +1,58 @@
+import { AgendaView } from 'quenby-component-kit';
+import {
+  Calendar,
+  CalendarDataSource,
+  CalendarUtils,
+  DatabaseStore,
+  setCalendarColors,
+  type EventOccurrence,
+} from 'quenby-exports';
+import { fromConfig, fromQuery } from 'quenby-observables';
+import { useEffect, useState } from 'react';
+import { combineLatest } from 'rxjs';
+
+const nothing = () => {};
+
+/** The coming days, beside a conversation that may be about them. */
+export function SidebarAgendaView() {
+  const [dataSource] = useState(() => new CalendarDataSource());
+  const [focusedMoment, setFocusedMoment] = useState(() => new Date());
+  const [selectedEvents, setSelectedEvents] = useState<readonly EventOccurrence[]>([]);
+  const disabledCalendars = useHiddenCalendars();
+  return (
+    // The second class brings the looks of the calendar.
+    <div className="sidebar-agenda-view quenby-calendar">
+      <AgendaView
+        dataSource={dataSource}
+        disabledCalendars={disabledCalendars}
+        focusedMoment={focusedMoment}
+        selectedEvents={selectedEvents}
+        onChangeFocusedMoment={setFocusedMoment}
+        onEventClick={(_, event) => setSelectedEvents([event])}
+        onChangeView={nothing}
+      />
+    </div>
+  );
+}
+SidebarAgendaView.displayName = 'SidebarAgendaView';
+
+/** Their ids. A new list comes also when a calendar has got another colour. */
+function useHiddenCalendars(): readonly string[] {
+  const [hidden, setHidden] = useState<readonly string[]>(
+    () => AppEnv.config.get('quenby.disabledCalendars') ?? [],
+  );
+  useEffect(() => {
+    const subscription = combineLatest([
+      fromQuery(DatabaseStore.findAll(Calendar)),
+      fromConfig<readonly string[] | undefined>('quenby.disabledCalendars'),
+    ]).subscribe(([calendars, disabled = []]) => {
+      const ownOnes = (calendars as Calendar[]).filter(
+        calendar => !CalendarUtils.isPhantomMasterCalendar(calendar),
+      );
+      setCalendarColors(ownOnes);
+      setHidden([...disabled]);
+    });
+    return () => subscription.unsubscribe();
+  }, []);
+  return hidden;
+}
