@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { SEEN_TIPS, buildClient, startClient, type Client, type ClientOptions } from './client';
+import { DavServer } from './dav-server';
 import { startDisplay } from './display';
 import { startMailServer, type MailServer } from './mail-server';
 import { startSessionBus } from './session-bus';
@@ -29,6 +30,8 @@ export type PackageFiles = Readonly<Record<string, string>>;
 export interface ClientWithMailOptions {
   /** Called before the client starts. */
   readonly fill: (server: MailServer, email: string) => void | Promise<void>;
+  /** Lays calendars and contacts of the accounts on a server of their own, which is only there with it. */
+  readonly fillCalendars?: (server: DavServer) => Promise<void>;
   /** The person's own packages by name: their files, or the text of the only module. */
   readonly packages?: Readonly<Record<string, PackageFiles | string>>;
   readonly env?: Readonly<Record<string, string>>;
@@ -46,15 +49,23 @@ export async function startClientWithMail(options: ClientWithMailOptions): Promi
     mkdtemp(join(tmpdir(), 'quenby-')),
   ]);
   let client: Client | undefined;
+  let dav: DavServer | undefined;
   const stop = async () => {
     await client?.stop();
-    await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop()]);
+    await Promise.all([program.remove(), display.stop(), bus.stop(), server.stop(), dav?.stop()]);
     await rm(configDir, { recursive: true, force: true, maxRetries: 5 });
   };
   try {
     const [{ email }] = trialAccounts;
     await options.fill(server, email);
-    await setUpAccounts(configDir, server, { seenTips: options.seenTips ?? SEEN_TIPS });
+    if (options.fillCalendars) {
+      dav = await DavServer.start(trialAccounts);
+      await options.fillCalendars(dav);
+    }
+    await setUpAccounts(configDir, server, {
+      davUrl: dav?.url,
+      seenTips: options.seenTips ?? SEEN_TIPS,
+    });
     await Promise.all(
       Object.entries(options.packages ?? {}).map(([name, source]) =>
         addPackage(configDir, name, source),
