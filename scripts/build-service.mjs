@@ -9,7 +9,8 @@ export async function buildService(folder) {
   await build({
     absWorkingDir: root,
     tsconfig: join(root, 'tsconfig.json'),
-    entryPoints: ['service/main.ts'],
+    entryPoints: ['service/main.ts', 'service/mail/snapshot-thread.ts'],
+    entryNames: '[name]',
     outdir: join(folder, 'service'),
     bundle: true,
     keepNames: true,

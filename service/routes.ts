@@ -1,5 +1,8 @@
 import { addFirstPerson, showFirstForm } from './first-person/first-person';
-import { forAnybody, forPerson, type Route } from './http/route';
+import { forAnybody, forMailbox, forPerson, type Route } from './http/route';
+import { sendSnapshot } from './mail/snapshot-request';
+import { streamLines, tellHead } from './mail/stream-request';
+import { acceptMessage } from './mail/task-requests';
 import { addOffered, listAccounts, listOffered } from './mailboxes/account-requests';
 import { showMailboxes } from './portal/mailboxes-page';
 import { endSession, showSecurity } from './portal/security-page';
@@ -28,4 +31,9 @@ export const routes: readonly Route[] = [
   forPerson('POST /v1/accounts/refresh', listAccounts),
   forPerson('GET /v1/mailboxes/available', listOffered),
   forPerson('POST /v1/mailboxes/available', addOffered),
+
+  forMailbox('GET /mail/:mailbox/head', tellHead),
+  forMailbox('GET /mail/:mailbox/streaming', streamLines),
+  forMailbox('GET /mail/:mailbox/snapshot', sendSnapshot),
+  forMailbox('POST /mail/:mailbox/tasks', acceptMessage),
 ];

@@ -12,9 +12,12 @@ export async function runService(service: Service): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
   await server.listen();
+  service.engines.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
   await stopped;
+  service.isEnding = true;
   await server.end();
+  await service.engines.end();
   process.exit();
 }

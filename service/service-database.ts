@@ -2,6 +2,7 @@ import { chmodSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { SqliteFile } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
+import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { personTables } from './people/people';
 import { sessionTables } from './people/sessions';
@@ -15,6 +16,7 @@ const tables: readonly string[] = [
   ...portalTables,
   ...signInCodeTables,
   ...mailboxTables,
+  ...acceptedMessageTables,
 ];
 
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */

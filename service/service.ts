@@ -1,4 +1,5 @@
 import { DataFolder } from './data-folder';
+import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
 import { People } from './people/people';
 import { Sessions } from './people/sessions';
@@ -17,6 +18,9 @@ export class Service {
   readonly portal: PortalVisits;
   readonly codes: SignInCodes;
   readonly mailboxes: Mailboxes;
+  readonly engines: Engines;
+  /** No engine begins any more. */
+  isEnding = false;
 
   constructor(readonly settings: ServiceSettings) {
     this.folder = new DataFolder(settings.dataFolder);
@@ -26,5 +30,6 @@ export class Service {
     this.portal = new PortalVisits(this.database);
     this.codes = new SignInCodes(this.database, this.sessions);
     this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
+    this.engines = new Engines(this);
   }
 }

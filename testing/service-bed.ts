@@ -249,3 +249,79 @@ function attribute(tag: string, name: string): string {
 function unescaped(text: string): string {
   return text.replace(/&#(\d+);/g, (_, code: string) => String.fromCharCode(Number(code)));
 }
+
+/** A long answer of the service, line by line. */
+export class LineReader {
+  readonly lines: Json[] = [];
+  hasEnded = false;
+  status = 0;
+  private readonly gone = new AbortController();
+  private readonly waiters = new Set<() => void>();
+
+  static async open(bed: ServiceBed, path: string, as: ServicePerson): Promise<LineReader> {
+    const reader = new LineReader();
+    const { signal } = reader.gone;
+    const response = await bed.request(`GET ${path}`, { as, signal });
+    reader.status = response.status;
+    void reader.read(response).catch(() => undefined);
+    return reader;
+  }
+
+  /** The first object of a class that fits, from those that came already or will come. */
+  async object(modelClass: string, fits: (object: Json) => boolean = () => true): Promise<Json> {
+    const line = await this.line(
+      line => line.modelClass === modelClass && line.modelJSONs.some(fits),
+    );
+    return line.modelJSONs.find(fits);
+  }
+
+  async line(fits: (line: Json) => boolean, limit = 20_000): Promise<Json> {
+    const deadline = performance.now() + limit;
+    for (;;) {
+      const line = this.lines.find(fits);
+      if (line) return line;
+      const left = deadline - performance.now();
+      if (this.hasEnded || left <= 0) {
+        throw new Error(`That line did not come, but ${JSON.stringify(this.lines).slice(0, 2000)}`);
+      }
+      await this.news(left);
+    }
+  }
+
+  async end(): Promise<void> {
+    while (!this.hasEnded) await this.news(20_000);
+  }
+
+  close(): void {
+    this.gone.abort();
+  }
+
+  private async news(limit: number): Promise<void> {
+    let timer: NodeJS.Timeout | undefined;
+    await new Promise<void>(resolve => {
+      this.waiters.add(resolve);
+      timer = setTimeout(resolve, limit);
+    });
+    clearTimeout(timer);
+  }
+
+  private async read(response: Response): Promise<void> {
+    let rest = '';
+    try {
+      for await (const text of response.body!.pipeThrough(new TextDecoderStream())) {
+        const lines = (rest + text).split('\n');
+        rest = lines.pop()!;
+        this.lines.push(...lines.filter(line => line !== '').map(line => JSON.parse(line)));
+        this.tell();
+      }
+    } finally {
+      this.hasEnded = true;
+      this.tell();
+    }
+  }
+
+  private tell(): void {
+    for (const resolve of this.waiters) resolve();
+    this.waiters.clear();
+  }
+}

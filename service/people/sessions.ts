@@ -57,6 +57,10 @@ export class Sessions {
     return session;
   }
 
+  has(id: string): boolean {
+    return this.database.get('SELECT 1 FROM Session WHERE id = ?', id) !== undefined;
+  }
+
   ofPerson(personId: string): Session[] {
     return this.database.all<Session>(
       'SELECT * FROM Session WHERE personId = ? ORDER BY usedAt DESC',

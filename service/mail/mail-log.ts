@@ -1,0 +1,166 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { SqliteFile } from '../../engine/database/sqlite-file';
+
+const tables = [
+  `CREATE TABLE IF NOT EXISTS Line (
+    number INTEGER PRIMARY KEY,
+    storedAt INTEGER NOT NULL,
+    text TEXT NOT NULL
+  )`,
+  /** `isOpen`: an engine is printing, or has not come to a clean end. */
+  `CREATE TABLE IF NOT EXISTS LogState (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    head INTEGER NOT NULL,
+    isOpen INTEGER NOT NULL
+  )`,
+  /** Tasks whose end has been told: browsers play their sounds again each time. */
+  `CREATE TABLE IF NOT EXISTS EndedTask (
+    id TEXT PRIMARY KEY,
+    endedAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
+];
+
+const KEPT_LINES = 20_000;
+const DAY = 86_400_000;
+
+export interface LoggedLine {
+  readonly number: number;
+  readonly text: string;
+}
+
+/**
+ * What the engine of a mailbox has printed, numbered. Browsers remember the last number that they have
+ * seen, and come back for what follows. No number is ever used twice, also when this file was lost or is
+ * an old copy: the numbers go on at the clock's seconds, which no log has reached before.
+ */
+export class MailLog {
+  /** The last number that was given. */
+  private last: number;
+
+  private constructor(private readonly file: SqliteFile) {
+    const { head } = file.get<{ head: number }>(
+      'SELECT MAX(head, IFNULL((SELECT MAX(number) FROM Line), 0)) AS head FROM LogState',
+    )!;
+    this.last = head;
+  }
+
+  static open(folder: string): MailLog {
+    const sqlite = new Sqlite(join(folder, 'lines.db'));
+    sqlite.pragma('journal_mode = WAL');
+    sqlite.pragma('synchronous = NORMAL');
+    const file = new SqliteFile(sqlite);
+    file.write(() => {
+      for (const table of tables) sqlite.exec(table);
+      file.run('INSERT OR IGNORE INTO LogState (id, head, isOpen) VALUES (1, ?, 0)', secondsNow());
+    });
+    return new MailLog(file);
+  }
+
+  get head(): number {
+    return this.last;
+  }
+
+  /** The number of the first line that can still be had; the next one while there is none. */
+  get oldest(): number {
+    const { oldest } = this.file.get<{ oldest: number | null }>(
+      'SELECT MIN(number) AS oldest FROM Line',
+    )!;
+    return oldest ?? this.last + 1;
+  }
+
+  /** Whether whoever has seen everything up to the number can go on from there. */
+  reaches(number: number): boolean {
+    return number >= this.oldest - 1 && number <= this.last;
+  }
+
+  append(texts: readonly string[]): void {
+    if (texts.length === 0) return;
+    let next = this.last;
+    this.file.write(() => {
+      for (const text of texts) {
+        this.file.run(
+          'INSERT INTO Line (number, storedAt, text) VALUES (?, ?, ?)',
+          ++next,
+          Date.now(),
+          text,
+        );
+      }
+    });
+    this.last = next;
+  }
+
+  after(number: number, limit: number): LoggedLine[] {
+    return this.file.all<LoggedLine>(
+      'SELECT number, text FROM Line WHERE number > ? ORDER BY number LIMIT ?',
+      number,
+      limit,
+    );
+  }
+
+  /** An engine begins to print. What an earlier one has not told for certain is not to be had any more. */
+  begin(): void {
+    const { isOpen } = this.file.get<{ isOpen: number }>('SELECT isOpen FROM LogState')!;
+    if (isOpen) this.restart();
+    this.noteOpen(true);
+    this.forgetOld();
+  }
+
+  /** The engine has printed everything that it has stored. */
+  endCleanly(): void {
+    this.noteOpen(false);
+  }
+
+  /**
+   * Lines may be missing: the engine stores first and prints afterwards. At least one number is left out,
+   * so that also those who have seen every line have to read the mailbox anew.
+   */
+  restart(): void {
+    const head = Math.max(this.last + 1, secondsNow());
+    this.file.write(() => {
+      this.file.run('DELETE FROM Line');
+      this.file.run('UPDATE LogState SET head = ?', head);
+    });
+    this.last = head;
+  }
+
+  /** False when the end of the task has been told before. */
+  noteEnded(taskId: string): boolean {
+    const { changes } = this.file.run(
+      'INSERT OR IGNORE INTO EndedTask (id, endedAt) VALUES (?, ?)',
+      taskId,
+      Date.now(),
+    );
+    return changes > 0;
+  }
+
+  endedTasks(): string[] {
+    return this.file.all<{ id: string }>('SELECT id FROM EndedTask').map(({ id }) => id);
+  }
+
+  close(): void {
+    this.file.close();
+  }
+
+  private noteOpen(isOpen: boolean): void {
+    // A power cut must not take this back: the lines that it takes would not be missed.
+    this.file.sqlite.pragma('synchronous = FULL');
+    this.file.run('UPDATE LogState SET isOpen = ?', Number(isOpen));
+    this.file.sqlite.pragma('synchronous = NORMAL');
+  }
+
+  private forgetOld(): void {
+    const dayAgo = Date.now() - DAY;
+    this.file.run(
+      'DELETE FROM Line WHERE number <= ? AND storedAt < ?',
+      this.last - KEPT_LINES,
+      dayAgo,
+    );
+    // The engine knows the tasks of a day.
+    this.file.run('DELETE FROM EndedTask WHERE endedAt < ?', dayAgo - DAY);
+  }
+}
+
+function secondsNow(): number {
+  return Math.floor(Date.now() / 1000);
+}

@@ -1,0 +1,244 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { MessageJSON, TaskJSON } from '../../engine/model-json';
+import { engineAccount } from '../mailboxes/register-mailbox';
+import type { Service } from '../service';
+import { AcceptedMessages, type EngineMessage } from './accepted-messages';
+import { EngineDatabase } from './engine-database';
+import { EngineProcess, type EngineEnd } from './engine-process';
+import { MailLog } from './mail-log';
+import { isOver, publishedClass, publishedLines, type EngineLine } from './published-lines';
+
+const MINUTE = 60_000;
+/** How long an engine goes on after its last client. */
+const REST_AFTER = 10 * MINUTE;
+const FIRST_PAUSE = 5000;
+const LONGEST_PAUSE = 15 * MINUTE;
+const HOUR = 60 * MINUTE;
+
+/** The engine's words for a login that was refused. Trying again would only lock the person out. */
+const REFUSED_LOGIN = /^ErrorAuthentication/;
+const DAMAGED = /malformed|not a database/i;
+
+/** What waits for news of a mailbox. */
+export interface MailListener {
+  /** There are new lines in the log. */
+  onLines?(): void;
+  /** The log has begun anew: whoever reads it has to read the mailbox first. */
+  onRestart?(): void;
+  /** Each line of the engine about the objects of a class, before browsers get it. */
+  onChange?(line: EngineLine): void;
+}
+
+/** The engine of one mailbox: runs while somebody needs it, and begins again after a breakdown. */
+export class MailboxEngine {
+  readonly log: MailLog;
+  readonly accepted: AcceptedMessages;
+  readonly database: EngineDatabase;
+  readonly folder: string;
+  /** Why the mailbox is out of step with its server, in the engine's words. */
+  error: string | undefined;
+  private readonly listeners = new Set<MailListener>();
+  private process: EngineProcess | undefined;
+  private ending: Promise<unknown> | undefined;
+  private holds = 0;
+  private neededUntil = 0;
+  private failures = 0;
+  private pausedUntil = 0;
+  /** When the settings were changed that the server has refused. */
+  private refusedSettings: number | undefined;
+  private isMigrated = false;
+
+  constructor(
+    private readonly service: Service,
+    readonly mailboxId: string,
+  ) {
+    this.folder = service.folder.mailFolder(mailboxId);
+    mkdirSync(this.folder, { recursive: true });
+    this.log = MailLog.open(this.folder);
+    this.accepted = new AcceptedMessages(service.database, mailboxId);
+    this.database = new EngineDatabase(this.folder);
+  }
+
+  get isRunning(): boolean {
+    return this.process !== undefined;
+  }
+
+  /** Whether somebody waits for it now, or has done so a moment ago. */
+  get isNeeded(): boolean {
+    return this.holds > 0 || this.neededUntil > Date.now() || this.accepted.areThere;
+  }
+
+  /** Somebody wants something of the mailbox. */
+  use(): void {
+    this.neededUntil = Date.now() + REST_AFTER;
+    this.start();
+  }
+
+  /** For clients that stay. Returns what tells that they have gone. */
+  hold(): () => void {
+    this.holds++;
+    this.use();
+    this.process?.send({ type: 'wake-workers' });
+    return () => {
+      this.holds--;
+      this.neededUntil = Date.now() + REST_AFTER;
+    };
+  }
+
+  listen(listener: MailListener): () => void {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  }
+
+  /** Keeps the message until an engine has answered it. */
+  accept(message: EngineMessage): void {
+    this.accepted.add(message);
+    this.use();
+    if (!this.process) return;
+    this.process.send(message);
+    if (message.type !== 'queue-task') this.accepted.forgetSent();
+  }
+
+  /** Has the engine do a task of our own, and resolves when it is over. */
+  async perform(task: TaskJSON, limit = 60_000): Promise<TaskJSON> {
+    return new Promise((resolve, reject) => {
+      const end = () => {
+        clearTimeout(timer);
+        stop();
+      };
+      const stop = this.listen({
+        onChange: ({ modelClass, modelJSONs }) => {
+          if (modelClass !== 'Task') return;
+          const row = (modelJSONs as readonly TaskJSON[]).find(({ id }) => id === task.id);
+          if (!row || !isOver(row)) return;
+          end();
+          resolve(row);
+        },
+      });
+      const timer = setTimeout(() => {
+        end();
+        reject(new Error(`${task.__cls} took too long`));
+      }, limit);
+      this.accept({ type: 'queue-task', task });
+    });
+  }
+
+  /** Puts a line of our own into the log. */
+  publish(line: EngineLine): void {
+    this.log.append([JSON.stringify(line)]);
+    for (const { onLines } of this.listeners) onLines?.();
+  }
+
+  start(): void {
+    const mailbox = this.service.mailboxes.get(this.mailboxId);
+    if (this.process || this.ending || !mailbox) return;
+    const isRefused = this.refusedSettings === mailbox.changedAt;
+    // With the same password only for the sake of what waits to be done, and seldom.
+    if (isRefused && !this.accepted.areThere) return;
+    const hasNewSettings = this.refusedSettings !== undefined && !isRefused;
+    if (this.pausedUntil > Date.now() && !hasNewSettings) return;
+    this.refusedSettings = undefined;
+
+    this.log.begin();
+    const account = engineAccount({
+      ...mailbox,
+      settings: this.service.mailboxes.settingsOf(this.mailboxId),
+    });
+    const startedAt = Date.now();
+    this.ending = this.migrate().then(() => {
+      this.ending = undefined;
+      const engine = new EngineProcess({
+        mode: 'sync',
+        configDir: this.folder,
+        account,
+        onLine: line => this.receive(line),
+      });
+      this.process = engine;
+      for (const message of this.accepted.all()) engine.send(message);
+      this.accepted.forgetSent();
+      void engine.ended.then(end => this.ended(end, startedAt, mailbox.changedAt));
+    });
+  }
+
+  /** Resolves when everything that the engine has to say is in the log. */
+  async stop(): Promise<void> {
+    await this.ending;
+    await this.process?.end();
+  }
+
+  private async migrate(): Promise<void> {
+    if (this.isMigrated) return;
+    this.isMigrated = true;
+    await new EngineProcess({ mode: 'migrate', configDir: this.folder }).ended;
+  }
+
+  private async ended(end: EngineEnd, startedAt: number, settingsFrom: number): Promise<void> {
+    this.process = undefined;
+    this.error = end.error;
+    if (end.isClean) this.log.endCleanly();
+    else this.restartLog();
+    if (end.error === undefined) {
+      this.failures = 0;
+      this.pausedUntil = 0;
+      // Somebody may have come while it was ending.
+      if (this.isNeeded && !this.service.isEnding) this.start();
+      return;
+    }
+    if (DAMAGED.test(end.error)) await this.removeDatabase();
+    if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
+    const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
+    const isRefused = REFUSED_LOGIN.test(end.error);
+    if (isRefused) this.refusedSettings = settingsFrom;
+    this.pausedUntil = Date.now() + (isRefused ? HOUR : pause);
+  }
+
+  /** It is read anew from the mail server; what no server holds lies in the engine's state file. */
+  private async removeDatabase(): Promise<void> {
+    for (const name of await readdir(this.folder)) {
+      if (name.startsWith('larchfield.db')) rmSync(join(this.folder, name));
+    }
+    this.isMigrated = false;
+    this.restartLog();
+  }
+
+  private restartLog(): void {
+    this.log.restart();
+    for (const { onRestart } of this.listeners) onRestart?.();
+  }
+
+  private receive(text: string): void {
+    const modelClass = publishedClass(text);
+    if (!modelClass) return;
+    // Most lines are passed on as they are; those of a first reading are long.
+    const isRead =
+      modelClass === 'Task' ||
+      (modelClass === 'Message' && (this.accepted.awaitsTexts || text.includes('"draft":true')));
+    if (!isRead) return this.store([text]);
+    const line = JSON.parse(text) as EngineLine;
+    this.store(
+      publishedLines(text, line, {
+        textOf: id => this.database.textOf(id),
+        noteEnded: id => this.log.noteEnded(id),
+      }),
+    );
+    this.noteAnswers(line);
+    for (const { onChange } of this.listeners) onChange?.(line);
+  }
+
+  private store(lines: readonly string[]): void {
+    this.log.append(lines);
+    for (const { onLines } of this.listeners) onLines?.();
+  }
+
+  private noteAnswers({ type, modelClass, modelJSONs }: EngineLine): void {
+    if (modelClass === 'Task') {
+      for (const { id } of modelJSONs as readonly TaskJSON[]) this.accepted.noteTask(id);
+      return;
+    }
+    for (const message of modelJSONs as readonly (MessageJSON & { body?: string })[]) {
+      if (type === 'unpersist' || message.body !== undefined) this.accepted.noteText(message.id);
+    }
+  }
+}

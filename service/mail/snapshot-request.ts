@@ -1,0 +1,114 @@
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { Worker } from 'node:worker_threads';
+import type { MailboxExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+import { inboxLine } from './inbox-line';
+import type { MailboxEngine } from './mailbox-engine';
+import { readMarker, writeMarker, type SnapshotMarker } from './snapshot-marker';
+import type { SnapshotPiece } from './snapshot-rows';
+import { noteSnapshotEnd, readOn } from './stream-request';
+
+/** Built beside this program. */
+const THREAD = fileURLToPath(new URL('./snapshot-thread.js', import.meta.url));
+
+const PATIENCE_FOR_FOLDERS = 25_000;
+/** Browsers have few connections. Beyond so many, each answer ends soon and the browser asks on. */
+const MOST_WHOLE_ANSWERS = 3;
+const SHORT_ANSWER = 10_000;
+
+/** How many are being answered, by session. */
+const underWay = new Map<string, number>();
+
+/** GET /mail/:mailbox/snapshot: the mailbox as it is now, from the marker on. */
+export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
+  const { service, mailbox, session, query, response } = exchange;
+  const engine = service.engines.of(mailbox.id);
+  const release = engine.hold();
+  underWay.set(session.id, (underWay.get(session.id) ?? 0) + 1);
+  try {
+    if (!(await hasFolders(engine, exchange))) {
+      throw new Refusal(503, 'The mailbox is still being read.');
+    }
+    const given = query.get('after');
+    const marker = given ? readMarker(given) : undefined;
+    response.writeHead(200, {
+      'Content-Type': 'application/x-ndjson; charset=utf-8',
+      'Cache-Control': 'no-store, no-transform',
+      'X-Content-Type-Options': 'nosniff',
+    });
+    const end = (head: number) => {
+      response.end(`${JSON.stringify({ type: 'snapshot-end', cursor: `${head}` })}\n`);
+    };
+    // An error would come back for ever, since the client keeps its marker; and a new beginning under it
+    // would leave deleted mail standing. The stream refuses this end, and the client begins anew.
+    if (given && !(marker && engine.log.reaches(marker.head))) {
+      response.write(`${JSON.stringify(inboxLine(engine))}\n`);
+      return end(engine.log.head + 1_000_000);
+    }
+    // Before the first row is read: what changes meanwhile must be told once more.
+    const head = marker?.head ?? engine.log.head;
+    if (!(await sendRows(exchange, engine, head, marker))) return void response.end();
+    noteSnapshotEnd(session.id, engine, head);
+    end(head);
+  } finally {
+    release();
+    const left = underWay.get(session.id)! - 1;
+    if (left > 0) underWay.set(session.id, left);
+    else underWay.delete(session.id);
+  }
+}
+
+/** A new mailbox is empty until its engine has seen the server. */
+async function hasFolders(engine: MailboxEngine, { response }: MailboxExchange): Promise<boolean> {
+  const deadline = performance.now() + PATIENCE_FOR_FOLDERS;
+  while (!inboxLine(engine)) {
+    if (performance.now() > deadline || response.destroyed) return false;
+    await new Promise(resolve => setTimeout(resolve, 250));
+  }
+  return true;
+}
+
+/** False when the answer ended at a marker, or nobody reads it any more. */
+async function sendRows(
+  { session, response }: MailboxExchange,
+  engine: MailboxEngine,
+  head: number,
+  marker: SnapshotMarker | undefined,
+): Promise<boolean> {
+  const path = join(engine.folder, 'larchfield.db');
+  const thread = new Worker(THREAD, { workerData: { path, after: marker } });
+  const startedAt = performance.now();
+  let last: SnapshotPiece | undefined;
+  try {
+    for (;;) {
+      thread.postMessage('next');
+      const [piece] = (await once(thread, 'message')) as [SnapshotPiece | null];
+      if (response.destroyed) return false;
+      if (!piece) break;
+      // Only when there is more behind it: an answer without any object counts as broken.
+      if (last) {
+        const after = writeMarker({ head, ...last.position });
+        response.write(`${JSON.stringify({ type: 'snapshot-progress', after })}\n`);
+        const isOneOfMany = underWay.get(session.id)! > MOST_WHOLE_ANSWERS;
+        if (isOneOfMany && performance.now() - startedAt > SHORT_ANSWER) return false;
+      }
+      if (!response.write(`${piece.line}\n`)) await readOn(response);
+      last = piece;
+    }
+  } finally {
+    void thread.terminate();
+  }
+  // What the marker promised has been deleted meanwhile.
+  if (!last) response.write(`${JSON.stringify(inboxLine(engine))}\n`);
+  response.write(finishedTasks(engine));
+  return true;
+}
+
+/** Browsers that missed their end would show them as running for ever. */
+function finishedTasks({ log, mailboxId }: MailboxEngine): string {
+  const modelJSONs = log.endedTasks().map(id => ({ id, aid: mailboxId, __cls: 'Task' }));
+  if (modelJSONs.length === 0) return '';
+  return `${JSON.stringify({ type: 'unpersist', modelClass: 'Task', modelJSONs })}\n`;
+}

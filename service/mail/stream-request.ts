@@ -1,0 +1,135 @@
+import { once } from 'node:events';
+import type { ServerResponse } from 'node:http';
+import type { Answer, MailboxExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+import { inboxLine } from './inbox-line';
+import type { LoggedLine } from './mail-log';
+import type { MailboxEngine } from './mailbox-engine';
+
+/** Clients hang up after 45 seconds of silence. */
+const BETWEEN_SIGNS_OF_LIFE = 15_000;
+const LINES_AT_ONCE = 200;
+/** A client that reads nothing for so long will not come back to this connection. */
+const LONGEST_STANDSTILL = 60_000;
+/**
+ * Browsers open six connections to a site, and one stream for each mailbox would leave none for
+ * anything else. Whoever is cut off returns after two seconds and misses nothing.
+ */
+const MOST_OF_A_SESSION = 3;
+
+interface OpenStream {
+  readonly sessionId: string;
+  lastLineAt: number;
+  end(): void;
+}
+
+const openStreams = new Set<OpenStream>();
+
+/** GET /mail/:mailbox/head */
+export function tellHead({ service, mailbox }: MailboxExchange): Answer {
+  const engine = service.engines.of(mailbox.id);
+  engine.use();
+  return { cursor: `${engine.log.head}` };
+}
+
+/** GET /mail/:mailbox/streaming: every line after the cursor, and then each new one. */
+export async function streamLines(exchange: MailboxExchange): Promise<void> {
+  const { service, mailbox, session, query, response } = exchange;
+  const engine = service.engines.of(mailbox.id);
+  const { log } = engine;
+  const release = engine.hold();
+  const cursor = Number(query.get('cursor') || NaN);
+  if (!log.reaches(cursor)) {
+    release();
+    throw new Refusal(409, 'The mailbox has to be read anew.', { oldest: log.oldest });
+  }
+  const stream: OpenStream = {
+    sessionId: session.id,
+    lastLineAt: performance.now(),
+    end: () => response.end(),
+  };
+  // Over TLS the proxy brings everything through one connection.
+  if (service.settings.site.startsWith('http:')) makeRoom(session.id);
+  openStreams.add(stream);
+
+  let wake = () => undefined as void;
+  const stops = [
+    release,
+    service.sessions.onEnd(session.id, stream.end),
+    engine.listen({ onLines: () => wake(), onRestart: stream.end }),
+  ];
+  const signs = setInterval(() => {
+    // Commands beside this service may have taken the right to it.
+    const isAllowed =
+      service.sessions.has(session.id) && service.mailboxes.ofPerson(session.personId, mailbox.id);
+    if (!isAllowed) stream.end();
+    else if (!response.writableNeedDrain) response.write('\n');
+  }, BETWEEN_SIGNS_OF_LIFE);
+  response.on('close', () => {
+    clearInterval(signs);
+    openStreams.delete(stream);
+    for (const stop of stops) stop();
+    wake();
+  });
+
+  response.writeHead(200, {
+    'Content-Type': 'application/x-ndjson; charset=utf-8',
+    'Cache-Control': 'no-store, no-transform',
+    'X-Content-Type-Options': 'nosniff',
+  });
+  response.write('\n');
+  greet(engine, session.id, cursor, response);
+  let position = cursor;
+  while (!response.writableEnded && !response.destroyed) {
+    const lines = log.after(position, LINES_AT_ONCE);
+    if (lines.length === 0) {
+      await new Promise<void>(resolve => (wake = resolve));
+      continue;
+    }
+    stream.lastLineAt = performance.now();
+    position = lines.at(-1)!.number;
+    if (!response.write(lines.map(withCursor).join(''))) await readOn(response);
+  }
+}
+
+/** Heads that snapshots have just ended at, by session and mailbox. */
+const freshHeads = new Map<string, number>();
+
+export function noteSnapshotEnd(sessionId: string, { mailboxId }: MailboxEngine, head: number) {
+  freshHeads.set(`${sessionId} ${mailboxId}`, head);
+}
+
+/** After a snapshot the client shows that it is catching up until a first line comes. */
+function greet(
+  engine: MailboxEngine,
+  sessionId: string,
+  cursor: number,
+  response: ServerResponse,
+): void {
+  const key = `${sessionId} ${engine.mailboxId}`;
+  const isFresh = freshHeads.get(key) === cursor;
+  freshHeads.delete(key);
+  const line = isFresh && engine.log.head === cursor && inboxLine(engine);
+  if (line) response.write(withCursor({ number: cursor, text: JSON.stringify(line) }));
+}
+
+function withCursor({ number, text }: LoggedLine): string {
+  return `${text.slice(0, -1)},"cursor":"${number}"}\n`;
+}
+
+function makeRoom(sessionId: string): void {
+  const mine = [...openStreams].filter(stream => stream.sessionId === sessionId);
+  if (mine.length < MOST_OF_A_SESSION) return;
+  const quietest = mine.reduce((a, b) => (a.lastLineAt <= b.lastLineAt ? a : b));
+  openStreams.delete(quietest);
+  quietest.end();
+}
+
+/** Resolves when the client has read what was sent, or is gone. */
+export async function readOn(response: ServerResponse): Promise<void> {
+  const patience = AbortSignal.timeout(LONGEST_STANDSTILL);
+  const closed = once(response, 'close', { signal: patience });
+  const drained = once(response, 'drain', { signal: patience });
+  for (const outcome of [closed, drained]) outcome.catch(() => undefined);
+  await Promise.race([closed, drained]).catch(() => response.destroy());
+}
