@@ -1,0 +1,89 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+import { logIn } from './mail-server/log-in';
+import { trialAccounts } from './trial/accounts';
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
+
+const [{ email }] = trialAccounts;
+const patiently = { timeout: 20_000 };
+
+/** Makes rules as the preferences do: each a test of the subject, and what is to happen. */
+const RULES = `
+const { Actions, AccountStore, CategoryStore, MessageStore } = require('quenby-exports');
+exports.activate = () => {
+  window.popOut = () => Actions.popoutThread(MessageStore.thread());
+  window.addRule = (comparatorKey, value, templateKey, argument) => {
+    const [{ id: accountId }] = AccountStore.accounts();
+    const folder = CategoryStore.categories(accountId).find(({ path }) => path === argument);
+    Actions.addMailRule({
+      accountId,
+      conditions: [{ templateKey: 'subject', comparatorKey, value }],
+      actions: [{ templateKey, value: folder ? folder.id : argument }],
+    });
+  };
+};
+exports.deactivate = () => {};
+`;
+
+let running: ClientWithMail;
+let page: Page;
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill(server) {
+      server.deliver(email, letter('Old news'));
+      server.deliver(email, letter('Old bill'), 'Bills');
+    },
+    packages: { rules: RULES },
+  });
+  page = running.page;
+  page.setDefaultTimeout(20_000);
+  const oldNews = page.locator('.thread-list .list-item', { hasText: 'Old news' });
+  await oldNews.waitFor();
+  // Mail that the sync engine finds at its first look into the folder is no news.
+  await new Promise(resolve => setTimeout(resolve, 5000));
+  await oldNews.click();
+  await page.locator('.message-subject', { hasText: 'Old news' }).first().waitFor();
+  await page.evaluate(() => (window as any).popOut());
+  await running.client.page(url => url.searchParams.get('window')?.startsWith('thread-') ?? false);
+});
+afterAll(() => running?.stop());
+
+async function subjectsIn(folder: string): Promise<Record<string, boolean>> {
+  const connection = await logIn(running.server, trialAccounts[0]);
+  try {
+    await connection.mailboxOpen(folder);
+    const messages = await connection.fetchAll('1:*', { envelope: true, flags: true });
+    return Object.fromEntries(
+      messages.map(({ envelope, flags }) => [envelope!.subject!, flags!.has('\\Flagged')]),
+    );
+  } finally {
+    await connection.logout();
+  }
+}
+
+it('sorts each new message once, whatever windows are open', async () => {
+  await page.evaluate(() => {
+    const { addRule } = window as any;
+    addRule('contains', 'bill', 'changeFolder', 'Bills');
+    addRule('matchesExpression', '^rep.rt$', 'star');
+    addRule('equals', 'report', 'forward', 'boss@example.com');
+  });
+  const headers = [`Date: ${new Date(Date.now() + 1000).toUTCString()}`];
+  for (const subject of ['Bill 1', 'Report', 'Bill 2', 'Lunch']) {
+    running.server.deliver(email, letter(subject, { headers }));
+  }
+  await expect
+    .poll(() => subjectsIn('Bills'), patiently)
+    .toMatchObject({ 'Bill 1': false, 'Bill 2': false });
+  await expect
+    .poll(() => subjectsIn('INBOX'), patiently)
+    .toEqual({ 'Old news': false, Lunch: false, Report: true });
+  await expect.poll(() => running.server.received.length, patiently).toBe(1);
+  // As long again as a second window would need to send it too.
+  await new Promise(resolve => setTimeout(resolve, 8000));
+  expect(running.server.received.map(({ to }) => to)).toEqual([['boss@example.com']]);
+});
