@@ -131,12 +131,14 @@ function EventBox(props: CalendarEventProps) {
       }}
       onKeyDown={pressKey}
     >
-      <div className="title">{event.title}</div>
-      {direction === 'vertical' && <EventDetails event={event} />}
       {direction === 'vertical' && isRecurring && !isCancelled && !isException && <RecurringIcon />}
       {isException && !isCancelled && <div className="modified-tag">{localized('Modified')}</div>}
+      <div className="title">{event.title}</div>
+      {direction === 'vertical' && <EventDetails event={event} />}
       <InjectedComponentSet
         className="event-injected-components"
+        height="auto"
+        style={{ position: 'absolute' }}
         matching={{ role: 'Calendar:Event' }}
         exposedProps={{ event }}
         direction="row"

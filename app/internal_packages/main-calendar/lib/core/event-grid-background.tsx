@@ -29,8 +29,9 @@ function drawLines(canvas: HTMLCanvasElement, intervalHeight: number): void {
     context.beginPath();
     for (const { y } of tickGenerator(kind, intervalHeight)) {
       // Between two pixels a line would cover both, faintly.
-      context.moveTo(0, y - 0.5);
-      context.lineTo(canvas.width, y - 0.5);
+      const middle = Math.round(y) - 0.5;
+      context.moveTo(0, middle);
+      context.lineTo(canvas.width, middle);
     }
     context.stroke();
   };

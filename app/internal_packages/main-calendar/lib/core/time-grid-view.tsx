@@ -44,7 +44,7 @@ export function TimeGridView({ view, ...props }: TimeGridViewProps) {
     onChangeFocusedMoment(sameTimeOn(focusedMoment, steps * daysInView));
   return (
     <CalendarEventContainer {...props}>
-      <InjectedComponentSet className="calendar-banners" matching={BANNERS[view]} direction="row" />
+      <InjectedComponentSet matching={BANNERS[view]} direction="row" height="auto" />
       <HeaderControls
         title={titleOf(firstDay, daysInView)}
         prevAction={turn(-1)}
