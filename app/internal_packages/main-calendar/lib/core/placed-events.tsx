@@ -37,7 +37,7 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
     const beginsHere = event.start >= scope.scopeStart;
     return (
       <CalendarEvent
-        key={event.id}
+        key={key}
         event={event}
         {...scope}
         order={order ?? 1}
