@@ -1,6 +1,6 @@
 import type { Account } from '../flux/models/account';
 import { KeyManager } from '../key-manager';
-import { ManageSieveClient } from '../platform/managesieve';
+import { ManageSieveClient, type ServerScript } from '../platform/managesieve';
 import type { FilterServer } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
 import { QUENBY_SCRIPT_NAME, runningQuenbyScript } from './quenby-script';
@@ -17,10 +17,13 @@ export async function directFilterServer(account: Account): Promise<FilterServer
     async state() {
       const { scripts, capabilities } = await client.fetchScripts(username, password);
       const quenbyScript = runningQuenbyScript(scripts);
+      // Ours also runs when another script includes it.
+      const runs = ({ name, active }: ServerScript) =>
+        active || (name === QUENBY_SCRIPT_NAME && quenbyScript !== null);
       return {
         capabilities: capabilities.SIEVE ?? '',
         activeScript: scripts.find(({ active }) => active)?.body ?? '',
-        inactiveScripts: scripts.filter(({ active }) => !active).map(({ name }) => name),
+        inactiveScripts: scripts.filter(script => !runs(script)).map(({ name }) => name),
         runsQuenbyScript: quenbyScript !== null,
         quenbyScript: quenbyScript ?? undefined,
       };

@@ -17,7 +17,7 @@ export interface FilterServerState {
   readonly capabilities: string;
   /** Empty when no script is active. */
   readonly activeScript: string;
-  /** The names of the other scripts. */
+  /** The names of the scripts that don't run. */
   readonly inactiveScripts: readonly string[];
   readonly runsQuenbyScript: boolean;
   /** The text of our script, where the server tells it. */

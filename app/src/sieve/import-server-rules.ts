@@ -26,11 +26,22 @@ export function countImportable(script: string): { importable: number; total: nu
   return { importable: filters.filter(({ supported }) => supported).length, total: filters.length };
 }
 
+const underWay = new Map<string, Promise<SieveImportResult>>();
+
 /**
  * Takes over the filters that the person has made in a webmail. Each stays there until the server
  * carries out the rule that has come of it, so that none gets lost on the way.
  */
-export async function importServerRules(accountId: string): Promise<SieveImportResult> {
+export function importServerRules(accountId: string): Promise<SieveImportResult> {
+  // Begun twice, it would make two rules of each filter.
+  const running = underWay.get(accountId);
+  if (running) return running;
+  const started = importNow(accountId).finally(() => underWay.delete(accountId));
+  underWay.set(accountId, started);
+  return started;
+}
+
+async function importNow(accountId: string): Promise<SieveImportResult> {
   const account = AccountStore.accountForId(accountId)!;
   const server = await filterServerFor(account);
   const { activeScript } = await server
