@@ -70,13 +70,6 @@ export const privateTables: readonly string[] = [
     messageId TEXT NOT NULL
   ) WITHOUT ROWID`,
   'CREATE INDEX IF NOT EXISTS EngineReferenceThread ON EngineReference (threadId)',
-  /** Where the search row of each thread lies: it can be found quickly by nothing else. */
-  `CREATE TABLE IF NOT EXISTS EngineSearchRow (
-    threadId TEXT PRIMARY KEY,
-    accountId TEXT NOT NULL,
-    rowNumber INTEGER NOT NULL,
-    isOutdated INTEGER NOT NULL DEFAULT 0
-  ) WITHOUT ROWID`,
   `CREATE INDEX IF NOT EXISTS EngineSearchRowOutdated ON EngineSearchRow (accountId)
     WHERE isOutdated`,
   /** Messages whose text the search does not know yet. */

@@ -12,10 +12,12 @@ export function fillSearchRows(configDir: string, count: number): void {
   const database = new Database(join(configDir, 'larchfield.db'));
   database.pragma('synchronous = OFF');
   const add = database.prepare('INSERT INTO ThreadSearch VALUES (?, ?, ?, ?, ?, ?)');
+  const note = database.prepare("INSERT INTO EngineSearchRow VALUES (?, 'account', ?, 0)");
   database.transaction(() => {
     for (let number = 0; number < count; number++) {
       const people = ['Ann ann@example.com', `Person ${number % 997} p${number % 997}@a.org`];
-      add.run(`thread${number}`, `Conversation ${number}`, ...people, 'inbox', textOf(number));
+      const texts = [`Conversation ${number}`, ...people, 'inbox', textOf(number)];
+      note.run(`thread${number}`, add.run(`thread${number}`, ...texts).lastInsertRowid);
     }
   })();
   database.close();

@@ -55,6 +55,7 @@ export { Attributes } from '../flux/attributes/attributes';
 export { SearchQueryParser } from '../services/search/search-query-parser';
 export * as SearchQueryAST from '../services/search/search-query-ast';
 export { IMAPSearchQueryBackend } from '../services/search/search-query-backend-imap';
+export { LocalSearchQueryBackend } from '../services/search/search-query-backend-local';
 export { SEARCH_DOCUMENTATION } from '../config/service-addresses';
 
 // Models [registered by name]

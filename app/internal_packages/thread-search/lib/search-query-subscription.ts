@@ -2,6 +2,7 @@ import {
   Actions,
   ComponentRegistry,
   DatabaseStore,
+  LocalSearchQueryBackend,
   MutableQuerySubscription,
   RecentlyReadStore,
   SearchQueryParser,
@@ -29,6 +30,8 @@ export interface SearchOptions {
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
 const MOST_RESULTS = 1000;
+/** From here on it is quicker to look through the conversations in their order than to sort results. */
+const MANY_RESULTS = 5000;
 /** About what fits on a screen. The list asks for more as soon as it shows these. */
 const FIRST_PAGE = { offset: 0, limit: 30 };
 
@@ -100,10 +103,12 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   }
 
   async performLocalSearch(): Promise<void> {
-    const query = this.localQuery();
+    const query = this.searchedMail();
     let ids: readonly string[] = [];
     try {
-      ids = await query;
+      const tree = treeOf(this.searchQuery);
+      query.structuredSearch(tree, { findsMany: await findsMany(tree) });
+      ids = await sorted(query).background().limit(MOST_RESULTS).idsOnly();
       if (!this.options.includesTrashAndSpam) ids = await this.thrownAway.leftOutOf(ids);
       ids = [...ids, ...(await this.stillBeingRead(ids))];
     } catch (error) {
@@ -141,11 +146,6 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     Actions.searchCompleted();
   }
 
-  private localQuery() {
-    const query = this.searchedMail().structuredSearch(treeOf(this.searchQuery));
-    return sorted(query).background().limit(MOST_RESULTS).idsOnly();
-  }
-
   private searchedMail(): ThreadQuery {
     const { accountIds, includesTrashAndSpam } = this.options;
     const query = DatabaseStore.findAll<Thread>(Thread);
@@ -178,6 +178,12 @@ function treeOf(searchQuery: string) {
     console.info('Failed to parse local search query, falling back to generic query', message);
     return SearchQueryParser.parseLoosely(query);
   }
+}
+
+async function findsMany(tree: ReturnType<typeof treeOf>): Promise<boolean> {
+  const count = new LocalSearchQueryBackend('Thread').countStatement(tree, MANY_RESULTS);
+  const rows = count ? await DatabaseStore._query(count, [], true) : undefined;
+  return (rows as readonly { readonly found: number }[] | undefined)?.[0]?.found === MANY_RESULTS;
 }
 
 /** Without a choice, the newest come first. */

@@ -36,6 +36,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/mailbox-perspective')),
   ...(await import('../../../src/perspectives/live-threads')),
   ...(await import('../../../src/services/search/search-query-parser')),
+  ...(await import('../../../src/services/search/search-query-backend-local')),
   ...(await import('../../../src/registries/component-registry')),
   ...(await import('../../../src/config/service-addresses')),
   ...(await import('../../../src/utils/imap-utf7')),

@@ -1,5 +1,8 @@
 import type { QueryExpression } from '../../services/search/search-query-ast';
-import { LocalSearchQueryBackend } from '../../services/search/search-query-backend-local';
+import {
+  LocalSearchQueryBackend,
+  type SearchConditionOptions,
+} from '../../services/search/search-query-backend-local';
 import type { Model, ModelClass } from '../models/model';
 import type { Attribute } from './attribute';
 import type { AttributeCollection } from './attribute-collection';
@@ -172,7 +175,10 @@ export class SearchMatcher extends Matcher {
 
 /** Finds what the search language of the search field describes. */
 export class StructuredSearchMatcher extends Matcher {
-  constructor(private readonly searchTree: QueryExpression) {
+  constructor(
+    private readonly searchTree: QueryExpression,
+    private readonly options: SearchConditionOptions = {},
+  ) {
     super(null, null, undefined);
   }
 
@@ -185,7 +191,7 @@ export class StructuredSearchMatcher extends Matcher {
   }
 
   override whereSQL(klass: ModelClass): string {
-    return new LocalSearchQueryBackend(klass.name).compile(this.searchTree);
+    return new LocalSearchQueryBackend(klass.name, this.options).compile(this.searchTree);
   }
 }
 

@@ -59,6 +59,13 @@ function fullTextTable(name: string, columns: string): string {
  */
 export const accessStatements: readonly string[] = [
   fullTextTable('EventSearch', 'title, description, location, participants'),
+  // Where the row of each thread lies in ThreadSearch: it can be found quickly by nothing else.
+  `CREATE TABLE IF NOT EXISTS EngineSearchRow (
+    threadId TEXT PRIMARY KEY,
+    accountId TEXT NOT NULL,
+    rowNumber INTEGER NOT NULL,
+    isOutdated INTEGER NOT NULL DEFAULT 0
+  ) WITHOUT ROWID`,
 
   index(
     'ThreadCategoryReceived',

@@ -3,6 +3,7 @@ import { AttributeJoinedData } from '../attributes/attribute-joined-data';
 import { Matcher } from '../attributes/matcher';
 import { SortOrder } from '../attributes/sort-order';
 import type { QueryExpression } from '../../services/search/search-query-ast';
+import type { SearchConditionOptions } from '../../services/search/search-query-backend-local';
 import type { Model, ModelClass } from './model';
 import { QueryRange } from './query-range';
 import { attributesFromColumns, statementText, withoutComposites } from './query-statement';
@@ -77,9 +78,9 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     return this;
   }
 
-  structuredSearch(searchTree: QueryExpression): this {
+  structuredSearch(searchTree: QueryExpression, options?: SearchConditionOptions): this {
     this.assertOpen();
-    this._matchers.push(new Matcher.StructuredSearch(searchTree));
+    this._matchers.push(new Matcher.StructuredSearch(searchTree, options));
     return this;
   }
 

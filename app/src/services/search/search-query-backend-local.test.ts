@@ -11,6 +11,7 @@ beforeAll(() => {
   installHubForAccounts([]);
   database = new ModelDatabase();
   const addRow = database.sqlite.prepare('INSERT INTO ThreadSearch VALUES (?, ?, ?, ?, ?, ?)');
+  const noteRow = database.sqlite.prepare("INSERT INTO EngineSearchRow VALUES (?, 'a', ?, 0)");
   const add = (id: string, row: Partial<Record<string, string>>, thread: object = {}) => {
     database.persist(
       new Thread({
@@ -23,7 +24,8 @@ beforeAll(() => {
       }),
     );
     const { subject = '', to = '', from = '', categories = 'inbox', body = '' } = row;
-    addRow.run(id, subject, to, from, categories, body);
+    const { lastInsertRowid } = addRow.run(id, subject, to, from, categories, body);
+    noteRow.run(id, lastInsertRowid);
   };
   add('park', { subject: 'Saturday', from: 'ann@a.org Ann Lee', body: 'Meet me in the park.' });
   add('rnd', { subject: 'Research & development', body: `It's 5" wide`, categories: 'My Folder' });
@@ -107,6 +109,9 @@ it.each([
   [Array(400).fill('park').join(' '), ['park']],
   [Array(400).fill('park').join(' OR '), ['park']],
 ])('%j finds %j', async (query, ids) => {
-  const threads = database.findAll(Thread).structuredSearch(SearchQueryParser.parseLoosely(query));
-  expect((await threads).map(({ id }) => id).sort()).toEqual(ids);
+  const tree = SearchQueryParser.parseLoosely(query);
+  for (const findsMany of [false, true]) {
+    const threads = await database.findAll(Thread).structuredSearch(tree, { findsMany });
+    expect(threads.map(({ id }) => id).sort()).toEqual(ids);
+  }
 });

@@ -1,12 +1,12 @@
 import { hub } from '../../global/hub';
 import { MatchCompatibleQueryCondenser, searchablePart } from './condensed-query';
 import {
+  MatchQueryExpression,
   SearchQueryExpressionVisitor,
   describe,
   type AndQueryExpression,
   type CompositeQueryExpression,
   type DateQueryExpression,
-  type MatchQueryExpression,
   type NotQueryExpression,
   type OrQueryExpression,
   type QueryExpression,
@@ -14,22 +14,52 @@ import {
   type UnreadStatusQueryExpression,
 } from './search-query-ast';
 
+export interface SearchConditionOptions {
+  /** For conversations: goes through them in their order, instead of sorting all that are found. */
+  readonly findsMany?: boolean;
+}
+
 /** Turns a parsed search into a condition over the local database. */
 export class LocalSearchQueryBackend {
-  constructor(private readonly modelClassName: string) {}
+  constructor(
+    private readonly modelClassName: string,
+    private readonly options: SearchConditionOptions = {},
+  ) {}
 
   /** An empty text restricts nothing. */
   compile(tree: QueryExpression): string {
-    // A search for "&" alone shall find nothing, and not everything.
-    const searchable = searchablePart(tree) ?? tree;
-    const condensed = new MatchCompatibleQueryCondenser().visitAndGetResult(searchable);
-    return new StructuredSearchQueryVisitor(this.modelClassName).visitAndGetResult(condensed);
+    const { modelClassName, options } = this;
+    const visitor = new StructuredSearchQueryVisitor(modelClassName, options);
+    return visitor.visitAndGetResult(condense(tree));
   }
+
+  /** A statement that counts up to `most` results; undefined for a search that asks for more than words. */
+  countStatement(tree: QueryExpression, most: number): string | undefined {
+    const words = condense(tree);
+    if (!(words instanceof MatchQueryExpression)) return undefined;
+    const found = matchingRows(this.modelClassName, '1', words);
+    return `SELECT COUNT(*) AS found FROM (${found} LIMIT ${most})`;
+  }
+}
+
+function condense(tree: QueryExpression): QueryExpression {
+  // A search for "&" alone shall find nothing, and not everything.
+  const searchable = searchablePart(tree) ?? tree;
+  return new MatchCompatibleQueryCondenser().visitAndGetResult(searchable);
+}
+
+function matchingRows(className: string, column: string, { rawQuery }: MatchQueryExpression) {
+  const table = `\`${className}Search\``;
+  const match = rawQuery.replaceAll("'", "''");
+  return `SELECT ${column} FROM ${table} WHERE ${table} MATCH '${match}'`;
 }
 
 /** Writes a condensed tree as SQL. */
 class StructuredSearchQueryVisitor extends SearchQueryExpressionVisitor<string> {
-  constructor(private readonly modelClassName: string) {
+  constructor(
+    private readonly modelClassName: string,
+    private readonly options: SearchConditionOptions,
+  ) {
     super();
   }
 
@@ -47,10 +77,15 @@ class StructuredSearchQueryVisitor extends SearchQueryExpressionVisitor<string> 
     this.result = right ? `(${left && `${left} AND `}NOT ${right})` : left;
   }
 
-  override visitMatch({ rawQuery }: MatchQueryExpression): void {
-    const table = `\`${this.modelClassName}Search\``;
-    const match = rawQuery.replaceAll("'", "''");
-    this.result = `(${this.column('id')} IN (SELECT \`content_id\` FROM ${table} WHERE ${table} MATCH '${match}'))`;
+  override visitMatch(node: MatchQueryExpression): void {
+    const id = this.column('id');
+    if (!this.options.findsMany) {
+      this.result = `(${id} IN (${matchingRows(this.modelClassName, '`content_id`', node)}))`;
+      return;
+    }
+    // To read the ids of 50,000 results takes ten times as long as to read their row numbers.
+    const rowNumber = `SELECT rowNumber FROM EngineSearchRow WHERE threadId = ${id}`;
+    this.result = `((${rowNumber}) IN (${matchingRows(this.modelClassName, 'rowid', node)}))`;
   }
 
   override visitUnread({ status }: UnreadStatusQueryExpression): void {
