@@ -65,16 +65,19 @@ async function subjectsIn(folder: string): Promise<Record<string, boolean>> {
   }
 }
 
+const news = (subject: string) =>
+  letter(subject, { headers: [`Date: ${new Date(Date.now() + 1000).toUTCString()}`] });
+
+// The mail server takes over what it can do within seconds, and cannot read expressions.
 it('sorts each new message once, whatever windows are open', async () => {
   await page.evaluate(() => {
     const { addRule } = window as any;
-    addRule('contains', 'bill', 'changeFolder', 'Bills');
+    addRule('matchesExpression', 'bill', 'changeFolder', 'Bills');
     addRule('matchesExpression', '^rep.rt$', 'star');
-    addRule('equals', 'report', 'forward', 'boss@example.com');
+    addRule('matchesExpression', '^report$', 'forward', 'boss@example.com');
   });
-  const headers = [`Date: ${new Date(Date.now() + 1000).toUTCString()}`];
   for (const subject of ['Bill 1', 'Report', 'Bill 2', 'Lunch']) {
-    running.server.deliver(email, letter(subject, { headers }));
+    running.server.deliver(email, news(subject));
   }
   await expect
     .poll(() => subjectsIn('Bills'), patiently)
@@ -86,4 +89,26 @@ it('sorts each new message once, whatever windows are open', async () => {
   // As long again as a second window would need to send it too.
   await new Promise(resolve => setTimeout(resolve, 8000));
   expect(running.server.received.map(({ to }) => to)).toEqual([['boss@example.com']]);
+});
+
+it('leaves to the mail server what that can do while the program is closed', async () => {
+  const { server } = running;
+  await page.evaluate(() => {
+    const { addRule } = window as any;
+    addRule('beginsWith', 'invoice', 'changeFolder', 'Bills');
+    addRule('equals', 'offer', 'forward', 'team@example.com');
+  });
+  const owned = () => page.evaluate(() => localStorage.getItem('quenby.sieve.owned.private'));
+  await expect.poll(async () => JSON.parse((await owned()) ?? '[]'), patiently).toHaveLength(2);
+  await running.client.stop();
+
+  for (const subject of ['Invoice', 'Offer', 'Report']) await server.receive(email, news(subject));
+  expect(await subjectsIn('Bills')).toHaveProperty('Invoice');
+  const recipients = () => server.received.slice(1).flatMap(({ to }) => to);
+  expect(recipients()).toEqual(['team@example.com']);
+
+  page = await running.restart();
+  await expect.poll(recipients, patiently).toHaveLength(2);
+  await new Promise(resolve => setTimeout(resolve, 2000));
+  expect(recipients()).toEqual(['team@example.com', 'boss@example.com']);
 });

@@ -62,13 +62,18 @@ export interface Place {
   /** The address to listen on; the server's own sockets are kept apart by it too. */
   readonly host: string;
   readonly user: ServerUser;
+  /** Takes what filters forward. */
+  readonly forwardPort: number;
 }
 
 export const imapPort = 10143;
 export const imapTlsPort = 10993;
 export const sievePort = 14190;
 
-export function dovecotConfig({ folder, host, user }: Place, options: ImapOptions): string {
+export function dovecotConfig(
+  { folder, host, user, forwardPort }: Place,
+  options: ImapOptions,
+): string {
   const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
   const folders = Object.entries(options.folders ?? defaultFolders).map(
     ([name, use]) => `  mailbox "${name}" {
@@ -126,6 +131,7 @@ ${folders.join('\n')}
 protocol lda {
   mail_plugins = quota sieve
   postmaster_address = postmaster@example.org
+  submission_host = 127.0.0.1:${forwardPort}
 }
 protocol imap {
   mail_plugins = quota imap_quota

@@ -6,6 +6,7 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { dovecotConfig, imapPort, type ImapOptions } from './dovecot-config';
 import { giveTo, type ServerUser } from './server-user';
+import type { SmtpService } from './smtp';
 
 /**
  * `read` returns when our end of the pipe closes, also when this process was killed: so neither the
@@ -31,13 +32,15 @@ export class Dovecot {
   constructor(
     private readonly folder: string,
     private readonly user: ServerUser,
+    private readonly smtp: Pick<SmtpService, 'forwardPort'>,
   ) {}
 
   async start(options: ImapOptions): Promise<void> {
     const { folder, user } = this;
     this.host = freeAddress();
     const configFile = join(folder, 'dovecot.conf');
-    await writeFile(configFile, dovecotConfig({ folder, host: this.host, user }, options));
+    const place = { folder, host: this.host, user, forwardPort: this.smtp.forwardPort };
+    await writeFile(configFile, dovecotConfig(place, options));
     giveTo(user, configFile);
     this.watcher = spawn('/bin/sh', ['-c', runUntilTheEnd, 'sh', folder], {
       ...user.ids,

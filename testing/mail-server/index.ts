@@ -88,14 +88,13 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
   const passwordOf = (email: string) =>
     [...passwords].find(([name]) => name.toLowerCase() === email.toLowerCase())?.[1];
 
-  const dovecot = new Dovecot(folder, user);
   const network = new Network();
   const smtp = new SmtpService({
     certificate,
     key,
     accepts: (name, password) => passwordOf(name) === password,
     deliver(mail) {
-      if (options.sentCopiesIn)
+      if (options.sentCopiesIn && mail.user)
         mailbox(mail.user).write(options.sentCopiesIn, mail.message, { flags: ['\\Seen'] });
       const arrived = Buffer.concat([Buffer.from(`Return-Path: <${mail.from}>\r\n`), mail.message]);
       for (const recipient of mail.to) {
@@ -103,6 +102,7 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
       }
     },
   });
+  const dovecot = new Dovecot(folder, user, smtp);
   const closers = [() => smtp.stop(), () => dovecot.stop()];
   const stop = async () => {
     await Promise.all(closers.map(close => close()));
@@ -110,7 +110,8 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
   };
 
   try {
-    await Promise.all([dovecot.start(imapOptions), smtp.start(options.smtp ?? {})]);
+    await smtp.start(options.smtp ?? {});
+    await dovecot.start(imapOptions);
     const lead = (to: number, port?: number) =>
       network.lead(() => ({ host: dovecot.host, port: to }), { host, port });
     const plain = await lead(imapPort);

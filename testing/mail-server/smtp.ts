@@ -10,7 +10,7 @@ export interface ReceivedMail {
   /** The recipients that were accepted. */
   readonly to: readonly string[];
   readonly message: Buffer;
-  /** The login name. */
+  /** The login name; empty for what the server has forwarded. */
   readonly user: string;
   readonly secure: boolean;
 }
@@ -46,6 +46,8 @@ export class SmtpService {
   readonly host = '127.0.0.1';
   port = 0;
   tlsPort = 0;
+  /** For the IMAP server, which forwards mail without a login. */
+  forwardPort = 0;
   readonly network = new Network();
   readonly received: ReceivedMail[] = [];
   /**
@@ -62,6 +64,7 @@ export class SmtpService {
   async start({ tls = true, ...options }: SmtpOptions): Promise<void> {
     this.port = await this.open({ ...options, ...(tls ? {} : { disabledCommands: ['STARTTLS'] }) });
     if (tls) this.tlsPort = await this.open({ ...options, secure: true });
+    this.forwardPort = await this.open({ authOptional: true, disabledCommands: ['STARTTLS'] });
   }
 
   /** Answers matching steps with an error from now on. Returns the way back. */
