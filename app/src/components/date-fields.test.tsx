@@ -105,6 +105,10 @@ it.each([
   act(() => picker.focus());
   press(key, picker);
   expect(changed.mock.calls).toEqual([[Date.parse(to)]]);
+  // A day that is clicked keeps the time.
+  act(() => document.querySelector<HTMLElement>('.today')!.click());
+  expect(changed.mock.lastCall).toEqual([Date.parse('2027-01-02T10:20')]);
+  act(() => picker.focus());
   // Another month is a click away, which must not close the view.
   act(() => document.querySelector('button')!.focus());
   expect(document.querySelector('.mini-month-view')).not.toBeNull();
@@ -140,6 +144,15 @@ describe('a time', () => {
     expect(field().classList.contains('invalid')).toBe(time === undefined);
     act(() => field().blur());
     expect(changes()).toEqual(time ? [`2027-01-15 ${time}`] : []);
+  });
+
+  it('counts from midnight where the clocks do', () => {
+    dayjs.locale({ ...dayjs.Ls.en!, name: 'clock-of-24', formats: { LT: 'HH:mm' } });
+    const changes = show('10:00');
+    type('3');
+    act(() => field().blur());
+    dayjs.locale('en');
+    expect(changes()).toEqual(['2027-01-15 03:00']);
   });
 
   it('stays as it is when nobody types', () => {

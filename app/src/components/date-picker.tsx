@@ -33,7 +33,8 @@ export function DatePicker({ value, onChange, dateFormat }: DatePickerProps) {
     if (key === 'Enter') group?.shiftFocus(1);
   };
   const choose = (day: Dayjs) => {
-    change(day);
+    // The month knows days only.
+    change(date ? day.hour(date.hour()).minute(date.minute()).second(date.second()) : day);
     group?.shiftFocus(1);
   };
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {

@@ -16,11 +16,21 @@ export function timeFromString(text: string): TimeOfDay | null {
   if (hours === undefined || hour > 23 || minute > 59) return null;
 
   const half = halfOfDay(text);
-  const isBare = /^\s*\d{1,2}(:\d{1,2})?\s*$/.test(text);
+  const isBare = hasHalves() && /^\s*\d{1,2}(:\d{1,2})?\s*$/.test(text);
   if (hour < 12 && (half === 'pm' || (isBare && hour <= LAST_AFTERNOON_HOUR))) hour += 12;
   if (hour === 12 && half === 'am') hour = 0;
   return { hour, minute };
 }
+
+/** Whether the language writes times with AM and PM. Elsewhere 3:00 is always at night. */
+const hasHalves = () => digitsAt(3) === digitsAt(15);
+
+const digitsAt = (hour: number) =>
+  dayjs()
+    .hour(hour)
+    .minute(0)
+    .format('LT')
+    .replace(/\P{Number}/gu, '');
 
 /** As the person's language marks it, or English. */
 function halfOfDay(text: string): 'am' | 'pm' | null {
