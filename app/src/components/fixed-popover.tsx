@@ -1,4 +1,5 @@
 import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
 import { unzoomed } from '../platform/page-zoom';
@@ -7,6 +8,7 @@ import { compose } from './decorators/compose';
 import {
   adjustedPlacement,
   isInWindow,
+  movedInside,
   overflowOf,
   stylesFor,
   type Direction,
@@ -51,9 +53,11 @@ class Popover extends Component<WithFocus, PopoverState> {
   private adjustmentCount = 0;
   private measuring: ReturnType<typeof setTimeout> | undefined;
   private focusing: ReturnType<typeof setTimeout> | undefined;
+  private readonly growth = new ResizeObserver(() => this.keepInside());
 
   override componentDidMount() {
     window.addEventListener('resize', close);
+    this.growth.observe(this.panel.current!);
     this.measureSoon();
   }
 
@@ -82,6 +86,7 @@ class Popover extends Component<WithFocus, PopoverState> {
 
   override componentWillUnmount() {
     window.removeEventListener('resize', close);
+    this.growth.disconnect();
     clearTimeout(this.measuring);
     clearTimeout(this.focusing);
   }
@@ -140,6 +145,15 @@ class Popover extends Component<WithFocus, PopoverState> {
         ? { direction: fallbackDirection, offset: {} }
         : adjustedPlacement(this.state.direction, overflow),
     );
+  }
+
+  /** The content may become a form, or show more. */
+  private keepInside() {
+    if (!this.state.visible) return;
+    const overflow = overflowOf(unzoomed(this.panel.current!.getBoundingClientRect()));
+    if (isInWindow(overflow)) return;
+    // At once, or it would be seen outside for a moment.
+    flushSync(() => this.setState(({ offset }) => ({ offset: movedInside(offset, overflow) })));
   }
 
   private show(placement?: Placement) {

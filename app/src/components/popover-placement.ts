@@ -10,7 +10,7 @@ export interface Rectangle {
   readonly height: number;
 }
 
-/** Along the origin's edge. */
+/** From the middle of the origin's edge. */
 export interface Offset {
   readonly x?: number;
   readonly y?: number;
@@ -65,6 +65,14 @@ export function adjustedPlacement(direction: Direction, overflow: Overflow): Pla
   };
 }
 
+/** Moves a panel that has grown, and stays on its side of the origin if there is room. */
+export function movedInside({ x = 0, y = 0 }: Offset, overflow: Overflow): Offset {
+  return {
+    x: x + moveInto(overflow.left, overflow.right),
+    y: y + moveInto(overflow.top, overflow.bottom),
+  };
+}
+
 function moveInto(before: number, after: number): number {
   if (after > 0) return -((before > 0 ? before : after) + MARGIN);
   return before > 0 ? before + MARGIN : 0;
@@ -75,8 +83,8 @@ export function stylesFor(
   { direction, offset: { x = 0, y = 0 } }: Placement,
   { top, left, width, height }: Rectangle,
 ): { container: CSSProperties; panel: CSSProperties; pointer: CSSProperties } {
-  const besideX = { left: width / 2, transform: `translate(calc(-50% + ${x}px), 0)` };
-  const besideY = { top: height / 2, transform: `translate(0, calc(-50% + ${y}px))` };
+  const besideX = { left: width / 2, transform: `translate(calc(-50% + ${x}px), ${y}px)` };
+  const besideY = { top: height / 2, transform: `translate(${x}px, calc(-50% + ${y}px))` };
   const pointer = { zoom: POINTER_ZOOM };
   switch (direction) {
     case 'up':
