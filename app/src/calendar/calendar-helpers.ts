@@ -4,10 +4,10 @@ import type { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import { AccountStore } from '../flux/stores/account-store';
 import { DatabaseStore } from '../flux/stores/database-store';
-import { TaskQueue } from '../flux/stores/task-queue';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
+import { isAccepted } from './refused-changes';
 
 /** What all views and editors of the calendar need to make events. */
 
@@ -61,14 +61,7 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
   const invitesGuests = account !== null && attendees.length > 0;
   const task = SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
   Actions.queueTask(task);
-  const finished = await TaskQueue.waitForPerformRemote(task);
-  if (finished.error) {
-    void AppEnv.showErrorDialog({
-      title: localized('The event could not be saved'),
-      message: finished.error.debuginfo ?? '',
-    });
-    return;
-  }
+  if (!(await isAccepted(task))) return;
   const stored = await DatabaseStore.findBy(Event, { icsuid: uid, accountId });
   if (stored) Actions.focusCalendarEvent({ id: stored.id, start: event.recurrenceStart });
 }

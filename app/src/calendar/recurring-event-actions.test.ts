@@ -7,7 +7,10 @@ const queued: SyncbackEventTask[] = [];
 const answers: number[] = [];
 let finish: () => void;
 vi.mock('../flux/stores/task-queue', () => ({
-  TaskQueue: { waitForPerformLocal: () => new Promise<void>(resolve => (finish = resolve)) },
+  TaskQueue: {
+    waitForPerformLocal: () => new Promise<void>(resolve => (finish = resolve)),
+    waitForPerformRemote: () => new Promise(() => {}),
+  },
 }));
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },

@@ -4,6 +4,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { ChangingEvents } from './changing-events';
+import { isAccepted } from './refused-changes';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */
@@ -89,5 +90,7 @@ export function saveEdit(
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
   Object.assign(event, { ics: edit(ics), recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
-  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description }));
+  const task = SyncbackEventTask.forUpdating({ event, undoData, description });
+  Actions.queueTask(task);
+  void isAccepted(task);
 }

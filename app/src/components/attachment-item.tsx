@@ -117,7 +117,8 @@ function dragFile(
     return;
   }
   // The sender chose it, and could have written the path of another file into it.
-  const type = contentType && MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
+  const type =
+    contentType && MEDIA_TYPE.test(contentType) ? contentType : 'application/octet-stream';
   const text = `${type}:${filePath.split('/').pop()}:file://${filePath}`;
   event.dataTransfer.setData('DownloadURL', text);
   event.dataTransfer.setData('text/quenby-file-url', text);

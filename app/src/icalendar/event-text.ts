@@ -185,14 +185,16 @@ export function writeAttendees(event: ICAL.Component, attendees: readonly Invite
   const former = event.getAllProperties('attendee');
   event.removeAllProperties('attendee');
   for (const attendee of attendees) {
-    const { email, partstat = 'NEEDS-ACTION' } = attendee;
+    const { email, partstat } = attendee;
     const known = former.find(property => addressOf(property) === email.toLowerCase());
     if (known) {
-      if (attendee.partstat) known.setParameter('partstat', attendee.partstat);
+      const answer = known.getFirstParameter('partstat') || 'NEEDS-ACTION';
+      if (partstat && partstat !== answer) known.setParameter('partstat', partstat);
       if (attendee.name) known.setParameter('cn', attendee.name);
       event.addProperty(known);
     } else {
-      addPerson(event, 'attendee', attendee, { partstat, role: 'REQ-PARTICIPANT', rsvp: 'TRUE' });
+      const unanswered = { partstat: partstat || 'NEEDS-ACTION', role: 'REQ-PARTICIPANT' };
+      addPerson(event, 'attendee', attendee, { ...unanswered, rsvp: 'TRUE' });
     }
   }
 }

@@ -19,6 +19,7 @@ interface CalendarEventPopoverUnenditableProps {
 /** An event to be read. */
 export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnenditableProps) {
   const { event, onEdit } = props;
+  const notes = extractNotesFromDescription(event.description).trim();
   return (
     <div className="calendar-event-popover" tabIndex={0}>
       <header className="event-popover-header">
@@ -43,21 +44,31 @@ export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnend
       <EventTime event={event} />
       <section>
         <h2>{localized('Invitees')}: </h2>
-        <ScrollRegion className="event-popover-invitees">
-          {sortAttendeesByStatus(event.attendees).map(attendee => (
-            <Invitee key={attendee.email} attendee={attendee} />
-          ))}
-        </ScrollRegion>
+        {event.attendees.length === 0 ? (
+          <NothingThere />
+        ) : (
+          <ScrollRegion className="event-popover-invitees">
+            {sortAttendeesByStatus(event.attendees).map(attendee => (
+              <Invitee key={attendee.email} attendee={attendee} />
+            ))}
+          </ScrollRegion>
+        )}
       </section>
       <section>
         <h2>{localized('Notes')}: </h2>
-        <ScrollRegion className="event-popover-notes">
-          <Notes text={extractNotesFromDescription(event.description)} />
-        </ScrollRegion>
+        {notes ? (
+          <ScrollRegion className="event-popover-notes">
+            <Notes text={notes} />
+          </ScrollRegion>
+        ) : (
+          <NothingThere />
+        )}
       </section>
     </div>
   );
 }
+
+const NothingThere = () => <span className="nothing-there">{localized('None')}</span>;
 
 function Location({ text }: { readonly text: string }) {
   if (!/^(https?:\/\/|tel:)/i.test(text)) return text;

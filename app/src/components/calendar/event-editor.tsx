@@ -188,7 +188,7 @@ interface AddLinkProps {
 
 function AddLink({ onClick, children }: AddLinkProps) {
   return (
-    <button type="button" className="btn btn-link event-editor-add" onClick={onClick}>
+    <button type="button" className="event-editor-add" onClick={onClick}>
       {children}
     </button>
   );
