@@ -54,8 +54,11 @@ export interface EventOccurrence {
 export const parseEventIdFromOccurrence = (occurrenceId: string) =>
   occurrenceId.replace(/^(.+)-e\d+$/, '$1');
 
+/** Enough to tell an occurrence from all others. */
+export type OccurrenceIdentity = Pick<EventOccurrence, 'id' | 'start' | 'recurrenceIdStart'>;
+
 /** By what an occurrence is known in every window: its number changes, these do not. */
-export const occurrenceKey = ({ id, start, recurrenceIdStart }: EventOccurrence) =>
+export const occurrenceKey = ({ id, start, recurrenceIdStart }: OccurrenceIdentity) =>
   `${parseEventIdFromOccurrence(id)} ${recurrenceIdStart ?? start}`;
 
 /** Texts are read once, not at each change of what is shown. */

@@ -1,8 +1,8 @@
 import type { ReactElement } from 'react';
+import type { OccurrenceIdentity } from '../calendar/occurrences';
 import { announcement, type Announcement } from './announcement';
 import type { Account } from './models/account';
 import type { Contact } from './models/contact';
-import type { Event } from './models/event';
 import type { File } from './models/file';
 import type { Message } from './models/message';
 import type { Model } from './models/model';
@@ -144,7 +144,7 @@ const windowActions = ofScope('window', {
   deleteAccountGroup: action<[group: { id: string }]>(),
   reorderAccountGroup: action<[move: { id: string; newIdx: number }]>(),
 
-  focusCalendarEvent: action<[event: Event | { id: string; start: number }]>(),
+  focusCalendarEvent: action<[event: OccurrenceIdentity]>(),
 
   insertTemplateId: action<[use: { templateId: string; headerMessageId: string }]>(),
   createTemplate:

@@ -199,6 +199,7 @@ export {
   occurrencesForEvents,
   parseEventIdFromOccurrence,
   type EventOccurrence,
+  type OccurrenceIdentity,
 } from '../calendar/occurrences';
 export { CanvasUtils } from '../canvas-utils';
 export { RegExpUtils } from '../regexp-utils';

@@ -1,6 +1,6 @@
 import { BindGlobalCommands } from 'quenby-component-kit';
 import { CalendarView } from 'quenby-exports';
-import { Fragment, useRef, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
 
 interface CalendarMenuCommandsProps {
   readonly onChangeView: (view: CalendarView) => void;
@@ -13,27 +13,25 @@ interface CalendarMenuCommandsProps {
   readonly children: ReactNode;
 }
 
-/** Answers the menu and its keys wherever the focus is. */
+/** Answers the menu and its keys wherever the focus is. The handlers of the first time stay. */
 export function CalendarMenuCommands(props: CalendarMenuCommandsProps) {
-  const latest = useRef(props);
-  latest.current = props;
   const commands = {
-    'calendar:view-day': () => latest.current.onChangeView(CalendarView.DAY),
-    'calendar:view-week': () => latest.current.onChangeView(CalendarView.WEEK),
-    'calendar:view-month': () => latest.current.onChangeView(CalendarView.MONTH),
-    'calendar:view-agenda': () => latest.current.onChangeView(CalendarView.AGENDA),
-    'calendar:go-to-today': () => latest.current.onChangeFocusedMoment(new Date()),
-    'calendar:navigate-next': () => latest.current.onNavigateNext(),
-    'calendar:navigate-previous': () => latest.current.onNavigatePrevious(),
-    'calendar:refresh-calendars': () => latest.current.onRefreshCalendars(),
+    'calendar:view-day': () => props.onChangeView(CalendarView.DAY),
+    'calendar:view-week': () => props.onChangeView(CalendarView.WEEK),
+    'calendar:view-month': () => props.onChangeView(CalendarView.MONTH),
+    'calendar:view-agenda': () => props.onChangeView(CalendarView.AGENDA),
+    'calendar:go-to-today': () => props.onChangeFocusedMoment(new Date()),
+    'calendar:navigate-next': () => props.onNavigateNext(),
+    'calendar:navigate-previous': () => props.onNavigatePrevious(),
+    'calendar:refresh-calendars': () => props.onRefreshCalendars(),
   };
-  const deletion = { 'core:delete-item': () => latest.current.onDeleteEvent() };
+  const deletion = { 'core:delete-item': () => props.onDeleteEvent() };
   return (
-    <Fragment>
+    <>
       <BindGlobalCommands commands={commands} />
       {/* Beside the calendar and not around it: a first selection would else make its views anew. */}
       {props.hasSelectedEvents && <BindGlobalCommands commands={deletion} />}
       {props.children}
-    </Fragment>
+    </>
   );
 }

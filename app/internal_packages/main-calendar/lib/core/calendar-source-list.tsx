@@ -1,7 +1,7 @@
 import { calcColor, type Account, type Calendar } from 'quenby-exports';
 import { toggleCalendar } from './disabled-calendars';
 
-interface CalendarSourceListProps {
+export interface CalendarSourceListProps {
   readonly accounts: readonly Account[];
   readonly calendars: readonly Calendar[];
   readonly disabledCalendars: readonly string[];

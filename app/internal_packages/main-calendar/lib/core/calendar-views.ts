@@ -1,4 +1,9 @@
-import type { CalendarDataSource, CalendarView, EventOccurrence } from 'quenby-exports';
+import type {
+  CalendarDataSource,
+  CalendarView,
+  EventOccurrence,
+  OccurrenceIdentity,
+} from 'quenby-exports';
 import type { MouseEvent } from 'react';
 import type { CalendarMouseData } from './calendar-event-container';
 import type { DragState, HitZone } from './calendar-drag-types';
@@ -8,7 +13,7 @@ export interface CalendarViewProps {
   readonly dataSource: CalendarDataSource;
   readonly focusedMoment: Date;
   /** To be brought into sight and opened. */
-  readonly focusedEvent: EventOccurrence | null;
+  readonly focusedEvent: OccurrenceIdentity | null;
   readonly selectedEvents: readonly EventOccurrence[];
   /** Ids of hidden calendars. */
   readonly disabledCalendars: readonly string[];

@@ -1,22 +1,25 @@
 import {
+  Actions,
   DatabaseStore,
   DestroyModelTask,
-  Actions,
   Event,
   ICSEventHelpers,
   Platform,
   excludeOccurrence,
   localized,
   modifyEventWithRecurringSupport,
+  occurrenceKey,
   occurrencesForEvents,
   parseEventIdFromOccurrence,
   showRecurringEventDialog,
   type EventOccurrence,
 } from 'quenby-exports';
+import type { TimeOperation } from './keyboard-changes';
 
 /** What the calendar itself does with events: it deletes them, and gives them other times. */
 
-interface Times {
+/** In seconds since 1970. */
+export interface EventTimes {
   readonly start: number;
   readonly end: number;
 }
@@ -24,8 +27,10 @@ interface Times {
 const storedEvent = ({ id }: EventOccurrence) =>
   DatabaseStore.find<Event>(Event, parseEventIdFromOccurrence(id));
 
-/** One after the other, since each may ask whether its whole series is meant. */
-export async function deleteOccurrences(occurrences: readonly EventOccurrence[]): Promise<void> {
+/** One after the other, since each may ask whether its whole series is meant. Gives the keys of those that go. */
+export async function deleteOccurrences(
+  occurrences: readonly EventOccurrence[],
+): Promise<ReadonlySet<string>> {
   const { response } = await Platform.dialogBridge.showMessageBox({
     type: 'warning',
     message: localized('Delete or decline these events?'),
@@ -36,10 +41,11 @@ export async function deleteOccurrences(occurrences: readonly EventOccurrence[])
     defaultId: 0,
     cancelId: 1,
   });
-  if (response !== 0) return;
+  const deleted = new Set<string>();
+  if (response !== 0) return deleted;
   for (const occurrence of occurrences) {
     try {
-      await deleteOccurrence(occurrence);
+      if (await deleteOccurrence(occurrence)) deleted.add(occurrenceKey(occurrence));
     } catch (error) {
       console.error('Failed to delete event:', error);
       void AppEnv.showErrorDialog({
@@ -48,34 +54,37 @@ export async function deleteOccurrences(occurrences: readonly EventOccurrence[])
       });
     }
   }
+  return deleted;
 }
 
-async function deleteOccurrence(occurrence: EventOccurrence): Promise<void> {
+/** False when the person has thought better of it. */
+async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
   const event = await storedEvent(occurrence);
   if (!event) {
     console.warn(`Could not find event to delete: ${occurrence.id}`);
-    return;
+    return true;
   }
   if (!event.recurrenceId && ICSEventHelpers.isRecurringEvent(event.ics)) {
     const answer = await showRecurringEventDialog('delete', occurrence.title);
-    if (answer === 'cancel') return;
+    if (answer === 'cancel') return false;
     if (answer === 'this-occurrence') {
       const { start, recurrenceIdStart = start, isAllDay } = occurrence;
       excludeOccurrence(event, recurrenceIdStart, isAllDay);
-      return;
+      return true;
     }
   }
   const { id, accountId } = event;
   Actions.queueTask(
     new DestroyModelTask({ modelId: id, modelName: 'Event', endpoint: '/events', accountId }),
   );
+  return true;
 }
 
 /** Gives the occurrence as it will be; null when nothing changes. */
 export async function changeTimes(
   occurrence: EventOccurrence,
-  { start, end }: Times,
-  operation: 'move' | 'resize',
+  { start, end }: EventTimes,
+  operation: TimeOperation,
 ): Promise<EventOccurrence | null> {
   try {
     const event = await storedEvent(occurrence);

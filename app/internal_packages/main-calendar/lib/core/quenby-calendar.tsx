@@ -1,83 +1,177 @@
+import { AgendaView, KeyCommandsRegion } from 'quenby-component-kit';
 import {
-  HeaderControls,
-  KeyCommandsRegion,
-  MiniMonthView,
-  ResizableRegion,
-  ScrollRegion,
-} from 'quenby-component-kit';
-import { CalendarView, DateUtils, Platform, dayjs } from 'quenby-exports';
-import { useState } from 'react';
+  Actions,
+  CalendarDataSource,
+  CalendarView,
+  Platform,
+  getColorCacheVersion,
+  getEditableCalendars,
+  invalidateThemeTextColorCache,
+  occurrenceKey,
+  showNoEditableCalendarsError,
+  type EventOccurrence,
+  type OccurrenceIdentity,
+} from 'quenby-exports';
+import { useEffect, useRef, useState, type ComponentType, type MouseEvent } from 'react';
 import { CalendarEmptyState } from './calendar-empty-state';
+import type { CalendarMouseData } from './calendar-event-container';
 import { CalendarMenuCommands } from './calendar-menu-commands';
-import { CalendarSourceList } from './calendar-source-list';
+import { CalendarSidebar } from './calendar-sidebar';
+import type { CalendarViewProps } from './calendar-views';
+import { DayView } from './day-view';
+import { changeTimes, deleteOccurrences, type EventTimes } from './event-changes';
+import { openEvent, openNewEvent } from './event-popovers';
+import { dateOf } from './grid-days';
+import { timesAfterKey, type ArrowDirection, type TimeOperation } from './keyboard-changes';
+import { MonthView } from './month-view';
 import { momentAfterStep } from './navigation';
+import { newEventAt } from './new-event';
+import { followed, toggled, useSelection } from './selection';
 import { useCalendars } from './use-calendars';
+import { useEventDrag } from './use-event-drag';
+import { useStableCallbacks } from './use-stable-callbacks';
+import { WeekView } from './week-view';
 
-const VIEW = 'quenby.calendarView';
+const STORED_VIEW = 'quenby.calendarView';
 
-/** A view of an earlier version may be gone. */
+const VIEWS: Readonly<Record<CalendarView, ComponentType<CalendarViewProps>>> = {
+  Day: DayView,
+  Week: WeekView,
+  Month: MonthView,
+  Agenda: AgendaView,
+};
+
+/** One that an earlier version has stored may be gone. */
 function storedView(): CalendarView {
-  const stored: unknown = AppEnv.config.get(VIEW);
+  const stored: unknown = AppEnv.config.get(STORED_VIEW);
   return Object.values(CalendarView).find(view => view === stored) ?? CalendarView.WEEK;
 }
 
-/** The whole calendar: the list of calendars, and the view that the person has chosen. */
+/**
+ * The whole calendar: the list of calendars, and the view that the person has chosen. Views show events
+ * and tell of gestures; what a gesture does is decided here.
+ */
 export function QuenbyCalendar() {
-  const { areLoaded, calendars, accounts, disabledCalendars } = useCalendars();
+  const { areLoaded, readOnlyCalendarIds, ...choice } = useCalendars();
+  const { calendars, disabledCalendars } = choice;
   const [view, setView] = useState(storedView);
   const [focusedMoment, setFocusedMoment] = useState(() => new Date());
+  const [focusedEvent, setFocusedEvent] = useState<OccurrenceIdentity | null>(null);
+  const { selectedEvents, select, latestSelection } = useSelection();
+  const [dataSource] = useState(
+    () => new CalendarDataSource(shown => select(selection => followed(selection, shown))),
+  );
   const [isListShown] = useState(() => AppEnv.config.get('quenby.calendarListVisible') !== false);
+  const themeVersion = useThemeVersion();
 
-  const changeView = (next: CalendarView) => {
-    setView(next);
-    AppEnv.config.set(VIEW, next);
+  const change = async (event: EventOccurrence, times: EventTimes, operation: TimeOperation) => {
+    const changed = await changeTimes(event, times, operation);
+    const key = occurrenceKey(event);
+    if (!changed) return;
+    select(selection => selection.map(each => (occurrenceKey(each) === key ? changed : each)));
   };
-  const turn = (step: 1 | -1) => setFocusedMoment(momentAfterStep(view, focusedMoment, step));
+  const drag = useEventDrag(view, change);
 
+  // Keys come quicker than changes are made, and each begins where the last one has ended.
+  const changes = useRef(Promise.resolve());
+  const pressArrow = (operation: TimeOperation, direction: ArrowDirection) => {
+    changes.current = changes.current.then(async () => {
+      const [event] = latestSelection();
+      if (!event || readOnlyCalendarIds.has(event.calendarId)) return;
+      const times = timesAfterKey(event, view, operation, direction);
+      if (times) await change(event, times, operation);
+    });
+  };
+
+  const editableEvents = selectedEvents.filter(event => !readOnlyCalendarIds.has(event.calendarId));
+  const deleteSelected = async () => {
+    if (editableEvents.length === 0) return;
+    const deleted = await deleteOccurrences(editableEvents);
+    select(selection => selection.filter(event => !deleted.has(occurrenceKey(event))));
+  };
+
+  const showMoment = (moment: Date) => {
+    setFocusedMoment(moment);
+    setFocusedEvent(null);
+  };
+  const turn = (step: 1 | -1) => showMoment(momentAfterStep(view, focusedMoment, step));
+
+  const openedFocus = useRef<OccurrenceIdentity | null>(null);
+  const handlers = useStableCallbacks({
+    onChangeView(next: CalendarView) {
+      drag.cancel();
+      setView(next);
+      AppEnv.config.set(STORED_VIEW, next);
+    },
+    onChangeFocusedMoment: showMoment,
+    onCalendarMouseDown() {},
+    onCalendarMouseMove: drag.move,
+    onCalendarMouseUp: drag.release,
+    onCalendarClick() {
+      if (drag.hasJustEnded()) return;
+      if (selectedEvents.length > 0) {
+        select(() => []);
+        setFocusedEvent(null);
+      }
+      Actions.closePopover();
+    },
+    onCalendarDoubleClick({ time, containerType, mouseEvent }: CalendarMouseData) {
+      if (time === undefined) return;
+      const [calendar] = getEditableCalendars(calendars, disabledCalendars);
+      if (calendar) openNewEvent(newEventAt(time, containerType, calendar), mouseEvent, choice);
+      else showNoEditableCalendarsError();
+    },
+    onEventClick({ shiftKey, metaKey }: MouseEvent, event: EventOccurrence) {
+      select(selection => (shiftKey || metaKey ? toggled(selection, event) : [event]));
+      setFocusedEvent(null);
+      Actions.closePopover();
+    },
+    onEventDoubleClick: (event: EventOccurrence) => openEvent(event, view),
+    onEventFocused(event: EventOccurrence) {
+      // Views are made anew, for another theme for example, and tell again of what was opened long ago.
+      if (openedFocus.current === focusedEvent) return;
+      openedFocus.current = focusedEvent;
+      openEvent(event, view);
+    },
+    onEventDragStart: drag.press,
+    onNavigateNext: () => turn(1),
+    onNavigatePrevious: () => turn(-1),
+    onDeleteEvent: () => void deleteSelected(),
+    onRefreshCalendars: requestSync,
+  });
+
+  useEffect(
+    () =>
+      Actions.focusCalendarEvent.listen(({ ...event }) => {
+        const focused = event as OccurrenceIdentity;
+        setFocusedMoment(dateOf(focused.start));
+        setFocusedEvent(focused);
+      }),
+    [],
+  );
+
+  const localHandlers = useLocalHandlers(pressArrow, handlers.onDeleteEvent);
+  const View = VIEWS[view];
   return (
-    <CalendarMenuCommands
-      onChangeView={changeView}
-      onChangeFocusedMoment={setFocusedMoment}
-      onNavigateNext={() => turn(1)}
-      onNavigatePrevious={() => turn(-1)}
-      onDeleteEvent={() => {}}
-      onRefreshCalendars={refreshCalendars}
-      hasSelectedEvents={false}
-    >
-      <KeyCommandsRegion className="quenby-calendar">
+    <CalendarMenuCommands {...handlers} hasSelectedEvents={editableEvents.length > 0}>
+      <KeyCommandsRegion className="quenby-calendar" localHandlers={localHandlers}>
         {isListShown && (
-          <ResizableRegion
-            className="calendar-source-list"
-            initialWidth={200}
-            minWidth={200}
-            maxWidth={300}
-            handle={ResizableRegion.Handle.Right}
-          >
-            <ScrollRegion>
-              <CalendarSourceList
-                accounts={accounts}
-                calendars={calendars}
-                disabledCalendars={disabledCalendars}
-              />
-            </ScrollRegion>
-            <MiniMonthView
-              value={dayjs(focusedMoment)}
-              onChange={day => setFocusedMoment(day.toDate())}
-            />
-          </ResizableRegion>
+          <CalendarSidebar
+            {...choice}
+            focusedMoment={focusedMoment}
+            onChangeFocusedMoment={handlers.onChangeFocusedMoment}
+          />
         )}
         {areLoaded && calendars.length === 0 ? (
           <CalendarEmptyState />
         ) : (
-          <div className="calendar-view">
-            <HeaderControls
-              title={DateUtils.format(focusedMoment, 'MMMM YYYY')!}
-              prevAction={() => turn(-1)}
-              nextAction={() => turn(1)}
-              onChangeView={changeView}
-              disabledViewButton={view}
-            />
-          </div>
+          <View
+            // Boxes take their colours from calendars and theme when they are drawn.
+            key={`${getColorCacheVersion()} ${themeVersion}`}
+            {...{ dataSource, focusedMoment, focusedEvent, selectedEvents }}
+            {...{ disabledCalendars, readOnlyCalendarIds, dragState: drag.dragState }}
+            {...handlers}
+          />
         )}
       </KeyCommandsRegion>
     </CalendarMenuCommands>
@@ -85,5 +179,40 @@ export function QuenbyCalendar() {
 }
 QuenbyCalendar.displayName = 'QuenbyCalendar';
 
+/** Heard while the focus is in the calendar, so that they leave the fields of a popover alone. */
+function useLocalHandlers(
+  pressArrow: (operation: TimeOperation, direction: ArrowDirection) => void,
+  remove: () => void,
+) {
+  const stable = useStableCallbacks({ pressArrow, remove });
+  const [handlers] = useState(() => {
+    const { move, resize } = { move: 'move', resize: 'resize' } as const;
+    return {
+      'core:remove-from-view': stable.remove,
+      'calendar:move-event-up': () => stable.pressArrow(move, 'up'),
+      'calendar:move-event-down': () => stable.pressArrow(move, 'down'),
+      'calendar:move-event-left': () => stable.pressArrow(move, 'left'),
+      'calendar:move-event-right': () => stable.pressArrow(move, 'right'),
+      'calendar:resize-event-up': () => stable.pressArrow(resize, 'up'),
+      'calendar:resize-event-down': () => stable.pressArrow(resize, 'down'),
+      'calendar:resize-event-left': () => stable.pressArrow(resize, 'left'),
+      'calendar:resize-event-right': () => stable.pressArrow(resize, 'right'),
+    };
+  });
+  return handlers;
+}
+
+function useThemeVersion(): number {
+  const [version, setVersion] = useState(0);
+  useEffect(() => {
+    const change = AppEnv.themes.onDidChangeActiveThemes(() => {
+      invalidateThemeTextColorCache();
+      setVersion(previous => previous + 1);
+    });
+    return () => change.dispose();
+  }, []);
+  return version;
+}
+
 /** The sync engines belong to the main window. */
-const refreshCalendars = () => Platform.ipcBridge.send('command', 'application:sync-calendars');
+const requestSync = () => Platform.ipcBridge.send('command', 'application:sync-calendars');
