@@ -1,24 +1,34 @@
 import { ComponentRegistry, Platform, WorkspaceStore, localized } from 'quenby-exports';
 import { migrateDisabledCalendarsKey } from './core/disabled-calendars';
 import { QuenbyCalendar } from './core/quenby-calendar';
+import { EventSearchBar } from './event-search-bar';
+import { QuickEventButton } from './quick-event-button';
 
 export function activate(): void {
   migrateDisabledCalendarsKey();
-  const isBrowser = Platform.isBrowser();
-  if (!isBrowser && AppEnv.getWindowType() !== 'calendar') return;
-  const name = localized('Calendar');
-  const columns = { list: ['Center'] };
-  WorkspaceStore.defineSheet(
-    'Calendar',
-    { root: true, name, icon: 'toolbar-calendar.png' },
-    columns,
-  );
-  ComponentRegistry.register(QuenbyCalendar, { location: WorkspaceStore.Location.Center });
-  if (!isBrowser) adjustMenu();
+  if (Platform.isBrowser()) {
+    WorkspaceStore.defineSheet(
+      'Calendar',
+      { root: true, name: localized('Calendar'), icon: 'toolbar-calendar.png' },
+      { list: ['Center'] },
+    );
+    showIn({ role: 'CalendarToolbar' });
+  } else if (AppEnv.getWindowType() === 'calendar') {
+    adjustMenu();
+    showIn({ location: WorkspaceStore.Location.Center!.Toolbar });
+  }
 }
 
 export function deactivate(): void {
-  ComponentRegistry.unregister(QuenbyCalendar);
+  for (const component of [QuenbyCalendar, QuickEventButton, EventSearchBar]) {
+    ComponentRegistry.unregister(component);
+  }
+}
+
+function showIn(toolbar: Parameters<typeof ComponentRegistry.register>[1]) {
+  ComponentRegistry.register(QuenbyCalendar, { location: WorkspaceStore.Location.Center });
+  ComponentRegistry.register(QuickEventButton, toolbar);
+  ComponentRegistry.register(EventSearchBar, toolbar);
 }
 
 /** The calendar's own menu takes the place of those for mail. */

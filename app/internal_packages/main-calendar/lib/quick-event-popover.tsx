@@ -1,0 +1,60 @@
+import {
+  Actions,
+  Calendar,
+  DatabaseStore,
+  DateUtils,
+  createCalendarEvent,
+  getEditableCalendars,
+  localized,
+  showNoEditableCalendarsError,
+} from 'quenby-exports';
+import { useState, type KeyboardEvent } from 'react';
+import { getDisabledCalendars } from './core/disabled-calendars';
+
+/** Makes an event from what the person types, such as "Lunch with Ann tomorrow at 1pm". */
+export function QuickEventPopover() {
+  const [phrase, setPhrase] = useState<string | null>(null);
+  const reading = phrase === null ? null : DateUtils.parseDateString(phrase);
+  const pressKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing || !phrase) return;
+    event.stopPropagation();
+    void createEvent(phrase);
+    Actions.closePopover();
+  };
+  const write = (date: Parameters<typeof DateUtils.format>[0]) =>
+    DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)!;
+  return (
+    <div className="quick-event-popover">
+      <input
+        type="text"
+        tabIndex={0}
+        placeholder={localized("Coffee next Monday at 9AM'")}
+        onChange={event => setPhrase(event.target.value)}
+        onKeyDown={pressKey}
+      />
+      {reading && (
+        <div className="quick-event-reading">
+          <div>{localized('Title: %@', reading.leftoverText)}</div>
+          <div>{localized('Start: %@', write(reading.start))}</div>
+          <div>{localized('End: %@', write(reading.end))}</div>
+        </div>
+      )}
+    </div>
+  );
+}
+
+async function createEvent(phrase: string): Promise<void> {
+  const { start, end, leftoverText } = DateUtils.parseDateString(phrase);
+  const calendars = await DatabaseStore.findAll<Calendar>(Calendar);
+  const [calendar] = getEditableCalendars(calendars, getDisabledCalendars());
+  if (!calendar) {
+    showNoEditableCalendarsError();
+    return;
+  }
+  await createCalendarEvent({
+    ...{ summary: leftoverText, isAllDay: false },
+    // Nobody types seconds.
+    ...{ start: start.startOf('minute').toDate(), end: end.startOf('minute').toDate() },
+    ...{ calendarId: calendar.id, accountId: calendar.accountId },
+  });
+}
