@@ -17,8 +17,9 @@ import { ScrollRegion } from './scroll-region';
 
 export interface EditableListProps<Item = any> {
   readonly items?: readonly Item[];
-  /** Only an entry that is shown as text can be edited. */
+  /** Only an entry that is shown as text can be edited, or one that has a name. */
   readonly itemContent?: (item: Item) => ReactNode;
+  readonly itemName?: (item: Item) => string;
   readonly className?: string;
   readonly createInputProps?: InputHTMLAttributes<HTMLInputElement>;
   readonly showEditIcon?: boolean;
@@ -116,8 +117,9 @@ export class EditableList<Item = any> extends Component<
   private renderItem(item: Item, index: number) {
     const { itemContent = itself, showEditIcon = false } = this.props;
     const content: ReactNode = itemContent(item);
+    const name = this.nameOf(item);
     const isEditing = index === this.state.editingIndex;
-    const isText = typeof content === 'string';
+    const isText = name !== undefined;
     const classes = [
       'list-item',
       index === this.selectedIndex && 'selected',
@@ -140,8 +142,8 @@ export class EditableList<Item = any> extends Component<
       >
         {isEditing && isText ? (
           <NameField
-            placeholder={content}
-            defaultValue={content}
+            placeholder={name}
+            defaultValue={name}
             commitsOnBlur
             onCommit={text => {
               this.endEditing();
@@ -191,6 +193,13 @@ export class EditableList<Item = any> extends Component<
     );
   }
 
+  /** What can be edited of the entry. */
+  private nameOf(item: Item): string | undefined {
+    const { itemContent = itself, itemName = itemContent } = this.props;
+    const name: ReactNode = itemName(item);
+    return typeof name === 'string' ? name : undefined;
+  }
+
   private get items(): readonly Item[] {
     return this.props.items ?? none;
   }
@@ -221,11 +230,11 @@ export class EditableList<Item = any> extends Component<
     const { items, selectedIndex: index } = this;
     const item = items[index];
     if (event.target !== event.currentTarget || item === undefined) return;
-    const { itemContent = itself, onReorderItem } = this.props;
+    const { onReorderItem } = this.props;
     const step = event.altKey && { ArrowUp: -1, ArrowDown: 1 }[event.key];
     if (step && onReorderItem) {
       if (items[index + step] !== undefined) onReorderItem(item, index, index + step);
-    } else if (['Enter', 'F2'].includes(event.key) && typeof itemContent(item) === 'string') {
+    } else if (['Enter', 'F2'].includes(event.key) && this.nameOf(item) !== undefined) {
       this.setState({ editingIndex: index });
     } else return;
     event.preventDefault();

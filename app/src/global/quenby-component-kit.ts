@@ -44,6 +44,7 @@ export {
 } from '../components/selectable-table';
 export { EditableTable, EditableTableCell } from '../components/editable-table';
 export { EditableList } from '../components/editable-list';
+export { ScenarioEditor } from '../components/scenario-editor';
 export { NameField } from '../components/name-field';
 export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';

@@ -27,6 +27,7 @@ const tabs: readonly OwnTab[] = [
   ],
   ['Appearance', 4, () => require('./tabs/preferences-appearance').PreferencesAppearance],
   ['Shortcuts', 5, () => require('./tabs/preferences-keymaps').PreferencesKeymaps],
+  ['Mail Rules', 6, () => require('./tabs/preferences-mail-rules').PreferencesMailRules],
 ];
 
 export function ownTabs() {

@@ -1,0 +1,92 @@
+import { ScenarioEditor, ScrollRegion } from 'quenby-component-kit';
+import {
+  AccountStore,
+  Actions,
+  MailRulesTemplates,
+  localized,
+  localizedReactFragment,
+  sieveStatusForAccount,
+  type MailRule,
+} from 'quenby-exports';
+import { useMemo } from 'react';
+
+const { ActionTemplatesForAccount, ConditionMode, ConditionTemplatesForAccount } =
+  MailRulesTemplates;
+
+/** What the rule looks for, and what it does. */
+export function RuleDetails({ rule }: { readonly rule: MailRule }) {
+  const { id, accountId, conditionMode, conditions, actions } = rule;
+  const account = AccountStore.accountForId(accountId);
+  // Their choices are live lists, which would begin anew with every key.
+  const actionTemplates = useMemo(() => ActionTemplatesForAccount(account), [accountId]);
+  const change = (changes: Partial<MailRule>) => Actions.updateMailRule(id, changes);
+  return (
+    <ScrollRegion className="rule-details">
+      <RuleState rule={rule} />
+      <p className="condition-mode">
+        {localizedReactFragment(
+          'If %@ of the following conditions are met:',
+          <select
+            key="mode"
+            aria-label={localized('Conditions')}
+            value={conditionMode}
+            onChange={event =>
+              change({ conditionMode: event.target.value as MailRule['conditionMode'] })
+            }
+          >
+            <option value={ConditionMode.Any}>{localized('Any')}</option>
+            <option value={ConditionMode.All}>{localized('All')}</option>
+          </select>,
+        )}
+      </p>
+      <ScenarioEditor
+        instances={conditions}
+        templates={ConditionTemplatesForAccount(account)}
+        onChange={changed => change({ conditions: changed })}
+      />
+      <p>{localized('Perform these actions:')}</p>
+      <ScenarioEditor
+        instances={actions}
+        templates={actionTemplates}
+        onChange={changed => change({ actions: changed })}
+      />
+    </ScrollRegion>
+  );
+}
+
+/** Whether the rule works, and where. */
+function RuleState({ rule: { id, accountId, disabled, disabledReason } }: { rule: MailRule }) {
+  if (disabled) {
+    const enable = () => Actions.updateMailRule(id, { disabled: false, disabledReason: null });
+    return (
+      <div className="rule-state is-disabled">
+        <button className="btn btn-small" onClick={enable}>
+          {localized('Enable')}
+        </button>
+        <div>
+          {localized(
+            'This rule has been disabled. Make sure the actions below are valid and re-enable the rule.',
+          )}
+          {disabledReason && <div dir="auto">({disabledReason})</div>}
+        </div>
+      </div>
+    );
+  }
+  const status = sieveStatusForAccount(accountId);
+  if (status?.serverRuleIds.has(id)) {
+    return (
+      <div className="rule-state is-on-server">
+        {localized(
+          'This rule runs on the mail server: it filters mail as it arrives, even when Quenby is closed.',
+        )}
+      </div>
+    );
+  }
+  const reason = status?.localReasons.get(id);
+  if (!reason) return null;
+  return (
+    <div className="rule-state">
+      {`${localized('This rule runs only while Quenby is open')} (${reason}).`}
+    </div>
+  );
+}

@@ -1,0 +1,78 @@
+import { useStores } from 'quenby-component-kit';
+import { AccountStore, Actions, Platform, localized } from 'quenby-exports';
+import { PreferencesIcon } from '../preferences-icon';
+import { InboxProcessing } from './mail-rules/inbox-processing';
+import { RuleDetails } from './mail-rules/rule-details';
+import { RuleList } from './mail-rules/rule-list';
+import { useRulesView } from './mail-rules/rules-view';
+
+interface PreferencesMailRulesProps {
+  /** Whose rules are wanted, when a notice has led here. */
+  readonly accountId?: string;
+}
+
+/** What happens to new mail, account by account. */
+export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRulesProps) {
+  const accounts = useStores([AccountStore], () => AccountStore.accounts());
+  const { view, chooseAccount, select } = useRulesView(wanted);
+  const { accountId, rules, selectedId } = view;
+  const selected = rules.find(({ id }) => id === selectedId);
+  if (!accountId) return null;
+  return (
+    <div className="container-mail-rules">
+      <label className="rules-account">
+        {`${localized('Account')}:`}
+        <select
+          aria-label={localized('Account')}
+          value={accountId}
+          onChange={event => chooseAccount(event.target.value)}
+        >
+          {accounts.map(({ id, label }) => (
+            <option key={id} value={id}>
+              {label}
+            </option>
+          ))}
+        </select>
+      </label>
+      <p className="platform-note">{localized('Rules only apply to the selected account.')}</p>
+
+      <h2>
+        {Platform.isBrowser() ? localized('Quenby rules') : localized('In Quenby on this computer')}
+      </h2>
+      <p className="platform-note">
+        {Platform.isBrowser()
+          ? localized(
+              'Rules are published to your Kestova mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
+            )
+          : localized(
+              'These rules run only in Quenby on this computer, and only while it is open.',
+            )}
+      </p>
+      {rules.length === 0 ? (
+        <div className="no-rules">
+          <PreferencesIcon tabId="Mail Rules" size={48} />
+          <h2>{localized('No rules')}</h2>
+          <button className="btn" onClick={() => Actions.addMailRule({ accountId })}>
+            {localized('Create a new Rule')}
+          </button>
+        </div>
+      ) : (
+        <div className="rules">
+          <RuleList {...{ accountId, rules, selected }} onSelect={select} />
+          {selected ? (
+            <RuleDetails key={selected.id} rule={selected} />
+          ) : (
+            <div className="no-rule">{localized('Create a rule or select one to get started')}</div>
+          )}
+        </div>
+      )}
+      <InboxProcessing accountId={accountId} />
+      <p className="platform-note">
+        {localized(
+          'By default, mail rules are only applied to new mail as it arrives. Applying rules to your entire inbox may take a long time and degrade performance.',
+        )}
+      </p>
+    </div>
+  );
+}
+PreferencesMailRules.displayName = 'PreferencesMailRules';
