@@ -12,6 +12,8 @@ export interface Account {
   readonly containerFolder: string;
   /** Where its calendars and contacts lie, when somebody has written it down; mostly they are found. */
   readonly davUrl: string;
+  /** Its password opens nothing but mail: no calendar server is to be asked with it. */
+  readonly isMailOnly: boolean;
 }
 
 export interface ServerLogin {
@@ -48,6 +50,7 @@ export function readAccountLine(line: string): Account {
     smtp: loginOf(settings, 'smtp'),
     containerFolder: optionalText(settings['container_folder']),
     davUrl: addressOf(settings['dav_url']),
+    isMailOnly: settings['mail_only'] === true,
   };
 }
 

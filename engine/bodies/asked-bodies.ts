@@ -19,6 +19,11 @@ export class AskedBodies {
 
   ask(messageIds: readonly string[]): void {
     const places: Place[] = [];
+    // Their texts can be here without their files: a browser has asked for one of these.
+    const complete = messageIds.filter(id => this.engine.store.body(id) !== undefined);
+    void this.downloads.want(complete).catch(error => {
+      this.engine.log.write('Files that were asked for could not be noted', error);
+    });
     for (const id of messageIds) {
       if (this.answerAtOnce(id)) continue;
       const [place] = this.engine.places.of(id);

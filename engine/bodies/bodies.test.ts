@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -59,6 +59,10 @@ it('brings pictures with the text that shows them, and large files after it', as
   await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
   const sizes = () => bed.stored<MessageJSON>('Message')[0]!.files.map(({ size }) => size);
   await expect.poll(sizes, { timeout: 9000 }).toEqual([5, large.length]);
+
+  await rm(path);
+  engine.send({ type: 'need-bodies', ids: [id] });
+  await expect.poll(async () => large.equals(await content()), { timeout: 9000 }).toBe(true);
 });
 
 it('shows the beginning of a text that nobody would read to its end', async () => {

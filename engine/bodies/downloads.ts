@@ -20,10 +20,18 @@ export function oweDownloads(
   messageId: string,
   files: readonly FilePart[],
 ): void {
-  for (const { json } of files) {
+  oweFiles(
+    change,
+    messageId,
+    files.map(({ json }) => json),
+  );
+}
+
+function oweFiles(change: MailChange, messageId: string, files: readonly FileJSON[]): void {
+  for (const { id } of files) {
     change.database.run(
       'INSERT OR REPLACE INTO EngineDownload (fileId, accountId, messageId) VALUES (?, ?, ?)',
-      json.id,
+      id,
       change.account.id,
       messageId,
     );
@@ -32,6 +40,8 @@ export function oweDownloads(
 
 /** Fetches the files that are owed, also those of a former run. */
 export class Downloads {
+  /** Messages whose files somebody waits for. They go before all others. */
+  private readonly wanted = new Set<string>();
   private isRunning = false;
   private ended = false;
 
@@ -46,6 +56,21 @@ export class Downloads {
     });
   }
 
+  /** Somebody looks at these messages: what is missing of their files comes next. */
+  async want(messageIds: readonly string[]): Promise<void> {
+    const { configDir, store } = this.engine;
+    for (const id of messageIds) {
+      const missing: FileJSON[] = [];
+      for (const file of store.message(id)?.files ?? []) {
+        if (!(await isCached(configDir, file))) missing.push(file);
+      }
+      if (missing.length === 0) continue;
+      store.change('soon', change => oweFiles(change, id, missing));
+      this.wanted.add(id);
+    }
+    this.start();
+  }
+
   end(): void {
     this.ended = true;
   }
@@ -57,8 +82,18 @@ export class Downloads {
     }
   }
 
-  /** Files of the newest message that lacks some. */
+  /** Files of a message that somebody waits for, or else of the newest that lacks some. */
   private next(failed: ReadonlySet<string>): readonly OwedFile[] | undefined {
+    for (const messageId of this.wanted) {
+      const owed = this.engine.store.database
+        .all<OwedFile>(
+          'SELECT fileId, messageId FROM EngineDownload WHERE messageId = ?',
+          messageId,
+        )
+        .filter(({ fileId }) => !failed.has(fileId));
+      if (owed.length > 0) return owed.slice(0, FILES_AT_ONCE);
+      this.wanted.delete(messageId);
+    }
     const owed = this.engine.store.database
       .all<OwedFile>(
         `SELECT fileId, messageId FROM EngineDownload

@@ -24,6 +24,7 @@ export class DavServers {
    * missing server is looked for again sooner.
    */
   async server(kind: DavKind, isAskedFor = false): Promise<DavServer | null> {
+    if (this.engine.account.isMailOnly) return null;
     const known = this.connections.get(kind);
     if (known) return known;
     if (Date.now() < (this.restUntil.get(kind) ?? 0)) return null;

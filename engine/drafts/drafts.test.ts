@@ -52,6 +52,20 @@ it('keeps a draft through a crash and a deleted database, and brings it to the s
   expect(known).toMatchObject({ id: restored.id, subject: 'Dinner', draft: true, metadata });
 }, 90_000);
 
+it('knows a new draft by the name that browsers give it, also before it has come', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const draft = clientDraft(annId);
+  const name = `draft-${draft['hMsgId']}`;
+  const value = { expiration: 4e9 };
+  const fields = { modelId: name, modelClassName: 'message', pluginId: 'later', value };
+  await engine.perform('SyncbackMetadataTask', fields);
+  await engine.perform('SyncbackDraftTask', { draft });
+  expect(drafts()).toMatchObject([{ subject: 'Lunch', metadata: [{ pluginId: 'later', value }] }]);
+  await engine.perform('DestroyDraftTask', { messageIds: [name] });
+  expect(drafts()).toEqual([]);
+});
+
 it('takes a deleted draft from the server, and its files from the disk', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

@@ -1,5 +1,6 @@
 import { hasNoRoom } from '../database/sqlite-file';
 import { registerTaskClass } from '../database/tables';
+import { withRowIds } from '../drafts/draft-ids';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
 import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
@@ -80,7 +81,8 @@ export class TaskRunner {
   }
 
   /** undefined when the task is over with that. */
-  private prepare(task: TaskJSON): StoredTask | undefined {
+  private prepare(given: TaskJSON): StoredTask | undefined {
+    const task = withRowIds(given, this.engine);
     registerTaskClass(task.__cls);
     let notes: unknown;
     try {

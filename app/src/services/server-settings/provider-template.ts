@@ -21,6 +21,8 @@ export interface ProviderTemplate {
   readonly smtp_user_format?: string;
   readonly smtp_allow_insecure_ssl?: boolean;
   readonly container_folder?: string;
+  /** The password is good for mail alone, and not for calendars and address books. */
+  readonly mail_only?: boolean;
 }
 
 type Entry = ProviderTemplate | { readonly alias: string };
@@ -34,6 +36,7 @@ const kestova: ProviderTemplate = {
   smtp_port: '465',
   smtp_security: 'SSL / TLS',
   smtp_user_format: 'email',
+  mail_only: true,
 };
 
 const entries = new Map<string, Entry>([...Object.entries(providers), [KESTOVA_PRESET, kestova]]);
@@ -62,6 +65,7 @@ export function settingsFromProvider(template: ProviderTemplate, account: Accoun
     ...settingsFor('smtp', template, account),
     ...passwordsOf(account),
     container_folder: template.container_folder,
+    ...(template.mail_only && { mail_only: true }),
   };
 }
 
