@@ -157,6 +157,33 @@ export class ServiceBed {
     return json.find(({ emailAddress }: Json) => emailAddress === person.email).accountId;
   }
 
+  /** All that a browser gets of the person's mailbox when it begins. */
+  async snapshot(as: ServicePerson, after?: string): Promise<LineReader> {
+    const query = after === undefined ? '' : `?after=${after}`;
+    const path = `/mail/${await this.mailboxOf(as)}/snapshot${query}`;
+    const reader = await LineReader.open(this, path, as);
+    await reader.end();
+    return reader;
+  }
+
+  /** What changes from now on, or since the cursor. */
+  async stream(as: ServicePerson, cursor?: string): Promise<LineReader> {
+    const mailboxId = await this.mailboxOf(as);
+    const from = cursor ?? (await this.ask(`GET /mail/${mailboxId}/head`, { as })).json.cursor;
+    return LineReader.open(this, `/mail/${mailboxId}/streaming?cursor=${from}`, as);
+  }
+
+  /** Hands a task over as the browser client does. Gives its id. */
+  async queue(as: ServicePerson, className: string, fields: object): Promise<string> {
+    const aid = await this.mailboxOf(as);
+    const id = `local-${randomUUID().slice(0, 13)}`;
+    const task = { id, aid, status: 'local', ...fields, __cls: className };
+    const body = { type: 'queue-task', task };
+    const { status } = await this.ask(`POST /mail/${aid}/tasks`, { as, body });
+    if (status !== 200) throw new Error(`${className} was refused with ${status}`);
+    return id;
+  }
+
   private get command(): string[] {
     return ['--no-warnings', join(this.program, 'service', 'main.js'), '--data', this.dataFolder];
   }
@@ -275,14 +302,14 @@ export class LineReader {
     return line.modelJSONs.find(fits);
   }
 
-  async line(fits: (line: Json) => boolean, limit = 20_000): Promise<Json> {
+  async line(fits: (line: Json) => boolean, limit = 15_000): Promise<Json> {
     const deadline = performance.now() + limit;
     for (;;) {
       const line = this.lines.find(fits);
       if (line) return line;
       const left = deadline - performance.now();
       if (this.hasEnded || left <= 0) {
-        throw new Error(`That line did not come, but ${JSON.stringify(this.lines).slice(0, 2000)}`);
+        throw new Error(`That line did not come, but ${JSON.stringify(this.lines).slice(-3000)}`);
       }
       await this.news(left);
     }
@@ -290,6 +317,14 @@ export class LineReader {
 
   async end(): Promise<void> {
     while (!this.hasEnded) await this.news(20_000);
+  }
+
+  /** The task as it is when it is over. */
+  endOf(taskId: string): Promise<Json> {
+    return this.object(
+      'Task',
+      ({ id, status }) => id === taskId && ['complete', 'cancelled'].includes(status),
+    );
   }
 
   close(): void {

@@ -28,6 +28,8 @@ interface EngineOptions {
 export class EngineProcess {
   readonly ended: Promise<EngineEnd>;
   private readonly child;
+  /** What is to be sent once the engine has its account. */
+  private waiting: object[] | null = [];
 
   constructor({ mode, configDir, account, onLine = () => undefined }: EngineOptions) {
     this.child = spawn(PROGRAM, ['--mode', mode], {
@@ -44,6 +46,8 @@ export class EngineProcess {
     });
     stdout.once('data', () => {
       if (account) this.write(account, null);
+      this.write(...this.waiting!);
+      this.waiting = null;
     });
     stdout.on('data', (bytes: Buffer) => {
       lines.take(bytes);
@@ -57,9 +61,9 @@ export class EngineProcess {
     });
   }
 
-  /** What is sent before the engine listens waits in its input. */
   send(message: object): void {
-    this.write(message);
+    if (this.waiting) this.waiting.push(message);
+    else this.write(message);
   }
 
   /** Lets it finish what must not be cut off, and print what it has stored. */

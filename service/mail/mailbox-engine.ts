@@ -191,7 +191,11 @@ export class MailboxEngine {
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
     const isRefused = REFUSED_LOGIN.test(end.error);
     if (isRefused) this.refusedSettings = settingsFrom;
-    this.pausedUntil = Date.now() + (isRefused ? HOUR : pause);
+    const wait = isRefused ? HOUR : pause;
+    this.pausedUntil = Date.now() + wait;
+    setTimeout(() => {
+      if (this.isNeeded && !this.service.isEnding) this.start();
+    }, wait).unref();
   }
 
   /** It is read anew from the mail server; what no server holds lies in the engine's state file. */

@@ -1,0 +1,94 @@
+import { expect, it } from 'vitest';
+import { clientDraft } from '../../testing/client-draft';
+import { letter } from '../../testing/engine-bed';
+import { ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const post = async (body: object) =>
+  bed.ask(`POST /mail/${await bed.mailboxOf(bed.ann)}/tasks`, { as: bed.ann, body });
+
+it('performs a task once, also when its answer got lost or the service did', async () => {
+  bed.mail.deliver('ann@example.org', letter('Lunch', { text: 'At noon?' }));
+  const reader = await bed.stream(bed.ann);
+  const { id, aid } = await reader.object('Message', ({ subject }) => subject === 'Lunch');
+
+  await post({ type: 'need-bodies', ids: [id] });
+  const withText = await reader.object('Message', ({ body }) => body !== undefined);
+  expect(withText.body).toContain('At noon?');
+
+  const task = { id: 'local-1', aid, threadIds: [], messageIds: [id], __cls: 'ChangeStarredTask' };
+  const body = { type: 'queue-task', task: { ...task, status: 'local', starred: true } };
+  for (let count = 0; count < 3; count++) expect((await post(body)).status).toBe(200);
+  expect((await reader.endOf('local-1')).error).toBeUndefined();
+  await post({ ...body, task: { ...body.task, id: 'local-2', starred: false } });
+  await reader.endOf('local-2');
+  const ends = reader.lines
+    .filter(({ modelClass }) => modelClass === 'Task')
+    .flatMap(({ modelJSONs }) => modelJSONs)
+    .filter(({ status }) => status === 'complete');
+  expect(ends.map(end => end.id)).toEqual(['local-1', 'local-2']);
+
+  await post({ ...body, task: { ...body.task, id: 'local-3' } });
+  await bed.stop('SIGKILL');
+  await bed.start();
+  const isStarred = async () => {
+    const { lines } = await bed.snapshot(bed.ann);
+    return lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs)
+      .some(message => message.id === id && message.starred);
+  };
+  await expect.poll(isStarred, { timeout: 20_000 }).toBe(true);
+}, 60_000);
+
+it('keeps a draft that two browsers write at as one, with its text', async () => {
+  const reader = await bed.stream(bed.ann);
+  const draft = clientDraft(await bed.mailboxOf(bed.ann));
+  const name = `draft-${draft['hMsgId']}`;
+  for (const subject of ['Lun', 'Lunch?']) {
+    const fields = { headerMessageId: draft['hMsgId'], draft: { ...draft, id: name, subject } };
+    await reader.endOf(await bed.queue(bed.ann, 'SyncbackDraftTask', fields));
+  }
+  const { id } = await reader.object('Message', ({ subject }) => subject === 'Lunch?');
+  expect(await reader.line(({ type }) => type === 'unpersist')).toMatchObject({
+    modelJSONs: [{ id: name, __cls: 'Message' }],
+  });
+  const { lines } = await bed.snapshot(bed.ann);
+  const drafts = lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs)
+    .filter(message => message.draft);
+  expect(drafts).toMatchObject([{ id, subject: 'Lunch?', body: draft['body'] }]);
+
+  await reader.endOf(await bed.queue(bed.ann, 'DestroyDraftTask', { messageIds: [name] }));
+  await reader.line(
+    ({ type, modelJSONs }) =>
+      type === 'unpersist' && modelJSONs.some((gone: any) => gone.id === id),
+  );
+  reader.close();
+});
+
+it('tells the end of what it does not do', async () => {
+  const reader = await bed.stream(bed.ann);
+  const unknown = await bed.queue(bed.ann, 'SomethingElseTask', {});
+  expect((await reader.endOf(unknown)).status).toBe('cancelled');
+  await post({ type: 'cancel-task', taskId: 'local-early' });
+  const fields = { id: 'local-early', threadIds: [], messageIds: [], unread: true };
+  await bed.queue(bed.ann, 'ChangeUnreadTask', fields);
+  expect((await reader.endOf('local-early')).status).toBe('cancelled');
+  reader.close();
+});
+
+it.each([
+  { type: 'queue-task', task: { id: 'local-9', __cls: 'ChangeUnreadTask' } },
+  { type: 'queue-task', task: { id: 'local-9', aid: 'ben', __cls: 'ChangeUnreadTask' } },
+  { type: 'queue-task', task: { id: 'local-9', __cls: 'GetMessageRFC2822Task', filepath: '/x' } },
+  { type: 'need-bodies', ids: [1] },
+  { type: 'quit' },
+])('refuses %j', async message => {
+  const aid = await bed.mailboxOf(bed.ann);
+  const { task } = message;
+  const isWriter = task?.__cls === 'GetMessageRFC2822Task';
+  const body = isWriter ? { ...message, task: { ...task, aid } } : message;
+  expect((await post(body)).status).toBe(400);
+});
