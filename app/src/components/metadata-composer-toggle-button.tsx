@@ -10,7 +10,7 @@ interface MetadataComposerToggleButtonProps {
   readonly pluginId: string;
   readonly pluginName: string;
   /** What the plug-in keeps on a draft for which it is on. It may add more to it. */
-  readonly metadataEnabledValue: Readonly<Record<string, unknown>>;
+  readonly metadataEnabledValue: object;
   readonly errorMessage: (error: Error) => string;
   readonly draft: EditedDraft;
   readonly session: DraftEditingSession;
@@ -58,10 +58,7 @@ export function MetadataComposerToggleButton(props: MetadataComposerToggleButton
 }
 MetadataComposerToggleButton.displayName = 'MetadataComposerToggleButton';
 
-function isEnabled(
-  value: Readonly<Record<string, unknown>> | null,
-  enabled: Readonly<Record<string, unknown>>,
-): boolean {
+function isEnabled(value: Readonly<Record<string, unknown>> | null, enabled: object): boolean {
   if (!value) return false;
   return Object.entries(enabled).every(([key, wanted]) => isEqual(value[key], wanted));
 }

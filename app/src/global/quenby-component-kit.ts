@@ -58,6 +58,7 @@ export {
 } from '../components/account-color-bar';
 export { _nameStyleForGroup } from '../components/group-name-style';
 export { MetadataComposerToggleButton } from '../components/metadata-composer-toggle-button';
+export { TrackingEvents } from '../components/tracking-events';
 export { ContactProfilePhoto } from '../components/contact-profile-photo';
 export { AttachmentItem } from '../components/attachment-item';
 export { ImageAttachmentItem } from '../components/image-attachment-item';

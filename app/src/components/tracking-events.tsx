@@ -1,0 +1,34 @@
+import { shortTimeString } from '../dates/date-formats';
+import type { Message } from '../flux/models/message';
+import { localized } from '../intl';
+import { pluckByEmail, type TrackingEvent } from '../services/tracking/tracking-event';
+import { useSetting } from './use-setting';
+
+interface TrackingEventsProps {
+  readonly title: string;
+  readonly message: Message;
+  readonly events: readonly TrackingEvent[];
+  readonly className?: string;
+}
+
+/** Which recipients have done something with a message, and when. */
+export function TrackingEvents({ title, message, events, className = '' }: TrackingEventsProps) {
+  useSetting('core.workspace.use24HourClock');
+  const recipients = [...message.to, ...message.cc, ...message.bcc];
+  return (
+    <div className={`tracking-events ${className}`}>
+      <div className="title">{title}</div>
+      <div className="events">
+        {events.map(({ recipient, timestamp }, index) => (
+          <div key={index} className="event">
+            <span className="name">
+              {pluckByEmail(recipients, recipient)?.displayName() ?? localized('Someone')}
+            </span>
+            <span className="time">{shortTimeString(new Date(timestamp * 1000))}</span>
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}
+TrackingEvents.displayName = 'TrackingEvents';
