@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { press } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
 import type { MailServer } from './mail-server';
@@ -29,7 +30,7 @@ beforeAll(async () => {
   const headers = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
   running = await startClientWithMail({
     fill(filled) {
-      for (const subject of ['Lunch', 'Picnic', 'Choir']) {
+      for (const subject of ['Lunch', 'Picnic', 'Choir', 'Concert']) {
         filled.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
       }
     },
@@ -40,10 +41,14 @@ beforeAll(async () => {
 });
 afterAll(() => running?.stop());
 
-/** Begins to answer a message. */
-async function answer(subject: string, text: string): Promise<void> {
+async function returnToInbox(): Promise<void> {
   const back = page.getByTitle('Return to Inbox');
   if (await back.isVisible()) await back.click();
+}
+
+/** Begins to answer a message. */
+async function answer(subject: string, text: string): Promise<void> {
+  await returnToInbox();
   await page.getByText(subject, { exact: true }).first().click();
   await page.getByText('Write a reply…').click(patiently);
   await page.locator('[data-slate-editor]:focus').waitFor(patiently);
@@ -94,4 +99,65 @@ it('keeps what was taken back in the last moment', async () => {
   await pause(8000);
   expect(await sentSubjects()).toEqual(['Re: Lunch']);
   await page.getByTitle('Delete Draft').click();
+});
+
+it('keeps an untouched draft that was scheduled, and lists it with its time', async () => {
+  await page.evaluate(() => {
+    const { Actions, Contact } = window.hub;
+    Actions.composeNewDraftToRecipient(new Contact({ name: 'Ben', email: 'ben@example.org' }));
+  });
+  const composer = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  await choose('In 1 hour', composer);
+  await press(composer, 'Send Anyway');
+  await expect.poll(() => composer.isClosed(), patiently).toBe(true);
+  await returnToInbox();
+  await page.getByText('Drafts', { exact: true }).first().click();
+  await page.getByText('Scheduled for').waitFor(patiently);
+  await page.getByTitle('Cancel Send Later').click();
+  await page.getByText('Scheduled for').waitFor({ state: 'detached' });
+  await page.getByText('Inbox', { exact: true }).first().click();
+});
+
+it('reminds of mail that nobody has answered, and not of the other', async () => {
+  // Reminders are for people who are signed in.
+  await page.evaluate(() => AppEnv.config.set('identity', { id: 'nora' }));
+  for (const subject of ['Choir', 'Concert']) {
+    await answer(subject, 'Shall we?');
+    await page.locator('.composer-action-bar-wrap').getByTitle('Set Reminder').click();
+    await page.locator('.send-reminders-popover').getByText('In 3 Days').click();
+    await page.keyboard.press('Control+Enter');
+    await expect.poll(sentSubjects, patiently).toContain(`Re: ${subject}`);
+  }
+  const [reply] = server.received.slice(-1);
+  const { messageId } = await simpleParser(reply!.message);
+  const headers = [`In-Reply-To: ${messageId}`, `References: ${messageId}`];
+  server.deliver(email, letter('Re: Concert', { headers, text: 'Gladly!' }));
+  await returnToInbox();
+  await page.getByText('Reminders', { exact: true }).first().click();
+  const row = (subject: string) => page.locator('.thread-list').getByText(subject, { exact: true });
+  await row('Concert').waitFor({ state: 'detached', ...patiently });
+  await row('Choir').waitFor(patiently);
+
+  await page.evaluate(async () => {
+    const { Actions, DatabaseStore, SyncbackMetadataTask, Thread } = window.hub;
+    const pluginId = 'send-reminders';
+    const threads = await DatabaseStore.findAll(Thread, [
+      Thread.attributes.pluginMetadata.contains(pluginId),
+    ]);
+    for (const model of threads) {
+      const value = { ...model.metadataForPluginId(pluginId), expiration: Date.now() + 1000 };
+      Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId, value }));
+    }
+  });
+  const before = server.received.length;
+  await expect.poll(() => server.received.length, patiently).toBe(before + 1);
+  await page.getByText('Inbox', { exact: true }).first().click();
+  const first = page.locator('.thread-list .list-item').first();
+  await expect.poll(() => first.innerText(), patiently).toContain('Choir');
+  await expect.poll(() => first.getAttribute('class')).toContain('thread-list-reminder-item');
+  page = await running.restart();
+  await pause(AFTER_START_MS);
+  expect(server.received).toHaveLength(before + 1);
 });

@@ -17,7 +17,7 @@ export function AddToTasksButton({ items }: { readonly items: readonly Thread[] 
       aria-label={title}
       onClick={() => addAll(items)}
     >
-      <RetinaImg name="ic-toolbar-native-reminder.png" mode={RetinaImg.Mode.ContentIsMask} />
+      <RetinaImg name="toolbar-add-to-tasks.png" mode={RetinaImg.Mode.ContentIsMask} />
     </button>
   );
 }

@@ -1,0 +1,34 @@
+import { DateUtils, FocusedPerspectiveStore, localized, type Thread } from 'quenby-exports';
+import { RetinaImg, useStores } from 'quenby-component-kit';
+import type { ComponentType } from 'react';
+import { reminderOf } from './reminder-metadata';
+import { SendRemindersMailboxPerspective } from './send-reminders-mailbox-perspective';
+
+interface ThreadTimestampProps {
+  readonly thread: Thread;
+  /** What stands there otherwise. */
+  readonly fallback?: ComponentType<{ readonly thread: Thread }>;
+}
+
+/** In the list of reminders: when each is due. */
+export function SendRemindersThreadTimestamp(props: ThreadTimestampProps) {
+  const { thread, fallback: Fallback } = props;
+  const isInReminders = useStores(
+    [FocusedPerspectiveStore],
+    () => FocusedPerspectiveStore.current() instanceof SendRemindersMailboxPerspective,
+  );
+  const date = isInReminders && reminderOf(thread)?.expiration;
+  if (!date) return Fallback ? <Fallback {...props} /> : null;
+  const distance = DateUtils.distanceInWords(date);
+  return (
+    <span
+      className="timestamp send-reminders-time"
+      title={localized('Reminder set for %@ from now', distance)}
+    >
+      <RetinaImg name="ic-timestamp-reminder.png" mode={RetinaImg.Mode.ContentIsMask} />
+      {DateUtils.relativeTimeString(date)}
+    </span>
+  );
+}
+SendRemindersThreadTimestamp.displayName = 'SendRemindersThreadTimestamp';
+SendRemindersThreadTimestamp.containerRequired = false;
