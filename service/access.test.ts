@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { ServiceBed } from '../testing/service-bed';
+import { ServiceBed, type ServicePerson } from '../testing/service-bed';
+import type { Route } from './http/route';
 import { routes } from './routes';
 
 const bed = new ServiceBed();
@@ -7,7 +8,10 @@ const bed = new ServiceBed();
 /** Whoever reaches these has another right than a session, or needs none. */
 const FOR_ANYBODY = /^\/(first|oauth|portal)\/|^\/v1\/auth\/oauth$/;
 
-const closed = routes.filter(({ path }) => !FOR_ANYBODY.test(path));
+/** Pictures in pages are asked for without a header: their address carries the right. */
+const isFile = ({ method, path }: Route) => method === 'GET' && path.includes('/files/');
+
+const closed = routes.filter(route => !FOR_ANYBODY.test(route.path) && !isFile(route));
 const lines = (some: typeof routes) => some.map(({ method, path }) => [`${method} ${path}`]);
 const filled = (line: string, mailbox: string) =>
   line.replace(':mailbox', mailbox).replace(/:\w+/g, 'x');
@@ -25,6 +29,19 @@ it.each(lines(closed.filter(({ path }) => path.includes(':mailbox'))))(
     expect(status).toBe(404);
   },
 );
+
+it("reads nobody else's files", async () => {
+  const path = `/mail/${await bed.mailboxOf(bed.ann)}/files/local-1234/plan.txt`;
+  const put = await bed.ask(`PUT ${path}`, { as: bed.ann, body: 'a secret' });
+  expect(put.status).toBe(200);
+  const answerFor = async (as: ServicePerson) => {
+    const { token } = (await bed.ask('GET /v1/auth/file-token', { as })).json;
+    return (await bed.request(`GET ${path}?ft=${token}`)).text();
+  };
+  expect(await answerFor(bed.ann)).toBe('a secret');
+  expect(await answerFor(bed.ben)).not.toContain('secret');
+  expect((await bed.request(`GET ${path}`)).status).toBe(403);
+});
 
 it("adds nobody else's mailbox", async () => {
   for (const id of [1, 2]) {

@@ -1,3 +1,6 @@
+import { sendFile, storeFile } from './files/file-requests';
+import { issueFileToken } from './files/file-tokens';
+import { sendMessageSource } from './files/message-source';
 import { addFirstPerson, showFirstForm } from './first-person/first-person';
 import { forAnybody, forMailbox, forPerson, type Route } from './http/route';
 import { sendSnapshot } from './mail/snapshot-request';
@@ -36,4 +39,9 @@ export const routes: readonly Route[] = [
   forMailbox('GET /mail/:mailbox/streaming', streamLines),
   forMailbox('GET /mail/:mailbox/snapshot', sendSnapshot),
   forMailbox('POST /mail/:mailbox/tasks', acceptMessage),
+
+  forPerson('GET /v1/auth/file-token', issueFileToken),
+  forAnybody('GET /mail/:mailbox/files/:file/:name', sendFile),
+  forMailbox('PUT /mail/:mailbox/files/:file/:name', storeFile),
+  forMailbox('GET /mail/:mailbox/rfc2822', sendMessageSource),
 ];

@@ -2,6 +2,7 @@ import { chmodSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
 import { SqliteFile } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
+import { fileTokenTables } from './files/file-tokens';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { personTables } from './people/people';
@@ -13,6 +14,7 @@ import { signInCodeTables } from './sign-in/sign-in-codes';
 const tables: readonly string[] = [
   ...personTables,
   ...sessionTables,
+  ...fileTokenTables,
   ...portalTables,
   ...signInCodeTables,
   ...mailboxTables,

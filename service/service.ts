@@ -1,4 +1,5 @@
 import { DataFolder } from './data-folder';
+import { FileTokens } from './files/file-tokens';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
 import { People } from './people/people';
@@ -17,6 +18,7 @@ export class Service {
   readonly sessions: Sessions;
   readonly portal: PortalVisits;
   readonly codes: SignInCodes;
+  readonly fileTokens: FileTokens;
   readonly mailboxes: Mailboxes;
   readonly engines: Engines;
   /** No engine begins any more. */
@@ -29,6 +31,7 @@ export class Service {
     this.sessions = new Sessions(this.database);
     this.portal = new PortalVisits(this.database);
     this.codes = new SignInCodes(this.database, this.sessions);
+    this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
     this.engines = new Engines(this);
   }

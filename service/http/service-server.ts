@@ -87,8 +87,8 @@ export class ServiceServer {
     // Not the address itself, which can hold secrets.
     if (!isMeant) console.error(`${request.method} ${route?.path ?? ''} failed:`, error);
     const { status, message, more } = isMeant ? error : new Refusal(500, 'Something went wrong.');
-    // What is still being sent would be taken for the next request.
-    if (!request.complete) response.setHeader('Connection', 'close');
+    // Clients read the answer only when they have sent everything.
+    request.resume();
     if (request.headers.accept?.includes('text/html')) {
       answerPage(response, { title: 'Quenby', status, content: html`<p>${message}</p>` });
     } else {

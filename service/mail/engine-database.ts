@@ -29,8 +29,11 @@ export class EngineDatabase {
   }
 
   objects<T extends ModelJSON>(sql: string, ...values: readonly (string | number)[]): T[] {
-    const rows = this.read(database => database.prepare(sql).all(...values));
-    return ((rows ?? []) as { data: string }[]).map(({ data }) => JSON.parse(data) as T);
+    return this.rows<{ data: string }>(sql, ...values).map(({ data }) => JSON.parse(data) as T);
+  }
+
+  rows<Row>(sql: string, ...values: readonly (string | number)[]): Row[] {
+    return (this.read(database => database.prepare(sql).all(...values)) ?? []) as Row[];
   }
 
   /** Opened for each look: a file that stays open would be the old one after a repair. */

@@ -1,0 +1,122 @@
+import { createReadStream } from 'node:fs';
+import { mkdir, stat } from 'node:fs/promises';
+import { dirname, extname } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { MessageJSON } from '../../engine/model-json';
+import { writeWholeFile } from '../../engine/whole-file';
+import { readBody } from '../http/body';
+import type { Answer, Exchange, MailboxExchange } from '../http/exchange';
+import { notFound, Refusal } from '../http/refusal';
+import type { MailboxEngine } from '../mail/mailbox-engine';
+import { findStoredFile, storedFilePath } from './stored-file';
+
+const LARGEST_FILE = 25_000_000;
+const PATIENCE = 20_000;
+const MESSAGES_AT_ONCE = 2000;
+
+/** What a tab may show. Anything else is for saving: its sender has chosen what it claims to be. */
+const SHOWN_TYPES: Readonly<Record<string, string>> = {
+  '.bmp': 'image/bmp',
+  '.gif': 'image/gif',
+  '.ics': 'text/calendar; charset=utf-8',
+  '.jpeg': 'image/jpeg',
+  '.jpg': 'image/jpeg',
+  '.log': 'text/plain; charset=utf-8',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.txt': 'text/plain; charset=utf-8',
+  '.webp': 'image/webp',
+};
+
+/** The site keeps the person's token in the browser. No file may run there, nor read what it keeps. */
+const SAFE_HEADERS = {
+  'X-Content-Type-Options': 'nosniff',
+  'Referrer-Policy': 'no-referrer',
+  'Cache-Control': 'private',
+  'Content-Security-Policy':
+    "default-src 'none'; style-src 'unsafe-inline'; img-src data:; sandbox",
+};
+
+/** PUT /mail/:mailbox/files/:file/:name: a file that somebody has attached to a draft. */
+export async function storeFile({
+  service,
+  mailbox,
+  parts,
+  request,
+}: MailboxExchange): Promise<Answer> {
+  const id = parts['file']!;
+  // Those of received mail stay as they came.
+  if (!id.startsWith('local-')) throw new Refusal(403, 'This file cannot be replaced.');
+  const folder = service.folder.mailFolder(mailbox.id);
+  const path = storedFilePath(folder, id, parts['name']!);
+  const content = await readBody(request, LARGEST_FILE);
+  await mkdir(dirname(path), { recursive: true });
+  await writeWholeFile(path, content);
+  return {};
+}
+
+/** GET /mail/:mailbox/files/:file/:name: pages cannot add a header for pictures, so a token stands in it. */
+export async function sendFile({ service, parts, query, response }: Exchange): Promise<void> {
+  const personId = service.fileTokens.personWith(query.get('ft') ?? '');
+  if (personId === undefined) throw new Refusal(403, 'This address of the file has expired.');
+  const mailbox = service.mailboxes.ofPerson(personId, parts['mailbox']!);
+  if (!mailbox) throw notFound();
+
+  const engine = service.engines.of(mailbox.id);
+  const wanted = storedFilePath(engine.folder, parts['file']!, parts['name']!);
+  const path = (await findStoredFile(wanted)) ?? (await fetchFile(engine, parts['file']!, wanted));
+  if (path === undefined) throw notFound();
+
+  const type = SHOWN_TYPES[extname(path).toLowerCase()];
+  response.writeHead(200, {
+    ...SAFE_HEADERS,
+    'Content-Type': type ?? 'application/octet-stream',
+    'Content-Length': (await stat(path)).size,
+    ...(!type && { 'Content-Disposition': 'attachment' }),
+  });
+  await pipeline(createReadStream(path), response);
+}
+
+/** Has the engine bring the file from the mail server. */
+async function fetchFile(
+  engine: MailboxEngine,
+  fileId: string,
+  path: string,
+): Promise<string | undefined> {
+  const messageId = await messageWithFile(engine, fileId);
+  if (messageId === undefined) return undefined;
+  engine.accept({ type: 'need-bodies', ids: [messageId] });
+  const deadline = performance.now() + PATIENCE;
+  while (performance.now() < deadline) {
+    await new Promise(resolve => setTimeout(resolve, 100));
+    const found = await findStoredFile(path);
+    if (found !== undefined) return found;
+  }
+  return undefined;
+}
+
+/** Looks through the newest first, and lets others have their turn between. */
+async function messageWithFile(
+  { database }: MailboxEngine,
+  fileId: string,
+): Promise<string | undefined> {
+  for (let start = 0; ; start += MESSAGES_AT_ONCE) {
+    const ids = database.rows<{ id: string; hasFile: number }>(
+      `SELECT id, instr(data, ?) > 0 AS hasFile FROM Message
+        ORDER BY accountId DESC, date DESC LIMIT ? OFFSET ?`,
+      `"id":${JSON.stringify(fileId)}`,
+      MESSAGES_AT_ONCE,
+      start,
+    );
+    if (ids.length === 0) return undefined;
+    for (const { id, hasFile } of ids) {
+      if (hasFile && hasFileWith(database.object<MessageJSON>('Message', id), fileId)) return id;
+    }
+    await new Promise(resolve => setImmediate(resolve));
+  }
+}
+
+function hasFileWith(message: MessageJSON | undefined, fileId: string): boolean {
+  return message?.files.some(({ id }) => id === fileId) ?? false;
+}
