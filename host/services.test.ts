@@ -120,7 +120,9 @@ describe('pages', () => {
     const folder = join(test.configDirPath, 'files', 'a', 'b');
     const file = join(folder, 'ünïcode.txt');
     await ask('files:make-folder', folder);
-    await ask('files:write', file, 'one two three');
+    await ask('files:create', file, 'one');
+    await ask('files:append', file, ' two three');
+    await expect(ask('files:create', file, '')).rejects.toThrow('EEXIST');
     expect((await stat(file)).mode & 0o777).toBe(0o600);
     expect((await stat(folder)).mode & 0o777).toBe(0o700);
     await ask('files:copy', file, `${file}.copy`);

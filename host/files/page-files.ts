@@ -28,6 +28,12 @@ export function answerFileRequests(pages: PageServices, places: OpenPlaces) {
   pages.answer('files:write', (_window, path, content) =>
     fs.writeFile(writable(path), content, { mode: FILE_MODE }),
   );
+  pages.answer('files:create', (_window, path, content) =>
+    fs.writeFile(writable(path), content, { mode: FILE_MODE, flag: 'wx' }),
+  );
+  pages.answer('files:append', (_window, path, content) =>
+    fs.appendFile(writable(path), content, { mode: FILE_MODE }),
+  );
   pages.answer('files:make-folder', async (_window, path) => {
     await fs.mkdir(writable(path), { recursive: true, mode: FOLDER_MODE });
   });

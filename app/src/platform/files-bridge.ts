@@ -1,16 +1,27 @@
 import { hostOfWindow, isBrowser } from './current-platform';
 import { askHost } from './host-requests';
 import { withoutBrowserForm } from './missing-operations';
-import { readTextFile } from './text-files';
+import type { Disposable } from '../utils/disposable';
+import { readTextFile, watchFile } from './text-files';
 
 /** Files of the person's computer, as far as they are open to us. */
 export interface FilesBridge {
   exists(path: string): Promise<boolean>;
+  read(path: string): Promise<Uint8Array>;
   readText(path: string): Promise<string>;
   /** Takes the place of what is there. */
   write(path: string, content: string | Uint8Array): Promise<void>;
   /** As `write`, for what must not get lost: a crash leaves the old content or the new. */
   replace(path: string, content: string | Uint8Array): Promise<void>;
+  /** Rejects with the code "EEXIST" where there is a file already. */
+  create(path: string, content: string | Uint8Array): Promise<void>;
+  /** At the end of the file, which is made if it is missing. */
+  append(path: string, content: string | Uint8Array): Promise<void>;
+  remove(path: string): Promise<void>;
+  /** The names of what lies in a folder. */
+  list(folder: string): Promise<readonly string[]>;
+  /** Calls back after every change of a file, or of what lies in a folder. */
+  watch(path: string, changed: () => void): Promise<Disposable>;
   /** With the missing folders above it. */
   makeFolder(path: string): Promise<void>;
   /** For files that need not outlive this run. Only the person can read them. */
@@ -24,6 +35,7 @@ export interface FilesBridge {
 
 const hostFiles: FilesBridge = {
   exists: path => askHost('files:exists', path),
+  read: path => askHost('files:read', path),
   readText: readTextFile,
   write: (path, content) => askHost('files:write', path, content),
   async replace(path, content) {
@@ -31,6 +43,11 @@ const hostFiles: FilesBridge = {
     await askHost('files:write', fresh, content);
     await askHost('files:rename', fresh, path);
   },
+  create: (path, content) => askHost('files:create', path, content),
+  append: (path, content) => askHost('files:append', path, content),
+  remove: path => askHost('files:remove', path),
+  list: folder => askHost('files:list', folder),
+  watch: watchFile,
   makeFolder: path => askHost('files:make-folder', path),
   temporaryFolder: () => hostOfWindow()!.boot.paths.temp,
   async pathOf(file, name) {

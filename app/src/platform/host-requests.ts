@@ -29,6 +29,9 @@ export type HostRequests = {
   'files:stat': (path: string) => FileFacts;
   'files:read': (path: string, options?: { readonly lastBytes?: number }) => Uint8Array;
   'files:write': (path: string, content: string | Uint8Array) => void;
+  /** Only where there is nothing yet. */
+  'files:create': (path: string, content: string | Uint8Array) => void;
+  'files:append': (path: string, content: string | Uint8Array) => void;
   /** With the missing folders above it. */
   'files:make-folder': (path: string) => void;
   'files:copy': (from: string, to: string) => void;
