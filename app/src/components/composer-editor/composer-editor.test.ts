@@ -182,6 +182,17 @@ describe('typing', () => {
     },
   );
 
+  it('goes on above the signature when nothing else is below the text', async () => {
+    const signature = '<div><signature id="s">Ann</signature></div>';
+    const style = await page.addStyleTag({ content: '[data-slate-editor] { min-height: 200px }' });
+    await open(`<div>a</div>${signature}`);
+    await type('b');
+    await page.locator('[data-slate-editor]').click({ position: { x: 50, y: 180 } });
+    await type('c');
+    await style.evaluate(element => (element as Element).remove());
+    expect(await html()).toBe(`<div>abc</div>${signature}`);
+  });
+
   it('goes on in plain text below a heading', async () => {
     await open('<h1>a</h1>');
     await type('<Enter>b');

@@ -13,6 +13,7 @@ import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
+import { aboveSignature, leaveSignature } from './above-signature';
 import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
@@ -131,8 +132,9 @@ export function ComposerEditor(props: ComposerEditorProps) {
           redraw();
         }}
         onBlur={redraw}
-        onClick={({ detail }) => {
+        onClick={({ detail, target }) => {
           if (!readOnly && !ReactEditor.isFocused(editor)) focusStart(editor);
+          if ((target as Element).matches('[data-slate-editor]')) leaveSignature(editor);
           if (detail === 3) syncSelectedLine(editor);
         }}
       >
@@ -180,7 +182,7 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
   const focusAt = (path: () => number[]) =>
     requestAnimationFrame(() => {
       if (!isMounted.current) return;
-      focusPoint(editor, editor.end(path()));
+      focusPoint(editor, aboveSignature(editor, editor.end(path())));
     });
   return {
     focus: () => focusStart(editor),
