@@ -176,6 +176,7 @@ export const icons = {
       'icon-composer-reminders': 'alarm-clock',
       'icon-composer-sendlater': 'clock',
       'composer-popout': 'picture-in-picture-2',
+      'top-signature-dropdown': 'signature',
     },
   ),
   ...drawn(
@@ -183,7 +184,6 @@ export const icons = {
     {
       'icon-composer-dropdown': 'chevron-down',
       'composer-caret': 'chevron-down',
-      'top-signature-dropdown': 'chevron-down',
     },
   ),
   'composer-drop-to-attach': { shape: 'file-up', size: 48, stroke: 2 },

@@ -10,6 +10,12 @@ export const HAS_HOSTED_SERVICE = !WEB_DOMAIN.endsWith('.example');
 /** Texts of the language files still name it. */
 export const FORMER_WEB_DOMAIN = 'pellamy.example';
 
+/** What people see who have heard of the program. */
+export const WEB_SITE = `https://${WEB_DOMAIN}/`;
+
+/** The small pictures that lead from a signature to its writer's pages elsewhere. */
+export const SIGNATURE_ICONS = `${WEB_SITE}signature-assets/`;
+
 export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 
 /** How to make the system open mail links here, where the program cannot do it. */

@@ -10,6 +10,7 @@ import type { Thread } from './models/thread';
 import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
+import type { Signature } from './stores/signature-store';
 import type { Sheet } from './stores/workspace/sheets';
 import type { Task } from './tasks/task';
 
@@ -128,8 +129,8 @@ const windowActions = ofScope('window', {
   nextSearchResult: action(),
   previousSearchResult: action(),
 
-  upsertSignature: action<[signature: object, signatureId: string]>(),
-  removeSignature: action<[signature: object]>(),
+  upsertSignature: action<[signature: Signature, signatureId: string]>(),
+  removeSignature: action<[signature: Signature]>(),
   selectSignature: action<[signatureId: string]>(),
   /** Makes the selected signature the default of this address, or no longer. */
   toggleAccount: action<[emailAddress: string]>(),

@@ -7,7 +7,6 @@ import { QuenbyStore } from './quenby-store';
 export const ReplicaBootstrapStore = missingStore('ReplicaBootstrapStore', {
   getSummaryPhrase: () => null,
 });
-export const SignatureStore = missingStore('SignatureStore');
 
 /** @param members what can be said already without the store */
 function missingStore(name: string, members: object = {}): any {

@@ -96,3 +96,4 @@ export { CreateButtonGroup } from '../components/create-button-group';
 export { ComposerEditor } from '../components/composer-editor/composer-editor';
 export { ComposerEditorPlaintext } from '../components/composer-editor/composer-editor-plaintext';
 export * as ComposerSupport from '../components/composer-editor/composer-support';
+export { markupOf } from '../components/composer-editor/html/markup';

@@ -26,12 +26,15 @@ export { announcement } from '../flux/announcement';
 export { QuenbyAPIRequest } from '../flux/quenby-api-request';
 export { DrovanError, DrovanProcess } from '../drovan-process';
 export {
+  AVATAR_SERVICE,
   DEFAULT_CLIENT_DOCUMENTATION,
   DOWNLOAD_SITE,
   GOOGLE_CONTACTS_SITE,
   HAS_HOSTED_SERVICE,
   KESTOVA_PRESET,
   MAP_SEARCH,
+  SIGNATURE_ICONS,
+  WEB_DOMAIN,
 } from '../config/service-addresses';
 export { portalEmailURL } from '../services/kestova-portal';
 export type { SchemaNode } from '../config/schema-node';
@@ -137,6 +140,7 @@ export { OutboxStore } from '../flux/stores/outbox-store';
 export { WaitingDraftStore } from '../flux/stores/waiting-draft-store';
 export { SendActionsStore } from '../flux/stores/send-actions-store';
 export { MailRulesStore } from '../flux/stores/mail-rules-store';
+export { SignatureStore, type Signature, type SignatureData } from '../flux/stores/signature-store';
 export { QuotedPicturesStore } from '../flux/stores/quoted-pictures-store';
 export {
   PreferencesUIStore,
@@ -145,7 +149,7 @@ export {
 } from '../flux/stores/preferences-ui-store';
 
 // Stores that are not there yet
-export { ReplicaBootstrapStore, SignatureStore } from './missing-stores';
+export { ReplicaBootstrapStore } from './missing-stores';
 
 // Registries, and what packages extend
 export { ServiceRegistry } from '../registries/service-registry';

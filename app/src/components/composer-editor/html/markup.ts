@@ -7,12 +7,15 @@ const ATTRIBUTES: Readonly<Record<string, string>> = {
   className: 'class',
   spellCheck: 'spellcheck',
   contentEditable: 'contenteditable',
+  cellPadding: 'cellpadding',
+  cellSpacing: 'cellspacing',
+  colSpan: 'colspan',
 };
 
 interface ElementProps {
   readonly children?: ReactNode;
   readonly dangerouslySetInnerHTML?: { readonly __html: string };
-  readonly style?: Readonly<Record<string, string>>;
+  readonly style?: Readonly<Record<string, string | undefined>>;
   readonly [attribute: string]: unknown;
 }
 
@@ -38,9 +41,10 @@ function writtenAttribute([name, value]: [string, unknown]): string {
   return ` ${ATTRIBUTES[name] ?? name}="${escaped(String(text)).replaceAll('"', '&quot;')}"`;
 }
 
-const writtenStyle = (style: Readonly<Record<string, string>>) =>
+const writtenStyle = (style: NonNullable<ElementProps['style']>) =>
   Object.entries(style)
-    .map(([name, value]) => {
+    .flatMap(([name, value]) => {
+      if (value === undefined) return [];
       const property = name.replace(/[A-Z]/g, letter => `-${letter.toLowerCase()}`);
       // Somebody's colour must not bring a picture along that tells when it is looked at.
       return `${property}:${value.split(';')[0]}`;

@@ -1,0 +1,83 @@
+import { ButtonDropdown, Menu, RetinaImg, useStores } from 'quenby-component-kit';
+import {
+  Actions,
+  SignatureStore,
+  localized,
+  type DraftEditingSession,
+  type Signature,
+} from 'quenby-exports';
+import { useEffect, useRef } from 'react';
+import { applySignature, currentSignatureIdInDocument } from './signature-text';
+
+interface SignatureComposerDropdownProps {
+  readonly draft: NonNullable<ReturnType<DraftEditingSession['draft']>>;
+  readonly session: DraftEditingSession;
+  readonly draftFromEmail?: string;
+}
+
+/** Chooses another signature for one draft, and takes the one of each address that it moves to. */
+export function SignatureComposerDropdown(props: SignatureComposerDropdownProps) {
+  const { draft, session } = props;
+  const signatures = useStores([SignatureStore], () => SignatureStore.getSignatures());
+  useSignatureOfSender(props);
+  if (draft.plaintext) return null;
+
+  const currentId = currentSignatureIdInDocument(draft.bodyEditorState);
+  const choose = (signature?: Signature) => sign(session, signature);
+  return (
+    <ButtonDropdown
+      className="signature-button-dropdown"
+      bordered={false}
+      attachment="right"
+      closeOnMenuClick
+      primaryTitle={localized('Signature')}
+      primaryItem={
+        <RetinaImg name="top-signature-dropdown.png" mode={RetinaImg.Mode.ContentIsMask} />
+      }
+      menu={
+        <Menu<Signature>
+          className="signature-menu"
+          headerComponents={
+            <Menu.Item
+              content={localized('No signature')}
+              checked={currentId === null}
+              onMouseDown={() => choose()}
+            />
+          }
+          items={Object.values(signatures)}
+          itemKey={({ id }) => id}
+          itemContent={({ title }) => title}
+          itemChecked={({ id }) => id === currentId}
+          onSelect={choose}
+          footerComponents={
+            <Menu.Item content={localized('Edit Signatures...')} onMouseDown={editSignatures} />
+          }
+        />
+      }
+    />
+  );
+}
+SignatureComposerDropdown.displayName = 'SignatureComposerDropdown';
+
+function useSignatureOfSender({ session, draftFromEmail }: SignatureComposerDropdownProps) {
+  const former = useRef(draftFromEmail);
+  useEffect(() => {
+    if (former.current === draftFromEmail) return undefined;
+    former.current = draftFromEmail;
+    const signature = SignatureStore.signatureForEmail(draftFromEmail ?? '');
+    // By then the draft has its new sender.
+    const frame = requestAnimationFrame(() => sign(session, signature));
+    return () => cancelAnimationFrame(frame);
+  }, [session, draftFromEmail]);
+}
+
+function sign(session: DraftEditingSession, signature?: Signature) {
+  const draft = session.draft();
+  if (!draft || draft.plaintext) return;
+  session.changes.add({ body: applySignature(draft.body, signature) });
+}
+
+function editSignatures() {
+  Actions.switchPreferencesTab('Signatures');
+  Actions.openPreferences();
+}

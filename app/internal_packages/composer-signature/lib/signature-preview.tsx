@@ -1,0 +1,18 @@
+import { Platform, SIGNATURE_ICONS, SanitizeTransformer } from 'quenby-exports';
+import type { HTMLAttributes } from 'react';
+
+interface SignaturePreviewProps extends HTMLAttributes<HTMLDivElement> {
+  readonly html: string;
+}
+
+/** The pictures that the web site shows to recipients; they need not be fetched from there. */
+const OWN_ICONS = Platform.resolveAssetURL('quenby://composer-signature/assets/');
+
+/** A signature as it looks in a message. */
+export function SignaturePreview({ html, ...passedOn }: SignaturePreviewProps) {
+  const __html = SanitizeTransformer.runSyncForAppDocument(html).replaceAll(
+    SIGNATURE_ICONS,
+    OWN_ICONS,
+  );
+  return <div {...passedOn} dangerouslySetInnerHTML={{ __html }} />;
+}

@@ -1,0 +1,46 @@
+// @vitest-environment jsdom
+import { ComposerSupport } from 'quenby-component-kit';
+import { expect, it, vi } from 'vitest';
+import { applySignature, currentSignatureId, currentSignatureIdInDocument } from './signature-text';
+
+vi.mock('quenby-exports', () => import('../../../src/regexp-utils'));
+vi.mock('quenby-component-kit', async () => ({
+  ComposerSupport: {
+    Conversion: await import('../../../src/components/composer-editor/conversion'),
+    BaseBlockPlugins: await import('../../../src/components/composer-editor/quoted-text'),
+  },
+}));
+vi.stubGlobal('AppEnv', { themes: { getEmailTextColor: () => 'rgb(38, 36, 31)' } });
+
+const old = '<signature id="old"><p>A</p><br>\n<div>B</div></signature>';
+const fresh = '<signature id="sig-1">Yours, $& Ann</signature>';
+const quote = `<div class="gmail_quote_attribution">Ben:</div><blockquote class="gmail_quote">${old}</blockquote>`;
+
+it.each([
+  ['', `<br/>${fresh}`],
+  ['<br/>', `<br/><br/>${fresh}`],
+  [`Hi${quote}`, `Hi<br/>${fresh}${quote}`],
+  [`<br/> <br/>${quote}`, `<br/> <br/>${fresh}${quote}`],
+  ['<div>Hi</div><div></div><div></div>', `<div>Hi</div><div></div><div></div>${fresh}`],
+  [`Hi<br/>${old}${quote}`, `Hi<br/>${fresh}${quote}`],
+  // What was typed below the signature is now above it.
+  [`Hi${old} PS${quote}`, `Hi PS${fresh}${quote}`],
+])('signs %j', (body, signed) => {
+  expect(applySignature(body, { id: 'sig-1', body: 'Yours, $& Ann' })).toBe(signed);
+});
+
+it('takes only the own signature away', () => {
+  expect(applySignature(`Hi${old}${quote}`, null)).toBe(`Hi${quote}`);
+  expect(applySignature(`Hi${quote}`)).toBe(`Hi${quote}`);
+});
+
+it.each([
+  [`Hi${old}${quote}`, 'old'],
+  [`Hi${quote}`, null],
+  ['<table><tr><td>Tea</td></tr></table>', null],
+])('finds whose signature %j has, also after it was edited', (body, id) => {
+  const { convertFromHTML, convertToHTML } = ComposerSupport.Conversion;
+  const value = convertFromHTML(body);
+  const ids = [currentSignatureId(body), currentSignatureId(convertToHTML(value))];
+  expect([...ids, currentSignatureIdInDocument(value)]).toEqual([id, id, id]);
+});

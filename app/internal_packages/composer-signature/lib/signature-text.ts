@@ -1,0 +1,55 @@
+import { ComposerSupport } from 'quenby-component-kit';
+import { RegExpUtils, type Signature } from 'quenby-exports';
+
+/** Line breaks as they stand above a signature that needs no more room. */
+const TRAILING_BREAK = /(?:<br\/>|<div><\/div>)$/;
+
+/** Where the quoted message begins, or the text ends. What others have signed lies behind it. */
+function quoteStart(body: string): number {
+  const start = body.search(RegExpUtils.nativeQuoteStartRegex());
+  return start === -1 ? body.length : start;
+}
+
+const signatureIdIn = (html: string) => RegExpUtils.quenbySignatureRegex().exec(html)?.[1] ?? null;
+
+export function currentSignatureId(body: string): string | null {
+  return signatureIdIn(body.slice(0, quoteStart(body)));
+}
+
+/** As `currentSignatureId`, without writing the whole draft as HTML first. */
+export function currentSignatureIdInDocument(
+  value: Pick<ComposerSupport.EditorValue, 'children'>,
+): string | null {
+  const { allNodesInBFSOrder, isQuoteNode } = ComposerSupport.BaseBlockPlugins;
+  const nodes = allNodesInBFSOrder(value);
+  const quote = nodes.findIndex(isQuoteNode);
+  const signature = nodes
+    .slice(0, quote === -1 ? undefined : quote)
+    .map(node => ('data' in node ? String(node.data?.html ?? '') : ''))
+    .find(html => html.startsWith('<signature '));
+  return signature === undefined ? null : signatureIdIn(signature);
+}
+
+/** The body with this signature above the quote, in place of the one that it has. */
+export function applySignature(
+  body: string,
+  signature?: Pick<Signature, 'id' | 'body'> | null,
+): string {
+  const start = quoteStart(body);
+  const isSigned = currentSignatureId(body) !== null;
+  const text = body.slice(0, start).replace(RegExpUtils.quenbySignatureRegex(), '');
+  const quote = body.slice(start);
+  if (!signature) return text + quote;
+  const spacer = isSigned || countTrailingBreaks(text) >= 2 ? '' : '<br/>';
+  return `${text}${spacer}<signature id="${signature.id}">${signature.body}</signature>${quote}`;
+}
+
+function countTrailingBreaks(text: string): number {
+  let rest = text.trim();
+  let count = 0;
+  while (TRAILING_BREAK.test(rest)) {
+    rest = rest.replace(TRAILING_BREAK, '').trim();
+    count++;
+  }
+  return count;
+}
