@@ -63,7 +63,7 @@ export interface Place {
   readonly host: string;
   readonly user: ServerUser;
   /** Takes what filters forward. */
-  readonly forwardPort: number;
+  readonly forwardTo: string;
 }
 
 export const imapPort = 10143;
@@ -71,7 +71,7 @@ export const imapTlsPort = 10993;
 export const sievePort = 14190;
 
 export function dovecotConfig(
-  { folder, host, user, forwardPort }: Place,
+  { folder, host, user, forwardTo }: Place,
   options: ImapOptions,
 ): string {
   const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
@@ -131,7 +131,7 @@ ${folders.join('\n')}
 protocol lda {
   mail_plugins = quota sieve
   postmaster_address = postmaster@example.org
-  submission_host = 127.0.0.1:${forwardPort}
+  submission_host = ${forwardTo}
 }
 protocol imap {
   mail_plugins = quota imap_quota

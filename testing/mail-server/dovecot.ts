@@ -32,14 +32,19 @@ export class Dovecot {
   constructor(
     private readonly folder: string,
     private readonly user: ServerUser,
-    private readonly smtp: Pick<SmtpService, 'forwardPort'>,
+    private readonly smtp: Pick<SmtpService, 'forwardAddress'>,
   ) {}
 
   async start(options: ImapOptions): Promise<void> {
     const { folder, user } = this;
     this.host = freeAddress();
     const configFile = join(folder, 'dovecot.conf');
-    const place = { folder, host: this.host, user, forwardPort: this.smtp.forwardPort };
+    const place = {
+      folder,
+      host: this.host,
+      user,
+      forwardTo: this.smtp.forwardAddress,
+    };
     await writeFile(configFile, dovecotConfig(place, options));
     giveTo(user, configFile);
     this.watcher = spawn('/bin/sh', ['-c', runUntilTheEnd, 'sh', folder], {

@@ -89,7 +89,7 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
     [...passwords].find(([name]) => name.toLowerCase() === email.toLowerCase())?.[1];
 
   const network = new Network();
-  const smtp = new SmtpService({
+  const smtp = new SmtpService(host, {
     certificate,
     key,
     accepts: (name, password) => passwordOf(name) === password,

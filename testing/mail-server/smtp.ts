@@ -43,11 +43,10 @@ const sameAddress = (a: string, b: string) => a.toLowerCase() === b.toLowerCase(
 
 /** The sending half of the test mail server. */
 export class SmtpService {
-  readonly host = '127.0.0.1';
   port = 0;
   tlsPort = 0;
-  /** For the IMAP server, which forwards mail without a login. */
-  forwardPort = 0;
+  /** Where the IMAP server forwards mail to, without a login. */
+  forwardAddress = '';
   readonly network = new Network();
   readonly received: ReceivedMail[] = [];
   /**
@@ -59,12 +58,16 @@ export class SmtpService {
   private readonly refusals: Array<Refusal & { left: number }> = [];
   private readonly closers: Array<() => Promise<void>> = [];
 
-  constructor(private readonly around: Surroundings) {}
+  constructor(
+    readonly host: string,
+    private readonly around: Surroundings,
+  ) {}
 
   async start({ tls = true, ...options }: SmtpOptions): Promise<void> {
     this.port = await this.open({ ...options, ...(tls ? {} : { disabledCommands: ['STARTTLS'] }) });
     if (tls) this.tlsPort = await this.open({ ...options, secure: true });
-    this.forwardPort = await this.open({ authOptional: true, disabledCommands: ['STARTTLS'] });
+    const port = await this.open({ authOptional: true, disabledCommands: ['STARTTLS'] });
+    this.forwardAddress = `${this.host}:${port}`;
   }
 
   /** Answers matching steps with an error from now on. Returns the way back. */
@@ -106,7 +109,7 @@ export class SmtpService {
     server.on('error', () => {}); // a client that vanished; the tests see it from their own side
     await new Promise<void>(resolve => void server.listen(0, '127.0.0.1', resolve));
     const { port } = server.server.address() as AddressInfo;
-    const way = await this.network.lead(() => ({ host: '127.0.0.1', port }));
+    const way = await this.network.lead(() => ({ host: '127.0.0.1', port }), { host: this.host });
     this.closers.push(async () => {
       await way.close();
       await new Promise<void>(resolve => server.close(resolve));
