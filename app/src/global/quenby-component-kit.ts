@@ -45,6 +45,7 @@ export {
 export { EditableTable, EditableTableCell } from '../components/editable-table';
 export { EditableList } from '../components/editable-list';
 export { ScenarioEditor } from '../components/scenario-editor';
+export { CreateRuleDialog } from '../components/create-rule-dialog';
 export { NameField } from '../components/name-field';
 export { EventedIFrame } from '../components/evented-iframe';
 export { MailLabel } from '../components/mail-label';

@@ -12,6 +12,7 @@ const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
   perspective: { canArchiveThreads: (): boolean => true, canMoveThreadsTo: () => true },
   tasksForArchiving: vi.fn(({ threads }) => threads),
 }));
+vi.mock('quenby-component-kit', () => ({}));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/utils/message-row-ids')),
@@ -48,7 +49,7 @@ it('offers for one conversation what can be done with it alone', async () => {
   expect(await labels('a')).toBe(
     `Search for ann@example.org, Search for ${'x'.repeat(35)}..., -, ` +
       'Reply, Forward, Forward as Attachment, -, Archive, Mark as Unread, Star, -, ' +
-      'Trash, Mark as Spam, -, Copy mailbox permalink, -, Save as .eml...',
+      'Create Rule From This Email..., -, Trash, Mark as Spam, -, Copy mailbox permalink, -, Save as .eml...',
   );
   const [, subject] = await menuFor('a');
   subject!.click!();

@@ -12,6 +12,7 @@ import {
   type Contact,
 } from 'quenby-exports';
 import { newestMessageOf } from './newest-message';
+import { openCreateRuleDialog } from './open-create-rule-dialog';
 import { queueTasks } from './queue-tasks';
 import { saveAsEml } from './save-as-eml';
 
@@ -61,6 +62,8 @@ export class ThreadListContextMenu {
       this.archiveItem(),
       this.markAsReadItem(),
       this.starItem(),
+      SEPARATOR,
+      this.createRuleItem(),
       SEPARATOR,
       this.trashItem(),
       this.markAsSpamItem(),
@@ -159,6 +162,17 @@ export class ThreadListContextMenu {
     return {
       label: areUnstarred ? localized('Star') : removal,
       click: () => queueTasks(() => TaskFactory.tasksForInvertingStarred(this.gesture)),
+    };
+  }
+
+  private createRuleItem(): MaybeItem {
+    const thread = this.onlyThread;
+    const participant = thread && otherParticipantOf(thread);
+    if (!participant?.email) return null;
+    const create = () => openCreateRuleDialog(thread!, participant);
+    return {
+      label: localized('Create Rule From This Email...'),
+      click: () => void create().catch(error => AppEnv.reportError(error)),
     };
   }
 
