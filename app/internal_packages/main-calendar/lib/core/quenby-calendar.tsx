@@ -13,6 +13,7 @@ import {
   type OccurrenceIdentity,
 } from 'quenby-exports';
 import { useEffect, useRef, useState, type ComponentType, type MouseEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { CalendarEmptyState } from './calendar-empty-state';
 import type { CalendarMouseData } from './calendar-event-container';
 import { CalendarMenuCommands } from './calendar-menu-commands';
@@ -142,10 +143,11 @@ export function QuenbyCalendar() {
 
   useEffect(
     () =>
-      Actions.focusCalendarEvent.listen(({ ...event }) => {
-        const focused = event as OccurrenceIdentity;
-        setFocusedMoment(dateOf(focused.start));
-        setFocusedEvent(focused);
+      Actions.focusCalendarEvent.listen(event => {
+        // A box tells of its focus when it gets it. The second time it must have lost it before.
+        flushSync(() => setFocusedEvent(null));
+        setFocusedMoment(dateOf(event.start));
+        setFocusedEvent({ ...event });
       }),
     [],
   );

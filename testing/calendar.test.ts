@@ -1,0 +1,143 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { press } from './client';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import type { DavServer } from './dav-server';
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
+
+let running: ClientWithMail;
+let dav: DavServer;
+let page: Page;
+
+/** Seconds since 1970, of a full hour today. */
+const today = (hour: number) => new Date().setHours(hour, 0, 0, 0) / 1000;
+const stamp = (seconds: number) =>
+  new Date(seconds * 1000).toISOString().replace(/[-:]|\.\d+/g, '');
+const DAY = 86_400;
+
+/** What another program has written there, and what nobody here knows. */
+const OF_OTHERS = ['X-ROOM-KEY:green', 'TRIGGER:-PT7M'];
+const event = (title: string, start: number, ...more: string[]) =>
+  [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Example//EN', 'BEGIN:VEVENT'],
+    ...[`UID:${title}`, 'DTSTAMP:20260101T000000Z', `SUMMARY:${title}`, ...more],
+    ...[`DTSTART:${stamp(start)}`, `DTEND:${stamp(start + 3600)}`, 'X-ROOM-KEY:green'],
+    ...['BEGIN:VALARM', 'ACTION:AUDIO', 'TRIGGER:-PT7M', 'END:VALARM', 'END:VEVENT'],
+    ...['END:VCALENDAR', ''],
+  ].join('\r\n');
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill() {},
+    async fillCalendars(server) {
+      dav = server;
+      await server.give('nora@example.org', 'home', {
+        ...{ kind: 'calendar', name: 'Home' },
+        objects: {
+          'lunch.ics': event('Lunch', today(12)),
+          'choir.ics': event('Choir', today(14) - 7 * DAY, 'RRULE:FREQ=DAILY'),
+        },
+      });
+    },
+  });
+  await running.page.evaluate(() =>
+    window.quenbyHost!.send('command', 'application:show-calendar'),
+  );
+  page = await running.client.window('calendar');
+  // A day has one column, and no second date of a series.
+  await page.getByRole('button', { name: 'Day', exact: true }).click();
+  await box('Lunch').waitFor();
+});
+afterAll(() => running?.stop());
+
+/** Of today: the day before and the day after are drawn beside it. */
+const box = (title: string) =>
+  page.locator('[data-calendar-container=day-column]').nth(1).getByRole('button', { name: title });
+
+const onServer = async (file: string) =>
+  (await dav.request('GET', `nora@example.org/home/${file}`)).text;
+
+/** The lines that the server's file has by now; those of others are always there. */
+const expectLines = (file: string, ...lines: string[]) =>
+  expect
+    .poll(async () => (await onServer(file)).split('\r\n'), { timeout: 30_000 })
+    .toEqual(expect.arrayContaining([...lines, ...OF_OTHERS]));
+
+const answer = async (question: string, button: string) => {
+  await page.getByText(question).waitFor();
+  await press(page, button);
+};
+
+it('moves and resizes an event with the keys, and takes that back', async () => {
+  await box('Lunch').click();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Shift+ArrowDown');
+  const [start, end] = [today(12) + 1800, today(13) + 2700];
+  await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end)}`);
+  await page.keyboard.press('Control+z');
+  await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end - 900)}`);
+});
+
+it('moves an event with the mouse', async () => {
+  const { x, y, height } = (await box('Lunch').boundingBox())!;
+  await page.mouse.move(x + 40, y + height / 2);
+  await page.mouse.down();
+  await page.mouse.move(x + 40, y + height * 1.5, { steps: 5 });
+  await page.mouse.up();
+  await expectLines('lunch.ics', `DTSTART:${stamp(today(13) + 1800)}`);
+});
+
+it('lets an event repeat', async () => {
+  await box('Lunch').dblclick();
+  await page.getByTitle('Edit Item').click();
+  await page.getByRole('combobox', { name: 'repeat' }).selectOption('weekly');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expectLines('lunch.ics', 'RRULE:FREQ=WEEKLY');
+});
+
+it('changes one date of a series, or all', async () => {
+  await box('Choir').click();
+  await page.keyboard.press('ArrowDown');
+  await answer('Move recurring event "Choir"?', 'This occurrence only');
+  const scheduled = `RECURRENCE-ID:${stamp(today(14))}`;
+  await expectLines('choir.ics', scheduled, `DTSTART:${stamp(today(14) + 900)}`);
+
+  await page.keyboard.press('Control+ArrowRight');
+  await box('Choir').click();
+  await page.keyboard.press('ArrowUp');
+  await answer('Move recurring event "Choir"?', 'All occurrences');
+  const moved = `RECURRENCE-ID:${stamp(today(14) - 900)}`;
+  await expectLines('choir.ics', moved, `DTSTART:${stamp(today(14) - 7 * DAY - 900)}`);
+});
+
+it('deletes one date of a series, and a whole event', async () => {
+  await page.keyboard.press('Delete');
+  await answer('Delete or decline these events?', 'Delete');
+  await answer('Delete recurring event "Choir"?', 'This occurrence only');
+  await expectLines('choir.ics', `EXDATE:${stamp(today(14) + DAY - 900)}`);
+
+  await page.keyboard.press('Control+ArrowLeft');
+  await box('Lunch').click();
+  await page.keyboard.press('Delete');
+  await answer('Delete or decline these events?', 'Delete');
+  await answer('Delete recurring event "Lunch"?', 'All occurrences');
+  await expect.poll(() => onServer('lunch.ics')).not.toContain('VEVENT');
+});
+
+it('makes an event from a phrase, and finds it again', async () => {
+  await page.getByTitle('Create new event').click();
+  await page.keyboard.type('Tea with Ann today at 4pm');
+  await page.keyboard.press('Enter');
+  const popover = page.locator('.fixed-popover');
+  await popover.getByText('Tea with Ann').waitFor();
+  expect(await onServer('')).toContain('SUMMARY:Tea with Ann');
+
+  await page.keyboard.press('Escape');
+  await page.getByRole('combobox', { name: 'Search events' }).fill('ann');
+  await page.getByRole('option', { name: 'Tea with Ann' }).waitFor();
+  await page.keyboard.press('Enter');
+  await popover.getByText('Tea with Ann').waitFor();
+});
