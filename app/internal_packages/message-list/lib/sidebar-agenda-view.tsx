@@ -4,6 +4,7 @@ import {
   CalendarDataSource,
   CalendarUtils,
   DatabaseStore,
+  invalidateThemeTextColorCache,
   setCalendarColors,
   type EventOccurrence,
 } from 'quenby-exports';
@@ -19,6 +20,7 @@ export function SidebarAgendaView() {
   const [focusedMoment, setFocusedMoment] = useState(() => new Date());
   const [selectedEvents, setSelectedEvents] = useState<readonly EventOccurrence[]>([]);
   const disabledCalendars = useHiddenCalendars();
+  useColorsOfTheme();
   return (
     // The second class brings the looks of the calendar.
     <div className="sidebar-agenda-view quenby-calendar">
@@ -35,6 +37,18 @@ export function SidebarAgendaView() {
   );
 }
 SidebarAgendaView.displayName = 'SidebarAgendaView';
+
+/** The titles of events mix the colours of their calendar and the theme. */
+function useColorsOfTheme(): void {
+  const [, redraw] = useState({});
+  useEffect(() => {
+    const change = AppEnv.themes.onDidChangeActiveThemes(() => {
+      invalidateThemeTextColorCache();
+      redraw({});
+    });
+    return () => change.dispose();
+  }, []);
+}
 
 /** Their ids. A new list comes also when a calendar has got another colour. */
 function useHiddenCalendars(): readonly string[] {

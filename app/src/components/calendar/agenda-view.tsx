@@ -190,9 +190,15 @@ function timeText({ isAllDay, start, end }: EventOccurrence): string {
   return [start, end].map(time => dayjs(time * 1000).format('LT')).join(' – ');
 }
 
+/** The popover with what surrounds it. */
+const POPOVER_SPACE = 330;
+
 function openEvent(event: EventOccurrence, row: Element): void {
+  const { left, top, width, height } = row.getBoundingClientRect();
+  // Beside a row that is as wide as the window there would be no room.
+  const mostWidth = Math.max(0, window.innerWidth - POPOVER_SPACE - left);
   Actions.openPopover(<CalendarEventPopover event={event} />, {
-    originRect: row.getBoundingClientRect(),
+    originRect: { left, top, width: Math.min(width, mostWidth), height },
     direction: 'right',
     fallbackDirection: 'left',
     closeOnAppBlur: false,
