@@ -5,6 +5,7 @@ import { InboxProcessing } from './mail-rules/inbox-processing';
 import { RuleDetails } from './mail-rules/rule-details';
 import { RuleList } from './mail-rules/rule-list';
 import { useRulesView } from './mail-rules/rules-view';
+import { ServerMailRules } from './mail-rules/server-mail-rules';
 
 interface PreferencesMailRulesProps {
   /** Whose rules are wanted, when a notice has led here. */
@@ -17,7 +18,8 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
   const { view, chooseAccount, select } = useRulesView(wanted);
   const { accountId, rules, selectedId } = view;
   const selected = rules.find(({ id }) => id === selectedId);
-  if (!accountId) return null;
+  const account = accounts.find(({ id }) => id === accountId);
+  if (!accountId || !account) return null;
   return (
     <div className="container-mail-rules">
       <label className="rules-account">
@@ -35,6 +37,8 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
         </select>
       </label>
       <p className="platform-note">{localized('Rules only apply to the selected account.')}</p>
+
+      <ServerMailRules account={account} />
 
       <h2>
         {Platform.isBrowser() ? localized('Quenby rules') : localized('In Quenby on this computer')}

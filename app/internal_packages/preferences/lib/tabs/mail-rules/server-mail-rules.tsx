@@ -41,7 +41,7 @@ function FiltersOfAccount({ account }: ServerMailRulesProps) {
   if (filters === null) return null;
   return (
     <section className="server-mail-rules">
-      <h6>{localized('On the mail server')}</h6>
+      <h2>{localized('On the mail server')}</h2>
       {filters ? (
         <>
           <Filters {...filters} />
@@ -65,7 +65,7 @@ function FiltersOfAccount({ account }: ServerMailRulesProps) {
 function Filters({ rules, inactiveScripts }: ServerFilters) {
   return (
     <>
-      <p>
+      <p className="platform-note">
         {localized(
           'These rules run on the mail server itself, before mail reaches any client, and apply on every device. Rules you create below are published here automatically. To edit the ones already on the server, import them into Quenby.',
         )}
