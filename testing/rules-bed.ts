@@ -46,7 +46,12 @@ export async function openRulesBed({ windowType = 'default', saved = {} } = {}) 
   const { Label } = await import('../app/src/flux/models/label');
   const { Message } = await import('../app/src/flux/models/message');
   const { Thread } = await import('../app/src/flux/models/thread');
-  installHub({ AccountStore, MailRulesStore, startSieveRulesSync() {} } as never);
+  installHub({
+    AccountStore,
+    MailRulesStore,
+    startMailRulesRemoteSync() {},
+    startSieveRulesSync() {},
+  } as never);
 
   const category = (accountId: string, path: string, role = path) => ({
     ...{ id: `${accountId}-${path}`, accountId, path, role },

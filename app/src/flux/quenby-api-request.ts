@@ -139,8 +139,8 @@ function isEnvironment(name: unknown): name is ServiceEnvironment {
   return typeof name === 'string' && Object.hasOwn(IDENTITY_ROOTS, name);
 }
 
-/** The browser build's sign-in leaves the identity in the page's storage. */
-function identityToken(): string | null {
+/** Null when nobody is signed in. The browser build's sign-in leaves the identity in the page's storage. */
+export function identityToken(): string | null {
   try {
     const { token } = JSON.parse(localStorage.getItem('quenby.identity')!);
     if (token) return token;

@@ -235,6 +235,7 @@ export { RecentlyReadStore } from '../flux/stores/recently-read-store';
 export type { MailRule, RuleAction, RuleCondition } from '../mail-rules/mail-rule';
 export { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
 export * as MailRulesTemplates from '../mail-rules/templates';
+export { refreshMailRulesFromServer, startMailRulesRemoteSync } from '../mail-rules/remote-rules';
 
 // Showing mail
 export { SanitizeTransformer } from '../services/sanitize-transformer';

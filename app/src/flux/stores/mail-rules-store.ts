@@ -211,7 +211,9 @@ function newMessages({ type, objectClass, objects, objectsRawJSON }: DatabaseCha
 /** They follow this store, and so can only be reached from here when it is there. */
 function startServices(): void {
   try {
-    hub().startSieveRulesSync();
+    const { startMailRulesRemoteSync, startSieveRulesSync } = hub();
+    startMailRulesRemoteSync();
+    startSieveRulesSync();
   } catch (error) {
     console.warn('Could not start rules sync', error);
   }

@@ -1,4 +1,9 @@
-import { AccountStore, MailRulesStore, type MailRule } from 'quenby-exports';
+import {
+  AccountStore,
+  MailRulesStore,
+  refreshMailRulesFromServer,
+  type MailRule,
+} from 'quenby-exports';
 import { useEffect, useState } from 'react';
 
 /** What the page shows. */
@@ -17,7 +22,10 @@ export function useRulesView(givenAccountId?: string) {
   useEffect(() => {
     if (givenAccountId) chooseAccount(givenAccountId);
   }, [givenAccountId]);
-  useEffect(() => MailRulesStore.listen(() => setView(withNewRuleSelected)), []);
+  useEffect(() => {
+    refreshMailRulesFromServer();
+    return MailRulesStore.listen(() => setView(withNewRuleSelected));
+  }, []);
   const select = (selectedId: string) => setView(current => ({ ...current, selectedId }));
   return { view, chooseAccount, select };
 }

@@ -1,0 +1,174 @@
+import { identityToken, makeRequest } from '../flux/quenby-api-request';
+import type { APIError } from '../flux/errors';
+import type { Account } from '../flux/models/account';
+import { AccountStore } from '../flux/stores/account-store';
+import { MailRulesStore } from '../flux/stores/mail-rules-store';
+import { isBrowser } from '../platform/current-platform';
+import { debounced } from '../utils/debounce';
+import type { MailRule } from './mail-rule';
+
+/** The version on which this client and the service last agreed, by address. */
+const SYNCED = 'quenby.rules.synced.';
+/** Set while changes wait to be sent, also over restarts. */
+const DIRTY = 'quenby.rules.dirty.';
+
+const START_DELAY_MS = { browser: 1000, desktop: 5000 };
+const PUSH_DELAY_MS = 3000;
+
+interface StoredRules {
+  readonly rules?: readonly MailRule[];
+  /** Differs for each list that was ever stored. Missing when there is none. */
+  readonly updatedAt?: string | null;
+}
+
+/**
+ * Keeps the rules of each address on the hosted service, so that they follow the person to other
+ * computers. Lists are never mixed: changes that have not been sent win, else the service's list.
+ */
+class RemoteRules {
+  private isStarted = false;
+  private isPulling = false;
+  /** The rules of each account as they were last seen, as text. */
+  private readonly lastSeen = new Map<string, string>();
+  private readonly pushSoon = debounced(PUSH_DELAY_MS, () => void this.pushChanges());
+  private lastPush: Promise<void> = Promise.resolve();
+
+  start(): void {
+    if (this.isStarted) return;
+    this.isStarted = true;
+    this.noteNewAccounts();
+    AccountStore.listen(() => {
+      const added = this.noteNewAccounts();
+      // Before the person makes rules for it: the list from the service would take their place.
+      if (this.isPulling) void eachInTurn(added, account => this.pull(account));
+    });
+    MailRulesStore.listen(() => this.noteChanges());
+    setTimeout(
+      () => {
+        this.isPulling = true;
+        this.refresh();
+      },
+      isBrowser() ? START_DELAY_MS.browser : START_DELAY_MS.desktop,
+    );
+  }
+
+  refresh(): void {
+    void eachInTurn(AccountStore.accounts(), account => this.pull(account));
+  }
+
+  private noteNewAccounts(): Account[] {
+    const added = AccountStore.accounts().filter(({ id }) => !this.lastSeen.has(id));
+    for (const { id } of added) this.lastSeen.set(id, textOfRules(id));
+    return added;
+  }
+
+  private noteChanges(): void {
+    const changed = AccountStore.accounts().filter(
+      ({ id }) => this.lastSeen.get(id) !== textOfRules(id),
+    );
+    for (const account of changed) {
+      this.lastSeen.set(account.id, textOfRules(account.id));
+      localStorage.setItem(DIRTY + keyOf(account), '1');
+    }
+    if (changed.length > 0) this.pushSoon();
+  }
+
+  private pushChanges(): Promise<void> {
+    return eachInTurn(AccountStore.accounts().filter(isDirty), account => this.push(account));
+  }
+
+  private async pull(account: Account): Promise<void> {
+    const key = keyOf(account);
+    if (isDirty(account)) return this.push(account);
+    const agreed = localStorage.getItem(SYNCED + key);
+    const answer = await request<StoredRules>('GET', key);
+    // Somebody who has changed a rule meanwhile would lose it.
+    if (!answer || isDirty(account) || localStorage.getItem(SYNCED + key) !== agreed) return;
+    const { rules = [], updatedAt } = answer;
+    if (!updatedAt) {
+      if (MailRulesStore.rulesForAccountId(account.id).length > 0) await this.push(account);
+      return;
+    }
+    if (updatedAt === agreed) return;
+    const adopted = rules.map(rule => ({ ...rule, accountId: account.id }));
+    // First, or the store's news would count as a change to be sent.
+    this.lastSeen.set(account.id, JSON.stringify(adopted));
+    MailRulesStore._replaceRulesForAccount(account.id, adopted);
+    localStorage.setItem(SYNCED + key, updatedAt);
+    console.info(`[rules-sync] adopted ${adopted.length} rule(s) for ${key}`);
+  }
+
+  /** One after the other: an older list must not arrive last. */
+  private push(account: Account): Promise<void> {
+    const push = this.lastPush.then(() => this.sendRules(account));
+    this.lastPush = push.catch(() => {});
+    return push;
+  }
+
+  private async sendRules(account: Account): Promise<void> {
+    const key = keyOf(account);
+    const rules = MailRulesStore.rulesForAccountId(account.id);
+    const sent = JSON.stringify(rules);
+    const answer = await request<StoredRules>('PUT', key, { rules });
+    if (!answer) return;
+    localStorage.setItem(SYNCED + key, answer.updatedAt!);
+    if (textOfRules(account.id) === sent) localStorage.removeItem(DIRTY + key);
+    console.info(`[rules-sync] pushed ${rules.length} rule(s) for ${key}`);
+  }
+}
+
+const remoteRules = new RemoteRules();
+
+/** In the window that runs the rules. */
+export function startMailRulesRemoteSync(): void {
+  remoteRules.start();
+}
+
+/** Fetches what other computers have changed. */
+export function refreshMailRulesFromServer(): void {
+  remoteRules.refresh();
+}
+
+/** An address is the same everywhere; an account has another id on each computer. */
+function keyOf({ emailAddress }: Account): string {
+  return (emailAddress ?? '').toLowerCase();
+}
+
+function isDirty(account: Account): boolean {
+  return localStorage.getItem(DIRTY + keyOf(account)) !== null;
+}
+
+function textOfRules(accountId: string): string {
+  return JSON.stringify(MailRulesStore.rulesForAccountId(accountId));
+}
+
+/** Nothing when nobody is signed in. */
+async function request<Answer>(
+  method: 'GET' | 'PUT',
+  key: string,
+  body?: object,
+): Promise<Answer | undefined> {
+  if (!identityToken()) return undefined;
+  const path = `/v1/mailrules/${encodeURIComponent(key)}`;
+  try {
+    return await makeRequest<Answer>({ server: 'identity', method, path, body });
+  } catch (error) {
+    const { statusCode } = error as APIError;
+    if (!statusCode) throw error;
+    throw new Error(`mailrules ${method}: HTTP ${statusCode}`, { cause: error });
+  }
+}
+
+/** One that fails is tried again later, and does not hold up the others. */
+async function eachInTurn(
+  accounts: readonly Account[],
+  act: (account: Account) => Promise<void>,
+): Promise<void> {
+  for (const account of accounts) {
+    try {
+      await act(account);
+    } catch (error) {
+      console.warn(`[rules-sync] ${account.emailAddress}: ${(error as Error).message}`);
+    }
+  }
+}
