@@ -9,6 +9,7 @@ import { filterServerFor, type FilterServer, type FilterServerState } from './fi
 import { NoFilterServer } from './no-filter-server';
 import {
   changeStatus,
+  forgetServerRules,
   keepPublished,
   keepServerRules,
   lastPublished,
@@ -97,17 +98,17 @@ async function bringUpToDate(
   { script, serverRuleIds, localRules }: CompiledRules,
 ): Promise<void> {
   const localReasons = new Map(localRules.map(rule => [rule.id, rule.reason]));
-  changeStatus(id, { localReasons });
   const published = lastPublished(id);
   const running = state.runsQuenbyScript ? (state.quenbyScript ?? published) : null;
+  if (!isSame(running, published)) forgetServerRules(id);
   if (running !== null && published === script && !isSame(running, script)) {
     // Two computers would otherwise take turns in writing over each other.
     for (const ruleId of serverRuleIds) localReasons.set(ruleId, REPLACED);
-    keepServerRules(id, []);
     changeStatus(id, { localReasons, published: false, lastError: null });
     return;
   }
-  if (running === null || !isSame(running, script)) {
+  changeStatus(id, { localReasons });
+  if (!isSame(running, script)) {
     await server.publish(script);
     knownStates.set(id, { ...state, runsQuenbyScript: true, quenbyScript: script });
     const rest = localRules.length > 0 ? ` (${localRules.length} stay local)` : '';
@@ -119,7 +120,7 @@ async function bringUpToDate(
 }
 
 /** Servers may end lines in their own way. */
-function isSame(a: string, b: string): boolean {
-  const normal = (script: string) => script.replaceAll('\r\n', '\n').trimEnd();
+function isSame(a: string | null, b: string | null): boolean {
+  const normal = (script: string | null) => script?.replaceAll('\r\n', '\n').trimEnd();
   return normal(a) === normal(b);
 }

@@ -64,6 +64,12 @@ export function keepServerRules(accountId: string, ruleIds: readonly string[]): 
   changeStatus(accountId, { serverRuleIds: new Set(ruleIds) });
 }
 
+/** The server has lost them: whatever happens next, they run here. */
+export function forgetServerRules(accountId: string): void {
+  localStorage.removeItem(OWNED + accountId);
+  changeStatus(accountId, { serverRuleIds: NOTHING_PUBLISHED.serverRuleIds });
+}
+
 /** Whether the account's mail still lies where its rules were published. */
 function isAtHost(accountId: string): boolean {
   const host = hostOf(accountId);

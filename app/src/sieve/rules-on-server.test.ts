@@ -136,6 +136,14 @@ it('publishes again what is gone, but leaves the rules of another computer until
   await publishRules('ann', [rule('sale', 'SALE')]);
   expect(sieve.isServerOwnedRule('sale')).toBe(true);
   expect(await scriptOnServer()).toBe(ours!.replace('"sale"', '"SALE"'));
+
+  // The webmail has written its script anew, and the server refuses to take ours back.
+  await elsewhere(session => session.putScript('other', 'keep;'));
+  await restart();
+  page.answer('managesieve:publish', () => Promise.reject(new Error('Server refused: NO')));
+  expect(sieve.isServerOwnedRule('sale')).toBe(true);
+  await publishRules('ann', [rule('sale', 'SALE')]);
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
 });
 
 it('goes on where it was when the server is out of reach, and does not repeat a wrong password', async () => {

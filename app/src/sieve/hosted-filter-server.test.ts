@@ -1,0 +1,44 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { hostedFilterServer } from './hosted-filter-server';
+
+vi.mock('../flux/quenby-api-request', () => ({ rootURLForServer: () => 'https://service' }));
+afterEach(() => vi.unstubAllGlobals());
+
+it('has the hosted service speak with the mail server', async () => {
+  const identity = { value: '{}' };
+  const answers = [
+    Response.json({
+      capabilities: 'fileinto',
+      activeScript: 'keep;',
+      scripts: [
+        { name: 'mine', active: true },
+        { name: 'old', active: false },
+      ],
+      quenbyExists: true,
+    }),
+    Response.json({}),
+    new Response('Line 3 is wrong', { status: 422 }),
+    new Response('', { status: 502 }),
+  ];
+  const fetch = vi.fn(async (..._request: unknown[]) => answers.shift()!);
+  vi.stubGlobal('fetch', fetch);
+  vi.stubGlobal('localStorage', { getItem: () => identity.value });
+  expect(() => hostedFilterServer('ann')).toThrow('Not signed in.');
+
+  identity.value = '{"token":"secret"}';
+  const server = hostedFilterServer('ann');
+  expect(await server.state()).toEqual({
+    capabilities: 'fileinto',
+    activeScript: 'keep;',
+    inactiveScripts: ['old'],
+    runsQuenbyScript: true,
+  });
+  await server.removeFilters(['f1']);
+  expect(fetch).toHaveBeenLastCalledWith('https://service/mail/ann/sieve', {
+    method: 'POST',
+    headers: { Authorization: `Basic ${btoa('secret:')}`, 'Content-Type': 'application/json' },
+    body: '{"filterIds":["f1"]}',
+  });
+  await expect(server.publish('keep;')).rejects.toThrow('publish: HTTP 422 Line 3 is wrong');
+  await expect(server.state()).rejects.toMatchObject({ status: 502 });
+});
