@@ -27,6 +27,9 @@ export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
 /** What a search may consist of. */
 export const SEARCH_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/search`;
 
+/** How to write templates and fill them in. */
+export const TEMPLATE_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/templates`;
+
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
 
 /** The service's mail server. An account on it is one of the service's mailboxes. */

@@ -34,6 +34,7 @@ export {
   KESTOVA_PRESET,
   MAP_SEARCH,
   SIGNATURE_ICONS,
+  TEMPLATE_DOCUMENTATION,
   WEB_DOMAIN,
 } from '../config/service-addresses';
 export { portalEmailURL } from '../services/kestova-portal';

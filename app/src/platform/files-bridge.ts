@@ -18,8 +18,8 @@ export interface FilesBridge {
   /** At the end of the file, which is made if it is missing. */
   append(path: string, content: string | Uint8Array): Promise<void>;
   remove(path: string): Promise<void>;
-  /** The names of what lies in a folder. */
-  list(folder: string): Promise<readonly string[]>;
+  /** The names of the files in a folder, but not of other folders. */
+  listFiles(folder: string): Promise<readonly string[]>;
   /** Calls back after every change of a file, or of what lies in a folder. */
   watch(path: string, changed: () => void): Promise<Disposable>;
   /** With the missing folders above it. */
@@ -46,7 +46,11 @@ const hostFiles: FilesBridge = {
   create: (path, content) => askHost('files:create', path, content),
   append: (path, content) => askHost('files:append', path, content),
   remove: path => askHost('files:remove', path),
-  list: folder => askHost('files:list', folder),
+  async listFiles(folder) {
+    const names = await askHost('files:list', folder);
+    const areFiles = await Promise.all(names.map(name => isFile(`${folder}/${name}`)));
+    return names.filter((_name, index) => areFiles[index]);
+  },
   watch: watchFile,
   makeFolder: path => askHost('files:make-folder', path),
   temporaryFolder: () => hostOfWindow()!.boot.paths.temp,
@@ -65,5 +69,11 @@ const hostFiles: FilesBridge = {
     return path;
   },
 };
+
+/** False for what has gone meanwhile. */
+async function isFile(path: string): Promise<boolean> {
+  const facts = await askHost('files:stat', path).catch(() => null);
+  return facts !== null && !facts.isFolder;
+}
 
 export const filesBridge: FilesBridge = isBrowser() ? withoutBrowserForm(hostFiles) : hostFiles;

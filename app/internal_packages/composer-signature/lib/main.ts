@@ -26,4 +26,6 @@ export function deactivate(): void {
   ComponentRegistry.unregister(SignatureComposerDropdown);
 }
 
-export const serialize = () => ({});
+export function serialize(): object {
+  return {};
+}

@@ -17,13 +17,8 @@ interface SignatureComposerDropdownProps {
 
 /** Chooses another signature for one draft, and takes the one of each address that it moves to. */
 export function SignatureComposerDropdown(props: SignatureComposerDropdownProps) {
-  const { draft, session } = props;
-  const signatures = useStores([SignatureStore], () => SignatureStore.getSignatures());
   useSignatureOfSender(props);
-  if (draft.plaintext) return null;
-
-  const currentId = currentSignatureIdInDocument(draft.bodyEditorState);
-  const choose = (signature?: Signature) => sign(session, signature);
+  if (props.draft.plaintext) return null;
   return (
     <ButtonDropdown
       className="signature-button-dropdown"
@@ -34,30 +29,36 @@ export function SignatureComposerDropdown(props: SignatureComposerDropdownProps)
       primaryItem={
         <RetinaImg name="top-signature-dropdown.png" mode={RetinaImg.Mode.ContentIsMask} />
       }
-      menu={
-        <Menu<Signature>
-          className="signature-menu"
-          headerComponents={
-            <Menu.Item
-              content={localized('No signature')}
-              checked={currentId === null}
-              onMouseDown={() => choose()}
-            />
-          }
-          items={Object.values(signatures)}
-          itemKey={({ id }) => id}
-          itemContent={({ title }) => title}
-          itemChecked={({ id }) => id === currentId}
-          onSelect={choose}
-          footerComponents={
-            <Menu.Item content={localized('Edit Signatures...')} onMouseDown={editSignatures} />
-          }
-        />
-      }
+      menu={<SignatureMenu {...props} />}
     />
   );
 }
 SignatureComposerDropdown.displayName = 'SignatureComposerDropdown';
+
+/** Only there while it is open: nobody who types waits until the signature has been found. */
+function SignatureMenu({ draft, session }: SignatureComposerDropdownProps) {
+  const signatures = useStores([SignatureStore], () => SignatureStore.getSignatures());
+  const currentId = currentSignatureIdInDocument(draft.bodyEditorState);
+  return (
+    <Menu<Signature>
+      headerComponents={
+        <Menu.Item
+          content={localized('No signature')}
+          checked={currentId === null}
+          onMouseDown={() => sign(session)}
+        />
+      }
+      items={Object.values(signatures)}
+      itemKey={({ id }) => id}
+      itemContent={({ title }) => title}
+      itemChecked={({ id }) => id === currentId}
+      onSelect={signature => sign(session, signature)}
+      footerComponents={
+        <Menu.Item content={localized('Edit Signatures...')} onMouseDown={editSignatures} />
+      }
+    />
+  );
+}
 
 function useSignatureOfSender({ session, draftFromEmail }: SignatureComposerDropdownProps) {
   const former = useRef(draftFromEmail);

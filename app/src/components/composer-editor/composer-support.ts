@@ -5,3 +5,4 @@ export type { LiveEditor } from './document-model';
 export type { EditorChange, EditorValue } from './editor-value';
 export { FRAGMENT_TYPE } from './clipboard';
 export { leavesTextAlone } from './editor-value';
+export { hasTemplateField } from './template-fields';

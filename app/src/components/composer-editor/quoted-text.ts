@@ -64,7 +64,7 @@ export function removeQuotedText(editor: LiveEditor): void {
 }
 
 /** What was found out about a node stays true, and most nodes are the same after every key. */
-function remembered(find: (node: Descendant) => boolean): (node: Descendant) => boolean {
+export function remembered(find: (node: Descendant) => boolean): (node: Descendant) => boolean {
   const answers = new WeakMap<Descendant, boolean>();
   return node => {
     let answer = answers.get(node);

@@ -21,7 +21,12 @@ export class DatabaseChangeRecord implements ChangeRecord {
   /** The objects as they came; none when they were models already. */
   readonly objectsRawJSON: readonly ModelJSON[];
 
-  constructor({ type, objectClass, objects, objectsRawJSON }: Omit<DatabaseChangeRecord, 'toJSON'>) {
+  constructor({
+    type,
+    objectClass,
+    objects,
+    objectsRawJSON,
+  }: Omit<DatabaseChangeRecord, 'toJSON'>) {
     this.type = type;
     this.objectClass = objectClass;
     this.objects = objects;

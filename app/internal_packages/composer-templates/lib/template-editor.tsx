@@ -1,0 +1,74 @@
+import { ComposerEditor } from 'quenby-component-kit';
+import {
+  Actions,
+  Platform,
+  TEMPLATE_DOCUMENTATION,
+  localized,
+  localizedReactFragment,
+} from 'quenby-exports';
+import { useRef, useState, type ComponentRef } from 'react';
+import type { Template } from './template-store';
+import { useTemplateText } from './use-template-text';
+
+const PROPS_FOR_PLUGINS = { inTemplateEditor: true };
+
+/** Edits one template for as long as it is there: another one needs another key. */
+export function TemplateEditor({ template }: { readonly template: Template | undefined }) {
+  const text = useTemplateText(template);
+  const [name, setName] = useState(template?.name ?? '');
+  const editor = useRef<ComponentRef<typeof ComposerEditor>>(null);
+  const isEditable = text.state === 'editable';
+  return (
+    <div className={template ? 'template-editor' : 'template-editor empty'} inert={!template}>
+      <input
+        type="text"
+        className="template-name"
+        aria-label={localized('Template Name')}
+        placeholder={localized('Name')}
+        dir="auto"
+        disabled={!template}
+        value={name}
+        onChange={event => setName(event.target.value)}
+        onBlur={() => {
+          if (!template || name === template.name) return;
+          Actions.renameTemplate(template.name, name);
+          // It may be refused. With its new name, the template gets another editor.
+          setName(template.name);
+        }}
+      />
+      <div
+        className="template-text"
+        onClick={({ target, currentTarget }) => {
+          if (target === currentTarget && isEditable) editor.current?.focusEndAbsolute();
+        }}
+      >
+        {text.state === 'unreadable' ? (
+          <p className="unreadable">{localized('This template could not be read.')}</p>
+        ) : (
+          <ComposerEditor
+            key={text.state}
+            ref={editor}
+            value={text.value}
+            readOnly={!isEditable}
+            propsForPlugins={PROPS_FOR_PLUGINS}
+            onChange={text.change}
+            onBlur={text.save}
+          />
+        )}
+      </div>
+      <p className="template-note">
+        {localizedReactFragment(
+          'Changes are saved automatically. View the %@ for tips and tricks.',
+          <button
+            type="button"
+            className="link"
+            onClick={() => void Platform.shellBridge.openExternal(TEMPLATE_DOCUMENTATION)}
+          >
+            {localized('Templates Guide')}
+          </button>,
+        )}
+      </p>
+    </div>
+  );
+}
+TemplateEditor.displayName = 'TemplateEditor';

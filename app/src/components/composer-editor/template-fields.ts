@@ -1,0 +1,14 @@
+import type { EditorValue } from './editor-value';
+import { remembered } from './quoted-text';
+import { VARIABLE_TYPE } from './template-plugins';
+
+const holdsField = remembered(
+  node =>
+    'children' in node &&
+    (('type' in node && node.type === VARIABLE_TYPE) || node.children.some(holdsField)),
+);
+
+/** Whether something is left to be filled in. */
+export function hasTemplateField({ children }: Pick<EditorValue, 'children'>): boolean {
+  return children.some(holdsField);
+}
