@@ -13,10 +13,12 @@ export async function runService(service: Service): Promise<void> {
   });
   await server.listen();
   service.engines.start();
+  service.sending.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
   await stopped;
   service.isEnding = true;
+  service.sending.end();
   await server.end();
   await service.engines.end();
   process.exit();

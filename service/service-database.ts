@@ -8,6 +8,7 @@ import { mailboxTables } from './mailboxes/mailboxes';
 import { personTables } from './people/people';
 import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
+import { scheduleTables } from './schedules/schedules';
 import { signInCodeTables } from './sign-in/sign-in-codes';
 
 /** Each subject keeps its own tables, and names them here. */
@@ -19,6 +20,7 @@ const tables: readonly string[] = [
   ...signInCodeTables,
   ...mailboxTables,
   ...acceptedMessageTables,
+  ...scheduleTables,
 ];
 
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */

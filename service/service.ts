@@ -5,6 +5,8 @@ import { Mailboxes } from './mailboxes/mailboxes';
 import { People } from './people/people';
 import { Sessions } from './people/sessions';
 import { PortalVisits } from './portal/portal-visits';
+import { ScheduledSending } from './schedules/scheduled-sending';
+import { Schedules } from './schedules/schedules';
 import { SecretBox } from './secrets';
 import { ServiceDatabase } from './service-database';
 import type { ServiceSettings } from './settings';
@@ -20,6 +22,8 @@ export class Service {
   readonly codes: SignInCodes;
   readonly fileTokens: FileTokens;
   readonly mailboxes: Mailboxes;
+  readonly schedules: Schedules;
+  readonly sending: ScheduledSending;
   readonly engines: Engines;
   /** No engine begins any more. */
   isEnding = false;
@@ -33,6 +37,8 @@ export class Service {
     this.codes = new SignInCodes(this.database, this.sessions);
     this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
+    this.schedules = new Schedules(this.database);
+    this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);
   }
 }

@@ -19,6 +19,7 @@ export class Engines {
     if (!engine) {
       engine = new MailboxEngine(this.service, mailboxId);
       this.engines.set(mailboxId, engine);
+      this.service.sending.watch(engine);
     }
     return engine;
   }

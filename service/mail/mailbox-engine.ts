@@ -218,6 +218,7 @@ export class MailboxEngine {
     // Most lines are passed on as they are; those of a first reading are long.
     const isRead =
       modelClass === 'Task' ||
+      text.startsWith('{"type":"metadata-expiration"') ||
       (modelClass === 'Message' && (this.accepted.awaitsTexts || text.includes('"draft":true')));
     if (!isRead) return this.store([text]);
     const line = JSON.parse(text) as EngineLine;

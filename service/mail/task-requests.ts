@@ -3,6 +3,7 @@ import { davTaskClasses } from '../../engine/tasks/dav-task-classes';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import { takeInSchedule } from '../schedules/take-in-schedule';
 import type { MailboxEngine } from './mailbox-engine';
 import { isOwnTask } from './own-tasks';
 
@@ -46,7 +47,7 @@ export async function acceptMessage({
   const engine = service.engines.of(mailbox.id);
   switch (message['type']) {
     case 'queue-task':
-      acceptTask(engine, readTask(message['task'], mailbox.id));
+      acceptTask(engine, takeInSchedule(service.schedules, readTask(message['task'], mailbox.id)));
       return {};
     case 'cancel-task':
       cancelTask(engine, textOf(message['taskId']));

@@ -1,0 +1,141 @@
+import { ERROR_TEXTS } from '../../app/src/drovan/error-strings';
+import type { FolderJSON, MessageJSON, TaskError, TaskJSON } from '../../engine/model-json';
+import type { MailboxEngine } from '../mail/mailbox-engine';
+import { isOwnTask } from '../mail/own-tasks';
+import { isOver, type EngineLine } from '../mail/published-lines';
+import type { Service } from '../service';
+import { scheduleTaskId, taskToSend } from './outgoing-task';
+import { momentToSend, scheduleOf, SEND_LATER } from './schedule-value';
+
+const BETWEEN_LOOKS = 10_000;
+/** An engine tells of moments that were set before its start only after a while. */
+const SECONDS_AHEAD = 20;
+/** Somebody may press "Undo" in the last moment. */
+const AFTER_MOMENT = 1000;
+const LONGEST_TIMER = 60_000;
+
+/**
+ * Sends what people have scheduled in a browser, also when no browser is open. The schedule stands in the
+ * draft's metadata until the message has left, so that a breakdown at any moment loses nothing; and the
+ * engine sends no message twice.
+ */
+export class ScheduledSending {
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(private readonly service: Service) {}
+
+  start(): void {
+    const look = () => {
+      const by = Math.floor(Date.now() / 1000) + SECONDS_AHEAD;
+      for (const id of this.service.schedules.mailboxesWithMail(by)) {
+        this.service.engines.of(id).use();
+      }
+    };
+    look();
+    this.timer = setInterval(look, BETWEEN_LOOKS);
+  }
+
+  end(): void {
+    clearInterval(this.timer);
+  }
+
+  watch(engine: MailboxEngine): void {
+    engine.listen({ onChange: line => this.hear(engine, line) });
+  }
+
+  private hear(engine: MailboxEngine, { type, modelClass, modelJSONs }: EngineLine): void {
+    if (type === 'metadata-expiration' && modelClass === 'Message') {
+      for (const message of modelJSONs as readonly MessageJSON[]) {
+        const moment = momentToSend(message);
+        if (moment !== undefined) this.sendAfter(engine, message.id, moment);
+      }
+    } else if (modelClass === 'Task') {
+      for (const task of modelJSONs as readonly TaskJSON[]) {
+        const isOurs = isOwnTask(task) && task.__cls === 'SendDraftTask' && isOver(task);
+        if (isOurs) this.settle(engine, task);
+      }
+    }
+  }
+
+  private sendAfter(engine: MailboxEngine, messageId: string, moment: number): void {
+    const wait = moment * 1000 + AFTER_MOMENT - Date.now();
+    const isWaiting = engine.accepted.areThere;
+    // What clients have asked for before comes first: it may be a newer text, or "Undo".
+    if (wait <= 0 && !isWaiting) return this.send(engine, messageId, moment);
+    const next = Math.min(Math.max(wait, 100), LONGEST_TIMER);
+    setTimeout(() => this.sendAfter(engine, messageId, moment), next).unref();
+  }
+
+  private send(engine: MailboxEngine, messageId: string, moment: number): void {
+    const message = engine.database.object<MessageJSON>('Message', messageId);
+    if (this.service.isEnding || !message || momentToSend(message) !== moment) return;
+    const draft = { mailboxId: engine.mailboxId, headerMessageId: message.hMsgId };
+    if (!message.draft) return this.finish(engine, message);
+    if (this.service.schedules.isTakenBack(draft, moment)) return;
+    const id = scheduleTaskId('send', message, moment);
+    const text = engine.database.textOf(messageId) ?? '';
+    const task = taskToSend(id, message, text, this.service.schedules.trackedCopy(draft));
+    engine.accept({ type: 'queue-task', task });
+  }
+
+  private settle(engine: MailboxEngine, { headerMessageId, error }: TaskJSON): void {
+    const messages = engine.database.messagesNamed<MessageJSON>(String(headerMessageId));
+    const scheduled = messages.filter(message => momentToSend(message) !== undefined);
+    const draft = scheduled.find(message => message.draft);
+    for (const message of scheduled) if (!message.draft) this.finish(engine, message);
+    // Also without an error: the engine no longer knows what became of a task of yesterday.
+    if (draft) this.replaceValue(engine, draft, { sendFailed: true, error: reasonOf(error) });
+  }
+
+  /** The message has left: nothing is scheduled any more, and its conversation goes where it was to go. */
+  private finish(engine: MailboxEngine, message: MessageJSON): void {
+    if (scheduleOf(message)?.actionKey === 'send-and-archive') this.archive(engine, message);
+    this.replaceValue(engine, message, { expiration: null });
+  }
+
+  private archive(engine: MailboxEngine, message: MessageJSON): void {
+    const folder = engine.database.folders<FolderJSON>().find(({ role }) => role === 'archive');
+    if (!folder) return;
+    const task: TaskJSON = {
+      id: scheduleTaskId('archive', message, momentToSend(message)!),
+      aid: message.aid,
+      status: 'local',
+      threadIds: [message.threadId],
+      messageIds: [],
+      folder,
+      __cls: 'ChangeFolderTask',
+    };
+    engine.accept({ type: 'queue-task', task });
+  }
+
+  private replaceValue(engine: MailboxEngine, message: MessageJSON, value: object): void {
+    const { aid, hMsgId: headerMessageId } = message;
+    const task: TaskJSON = {
+      id: scheduleTaskId('end', message, momentToSend(message)!),
+      aid,
+      status: 'local',
+      modelId: message.id,
+      modelClassName: 'message',
+      modelHeaderMessageId: headerMessageId,
+      pluginId: SEND_LATER,
+      value,
+      __cls: 'SyncbackMetadataTask',
+    };
+    engine.accept({ type: 'queue-task', task });
+    this.service.schedules.endAll({ mailboxId: engine.mailboxId, headerMessageId });
+  }
+}
+
+/** The engine says what went wrong by a key, or in the server's own words. People read this as it is. */
+function reasonOf(error: TaskError | null | undefined): string {
+  const { key = '', debuginfo = '' } = error ?? {};
+  const texts: Readonly<Record<string, string>> = {
+    ...ERROR_TEXTS,
+    'no-sent-folder':
+      'No folder for sent mail could be found. Choose one in Preferences > Folders.',
+    '': 'It is not known whether the message has left.',
+  };
+  const [reason = '', reached] = debuginfo.split(':::');
+  const text = texts[key] ?? texts[reason] ?? reason;
+  return reached === undefined ? text : `${text} (It has reached ${reached}.)`;
+}
