@@ -1,4 +1,5 @@
 import type { EventOccurrence } from 'quenby-exports';
+import { memo } from 'react';
 import { isDragPreview } from './calendar-drag-types';
 import { formatDragPreviewTime } from './calendar-drag-utils';
 import { RecurringIcon } from './calendar-icons';
@@ -11,9 +12,9 @@ interface MonthViewEventProps extends EventBoxGestures {
 }
 
 /** One line for an event on one of its days. */
-export function MonthViewEvent(props: MonthViewEventProps) {
+export const MonthViewEvent = memo(function MonthViewEvent(props: MonthViewEventProps) {
   return isDragPreview(props.event) ? <Preview event={props.event} /> : <Chip {...props} />;
-}
+});
 
 function Chip({ selected, isDragging, ...gestures }: MonthViewEventProps) {
   const { event } = gestures;

@@ -152,6 +152,11 @@ export function QuenbyCalendar() {
     [],
   );
 
+  useEffect(() => {
+    // On the desktop, opening the window has done so.
+    if (Platform.isBrowser()) requestSync();
+  }, []);
+
   const localHandlers = useLocalHandlers(pressArrow, handlers.onDeleteEvent);
   const View = VIEWS[view];
   return (
