@@ -10,6 +10,8 @@ import { spawnTied, stopProcess } from './tied-process';
 export interface DavCollection {
   readonly kind: 'calendar' | 'tasks' | 'contacts';
   readonly name: string;
+  /** Such as "#2f7fd1". */
+  readonly color?: string;
   /** Texts by the names of their files, such as "lunch.ics". */
   readonly objects?: Readonly<Record<string, string>>;
 }
@@ -77,7 +79,7 @@ level = critical
   async give(email: string, path: string, collection: DavCollection): Promise<void> {
     const folder = join(this.folder, 'data/collection-root', email, path);
     await mkdir(folder, { recursive: true });
-    const { kind, name, objects = {} } = collection;
+    const { kind, name, color, objects = {} } = collection;
     const props =
       kind === 'contacts'
         ? { tag: 'VADDRESSBOOK', 'D:displayname': name }
@@ -85,6 +87,7 @@ level = critical
             tag: 'VCALENDAR',
             'D:displayname': name,
             'C:supported-calendar-component-set': kind === 'tasks' ? 'VTODO' : 'VEVENT',
+            'ICAL:calendar-color': color,
           };
     await writeFile(join(folder, '.Radicale.props'), JSON.stringify(props));
     for (const [file, text] of Object.entries(objects)) await writeFile(join(folder, file), text);

@@ -31,7 +31,9 @@ const event = (title: string, start: number, more = {}) =>
   ({ id: `${title}-e0`, title, start, isAllDay: false, ...more }) as EventOccurrence;
 
 it('shows whole days first, and counts what has no place', () => {
-  const day = ['six', 'five', 'four', 'three', 'two'].map((title, index) => event(title, 9 - index));
+  const day = ['six', 'five', 'four', 'three', 'two'].map((title, index) =>
+    event(title, 9 - index),
+  );
   const trip = event('trip', 20, { isAllDay: true });
   const titles = (lines: number, events = [...day, trip], focused?: string) => {
     const { shown, hiddenCount } = chipsOf(events, lines, focused);
