@@ -1,4 +1,4 @@
-import { InjectedComponentSet, RetinaImg } from 'quenby-component-kit';
+import { InjectedComponentSet } from 'quenby-component-kit';
 import {
   calcEventColors,
   type EventOccurrence,
@@ -30,6 +30,8 @@ interface CalendarEventProps extends EventBoxPlace {
   /** To be brought into sight, and reported once it is. */
   readonly focused: boolean;
   readonly isDragging?: boolean;
+  /** Packages have registered components for the boxes of events. */
+  readonly hasAddOns?: boolean;
   /** How much of each end changes the event's length, in pixels. */
   readonly edgeZoneSize?: number;
   readonly isCalendarReadOnly?: boolean;
@@ -45,6 +47,8 @@ interface CalendarEventProps extends EventBoxPlace {
   ) => void;
 }
 
+export const EVENT_ADD_ONS = { role: 'Calendar:Event' };
+
 /** The box of an event among the hours of a day, or in the row of whole days. */
 export const CalendarEvent = memo(function CalendarEvent(props: CalendarEventProps) {
   return isDragPreview(props.event) ? <PreviewBox {...props} /> : <EventBox {...props} />;
@@ -58,6 +62,7 @@ function EventBox(props: CalendarEventProps) {
     focused,
     isDragging,
     isCalendarReadOnly,
+    hasAddOns,
   } = props;
   const { edgeZoneSize = DEFAULT_DRAG_CONFIG.edgeZoneSize } = props;
   const { onClick, onDoubleClick, onFocused, onDragStart } = props;
@@ -135,14 +140,16 @@ function EventBox(props: CalendarEventProps) {
       {isException && !isCancelled && <div className="modified-tag">{localized('Modified')}</div>}
       <div className="title">{event.title}</div>
       {direction === 'vertical' && <EventDetails event={event} />}
-      <InjectedComponentSet
-        className="event-injected-components"
-        height="auto"
-        style={{ position: 'absolute' }}
-        matching={{ role: 'Calendar:Event' }}
-        exposedProps={{ event }}
-        direction="row"
-      />
+      {hasAddOns && (
+        <InjectedComponentSet
+          className="event-add-ons"
+          height="auto"
+          style={{ position: 'absolute' }}
+          matching={EVENT_ADD_ONS}
+          exposedProps={{ event }}
+          direction="row"
+        />
+      )}
     </div>
   );
 }
@@ -170,19 +177,12 @@ const EventDetails = memo(function EventDetails({ event }: { readonly event: Eve
   if (!service && !location && !time) return null;
   return (
     <div className="details">
-      {service && <Detail icon="event-meeting.png" text={service} />}
-      {!service && location && <Detail icon="event-place.png" text={location} />}
-      {time && <Detail icon="event-time.png" text={time} />}
+      {service && <div className="detail meeting">{service}</div>}
+      {!service && location && <div className="detail place">{location}</div>}
+      {time && <div className="detail time">{time}</div>}
     </div>
   );
 });
-
-const Detail = ({ icon, text }: { readonly icon: string; readonly text: string }) => (
-  <div className="detail">
-    <RetinaImg name={icon} mode={RetinaImg.Mode.ContentIsMask} />
-    {text}
-  </div>
-);
 
 /** For the style sheet. */
 function colorsOf({ calendarId }: EventOccurrence): CSSProperties {

@@ -1,18 +1,9 @@
-import { RetinaImg } from 'quenby-component-kit';
-
 interface RecurringIconProps {
   /** In pixels. */
   readonly size?: number;
 }
 
-/** Marks an event that repeats. */
-export function RecurringIcon({ size = 11 }: RecurringIconProps) {
-  return (
-    <RetinaImg
-      className="recurring-icon"
-      name="event-repeats.png"
-      mode={RetinaImg.Mode.ContentIsMask}
-      style={{ width: size, height: size }}
-    />
-  );
-}
+/** Marks an event that repeats, in the colour of its text. */
+export const RecurringIcon = ({ size = 11 }: RecurringIconProps) => (
+  <span className="recurring-icon" style={{ width: size, height: size }} />
+);

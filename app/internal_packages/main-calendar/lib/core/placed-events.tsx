@@ -1,5 +1,6 @@
-import { type EventOccurrence, occurrenceKey } from 'quenby-exports';
-import { CalendarEvent } from './calendar-event';
+import { useStores } from 'quenby-component-kit';
+import { ComponentRegistry, type EventOccurrence, occurrenceKey } from 'quenby-exports';
+import { CalendarEvent, EVENT_ADD_ONS } from './calendar-event';
 import type { CalendarViewProps } from './calendar-views';
 import type { EventBoxPlace } from './event-box-place';
 import type { OverlapById } from './week-view-helpers';
@@ -30,6 +31,11 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
   const selected = new Set(selectedEvents.map(occurrenceKey));
   const focused = focusedEvent && occurrenceKey(focusedEvent);
   const dragged = dragState && occurrenceKey(dragState.event);
+  // Asked once for all: each box that listens itself would make a full week slow.
+  const hasAddOns = useStores(
+    [ComponentRegistry],
+    () => ComponentRegistry.findComponentsMatching(EVENT_ADD_ONS).length > 0,
+  );
   return events.map(event => {
     const key = occurrenceKey(event);
     const { order, concurrentEvents } = overlap[event.id]!;
@@ -50,6 +56,7 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
         onDoubleClick={props.onEventDoubleClick}
         onFocused={props.onEventFocused}
         onDragStart={props.onEventDragStart}
+        hasAddOns={hasAddOns}
       />
     );
   });
@@ -61,6 +68,7 @@ export function isDrawnAlike<Props extends EventBoxesProps>(before: Props, after
   return keys.every(key => {
     const [old, now]: unknown[] = [before[key], after[key]];
     if (key === 'dragState') return before.dragState?.event === after.dragState?.event;
+    if (old instanceof Date && now instanceof Date) return old.getTime() === now.getTime();
     if (Array.isArray(old) && Array.isArray(now)) {
       return old.length === now.length && old.every((item, index) => item === now[index]);
     }

@@ -1,6 +1,6 @@
 import { HeaderControls, InjectedComponentSet } from 'quenby-component-kit';
 import { CalendarView, DateUtils, type EventOccurrence, localized } from 'quenby-exports';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
 import { getEventsWithDragPreview } from './calendar-drag-utils';
 import { CalendarEventContainer } from './calendar-event-container';
 import type { CalendarViewProps } from './calendar-views';
@@ -36,7 +36,8 @@ export function TimeGridView({ view, ...props }: TimeGridViewProps) {
     const endUnix = unixOf(dayStart(days.at(-1)!, 1)) - 1;
     const subscription = dataSource
       .buildObservable({ startUnix, endUnix, disabledCalendars })
-      .subscribe(delivered => setEvents(delivered.events));
+      // The days that come into view were drawn before as neighbours. The rest may take its time.
+      .subscribe(delivered => startTransition(() => setEvents(delivered.events)));
     return () => subscription.unsubscribe();
   }, [dataSource, focusedMoment, disabledCalendars]);
 

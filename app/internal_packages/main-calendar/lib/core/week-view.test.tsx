@@ -17,12 +17,14 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/dom-utils')),
   ...(await import('../../../../src/intl')),
   DateUtils: await import('../../../../src/date-utils'),
+  ComponentRegistry: { listen: () => () => {}, findComponentsMatching: () => [] },
   calcEventColors: () => ({ band: 'red', text: 'black', background: 'white' }),
 }));
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../src/components/calendar/header-controls')),
   ...(await import('../../../../src/components/retina-img')),
   ...(await import('../../../../src/components/scroll-region')),
+  ...(await import('../../../../src/components/use-stores')),
   InjectedComponentSet: () => null,
 }));
 
