@@ -1,50 +1,20 @@
 import { InjectedComponentSet } from 'quenby-component-kit';
-import {
-  calcEventColors,
-  type EventOccurrence,
-  extractMeetingDomain,
-  localized,
-  scrollIntoViewIfNeeded,
-} from 'quenby-exports';
-import {
-  type CSSProperties,
-  type KeyboardEvent,
-  memo,
-  type MouseEvent,
-  useEffect,
-  useEffectEvent,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react';
-import { DEFAULT_DRAG_CONFIG, type HitZone, isDragPreview } from './calendar-drag-types';
-import { canDragEvent, detectHitZone, formatDragPreviewTime } from './calendar-drag-utils';
-import { focusCalendar, timeUnderPointer } from './calendar-event-container';
+import { type EventOccurrence, extractMeetingDomain, localized } from 'quenby-exports';
+import { memo } from 'react';
+import { isDragPreview } from './calendar-drag-types';
+import { formatDragPreviewTime } from './calendar-drag-utils';
+import { timeUnderPointer } from './calendar-event-container';
 import { RecurringIcon } from './calendar-icons';
 import { type EventBoxPlace, styleOfBox } from './event-box-place';
+import { colorsOf } from './event-colors';
 import { formatEventTimeRange } from './event-time-range';
+import { type EventBoxGestures, useEventBox } from './use-event-box';
 
-interface CalendarEventProps extends EventBoxPlace {
-  readonly event: EventOccurrence;
+interface CalendarEventProps extends EventBoxPlace, EventBoxGestures {
   readonly selected: boolean;
-  /** To be brought into sight, and reported once it is. */
-  readonly focused: boolean;
   readonly isDragging?: boolean;
   /** Packages have registered components for the boxes of events. */
   readonly hasAddOns?: boolean;
-  /** How much of each end changes the event's length, in pixels. */
-  readonly edgeZoneSize?: number;
-  readonly isCalendarReadOnly?: boolean;
-  readonly onClick?: (mouseEvent: MouseEvent, event: EventOccurrence) => void;
-  readonly onDoubleClick?: (event: EventOccurrence) => void;
-  readonly onFocused?: (event: EventOccurrence) => void;
-  /** Without it the event cannot be dragged. */
-  readonly onDragStart?: (
-    event: EventOccurrence,
-    mouseEvent: MouseEvent,
-    hitZone: HitZone,
-    time: number,
-  ) => void;
 }
 
 export const EVENT_ADD_ONS = { role: 'Calendar:Event' };
@@ -55,57 +25,13 @@ export const CalendarEvent = memo(function CalendarEvent(props: CalendarEventPro
 });
 
 function EventBox(props: CalendarEventProps) {
-  const {
-    event,
-    direction = 'vertical',
-    selected,
-    focused,
-    isDragging,
-    isCalendarReadOnly,
-    hasAddOns,
-  } = props;
-  const { edgeZoneSize = DEFAULT_DRAG_CONFIG.edgeZoneSize } = props;
-  const { onClick, onDoubleClick, onFocused, onDragStart } = props;
+  const { event, direction = 'vertical', selected, isDragging, hasAddOns } = props;
   const { isCancelled, isPending, isRecurring, isException } = event;
-  const element = useRef<HTMLDivElement>(null);
-  const [cursor, setCursor] = useState<HitZone['cursor']>();
-  const isDraggable = onDragStart !== undefined && canDragEvent(event, isCalendarReadOnly);
-
-  const reportFocus = useEffectEvent(() => onFocused?.(event));
-  useEffect(() => {
-    if (!focused) return;
-    scrollIntoViewIfNeeded(element.current);
-    reportFocus();
-  }, [focused]);
-
-  useLayoutEffect(() => {
-    const box = element.current!;
-    return () => {
-      // The next arrow key shall still reach the event, which may be in another column now.
-      if (box === document.activeElement) focusCalendar(box);
-    };
-  }, []);
-
-  const zoneUnder = ({ clientX, clientY, currentTarget }: MouseEvent): HitZone | undefined => {
-    if (!isDraggable || edgeZoneSize === 0) return undefined;
-    const bounds = currentTarget.getBoundingClientRect();
-    return detectHitZone(clientX, clientY, bounds, edgeZoneSize, direction);
-  };
-  const press = (mouseEvent: MouseEvent) => {
-    const zone = zoneUnder(mouseEvent);
-    if (!zone || mouseEvent.button !== 0) return;
-    // Would select text, and give the focus to a box that goes when its event moves.
-    mouseEvent.preventDefault();
-    focusCalendar(mouseEvent.currentTarget);
-    onDragStart?.(event, mouseEvent, zone, timeUnderPointer(mouseEvent) ?? event.start);
-  };
-  const pressKey = (key: KeyboardEvent<HTMLDivElement>) => {
-    if (key.target !== key.currentTarget || !['Enter', ' '].includes(key.key)) return;
-    key.preventDefault();
-    key.stopPropagation();
-    if (key.key === 'Enter') onDoubleClick?.(event);
-    else key.currentTarget.click();
-  };
+  const { attributes, isDraggable, cursor } = useEventBox(
+    props,
+    direction,
+    mouseEvent => timeUnderPointer(mouseEvent) ?? event.start,
+  );
 
   const classes = [
     `calendar-event ${direction}`,
@@ -117,24 +43,9 @@ function EventBox(props: CalendarEventProps) {
   ];
   return (
     <div
-      id={event.id}
-      ref={element}
+      {...attributes}
       className={classes.filter(Boolean).join(' ')}
       style={{ ...styleOfBox(event, props), ...colorsOf(event), cursor }}
-      role="button"
-      tabIndex={0}
-      onMouseMove={mouseEvent => setCursor(zoneUnder(mouseEvent)?.cursor)}
-      onMouseLeave={() => setCursor(undefined)}
-      onMouseDown={press}
-      onClick={mouseEvent => {
-        mouseEvent.stopPropagation();
-        onClick?.(mouseEvent, event);
-      }}
-      onDoubleClick={mouseEvent => {
-        mouseEvent.stopPropagation();
-        onDoubleClick?.(event);
-      }}
-      onKeyDown={pressKey}
     >
       {direction === 'vertical' && isRecurring && !isCancelled && !isException && <RecurringIcon />}
       {isException && !isCancelled && <div className="modified-tag">{localized('Modified')}</div>}
@@ -183,13 +94,3 @@ const EventDetails = memo(function EventDetails({ event }: { readonly event: Eve
     </div>
   );
 });
-
-/** For the style sheet. */
-function colorsOf({ calendarId }: EventOccurrence): CSSProperties {
-  const { band, text, background } = calcEventColors(calendarId);
-  return {
-    '--event-band': band,
-    '--event-text': text,
-    '--event-background': background,
-  } as CSSProperties;
-}

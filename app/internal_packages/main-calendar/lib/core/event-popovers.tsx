@@ -9,7 +9,9 @@ import {
 
 /** Beside the event's box; nothing where it has none. */
 export function openEvent(event: EventOccurrence, view: CalendarView): void {
-  const box = document.getElementById(event.id);
+  // An event has a box on each of its days, and the first may be out of sight.
+  const boxes = [...document.querySelectorAll(`[id="${CSS.escape(event.id)}"]`)];
+  const box = boxes.find(each => each.matches(':hover, :focus')) ?? boxes[0];
   if (!box) return;
   const isDay = view === CalendarView.DAY;
   Actions.openPopover(<CalendarEventPopover event={event} />, {

@@ -1,12 +1,11 @@
 import { HeaderControls, InjectedComponentSet } from 'quenby-component-kit';
 import { CalendarView, DateUtils, type EventOccurrence, localized } from 'quenby-exports';
-import { startTransition, useEffect, useMemo, useRef, useState } from 'react';
+import { startTransition, useEffect, useMemo, useState } from 'react';
 import { getEventsWithDragPreview } from './calendar-drag-utils';
 import { CalendarEventContainer } from './calendar-event-container';
 import type { CalendarViewProps } from './calendar-views';
 import { dayStart, sameTimeOn, unixOf } from './grid-days';
 import { weekStart } from './locale-week';
-import type { EventBoxesProps } from './placed-events';
 import { TimeGrid } from './time-grid';
 
 interface TimeGridViewProps extends CalendarViewProps {
@@ -61,12 +60,7 @@ export function TimeGridView({ view, ...props }: TimeGridViewProps) {
           {localized('Today')}
         </button>
       </HeaderControls>
-      <TimeGrid
-        {...props}
-        {...useSteadyHandlers(props)}
-        days={days}
-        events={getEventsWithDragPreview(events, dragState)}
-      />
+      <TimeGrid {...props} days={days} events={getEventsWithDragPreview(events, dragState)} />
     </CalendarEventContainer>
   );
 }
@@ -77,22 +71,4 @@ function titleOf(firstDay: Date, daysInView: number): string {
   const lastDay = dayStart(firstDay, daysInView - 1);
   const first = write(firstDay, DateUtils.DATE_FORMAT_MONTH_DAY);
   return `${first} - ${write(lastDay, DateUtils.DATE_FORMAT_MONTH_DAY_YEAR)}`;
-}
-
-type Handlers = Pick<
-  EventBoxesProps,
-  'onEventClick' | 'onEventDoubleClick' | 'onEventFocused' | 'onEventDragStart'
->;
-
-/** The same functions at each drawing: with new ones every box would be drawn anew. */
-function useSteadyHandlers(props: Handlers): Handlers {
-  const latest = useRef(props);
-  latest.current = props;
-  const [handlers] = useState<Handlers>(() => ({
-    onEventClick: (...args) => latest.current.onEventClick(...args),
-    onEventDoubleClick: (...args) => latest.current.onEventDoubleClick(...args),
-    onEventFocused: (...args) => latest.current.onEventFocused(...args),
-    onEventDragStart: (...args) => latest.current.onEventDragStart(...args),
-  }));
-  return handlers;
 }

@@ -56,6 +56,7 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   const today = dayStart(new Date()).getTime();
   const todayIndex = days.findIndex(day => day.getTime() === today);
   const daysInView = days.length / 3;
+  const isInView = (index: number) => index >= daysInView && index < 2 * daysInView;
   return (
     <div className="time-grid">
       <div className="time-grid-legend">
@@ -91,17 +92,18 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
           >
             <div className="event-columns" style={{ height: gridHeight }}>
               <EventGridBackground height={gridHeight} intervalHeight={intervalHeight} />
-              {days.map(day => (
+              {days.map((day, index) => (
                 <WeekViewEventColumn
                   {...props}
                   key={day.getTime()}
                   day={day}
                   dayEnd={lastSecondOf(day)}
                   events={groups[unixOf(day)]!}
+                  isNeighbour={!isInView(index)}
                 />
               ))}
               <CurrentTimeIndicator
-                visible={todayIndex >= daysInView && todayIndex < 2 * daysInView}
+                visible={isInView(todayIndex)}
                 gridHeight={gridHeight}
                 numColumns={days.length}
                 todayColumnIdx={todayIndex}
