@@ -131,6 +131,9 @@ it('leaves rules to the mail server, with what they stop', async () => {
     't1 starred',
     't1 read',
   ]);
+  done = [];
+  const older = { date: new Date(Date.now() - 60_000) };
+  expect(await process(rules, [message('m1', older)])).toEqual(['t1 starred']);
   keepServerRules('ann', []);
 });
 

@@ -5,7 +5,7 @@ import { CategoryStore } from '../flux/stores/category-store';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { hub } from '../global/hub';
-import { isServerOwnedRule } from '../sieve/publish-status';
+import { isServerOwnedRule, serverRuleSince } from '../sieve/publish-status';
 import { WorkInSlices } from '../utils/work-in-slices';
 import { holdsFor } from './condition-templates';
 import type { MailRule, RuleAction } from './mail-rule';
@@ -48,15 +48,14 @@ class RulesProcessor {
     for (const rule of hub().MailRulesStore.rules()) {
       if (rule.disabled) continue;
       const stops = rule.actions.some(isStop);
-      const isDoneByServer =
-        isServerOwnedRule(rule.id) && (!forReprocessing || rule.actions.some(isForward));
+      const isDue = dueHere(rule, forReprocessing);
+      const left = messages.filter(({ id }) => !stopped.has(id));
       // The server does not tell whom it has stopped for: that has to be found out here again.
-      if (isDoneByServer && (forReprocessing || !stops)) continue;
+      const tested = stops && !forReprocessing ? left : left.filter(isDue);
       try {
-        const left = messages.filter(({ id }) => !stopped.has(id));
-        const matching = await this.matching(rule, left);
+        const matching = await this.matching(rule, tested);
         if (stops) for (const { id } of matching) stopped.add(id);
-        if (!isDoneByServer) await this.apply(rule, matching, forReprocessing);
+        await this.apply(rule, matching.filter(isDue), forReprocessing);
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
       }
@@ -101,6 +100,16 @@ class RulesProcessor {
 }
 
 export const MailRulesProcessor = new RulesProcessor();
+
+/** Which messages the mail server has left to us. */
+function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) => boolean {
+  if (!isServerOwnedRule(rule.id)) return () => true;
+  // Nobody minds if a message is moved twice.
+  if (rule.actions.some(isForward)) return () => false;
+  if (forReprocessing) return () => true;
+  const since = serverRuleSince(rule.accountId, rule.id);
+  return ({ date }) => date?.getTime() < since;
+}
 
 async function matches(rule: MailRule, message: Message): Promise<boolean> {
   const needsAll = rule.conditionMode === 'all';

@@ -13,6 +13,7 @@ export interface SievePublishStatus {
 }
 
 const OWNED = 'quenby.sieve.owned.';
+const SINCE = 'quenby.sieve.since.';
 const PUBLISHED = 'quenby.sieve.published.';
 /** Where the script went to. */
 const HOST = 'quenby.sieve.host.';
@@ -31,6 +32,11 @@ export function isServerOwnedRule(ruleId: string): boolean {
   return [...statuses().keys()].some(accountId =>
     sieveStatusForAccount(accountId)!.serverRuleIds.has(ruleId),
   );
+}
+
+/** When the server got the rule: mail that is older may have come in without it. */
+export function serverRuleSince(accountId: string, ruleId: string): number {
+  return sinceOf(accountId)[ruleId] ?? 0;
 }
 
 /** Null when nothing is known of the account. */
@@ -61,6 +67,12 @@ export function keepPublished(accountId: string, script: string): void {
 export function keepServerRules(accountId: string, ruleIds: readonly string[]): void {
   localStorage.setItem(HOST + accountId, hostOf(accountId) ?? '');
   localStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
+  const before = sieveStatusForAccount(accountId)?.serverRuleIds;
+  const since = ruleIds.map(id => [
+    id,
+    before?.has(id) ? serverRuleSince(accountId, id) : Date.now(),
+  ]);
+  localStorage.setItem(SINCE + accountId, JSON.stringify(Object.fromEntries(since)));
   changeStatus(accountId, { serverRuleIds: new Set(ruleIds) });
 }
 
@@ -74,6 +86,11 @@ export function forgetServerRules(accountId: string): void {
 function isAtHost(accountId: string): boolean {
   const host = hostOf(accountId);
   return host === undefined || host === localStorage.getItem(HOST + accountId);
+}
+
+/** Milliseconds by rule. */
+function sinceOf(accountId: string): Readonly<Record<string, number>> {
+  return JSON.parse(localStorage.getItem(SINCE + accountId) ?? '{}');
 }
 
 /** Undefined while the account is unknown. */
