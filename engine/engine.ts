@@ -2,12 +2,15 @@ import type { ServerConnection } from './connection/server-connection';
 import type { LazyDav } from './dav/lazy-dav';
 import type { LocalMail } from './local-mail';
 import type { EngineLog } from './log';
+import type { HostedService } from './tracking/hosted-service';
 
 /** What the parts of a running engine share. Each part takes what it needs from here. */
 export interface Engine extends LocalMail {
   readonly configDir: string;
   readonly log: EngineLog;
   readonly dav: LazyDav;
+  /** Null when nobody is signed in there. */
+  readonly hostedService: HostedService | null;
   /** For what somebody waits for: opened messages, tasks, new mail. Rests in the inbox. */
   readonly server: ServerConnection;
   /** For reading the whole mailbox. */

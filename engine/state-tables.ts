@@ -8,6 +8,7 @@ import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
 import { namesakeTables } from './sync/namesakes';
 import { storedTaskTables } from './tasks/stored-tasks';
+import { trackingTables } from './tracking/reading-results';
 
 /** All that is kept in an account's state file; each part of the engine describes its own. */
 export const stateTables: readonly string[] = [
@@ -21,4 +22,5 @@ export const stateTables: readonly string[] = [
   ...sentMailTables,
   ...folderExportTables,
   ...davStateTables,
+  ...trackingTables,
 ];

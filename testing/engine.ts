@@ -78,6 +78,8 @@ export interface EngineOptions {
   readonly mode?: 'sync' | 'test' | 'reset' | 'migrate';
   /** False: the lines are thrown away. To read them all would slow down what is being measured. */
   readonly keepsLines?: boolean;
+  /** The hosted service, and the token of whoever is signed in there. */
+  readonly service?: { readonly address: string; readonly token: string };
 }
 
 export interface EngineEnd {
@@ -111,9 +113,10 @@ export class TestEngine {
   }
 
   static async start(options: EngineOptions): Promise<TestEngine> {
-    const { configDir, account, mode = 'sync', keepsLines } = options;
+    const { configDir, account, mode = 'sync', keepsLines, service } = options;
+    const IDENTITY_SERVER = service?.address ?? 'http://127.0.0.1:9';
     const child = spawnTied(await engineProgram(), ['--mode', mode], {
-      env: { ...process.env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER: 'http://127.0.0.1:9' },
+      env: { ...process.env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER },
       stdio: ['pipe', 'pipe', 'pipe'],
     });
     child.stdin!.on('error', () => undefined);
@@ -121,7 +124,7 @@ export class TestEngine {
     if (!account) return engine;
     await once(child.stdout!, 'data');
     engine.send(account);
-    engine.send(null);
+    engine.send(service ? { id: 'ann', token: service.token } : null);
     return engine;
   }
 

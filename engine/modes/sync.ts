@@ -27,6 +27,8 @@ import { stateFilePath, type StateFile } from '../state-file';
 import { MailboxReader } from '../sync/mailbox-reader';
 import { TaskRunner } from '../tasks/task-runner';
 import { isWithoutCode, loadDavTasks } from '../tasks/task-table';
+import { HostedService } from '../tracking/hosted-service';
+import { ReadingResults } from '../tracking/reading-results';
 import { completeState } from './complete-state';
 import { openState } from './open-state';
 import type { Mode, RunOptions } from './run';
@@ -39,8 +41,8 @@ export const sync: Mode = async options => {
   // The client wrote these lines and counts on them.
   stopRequest.listen(() => input.takeWhatHasArrived());
   const account = readAccountLine((await input.next()) ?? '');
-  // The person's record at the hosted service, with a token in it. Nothing here needs it yet.
-  await input.next();
+  const identity = await input.next();
+  const hostedService = HostedService.ofIdentityLine(identity, process.env['IDENTITY_SERVER']);
   const log = EngineLog.ofAccount(options.configDir, account, options.verbose);
   process.on('uncaughtException', error => log.write('Unexpected error', error));
   process.on('unhandledRejection', error => log.write('Unexpected error', error));
@@ -50,7 +52,15 @@ export const sync: Mode = async options => {
     if (!state) return stopRequest.hasCome ? stopRequest.obey() : {};
     const database = MailDatabase.open(options.configDir);
     if (!isMigrated(database)) migrate(database, text => log.write(text));
-    return await new SyncRun(options, account, input, log, state, database).untilEnd();
+    return await new SyncRun(
+      options,
+      account,
+      hostedService,
+      input,
+      log,
+      state,
+      database,
+    ).untilEnd();
   } catch (error) {
     if (hasNoRoom(error)) await waitForRoom(options, account, input);
     if (stopRequest.hasCome) return stopRequest.obey();
@@ -88,6 +98,7 @@ class SyncRun {
   private readonly reader: MailboxReader;
   private readonly dav = new LazyDav(() => this.engine);
   private readonly expirations: Expirations;
+  private readonly results: ReadingResults;
   private readonly draftUploads: DraftUploads;
   private readonly sentCopies: SentCopies;
   private readonly sleepWatch = new SleepWatch(() => this.wake());
@@ -99,6 +110,7 @@ class SyncRun {
   constructor(
     { configDir, verbose }: RunOptions,
     account: Account,
+    hostedService: HostedService | null,
     private readonly input: ClientInput,
     private readonly log: EngineLog,
     state: StateFile,
@@ -132,7 +144,9 @@ class SyncRun {
     const refreshCopies = () => this.reader.refreshCopies();
     const connections = { server, crawler, downloader };
     const { dav } = this;
-    this.engine = { ...mail, ...connections, configDir, log, dav, findMoved, refreshCopies };
+    const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
+    this.engine = { ...mail, ...connections, ...others };
+    this.results = new ReadingResults(this.engine, hostedService);
     this.expirations = new Expirations(this.engine);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
@@ -174,6 +188,7 @@ class SyncRun {
       this.sentCopies.restore();
       this.holdLinesFor(this.tasks.resume());
       this.expirations.start();
+      this.results.start();
       this.downloads.start();
       this.searchRows.start();
       this.input.listen(line => this.receive(line), end);
@@ -240,6 +255,7 @@ class SyncRun {
     this.sleepWatch.end();
     this.diskWatch.end();
     this.expirations.end();
+    this.results.end();
     this.dav.end();
     this.draftUploads.end();
     this.sentCopies.end();

@@ -7,6 +7,7 @@ import { Dispatch, type Outgoing } from '../sending/dispatch';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
+import { withKnownMarks } from '../tracking/known-marks';
 import type { TaskWork } from './task-work';
 
 export interface SendDraftTask extends TaskJSON {
@@ -32,9 +33,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
   },
 
   async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
-    const outgoing = outgoingOf(task);
     // By an earlier run, or by another task for the same draft.
-    if (engine.sentMail.isSent(outgoing.draft.hMsgId)) return;
+    if (engine.sentMail.isSent(task.draft.hMsgId)) return;
+    const outgoing = await withKnownMarks(engine, outgoingOf(task), callOff);
     const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
     recordSent(engine, outgoing, outcomes);
     throwIfRefused(outcomes);
