@@ -10,6 +10,7 @@ import { PLUGIN_ID } from './reminder-metadata';
 
 /** The conversations that the person wants to be reminded of, wherever they lie. */
 export class SendRemindersMailboxPerspective extends MailboxPerspective {
+  /** No other mailbox has it. */
   readonly isReminders = true;
   override readonly name = localized('Reminders');
   override readonly iconName = 'reminders.png';

@@ -2,7 +2,6 @@ import { DateUtils, FocusedPerspectiveStore, localized, type Thread } from 'quen
 import { RetinaImg, useStores } from 'quenby-component-kit';
 import type { ComponentType } from 'react';
 import { reminderOf } from './reminder-metadata';
-import { SendRemindersMailboxPerspective } from './send-reminders-mailbox-perspective';
 
 interface ThreadTimestampProps {
   readonly thread: Thread;
@@ -15,7 +14,7 @@ export function SendRemindersThreadTimestamp(props: ThreadTimestampProps) {
   const { thread, fallback: Fallback } = props;
   const isInReminders = useStores(
     [FocusedPerspectiveStore],
-    () => FocusedPerspectiveStore.current() instanceof SendRemindersMailboxPerspective,
+    () => 'isReminders' in FocusedPerspectiveStore.current(),
   );
   const date = isInReminders && reminderOf(thread)?.expiration;
   if (!date) return Fallback ? <Fallback {...props} /> : null;

@@ -40,7 +40,7 @@ it('makes a copy that anybody can be put into, and leaves the draft as it was', 
   const draft = draftOf('<p>Grüße</p>');
   const before = JSON.stringify(draft);
   const copy = await tracking.renderTrackedCopy(draft);
-  const { template, placeholder, bodySha256 } = copy!.tracked;
+  const { template, placeholder, bodySha256 } = copy!.tracked!;
   expect(placeholder).toMatch(/^[A-Za-z0-9]{28}$/);
   expect(template).toBe(`<p>Grüße</p>?recipient=${placeholder}`);
   expect(bodySha256).toBe(createHash('sha256').update('<p>Grüße</p>').digest('hex'));
@@ -49,8 +49,8 @@ it('makes a copy that anybody can be put into, and leaves the draft as it was', 
   expect(JSON.stringify(draft)).toBe(before);
 });
 
-it('makes none without a mark, and none above 200 KB of UTF-8', async () => {
-  expect(await tracking.renderTrackedCopy(draftOf('<p>Hello</p>'))).toBe(null);
+it('needs none without a mark, and makes none above 200 KB of UTF-8', async () => {
+  expect(await tracking.renderTrackedCopy(draftOf('<p>Hello</p>'))).toEqual({ metadata: {} });
 
   const room = 200 * 1024 - `?recipient=${tracking.TRACKED_PLACEHOLDER}`.length;
   for (const [length, isMade] of [

@@ -7,7 +7,8 @@ import { TRACKING_SETTING, trackingAvailable } from './tracking-settings';
 
 /** A body in which each recipient's address can be put in later, by whoever sends it. */
 export interface TrackedCopy {
-  readonly tracked: {
+  /** None when there is nothing in the draft to track: then everybody gets the same. */
+  readonly tracked?: {
     readonly template: string;
     readonly placeholder: string;
     /** Of the body without any marks. When it has changed since, the template is out of date. */
@@ -22,12 +23,12 @@ const PLACEHOLDER_ADDRESS = 'recipient@any.invalid';
 export const TRACKED_PLACEHOLDER = encodedAddress(PLACEHOLDER_ADDRESS);
 const MAX_TRACKED_BYTES = 200 * 1024;
 
-/** None for a draft in which there is nothing to track, or when the copy gets too large. */
+/** None when the copy gets too large. */
 export async function renderTrackedCopy(draft: Message): Promise<TrackedCopy | null> {
   const copy = draft.clone();
   const placeholder = new Contact({ email: PLACEHOLDER_ADDRESS, name: '' });
   const template = applyExtensionTransforms(copy, placeholder);
-  if (!template.includes(TRACKED_PLACEHOLDER)) return null;
+  if (!template.includes(TRACKED_PLACEHOLDER)) return { metadata: {} };
   if (new TextEncoder().encode(template).length > MAX_TRACKED_BYTES) return null;
 
   const metadata: Record<string, object> = {};
