@@ -1,5 +1,6 @@
 import { Actions } from '../flux/actions';
 import type { Event } from '../flux/models/event';
+import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
@@ -79,6 +80,15 @@ export function excludeOccurrence(event: Event, start: number, isAllDay: boolean
   saveEdit({ event, newStart, newEnd }, localized('Delete occurrence'), ics =>
     ICSEventHelpers.addExclusionDate(ics, start, isAllDay),
   );
+}
+
+/** With all its dates. */
+export function deleteEvent({ id, accountId }: Event): void {
+  const task = new DestroyModelTask({
+    ...{ modelId: id, modelName: 'Event', endpoint: '/events', accountId },
+  });
+  Actions.queueTask(task);
+  void isAccepted(task, localized('The event could not be deleted'));
 }
 
 /** Of two changes in quick succession the second begins with what the first has made. */

@@ -3,12 +3,12 @@ import type { Task } from '../flux/tasks/task';
 import { localized } from '../intl';
 
 /** Whether the server has taken the change of an event. If not, the person reads why. */
-export async function isAccepted(task: Task): Promise<boolean> {
+export async function isAccepted(
+  task: Task,
+  title = localized('The event could not be saved'),
+): Promise<boolean> {
   const { error } = await TaskQueue.waitForPerformRemote(task);
   if (!error) return true;
-  void AppEnv.showErrorDialog({
-    title: localized('The event could not be saved'),
-    message: error.debuginfo ?? '',
-  });
+  void AppEnv.showErrorDialog({ title, message: error.debuginfo ?? '' });
   return false;
 }

@@ -195,6 +195,7 @@ export {
 } from '../calendar/calendar-helpers';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {
+  deleteEvent,
   excludeOccurrence,
   modifyEventWithRecurringSupport,
 } from '../calendar/recurring-event-actions';

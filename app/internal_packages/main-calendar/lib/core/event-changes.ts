@@ -1,10 +1,9 @@
 import {
-  Actions,
   DatabaseStore,
-  DestroyModelTask,
   Event,
   ICSEventHelpers,
   Platform,
+  deleteEvent,
   excludeOccurrence,
   localized,
   modifyEventWithRecurringSupport,
@@ -27,7 +26,10 @@ export interface EventTimes {
 const storedEvent = ({ id }: EventOccurrence) =>
   DatabaseStore.find<Event>(Event, parseEventIdFromOccurrence(id));
 
-/** One after the other, since each may ask whether its whole series is meant. Gives the keys of those that go. */
+/**
+ * One after the other, since each may ask whether its whole series is meant. Gives the keys of those that
+ * go.
+ */
 export async function deleteOccurrences(
   occurrences: readonly EventOccurrence[],
 ): Promise<ReadonlySet<string>> {
@@ -64,7 +66,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
     console.warn(`Could not find event to delete: ${occurrence.id}`);
     return true;
   }
-  if (!event.recurrenceId && ICSEventHelpers.isRecurringEvent(event.ics)) {
+  if (isSeries(event)) {
     const answer = await showRecurringEventDialog('delete', occurrence.title);
     if (answer === 'cancel') return false;
     if (answer === 'this-occurrence') {
@@ -73,11 +75,17 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
       return true;
     }
   }
-  const { id, accountId } = event;
-  Actions.queueTask(
-    new DestroyModelTask({ modelId: id, modelName: 'Event', endpoint: '/events', accountId }),
-  );
+  deleteEvent(event);
   return true;
+}
+
+function isSeries({ ics, recurrenceId }: Event): boolean {
+  try {
+    return !recurrenceId && ICSEventHelpers.isRecurringEvent(ics);
+  } catch {
+    // A text that nobody can read can still be deleted.
+    return false;
+  }
 }
 
 /** Gives the occurrence as it will be; null when nothing changes. */
