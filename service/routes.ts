@@ -2,6 +2,8 @@ import { sendFile, storeFile } from './files/file-requests';
 import { issueFileToken } from './files/file-tokens';
 import { sendMessageSource } from './files/message-source';
 import { addFirstPerson, showFirstForm } from './first-person/first-person';
+import { replaceMailRules, tellMailRules } from './following/mail-rule-lists';
+import { changeSettings, tellNoOldSettings, tellSettings } from './following/setting-keys';
 import { forAnybody, forMailbox, forPerson, type Route } from './http/route';
 import { sendSnapshot } from './mail/snapshot-request';
 import { streamLines, tellHead } from './mail/stream-request';
@@ -44,4 +46,10 @@ export const routes: readonly Route[] = [
   forAnybody('GET /mail/:mailbox/files/:file/:name', sendFile),
   forMailbox('PUT /mail/:mailbox/files/:file/:name', storeFile),
   forMailbox('GET /mail/:mailbox/rfc2822', sendMessageSource),
+
+  forPerson('GET /v1/settings/keys', tellSettings),
+  forPerson('POST /v1/settings/keys', changeSettings),
+  forPerson('GET /v1/settings', tellNoOldSettings),
+  forPerson('GET /v1/mailrules/:address', tellMailRules),
+  forPerson('PUT /v1/mailrules/:address', replaceMailRules),
 ];

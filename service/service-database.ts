@@ -3,6 +3,8 @@ import Sqlite from 'better-sqlite3';
 import { SqliteFile } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
+import { mailRuleTables } from './following/mail-rule-lists';
+import { settingTables } from './following/setting-keys';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { personTables } from './people/people';
@@ -21,6 +23,8 @@ const tables: readonly string[] = [
   ...mailboxTables,
   ...acceptedMessageTables,
   ...scheduleTables,
+  ...settingTables,
+  ...mailRuleTables,
 ];
 
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */

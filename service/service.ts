@@ -1,5 +1,7 @@
 import { DataFolder } from './data-folder';
 import { FileTokens } from './files/file-tokens';
+import { MailRuleLists } from './following/mail-rule-lists';
+import { SettingKeys } from './following/setting-keys';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
 import { People } from './people/people';
@@ -22,6 +24,8 @@ export class Service {
   readonly codes: SignInCodes;
   readonly fileTokens: FileTokens;
   readonly mailboxes: Mailboxes;
+  readonly settingKeys: SettingKeys;
+  readonly mailRules: MailRuleLists;
   readonly schedules: Schedules;
   readonly sending: ScheduledSending;
   readonly engines: Engines;
@@ -37,6 +41,8 @@ export class Service {
     this.codes = new SignInCodes(this.database, this.sessions);
     this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
+    this.settingKeys = new SettingKeys(this.database);
+    this.mailRules = new MailRuleLists(this.database);
     this.schedules = new Schedules(this.database);
     this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);

@@ -1,5 +1,6 @@
 import type { Service } from '../service';
 import { MailboxEngine } from './mailbox-engine';
+import { repeatMissedExpirations } from './missed-expirations';
 
 const MINUTE = 60_000;
 /** Each takes some 100 MB. Those whose mailbox nobody looks at take turns. */
@@ -8,7 +9,7 @@ const MOST_AT_ONCE = 10;
 /** The engines of all mailboxes: who runs, and who rests. */
 export class Engines {
   private readonly engines = new Map<string, MailboxEngine>();
-  private timer: NodeJS.Timeout | undefined;
+  private endTimers = () => undefined as void;
   /** The mailbox whose turn was last. */
   private lastTurn = '';
 
@@ -26,14 +27,24 @@ export class Engines {
 
   start(): void {
     this.arrange();
-    this.timer = setInterval(() => this.arrange(), MINUTE);
+    const timers = [
+      setInterval(() => this.arrange(), MINUTE),
+      setInterval(() => this.repeatExpirations(), 2 * MINUTE),
+    ];
+    this.endTimers = () => timers.forEach(timer => clearInterval(timer));
   }
 
   /** Resolves when all have printed what they had stored. */
   async end(): Promise<void> {
-    clearInterval(this.timer);
+    this.endTimers();
     await Promise.all([...this.engines.values()].map(engine => engine.stop()));
     for (const { log } of this.engines.values()) log.close();
+  }
+
+  private repeatExpirations(): void {
+    for (const engine of this.engines.values()) {
+      if (engine.hasClients) repeatMissedExpirations(engine);
+    }
   }
 
   private arrange(): void {
@@ -48,8 +59,10 @@ export class Engines {
     this.lastTurn = turns.at(-1) ?? '';
     const running = new Set([...needed.map(({ id }) => id), ...turns]);
     for (const { id } of mailboxes) {
-      if (running.has(id)) this.of(id).start();
-      else if (this.of(id).isRunning) void this.of(id).stop();
+      const engine = this.of(id);
+      if (engine.isOutdated) void engine.stop().then(() => engine.start());
+      else if (running.has(id)) engine.start();
+      else if (engine.isRunning) void engine.stop();
     }
   }
 }

@@ -49,6 +49,8 @@ export class MailboxEngine {
   /** When the settings were changed that the server has refused. */
   private refusedSettings: number | undefined;
   private isMigrated = false;
+  /** When the settings were changed with which it runs. */
+  private settingsFrom = 0;
 
   constructor(
     private readonly service: Service,
@@ -63,6 +65,16 @@ export class MailboxEngine {
 
   get isRunning(): boolean {
     return this.process !== undefined;
+  }
+
+  get hasClients(): boolean {
+    return this.holds > 0;
+  }
+
+  /** It runs with servers or passwords that are no longer the mailbox's. */
+  get isOutdated(): boolean {
+    const changedAt = this.service.mailboxes.get(this.mailboxId)?.changedAt;
+    return this.process !== undefined && this.settingsFrom !== changedAt;
   }
 
   /** Whether somebody waits for it now, or has done so a moment ago. */
@@ -147,6 +159,7 @@ export class MailboxEngine {
       settings: this.service.mailboxes.settingsOf(this.mailboxId),
     });
     const startedAt = Date.now();
+    this.settingsFrom = mailbox.changedAt;
     this.ending = this.migrate().then(() => {
       this.ending = undefined;
       const engine = new EngineProcess({
@@ -158,7 +171,7 @@ export class MailboxEngine {
       this.process = engine;
       for (const message of this.accepted.all()) engine.send(message);
       this.accepted.forgetSent();
-      void engine.ended.then(end => this.ended(end, startedAt, mailbox.changedAt));
+      void engine.ended.then(end => this.ended(end, startedAt));
     });
   }
 
@@ -174,7 +187,7 @@ export class MailboxEngine {
     await new EngineProcess({ mode: 'migrate', configDir: this.folder }).ended;
   }
 
-  private async ended(end: EngineEnd, startedAt: number, settingsFrom: number): Promise<void> {
+  private async ended(end: EngineEnd, startedAt: number): Promise<void> {
     this.process = undefined;
     this.error = end.error;
     if (end.isClean) this.log.endCleanly();
@@ -190,7 +203,7 @@ export class MailboxEngine {
     if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
     const isRefused = REFUSED_LOGIN.test(end.error);
-    if (isRefused) this.refusedSettings = settingsFrom;
+    if (isRefused) this.refusedSettings = this.settingsFrom;
     const wait = isRefused ? HOUR : pause;
     this.pausedUntil = Date.now() + wait;
     setTimeout(() => {

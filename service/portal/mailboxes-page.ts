@@ -1,3 +1,4 @@
+import { textOfError } from '../mail/engine-errors';
 import type { Exchange } from '../http/exchange';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import { html } from './markup';
@@ -33,10 +34,12 @@ function mailboxLine({ service }: Exchange, { id, emailAddress }: Mailbox) {
   const users = service.mailboxes
     .peopleOf(id)
     .flatMap(personId => service.people.get(personId)?.emailAddress ?? []);
+  const { error } = service.engines.of(id);
   return html`<li>
     <span>
       ${emailAddress}
       <small>Used by ${users.join(', ')}</small>
+      ${error !== undefined && html`<small class="wrong">${textOfError(error)}</small>`}
     </span>
   </li>`;
 }

@@ -1,5 +1,5 @@
-import { ERROR_TEXTS } from '../../app/src/drovan/error-strings';
 import type { FolderJSON, MessageJSON, TaskError, TaskJSON } from '../../engine/model-json';
+import { textOfError } from '../mail/engine-errors';
 import type { MailboxEngine } from '../mail/mailbox-engine';
 import { isOwnTask } from '../mail/own-tasks';
 import { isOver, type EngineLine } from '../mail/published-lines';
@@ -126,16 +126,13 @@ export class ScheduledSending {
   }
 }
 
-/** The engine says what went wrong by a key, or in the server's own words. People read this as it is. */
+/** People read this as it is. */
 function reasonOf(error: TaskError | null | undefined): string {
-  const { key = '', debuginfo = '' } = error ?? {};
-  const texts: Readonly<Record<string, string>> = {
-    ...ERROR_TEXTS,
-    'no-sent-folder':
-      'No folder for sent mail could be found. Choose one in Preferences > Folders.',
-    '': 'It is not known whether the message has left.',
-  };
-  const [reason = '', reached] = debuginfo.split(':::');
-  const text = texts[key] ?? texts[reason] ?? reason;
+  if (!error) return 'It is not known whether the message has left.';
+  if (error.key === 'no-sent-folder') {
+    return 'No folder for sent mail could be found. Choose one in Preferences > Folders.';
+  }
+  const [reason = '', reached] = error.debuginfo.split(':::');
+  const text = textOfError(reason || error.key);
   return reached === undefined ? text : `${text} (It has reached ${reached}.)`;
 }

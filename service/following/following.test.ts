@@ -1,0 +1,38 @@
+import { expect, it } from 'vitest';
+import { ServiceBed, type ServicePerson } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const keys = async (as: ServicePerson, since?: string) =>
+  (await bed.ask(`GET /v1/settings/keys${since === undefined ? '' : `?since=${since}`}`, { as }))
+    .json;
+const change = (as: ServicePerson, changes: unknown) =>
+  bed.ask('POST /v1/settings/keys', { as, body: { changes } });
+
+it('keeps the preferences of each person, and tells what has changed', async () => {
+  const { cursor: empty, ...nothing } = await keys(bed.ann);
+  expect([empty, nothing]).toEqual([expect.stringMatching(/./), { keys: {} }]);
+  await change(bed.ann, { theme: 'dark', signatures: { a: { body: '<b>Ann</b>' } } });
+  const { cursor } = await keys(bed.ann, empty);
+  expect(await change(bed.ann, { theme: null })).toEqual({ status: 200, json: {} });
+  const later = await keys(bed.ann, cursor);
+  expect(later.keys).toEqual({ theme: null });
+
+  const all = { theme: null, signatures: { a: { body: '<b>Ann</b>' } } };
+  for (const since of [undefined, '999', 'unknown']) {
+    expect(await keys(bed.ann, since)).toEqual({ keys: all, cursor: later.cursor });
+  }
+  expect((await keys(bed.ben)).keys).toEqual({});
+  expect((await change(bed.ann, [1])).status).toBe(400);
+});
+
+it('keeps mail rules for each address of a person', async () => {
+  const path = `/v1/mailrules/${encodeURIComponent('Ann@example.org')}`;
+  const get = async (as: ServicePerson) => (await bed.ask(`GET ${path}`, { as })).json;
+  const put = async (rules: object[]) =>
+    (await bed.ask(`PUT ${path}`, { as: bed.ann, body: { rules } })).json.updatedAt as string;
+  expect(await get(bed.ann)).toEqual({ rules: [], updatedAt: null });
+  const versions = [await put([{ id: 'r1' }]), await put([]), await put([{ id: 'r1' }])];
+  expect(new Set(versions).size).toBe(3);
+  expect(await get(bed.ann)).toEqual({ rules: [{ id: 'r1' }], updatedAt: versions[2] });
+  expect((await get(bed.ben)).updatedAt).toBeNull();
+});

@@ -1,0 +1,85 @@
+import { readJson } from '../http/body';
+import type { Answer, PersonExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+import type { ServiceDatabase } from '../service-database';
+
+export const settingTables = [
+  /** `version`: rises with each change of any of the person's settings. */
+  `CREATE TABLE IF NOT EXISTS Setting (
+    personId TEXT NOT NULL REFERENCES Person ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    value TEXT NOT NULL,
+    version INTEGER NOT NULL,
+    PRIMARY KEY (personId, key)
+  ) WITHOUT ROWID`,
+];
+
+/** The preferences that follow people to all their devices. What they mean is the clients' business. */
+export class SettingKeys {
+  constructor(private readonly database: ServiceDatabase) {}
+
+  /** Raised by every change. */
+  versionOf(personId: string): number {
+    const sql = 'SELECT IFNULL(MAX(version), 0) AS version FROM Setting WHERE personId = ?';
+    return this.database.get<{ version: number }>(sql, personId)!.version;
+  }
+
+  changedSince(personId: string, version: number): Record<string, unknown> {
+    const rows = this.database.all<{ key: string; value: string }>(
+      'SELECT key, value FROM Setting WHERE personId = ? AND version > ?',
+      personId,
+      version,
+    );
+    return Object.fromEntries(rows.map(({ key, value }) => [key, JSON.parse(value)]));
+  }
+
+  /** All or nothing. */
+  change(personId: string, changes: Readonly<Record<string, unknown>>): void {
+    this.database.write(() => {
+      const version = this.versionOf(personId) + 1;
+      for (const [key, value] of Object.entries(changes)) {
+        this.database.run(
+          'INSERT OR REPLACE INTO Setting (personId, key, value, version) VALUES (?, ?, ?, ?)',
+          personId,
+          key,
+          JSON.stringify(value),
+          version,
+        );
+      }
+    });
+  }
+}
+
+/** GET /v1/settings/keys */
+export function tellSettings({ service, session, query }: PersonExchange): Answer {
+  const { settingKeys } = service;
+  const version = settingKeys.versionOf(session.personId);
+  const since = Number(query.get('since') || 0);
+  // Of a store that is gone, or of nobody: then everything is news.
+  const isKnown = Number.isInteger(since) && since >= 0 && since <= version;
+  return {
+    keys: settingKeys.changedSince(session.personId, isKnown ? since : 0),
+    // Also for an empty store: a client without one would take each answer for the first, and its own
+    // changes for old ones.
+    cursor: `${version}`,
+  };
+}
+
+/** POST /v1/settings/keys */
+export async function changeSettings({
+  service,
+  session,
+  request,
+}: PersonExchange): Promise<Answer> {
+  const { changes } = await readJson(request);
+  if (typeof changes !== 'object' || changes === null || Array.isArray(changes)) {
+    throw new Refusal(400, 'There are no changes in this request.');
+  }
+  service.settingKeys.change(session.personId, changes as Record<string, unknown>);
+  return {};
+}
+
+/** GET /v1/settings: where older services kept everything as one. Clients ask once, for a beginning. */
+export function tellNoOldSettings(): Answer {
+  return { settings: null };
+}
