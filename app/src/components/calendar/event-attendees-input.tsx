@@ -53,10 +53,13 @@ const isOneOf = (attendees: readonly EventAttendee[]) => (attendee: EventAttende
   attendees.includes(attendee);
 
 function attendeeOf(
-  { email, name = '' }: Contact,
+  contact: Contact,
   index: number,
   known: readonly EventAttendee[],
 ): EventAttendee {
+  const { email } = contact;
+  // An address by itself is also taken for the name.
+  const name = contact.name === email ? '' : (contact.name ?? '');
   const former = known.find(attendee => attendee.email === email);
   if (!former) return { email, name, partstat: 'NEEDS-ACTION' };
   const isRenamed = known[index] === former && name !== '' && name !== former.name;

@@ -1,0 +1,110 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import type {} from '../app/src/global/app-env';
+import { press } from './client';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import type { DavServer } from './dav-server';
+import { letter } from './engine-bed';
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
+
+let running: ClientWithMail;
+let dav: DavServer;
+let page: Page;
+
+const event = (title: string, ...lines: string[]) =>
+  [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'PRODID:-//Example//EN', 'BEGIN:VEVENT', `UID:${title}`],
+    ...['DTSTAMP:20260101T000000Z', `SUMMARY:${title}`, 'X-ROOM-KEY:green', ...lines],
+    ...['END:VEVENT', 'END:VCALENDAR', ''],
+  ].join('\r\n');
+
+/** In the form of whole days. */
+const day = (distance: number) => {
+  const date = new Date();
+  date.setDate(date.getDate() + distance);
+  const digits = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
+  return digits.map(number => String(number).padStart(2, '0')).join('');
+};
+
+beforeAll(async () => {
+  running = await startClientWithMail({
+    fill: (server, email) => void server.deliver(email, letter('Plans')),
+    async fillCalendars(server) {
+      dav = server;
+      const choir = ['DTSTART:20240101T190000', 'DURATION:PT1H', 'RRULE:FREQ=DAILY;INTERVAL=1'];
+      await server.give('nora@example.org', 'home', {
+        ...{ kind: 'calendar', name: 'Home' },
+        objects: {
+          'choir.ics': event('Choir', ...choir),
+          'fair.ics': event('Fair', `DTSTART;VALUE=DATE:${day(1)}`, `DTEND;VALUE=DATE:${day(3)}`),
+        },
+      });
+    },
+  });
+  ({ page } = running);
+  page.setDefaultTimeout(30_000);
+  await page.getByText('Plans').click();
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click();
+});
+afterAll(() => running?.stop());
+
+const linesOnServer = async (file: string) => {
+  const { text } = await dav.request('GET', `nora@example.org/home/${file}`);
+  return text.replace(/\r\n /g, '').split('\r\n');
+};
+const expectOnServer = (file: string, ...lines: string[]) =>
+  expect
+    .poll(() => linesOnServer(file), { timeout: 30_000 })
+    .toEqual(expect.arrayContaining(lines));
+
+const popover = () => page.locator('.fixed-popover');
+
+async function edit(title: string) {
+  await page.locator('.agenda-event', { hasText: title }).first().dblclick();
+  await popover().getByTitle('Edit Item').click();
+}
+
+it('edits an event beside a conversation, by its last day', async () => {
+  await edit('Fair');
+  const ends = popover().getByRole('group', { name: 'ends' }).locator('.date-picker');
+  await ends.focus();
+  await page.keyboard.press('ArrowRight');
+  await press(page, 'Save');
+  await expectOnServer('fair.ics', `DTEND;VALUE=DATE:${day(4)}`, 'X-ROOM-KEY:green');
+  await popover().waitFor({ state: 'hidden' });
+});
+
+it('refuses an end before the start', async () => {
+  await edit('Fair');
+  const ends = popover().getByRole('group', { name: 'ends' }).locator('.date-picker');
+  await ends.focus();
+  for (let days = 0; days < 4; days += 1) await page.keyboard.press('ArrowLeft');
+  await press(page, 'Save');
+  await popover().getByText('The event would end before it starts.').waitFor();
+  await press(page, 'Cancel');
+});
+
+it('changes what one date of a series says', async () => {
+  await edit('Choir');
+  await popover().getByLabel('Event title').fill('Concert');
+  await press(page, 'Save');
+  await page.getByText('Edit recurring event "Choir"?').waitFor();
+  await press(page, 'This occurrence only');
+  await page.locator('.agenda-event', { hasText: 'Concert' }).waitFor();
+  await expectOnServer('choir.ics', 'SUMMARY:Choir', 'SUMMARY:Concert');
+  expect(await linesOnServer('choir.ics')).toContain('RRULE:FREQ=DAILY;INTERVAL=1');
+});
+
+it('makes an event, and invites who was still being typed', async () => {
+  await page.evaluate(() => window.quenbyHost!.send('command', 'application:show-calendar'));
+  const calendar = await running.client.window('calendar');
+  await calendar.locator('[data-calendar-container=day-column]').nth(10).dblclick();
+  await calendar.getByLabel('Event title').fill('Tea');
+  await press(calendar, 'Add Invitees');
+  await calendar.locator('.event-editor input:focus').pressSequentially('ann@example.com');
+  await press(calendar, 'Save');
+  const allLines = () => linesOnServer('');
+  await expect.poll(allLines, { timeout: 30_000 }).toContain('SUMMARY:Tea');
+  expect((await allLines()).join()).toContain('mailto:ann@example.com');
+});
