@@ -49,7 +49,9 @@ const underlineColorForCategory = (category: string) => COLOURS[category] ?? '#3
 function underline(colour: string): CSSProperties {
   const slope = (angle: number, ...stops: number[]) => {
     const [from, middle, to] = stops;
-    return `linear-gradient(${angle}deg, transparent ${from}%, ${colour} ${middle}%, transparent ${to}%)`;
+    const gradient = `linear-gradient(${angle}deg, transparent ${from}%, ${colour} ${middle}%, transparent ${to}%)`;
+    // Each has a size of its own: without it, it would fill all the room behind the text.
+    return `${gradient} left bottom / 8px 2px repeat-x`;
   };
   const slopes = [
     slope(45, 65, 80, 90),
@@ -57,7 +59,7 @@ function underline(colour: string): CSSProperties {
     slope(135, 45, 55, 65),
     slope(45, 25, 35, 50),
   ];
-  return { background: `${slopes.join(', ')} left bottom / 8px 2px repeat-x` };
+  return { background: slopes.join(', ') };
 }
 
 const GrammarCheckPlugin: ComposerEditorPlugin = {
