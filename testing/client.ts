@@ -65,6 +65,7 @@ function sharedClient(path: string): BuiltClient {
 export const SEEN_TIPS = [
   ...['ThreadSearchBar', 'ModeToggle', 'ToolbarSnooze', 'SendLaterButton', 'OpenTrackingButton'],
   ...['LinkTrackingButton', 'SendRemindersComposerButton', 'SendRemindersPopoverButton'],
+  'GrammarCheckToggle',
 ];
 
 /** The settings of somebody who has set up an account, whose server does not answer. */

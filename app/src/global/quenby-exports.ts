@@ -284,7 +284,10 @@ export {
 } from '../sieve/import-server-rules';
 
 // The editor, for features that add to it
-export { GrammarCheckPluginAPI } from '../components/composer-editor/grammar-check-plugins';
+export {
+  GrammarCheckPluginAPI,
+  type GrammarIssue,
+} from '../components/composer-editor/grammar-check-plugins';
 
 // Libraries, so that everybody uses the same copy
 export { dayjs } from '../dates/date-library';
