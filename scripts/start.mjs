@@ -1,17 +1,21 @@
-/** Opens the client, after installing and building what that takes. */
+/**
+ * Opens the client, after installing and building what that takes. Without a display it runs the mail
+ * service instead, so that a browser elsewhere can show the mail.
+ */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { installDesktopEntry } from './desktop-entry.mjs';
 import { installNpmPackages } from './npm-packages.mjs';
-import { dist, giveUp, run } from './project.mjs';
+import { dist, run } from './project.mjs';
 import { hasSecretService, hasSessionBus, installMissing, needs } from './system-packages.mjs';
 
 const args = process.argv.slice(2);
 const onlyTells = args.some(arg => ['-h', '--help', '-v', '--version'].includes(arg));
 
-if (!process.env.DISPLAY && !onlyTells) {
-  giveUp('Quenby opens windows but finds no display: start it in a terminal of your desktop.');
+if (args.includes('--browser') || (!process.env.DISPLAY && !onlyTells)) {
+  const { runService } = await import('./service.mjs');
+  process.exit(await runService(args.filter(arg => arg !== '--browser')));
 }
 await installMissing(hasSecretService() ? needs.window : [...needs.window, ...needs.keyring]);
 await installNpmPackages();

@@ -1,20 +1,30 @@
-/** Opens the client on a private mail server, after installing and building what that takes. */
+/**
+ * Opens the client on a private mail server, after installing and building what that takes. With
+ * `--browser` it runs the service for browsers there instead.
+ */
 import { parseArgs } from 'node:util';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, giveUp } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
 
-const { values } = parseArgs({ options: { messages: { type: 'string', default: '600' } } });
+const { values } = parseArgs({
+  options: { messages: { type: 'string', default: '600' }, browser: { type: 'boolean' } },
+});
 const messages = Number(values.messages);
 if (!Number.isInteger(messages) || messages < 0) {
   giveUp('How many messages? For example: npm run try -- --messages 20000');
 }
 
-await installMissing([...needs.window, ...needs.tests]);
+await installMissing(values.browser ? needs.tests : [...needs.window, ...needs.tests]);
 await installNpmPackages();
 const { buildAll } = await import('./build.mjs');
 await buildAll();
 
 await import('./typescript.mjs');
-const { openTrial } = await import('../testing/trial/trial.ts');
-await openTrial({ program: dist, messages });
+if (values.browser) {
+  const { openBrowserTrial } = await import('../testing/trial/browser-trial.ts');
+  await openBrowserTrial({ program: dist, messages });
+} else {
+  const { openTrial } = await import('../testing/trial/trial.ts');
+  await openTrial({ program: dist, messages });
+}

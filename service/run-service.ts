@@ -1,3 +1,4 @@
+import { hostname, userInfo } from 'node:os';
 import { firstPersonLink } from './first-person/first-person';
 import { ServiceServer } from './http/service-server';
 import { NotAccepted } from './not-accepted';
@@ -16,10 +17,19 @@ export async function runService(service: Service): Promise<void> {
   service.sending.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
+  if (!process.env['DISPLAY'] && isLoopback(settings.site)) {
+    const { port } = settings.listen;
+    const computer = `${userInfo().username}@${hostname()}`;
+    console.log(`From another computer: ssh -L ${port}:127.0.0.1:${port} ${computer}`);
+  }
   await stopped;
   service.isEnding = true;
   service.sending.end();
   await server.end();
   await service.engines.end();
   process.exit();
+}
+
+function isLoopback(site: string): boolean {
+  return new URL(site).hostname === '127.0.0.1';
 }

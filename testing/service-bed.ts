@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process';
 import { hash, randomUUID } from 'node:crypto';
-import { once } from 'node:events';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -10,7 +9,7 @@ import { afterAll, beforeAll } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
 import { findFreePort } from './free-port';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
-import { spawnTied } from './tied-process';
+import { ServiceProgram } from './service-program';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -32,73 +31,50 @@ export class ServiceBed {
   site!: string;
   ann!: ServicePerson;
   ben!: ServicePerson;
-  dataFolder!: string;
-  /** What the service has printed since it was started last. */
-  output = '';
-  private program!: string;
-  private port!: number;
-  private process: ReturnType<typeof spawnTied> | undefined;
+  private service!: ServiceProgram;
 
   constructor(options: MailServerOptions & { readonly people?: 'none' } = {}) {
+    let program: string;
+    let dataFolder: string;
     beforeAll(async () => {
-      this.program = await buildPrograms();
+      program = await buildPrograms();
       this.mail = await startMailServer(options);
-      this.dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
-      this.port = await findFreePort();
-      this.site = `http://127.0.0.1:${this.port}`;
-      if (options.people !== 'none') await this.addPeople();
+      dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
+      this.service = new ServiceProgram({ program, dataFolder, port: await findFreePort() });
+      this.site = this.service.site;
+      if (options.people === 'none') return this.start();
+      for (const account of this.mail.accounts) {
+        await this.service.addPerson(account, `${account.email.replace(/@.*/, '')} Example`);
+        await this.service.addMailbox(this.mail, account, account.email);
+      }
       await this.start();
-      if (options.people === 'none') return;
       const [ann, ben] = this.mail.accounts;
       [this.ann, this.ben] = await Promise.all([this.signIn(ann!), this.signIn(ben!)]);
     }, 120_000);
     afterAll(async () => {
-      await this.stop('SIGKILL');
+      await this.service?.stop('SIGKILL');
       await this.mail?.stop();
-      await rm(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
-      await rm(this.program, { recursive: true, force: true });
+      await rm(dataFolder, { recursive: true, force: true, maxRetries: 5 });
+      await rm(program, { recursive: true, force: true });
     });
   }
 
-  async start(): Promise<void> {
-    this.output = '';
-    const child = spawnTied(process.execPath, [...this.command, '--port', `${this.port}`], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-    });
-    this.process = child;
-    const ended = once(child, 'exit').then(() => {
-      throw new Error(`The service did not start: ${this.output}`);
-    });
-    ended.catch(() => undefined);
-    child.stdout!.setEncoding('utf8').on('data', text => (this.output += text));
-    while (!this.output.includes(this.site)) {
-      await Promise.race([once(child.stdout!, 'data'), ended]);
-    }
+  /** What the service has printed since it was started last. */
+  get output(): string {
+    return this.service.output;
   }
 
-  async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
-    const child = this.process;
-    this.process = undefined;
-    if (!child || child.exitCode !== null || child.signalCode !== null) return;
-    const ended = once(child, 'exit');
-    child.kill(signal);
-    await ended;
+  start(): Promise<void> {
+    return this.service.start();
+  }
+
+  stop(signal?: 'SIGTERM' | 'SIGKILL'): Promise<void> {
+    return this.service.stop(signal);
   }
 
   /** One of the service's commands, beside the running one. Gives what it has printed. */
-  async run(args: readonly string[], input: string): Promise<string> {
-    const running = promisify(execFile)(process.execPath, [...this.command, ...args]);
-    running.child.stdin!.end(`${input}\n`);
-    return (await running).stdout;
-  }
-
-  /** The options by which the service learns where the mailboxes lie. */
-  get serverOptions(): string[] {
-    const { imap, smtp } = this.mail;
-    return [
-      ...['--imap', `plain://${imap.host}:${imap.port}`],
-      ...['--smtp', `plain://${smtp.host}:${smtp.port}`],
-    ];
+  run(args: readonly string[], input: string): Promise<string> {
+    return this.service.run(args, input);
   }
 
   /** As the browser client does it, with a person at its pages. */
@@ -182,18 +158,6 @@ export class ServiceBed {
     const { status } = await this.ask(`POST /mail/${aid}/tasks`, { as, body });
     if (status !== 200) throw new Error(`${className} was refused with ${status}`);
     return id;
-  }
-
-  private get command(): string[] {
-    return ['--no-warnings', join(this.program, 'service', 'main.js'), '--data', this.dataFolder];
-  }
-
-  private async addPeople(): Promise<void> {
-    for (const { email, password } of this.mail.accounts) {
-      const name = email.replace(/@.*/, '');
-      await this.run(['person', email, '--name', `${name} Example`], password);
-      await this.run(['mailbox', email, '--for', email, ...this.serverOptions], password);
-    }
   }
 }
 

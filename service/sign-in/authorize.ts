@@ -15,12 +15,12 @@ export function askToContinue(exchange: Exchange): void {
   if (!visitor) return;
   const { service, request, response } = exchange;
   const { emailAddress } = service.people.get(visitor.personId)!;
-  const device = asked.client === 'web' ? 'this browser' : 'this computer';
+  const device = asked.client === 'web' ? 'in this browser' : 'on this computer';
   answerPage(response, {
     title: `Continue as ${emailAddress}?`,
     // A form's answer counts as its destination: without this the browser would stop silently.
     formsLeadTo: `${service.settings.site} http://127.0.0.1:*`,
-    content: html`<p class="quiet">Quenby on ${device} will be able to read and send your mail.</p>
+    content: html`<p class="quiet">Quenby ${device} will be able to read and send your mail.</p>
       <form method="post" action="${request.url!}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
         <div class="actions">

@@ -1,0 +1,75 @@
+import { execFile } from 'node:child_process';
+import { once } from 'node:events';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import type { MailServer, TestAccount } from './mail-server';
+import { spawnTied } from './tied-process';
+
+interface Place {
+  /** The folder of the built programs. */
+  readonly program: string;
+  readonly dataFolder: string;
+  readonly port: number;
+}
+
+/** The hosted service as a process of its own, with its commands. */
+export class ServiceProgram {
+  readonly site: string;
+  /** What it has printed since it was started last. */
+  output = '';
+  private process: ReturnType<typeof spawnTied> | undefined;
+
+  constructor(private readonly place: Place) {
+    this.site = `http://127.0.0.1:${place.port}`;
+  }
+
+  /** Resolves when it answers. */
+  async start(): Promise<void> {
+    this.output = '';
+    const child = spawnTied(process.execPath, [...this.command, '--port', `${this.place.port}`], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+    });
+    this.process = child;
+    const ended = once(child, 'exit').then(() => {
+      throw new Error(`The service did not start: ${this.output}`);
+    });
+    ended.catch(() => undefined);
+    child.stdout!.setEncoding('utf8').on('data', text => (this.output += text));
+    while (!this.output.includes(this.site)) {
+      await Promise.race([once(child.stdout!, 'data'), ended]);
+    }
+  }
+
+  async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
+    const child = this.process;
+    this.process = undefined;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, 'exit');
+    child.kill(signal);
+    await ended;
+  }
+
+  /** One of the service's commands, beside the running one. Gives what it has printed. */
+  async run(args: readonly string[], input: string): Promise<string> {
+    const running = promisify(execFile)(process.execPath, [...this.command, ...args]);
+    running.child.stdin!.end(`${input}\n`);
+    return (await running).stdout;
+  }
+
+  async addPerson({ email, password }: TestAccount, name: string): Promise<void> {
+    await this.run(['person', email, '--name', name], password);
+  }
+
+  async addMailbox({ imap, smtp }: MailServer, { email, password }: TestAccount, owner: string) {
+    const servers = [
+      ...['--imap', `plain://${imap.host}:${imap.port}`],
+      ...['--smtp', `plain://${smtp.host}:${smtp.port}`],
+    ];
+    await this.run(['mailbox', email, '--for', owner, ...servers], password);
+  }
+
+  private get command(): string[] {
+    const { program, dataFolder } = this.place;
+    return ['--no-warnings', join(program, 'service', 'main.js'), '--data', dataFolder];
+  }
+}

@@ -1,0 +1,54 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { findFreePort } from '../free-port';
+import { startMailServer } from '../mail-server';
+import { fillMailbox } from '../mailbox/mailbox';
+import { ServiceProgram } from '../service-program';
+import { trialAccounts } from './accounts';
+import type { TrialOptions } from './trial';
+
+/**
+ * Runs the hosted service on a private mail server, with a person and two filled mailboxes. Prints one
+ * JSON line that tells where everything is. Resolves when this process was asked to end, and nothing is
+ * left of it all.
+ */
+export async function openBrowserTrial({ program, messages }: TrialOptions): Promise<void> {
+  const stopped = new Promise(resolve => {
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
+  });
+  const closers: Array<() => Promise<unknown>> = [];
+  try {
+    const server = await startMailServer({ accounts: trialAccounts });
+    closers.push(server.stop);
+    const dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
+    closers.push(() => rm(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
+    const service = new ServiceProgram({ program, dataFolder, port: await findFreePort() });
+
+    const [person] = trialAccounts;
+    await service.addPerson(person, 'Nora Lind');
+    for (const [seed, account] of trialAccounts.entries()) {
+      const count = seed === 0 ? messages : 400;
+      const { email, life } = account;
+      fillMailbox(server.mailbox(email), { email, life, messages: count, seed });
+      await service.addMailbox(server, account, person.email);
+    }
+    await service.start();
+    closers.push(() => service.stop());
+
+    const { imap, smtp } = server;
+    const login = ({ email, password }: (typeof trialAccounts)[number]) => ({ email, password });
+    console.log(
+      JSON.stringify({
+        site: service.site,
+        person: login(person),
+        mailboxes: trialAccounts.map(login),
+        imap: { host: imap.host, port: imap.port },
+        smtp: { host: smtp.host, port: smtp.port },
+      }),
+    );
+    await stopped;
+  } finally {
+    for (const close of closers.reverse()) await close();
+  }
+}
