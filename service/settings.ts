@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { placesOf, type ServicePlaces } from '../app/src/config/service-places';
 import { NotAccepted } from './not-accepted';
 
 /** What whoever starts the service decides. */
@@ -9,8 +10,8 @@ export interface ServiceSettings {
   readonly site: string;
   /** Where this machine listens. */
   readonly listen: { readonly host: string; readonly port: number };
-  /** By this mail server desktops know a mailbox of the service. */
-  readonly mailHost: string;
+  /** Where its other parts are reached. */
+  readonly places: ServicePlaces;
 }
 
 export interface SettingsGiven {
@@ -33,7 +34,7 @@ export function readSettings({ data, port, address, listen }: SettingsGiven): Se
     dataFolder: data === undefined ? usualDataFolder() : resolve(data),
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
-    mailHost: address === undefined ? 'localhost' : `link.${new URL(site).hostname}`,
+    places: placesOf(site),
   };
 }
 

@@ -41,7 +41,7 @@ export async function prepareMailbox(
   });
   const found = imap && smtp ? account : await findServers(account, surroundings);
   const known = mailboxes.named(address);
-  const { mailHost } = settings;
+  const { host: mailHost } = settings.places.mail;
   // The desktop reaches it by way of this service, and both have to give it the same id.
   const id =
     known?.id ??

@@ -12,6 +12,7 @@ import { CONTENT_SECURITY_POLICY } from './content-security-policy';
 import { desktopName } from './desktop/package-description';
 import { parseCommandLine, withPathsIn } from './launch-options';
 import { hardenProcess } from './process-hardening';
+import { storedService } from './stored-service';
 import { handleInstallerEvent } from './updates/installer-events';
 
 /** The built program lies in its own resource directory. */
@@ -30,6 +31,9 @@ async function start() {
   const { reportError } = setupErrorLogger(given.devMode);
   const { isDeveloperBuild } = manifest;
   const options = { ...given, isDeveloperBuild, configDirPath: setupConfigDir(given) };
+
+  const service = storedService(options.configDirPath);
+  if (service) process.env.QUENBY_SERVICE ??= service;
 
   const host = createDesktopHost({
     ...options,
@@ -65,6 +69,7 @@ async function start() {
 /** The variables that pages may know of. */
 const DOCUMENTED = [
   'QUENBY_ENV',
+  'QUENBY_SERVICE',
   'QUENBY_UPDATE_FEED',
   'APPIMAGE',
   'SNAP',

@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { PORTAL_ORIGINS } from '../config/service-addresses';
+import { ownServiceAddress, PORTAL_ORIGINS } from '../config/service-addresses';
 
 /** What the hosted service's sign-in came to. */
 export interface SignInResult {
@@ -97,7 +97,10 @@ class Listener {
 function isSignInAddress(address: unknown): address is string {
   return (
     typeof address === 'string' &&
-    Object.values(PORTAL_ORIGINS).some(origin => address.startsWith(`${origin}/oauth/authorize?`))
+    // The settings can have named the service after these constants were made.
+    [...Object.values(PORTAL_ORIGINS), ownServiceAddress()].some(
+      origin => origin !== undefined && address.startsWith(`${origin}/oauth/authorize?`),
+    )
   );
 }
 

@@ -13,7 +13,7 @@ function settingsIn(node: SchemaNode, keyPath = ''): [keyPath: string, node: Sch
 
 it('knows every setting, and allows each its own default', () => {
   const settings = settingsIn(configSchema());
-  expect(settings).toHaveLength(48);
+  expect(settings).toHaveLength(49);
   for (const [keyPath, node] of settings) {
     expect(executeSchemaEnforcers(keyPath, node.default, node), keyPath).toEqual(node.default);
     expect(node.enumLabels?.length, keyPath).toBe(node.enumLabels && node.enum?.length);

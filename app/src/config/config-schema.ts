@@ -14,6 +14,8 @@ let schema: SchemaNode | undefined;
 export function configSchema(): SchemaNode {
   schema ??= group({
     env: oneOf('production', ['development', 'staging', 'production']),
+    /** The address of the hosted service, for those who run their own. */
+    service: { type: 'string', default: '' },
     plugins: group({
       'link-tracking': group({ defaultOn: flag(false) }),
       'open-tracking': group({ defaultOn: flag(false) }),

@@ -1,11 +1,32 @@
+import { hostOfWindow, isBrowser } from '../platform/current-platform';
+import { placesOf } from './service-places';
+
+/**
+ * The address of the service that this person, or somebody for them, runs. The browser client comes from
+ * there; a desktop is told by `QUENBY_SERVICE` and keeps it in its settings. Most people have none.
+ */
+export function ownServiceAddress(): string | undefined {
+  const { process, location } = globalThis as {
+    process?: { env?: Readonly<Record<string, string | undefined>> };
+    location?: { origin: string };
+  };
+  if (isBrowser()) return location?.origin;
+  const told = hostOfWindow()?.boot.environment ?? process?.env;
+  return told?.QUENBY_SERVICE || undefined;
+}
+
+const ownAddress = ownServiceAddress();
+/** That service is the environment "staging". It speaks plain HTTP on this machine. */
+const own = ownAddress === undefined ? undefined : placesOf(ownAddress);
+
 /**
  * Where the hosted service lives on the web. Whoever runs it puts their own domain here; until then
  * these names belong to nobody, so that no stranger can receive what is meant for the service.
  */
 export const WEB_DOMAIN = 'kestova.example';
 
-/** False as long as nobody runs the service: then the client speaks of other providers only. */
-export const HAS_HOSTED_SERVICE = !WEB_DOMAIN.endsWith('.example');
+/** Without a service the client speaks of other providers only. */
+export const HAS_HOSTED_SERVICE = own !== undefined;
 
 /** Texts of the language files still name it. */
 export const FORMER_WEB_DOMAIN = 'pellamy.example';
@@ -33,12 +54,15 @@ export const TEMPLATE_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/templates`;
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
 
 /** The service's mail server. An account on it is one of the service's mailboxes. */
-export const KESTOVA_PRESET = `mail.${WEB_DOMAIN}`;
+export const KESTOVA_PRESET = own?.mail.host ?? `mail.${WEB_DOMAIN}`;
+
+/** How that server is reached on this machine; elsewhere as everybody would expect. */
+export const KESTOVA_MAIL = own?.mail;
 
 /** The service's own server, for each environment that the client can run in. */
 export const IDENTITY_ROOTS = {
   development: 'http://127.0.0.1:5101',
-  staging: `https://api-staging.${WEB_DOMAIN}`,
+  staging: own?.site ?? `https://api-staging.${WEB_DOMAIN}`,
   production: `https://api.${WEB_DOMAIN}`,
 } as const;
 
@@ -53,7 +77,7 @@ export const DOWNLOAD_SITE = `${UPDATE_HOSTS.production}/`;
 
 /** Where people sign in to the service, and manage what they have there. */
 export const PORTAL_ORIGINS = {
-  staging: `https://portal-staging.${WEB_DOMAIN}`,
+  staging: own?.site ?? `https://portal-staging.${WEB_DOMAIN}`,
   production: `https://portal.${WEB_DOMAIN}`,
 } as const;
 
@@ -67,7 +91,7 @@ export const DESKTOP_CLIENT_ID = '3cc79c46-df22-4866-b6ed-ac7d50a6d5ad';
  */
 export const TRACKING_HOSTS = {
   development: '127.0.0.1:5101',
-  staging: `link-staging.${WEB_DOMAIN}`,
+  staging: own?.trackingHost ?? `link-staging.${WEB_DOMAIN}`,
   production: `link.${WEB_DOMAIN}`,
 } as const;
 

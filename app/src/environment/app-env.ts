@@ -84,7 +84,7 @@ export class AppEnvConstructor extends WindowControl {
     this.config = new Config(new HostConfigPersistence(), this.errorLogger.reportError);
     this.config.setSchema(undefined, configSchema());
     this.config.load();
-    chooseServiceEnvironment(this.config, hostOfWindow()!.boot.environment.QUENBY_ENV, devMode);
+    chooseServiceEnvironment(this.config, hostOfWindow()!.boot.environment, devMode);
 
     this.keymaps = new KeymapManager({ configDirPath, resourcePath });
     this.commands = new CommandRegistry();

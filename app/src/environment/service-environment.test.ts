@@ -1,18 +1,22 @@
 import { expect, it, vi } from 'vitest';
 import { chooseServiceEnvironment } from './service-environment';
 
+const service = 'http://127.0.0.1:5101';
+
 it.each([
-  ['staging', 'production', false, 'staging'],
-  ['prod', undefined, true, undefined], // no such environment: nothing changes
-  [undefined, 'staging', true, undefined],
-  [undefined, undefined, true, 'development'],
-  [undefined, undefined, false, undefined],
+  [{ QUENBY_ENV: 'staging' }, { env: 'production' }, false, { env: 'staging' }],
+  [{ QUENBY_ENV: 'prod' }, {}, true, {}], // no such environment: nothing changes
+  [{}, { env: 'staging' }, true, {}],
+  [{}, {}, true, { env: 'development' }],
+  [{}, {}, false, {}],
+  [{ QUENBY_SERVICE: service }, {}, true, { service, env: 'staging' }],
+  [{ QUENBY_SERVICE: service }, { service, env: 'staging' }, false, {}],
 ])(
-  'with QUENBY_ENV=%j, %j stored and developer mode %j it stores %j',
-  (asked, env, dev, stored) => {
+  'started with %j, %j stored and developer mode %j it stores %j',
+  (asked, settings, dev, stored) => {
     vi.spyOn(console, 'warn').mockReturnValue();
     const set = vi.fn();
-    chooseServiceEnvironment({ set, settings: { env } }, asked, dev);
-    expect(set.mock.calls).toEqual(stored ? [['env', stored]] : []);
+    chooseServiceEnvironment({ set, settings }, asked, dev);
+    expect(Object.fromEntries(set.mock.calls)).toEqual(stored);
   },
 );

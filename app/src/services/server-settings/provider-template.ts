@@ -1,4 +1,4 @@
-import { KESTOVA_PRESET } from '../../config/service-addresses';
+import { KESTOVA_MAIL, KESTOVA_PRESET } from '../../config/service-addresses';
 import type { Account } from '../../flux/models/account';
 import providers from './data/quenby-provider-settings.json';
 import { domainOf, localPartOf } from './address-parts';
@@ -29,14 +29,18 @@ type Entry = ProviderTemplate | { readonly alias: string };
 
 const kestova: ProviderTemplate = {
   imap_host: KESTOVA_PRESET,
-  imap_port: '993',
+  imap_port: KESTOVA_MAIL?.imapPort ?? 993,
   imap_security: 'SSL / TLS',
   imap_user_format: 'email',
   smtp_host: KESTOVA_PRESET,
-  smtp_port: '465',
+  smtp_port: KESTOVA_MAIL?.smtpPort ?? 465,
   smtp_security: 'SSL / TLS',
   smtp_user_format: 'email',
   mail_only: true,
+  ...(KESTOVA_MAIL?.allowsUnprovenCertificate && {
+    imap_allow_insecure_ssl: true,
+    smtp_allow_insecure_ssl: true,
+  }),
 };
 
 const entries = new Map<string, Entry>([...Object.entries(providers), [KESTOVA_PRESET, kestova]]);
