@@ -14,6 +14,14 @@ module.exports = {
       to: { circular: true, viaOnly: { dependencyTypesNot: ['type-only'] } },
     },
     {
+      name: 'nothing-knows-the-web-page',
+      comment:
+        'What both builds need lies in the client; only the build reads the list of packages.',
+      severity: 'error',
+      from: { path: '^app/(internal_packages|src)/' },
+      to: { path: '^app/web/.*[.]tsx?$' },
+    },
+    {
       name: 'core-below-features',
       severity: 'error',
       from: { path: '^app/src/' },
@@ -29,7 +37,7 @@ module.exports = {
       name: 'pages-know-no-host',
       severity: 'error',
       from: {
-        path: '^app/(internal_packages|src/(?!browser/))',
+        path: '^app/(internal_packages|web|src/(?!browser/))',
         pathNot: '[.]test[.]tsx?$',
       },
       to: { path: '^(app/src/browser|host|engine|service|testing)/' },

@@ -7,7 +7,8 @@ import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REQUIRE, buildEngine } from './build-engine.mjs';
 import { buildService } from './build-service.mjs';
-import { builtInPackages } from './client-bundle/built-in-packages.mjs';
+import { buildSite } from './build-site.mjs';
+import { builtInPackages, foldersIn } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
@@ -71,7 +72,9 @@ const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_T
 const client = folder =>
   page('app/src/page-boot/client.ts', join(folder, 'static', 'client.js'), [
     hubs(join(root, 'app', 'src', 'global')),
-    builtInPackages([join(root, 'app', 'internal_packages'), ...packagesOfTests]),
+    builtInPackages(
+      [join(root, 'app', 'internal_packages'), ...packagesOfTests].flatMap(foldersIn),
+    ),
     imageManifest(join(root, 'app', 'static')),
   ]);
 
@@ -139,15 +142,21 @@ async function buildInto(folder) {
   // A program outside the project still finds its libraries.
   if (!dist.startsWith(root))
     await symlink(join(root, 'node_modules'), join(folder, 'node_modules'));
-  await compileStyles(folder);
+  // The only service that there is stands on the person's own machine.
+  const site = buildSite(folder, process.env.QUENBY_ENV ?? 'staging');
+  await Promise.all([site, runOnce('app/src/browser/precompile-styles.ts', folder)]);
+  // After the other, whose results it finds.
+  const status = await runOnce('app/src/browser/build-styles.ts', folder);
+  if (status !== 0) throw new Error('The browser client has no style sheets');
 }
 
-/** With the program's own compiler, which knows where it will look for the results. */
-async function compileStyles(folder) {
-  const compiler = join(folder, 'precompile-styles.js');
-  await program('app/src/browser/precompile-styles.ts', compiler);
-  await run(process.execPath, [compiler, folder]);
-  await Promise.all([compiler, `${compiler}.map`].map(file => rm(file)));
+/** Runs one of the program's own parts on the finished program. Resolves with its exit status. */
+async function runOnce(source, folder) {
+  const file = join(folder, `${basename(source, '.ts')}.js`);
+  await program(source, file);
+  const status = await run(process.execPath, [file, folder]);
+  await Promise.all([file, `${file}.map`].map(each => rm(each)));
+  return status;
 }
 
 /** What the program knows of itself. */

@@ -1,15 +1,24 @@
 /** The feature packages that come with the program, found by the build and kept in its bundle. */
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { readFile, readdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 
+/** Every folder in there, by its path. */
+export const foldersIn = parent =>
+  existsSync(parent)
+    ? readdirSync(parent)
+        .sort()
+        .map(name => join(parent, name))
+    : [];
+
+/** @param packageFolders in the order in which the packages start */
 export const builtInPackages = packageFolders => ({
   name: 'built-in-packages',
   setup(build) {
     build.onLoad({ filter: /app\/src\/packages\/built-in-packages\.ts$/ }, async ({ path }) => {
-      const entries = await Promise.all(packageFolders.map(packageEntries));
+      const entries = (await Promise.all(packageFolders.map(packageEntry))).filter(Boolean);
       return {
-        contents: `export const builtInPackages = [${entries.flat().join(',\n')}];`,
+        contents: `export const builtInPackages = [${entries.join(',\n')}];`,
         resolveDir: dirname(path),
         loader: 'js',
       };
@@ -17,15 +26,8 @@ export const builtInPackages = packageFolders => ({
   },
 });
 
-async function packageEntries(packagesFolder) {
-  const names = existsSync(packagesFolder) ? await readdir(packagesFolder) : [];
-  const entries = await Promise.all(
-    names.sort().map(name => packageEntry(name, join(packagesFolder, name))),
-  );
-  return entries.filter(Boolean);
-}
-
-async function packageEntry(folderName, folder) {
+/** Null for a folder that is no package yet. */
+async function packageEntry(folder) {
   const manifestText = await readFile(join(folder, 'package.json'), 'utf8').catch(() => null);
   if (manifestText === null) return null;
   const { main } = JSON.parse(manifestText);
@@ -34,7 +36,13 @@ async function packageEntry(folderName, folder) {
     jsonFiles(join(folder, 'menus')),
     readdir(join(folder, 'styles')).catch(() => []),
   ]);
-  const facts = JSON.stringify({ folderName, manifestText, keymaps, menus, styles });
+  const facts = JSON.stringify({
+    folderName: basename(folder),
+    manifestText,
+    keymaps,
+    menus,
+    styles,
+  });
   const load = main ? `, loadMain: () => require(${JSON.stringify(join(folder, main))})` : '';
   return `{ ...${facts}${load} }`;
 }

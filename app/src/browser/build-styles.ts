@@ -1,0 +1,65 @@
+/**
+ * Run by the build on the finished program: writes the style sheets of the browser client, which cannot
+ * compile any. There is one set for each of its two looks.
+ */
+import { readFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import browserPackages from '../../web/browser-packages.json';
+import { stylesheetsToLoad } from '../packages/package-stylesheets';
+import { CORE_STYLESHEETS, coreImportPaths } from '../themes/core-stylesheets';
+import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../themes/theme-choice';
+import { namesIn } from './folder-names';
+import { StyleCompiler } from './style-compiler';
+
+const THEMES = { light: LIGHT_THEME_NAME, dark: DARK_THEME_NAME };
+
+const resourcePath = process.argv[2]!;
+const site = join(resourcePath, 'site');
+const stylesOf = (name: string) => join(resourcePath, 'internal_packages', name, 'styles');
+const [application, messageFrame] = CORE_STYLESHEETS.map(name =>
+  join(resourcePath, `${name}.less`),
+) as [string, string];
+
+const configDirPath = mkdtempSync(join(tmpdir(), 'quenby-styles-'));
+const compiler = new StyleCompiler({ resourcePath, configDirPath });
+try {
+  for (const [theme, packageName] of Object.entries(THEMES)) {
+    const compile = compilerWith(packageName);
+    const sheets = [interfaceFont(), compile(application)];
+    for (const name of browserPackages) sheets.push(...sheetsOf(name).map(compile));
+    const ofFrames = [messageFrame, ...sheetsOf(packageName)].map(compile);
+    writeFileSync(join(site, `app-styles-${theme}.css`), sheets.join('\n'));
+    writeFileSync(join(site, `email-frame-${theme}.css`), ofFrames.join('\n'));
+  }
+} catch (error) {
+  console.error(`style precompile failed: ${(error as Error).message}`);
+  process.exitCode = 1;
+} finally {
+  rmSync(configDirPath, { recursive: true });
+}
+
+/** As windows have it under this theme, so that what was compiled for them is found again. */
+function compilerWith(theme: string): (path: string) => string {
+  const importPaths = [
+    ...[theme, LIGHT_THEME_NAME].map(stylesOf),
+    ...coreImportPaths(resourcePath),
+  ];
+  return path => {
+    const result = compiler.compile({ paths: [path], importPaths, isRTL: false })[path];
+    if (result && 'css' in result) return result.css;
+    const place = result?.line === undefined ? path : `${path}:${result.line}`;
+    throw new Error(`${result?.message ?? 'There is no such file'} (${place})`);
+  };
+}
+
+function sheetsOf(packageName: string): string[] {
+  const folder = stylesOf(packageName);
+  return stylesheetsToLoad(namesIn(folder)).map(name => join(folder, name));
+}
+
+/** Its files lie beside its own sheet, one folder further down. */
+function interfaceFont(): string {
+  const sheet = readFileSync(join(site, 'fonts', 'inter.css'), 'utf8');
+  return sheet.replaceAll('url(./files/', 'url(fonts/files/');
+}
