@@ -134,9 +134,8 @@ it('opens and closes the other messages, and tells who is meant', async () => {
   await expect.poll(() => first.getByRole('article').count()).toBe(0);
 });
 
-it('shows one of its people beside the conversation when asked to', async () => {
+it('shows one of its people beside the conversation, or the coming days', async () => {
   await open('Lunch');
-  await page.getByRole('button', { name: 'Show Sidebar' }).click();
   const people = page.getByRole('combobox', { name: 'Participants' });
   await expect
     .poll(() => people.locator('option').allTextContents())
@@ -146,8 +145,12 @@ it('shows one of its people beside the conversation when asked to', async () => 
   await people.selectOption('Ann Lee');
   await expect.poll(chosen).toBe('Ann Lee');
 
+  await page.getByRole('button', { name: 'Calendar', exact: true }).click();
+  expect(await page.getByText('No events').count()).toBe(14);
   await page.getByRole('button', { name: 'Hide Sidebar' }).click();
-  await people.waitFor({ state: 'detached' });
+  await page.getByText('No events').first().waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Show Sidebar' }).click();
+  await people.waitFor();
 });
 
 it('makes all text illegible for a picture, also what is opened meanwhile', async () => {
