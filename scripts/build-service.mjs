@@ -1,11 +1,16 @@
 /** Builds the hosted service into `service/`. It starts the engine that lies beside that folder. */
+import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { REQUIRE } from './build-engine.mjs';
 import { root } from './project.mjs';
 
+/** They are shown in mail that people have signed with the client. */
+const signatureIcons = join(root, 'app', 'internal_packages', 'composer-signature', 'assets');
+
 export async function buildService(folder) {
+  await cp(signatureIcons, join(folder, 'site', 'signature-assets'), { recursive: true });
   await build({
     absWorkingDir: root,
     tsconfig: join(root, 'tsconfig.json'),

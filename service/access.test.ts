@@ -50,3 +50,8 @@ it("adds nobody else's mailbox", async () => {
   const { json } = await bed.ask('GET /v1/accounts', { as: bed.ben });
   expect(json).toMatchObject([{ emailAddress: 'ben@example.org' }]);
 });
+
+it('shows everybody the pictures in signatures', async () => {
+  const response = await bed.request('GET /signature-assets/fb.gif');
+  expect([response.status, response.headers.get('content-type')]).toEqual([200, 'image/gif']);
+});
