@@ -23,13 +23,10 @@ function photo({ photoURL }: SignatureData, box: PhotoBox) {
   return <img src={photoURL} alt="" {...widthAndHeightForPhotoURL(photoURL, box)} style={style} />;
 }
 
-/** Beside the text, with room between them. */
-function photoCell(data: SignatureData, box: PhotoBox, paddingRight: string, width?: string) {
-  const style = {
-    verticalAlign: 'top',
-    width,
-    paddingRight: data.photoURL ? paddingRight : undefined,
-  };
+/** Beside the text, with room between them. It takes no more width than the picture needs. */
+function photoCell(data: SignatureData, box: PhotoBox, space: string) {
+  const paddingRight = data.photoURL ? space : undefined;
+  const style = { verticalAlign: 'top', width: '1px', paddingRight };
   return <td style={style}>{photo(data, box)}</td>;
 }
 
@@ -176,7 +173,7 @@ function SignatureE(data: SignatureData): ReactElement {
     <table cellPadding="0" cellSpacing="0">
       <tbody>
         <tr>
-          {photoCell(data, { maxWidth: 60, maxHeight: 60 }, '10px', '1px')}
+          {photoCell(data, { maxWidth: 60, maxHeight: 60 }, '10px')}
           <td>
             {line(data.name, BOLD)}
             {line(data.title)}

@@ -28,25 +28,23 @@ afterAll(() => bed.close());
 
 async function begun(begin: () => void): Promise<string> {
   bed.tasks.length = 0;
-  const saved = () => bed.tasksOf<any>('SyncbackDraftTask')[0];
-  await eventually(() => {
-    // Taken for a second click as long as the last one is being answered.
-    if (!saved()) begin();
-    expect(saved()).toBeDefined();
-  });
-  return saved().draft.body;
+  begin();
+  await eventually(() => expect(bed.tasksOf('SyncbackDraftTask')).toHaveLength(1));
+  return bed.tasksOf<any>('SyncbackDraftTask')[0].draft.body;
 }
 
 it('signs new mail, replies and forwards above the quote, as each address does', async () => {
   const { composeNewBlankDraft, composeReply, composeForward } = bed.modules.Actions;
-  const reply = (threadId: string) => () =>
-    composeReply({ threadId, type: 'reply', behavior: 'prefer-existing' });
+  const reply =
+    (threadId: string, type: 'reply' | 'reply-all' = 'reply') =>
+    () =>
+      composeReply({ threadId, type, behavior: 'prefer-existing' });
   const attribution = '<div class="gmail_quote_attribution">';
 
   expect(await begun(() => composeNewBlankDraft())).toBe(`<br/><br/>${SIGNATURE}`);
   expect(await begun(reply('t'))).toContain(`<br/><br/>${SIGNATURE}${attribution}`);
   // Taken up again.
-  expect((await begun(reply('t'))).split('<signature')).toHaveLength(2);
+  expect((await begun(reply('t', 'reply-all'))).split('<signature')).toHaveLength(2);
   expect(await begun(() => composeForward({ threadId: 't' }))).toContain(
     `<br/><br/>${SIGNATURE}<div class="gmail_quote">`,
   );
@@ -54,4 +52,5 @@ it('signs new mail, replies and forwards above the quote, as each address does',
 
   AppEnv.config.set('core.composing.html', false);
   expect(await begun(() => composeNewBlankDraft())).not.toMatch(/Ann|signature/);
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledTimes(2));
 });
