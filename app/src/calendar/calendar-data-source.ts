@@ -19,8 +19,10 @@ interface ShownWindow extends UnixWindow {
 export class CalendarDataSource {
   private observable: Observable<EventsInWindow> | undefined;
 
-  /** @param onDelivered told of all that any subscriber is given */
-  constructor(private readonly onDelivered?: (events: readonly EventOccurrence[]) => void) {}
+  /** @param onDelivered told of all that any subscriber is given, and for which span of time */
+  constructor(
+    private readonly onDelivered?: (events: readonly EventOccurrence[], window: UnixWindow) => void,
+  ) {}
 
   buildObservable({ startUnix, endUnix, disabledCalendars = [] }: ShownWindow) {
     const { DatabaseStore } = hub();
@@ -38,7 +40,7 @@ export class CalendarDataSource {
     this.observable = combineLatest([fromQuery(query), fromStore(ChangingEvents)]).pipe(
       map(([rows]) => (rows as Event[]).map(row => ChangingEvents.latest(row))),
       map(rows => ({ events: occurrencesForEvents(rows, { startUnix, endUnix }) })),
-      tap(({ events }) => this.onDelivered?.(events)),
+      tap(({ events }) => this.onDelivered?.(events, { startUnix, endUnix })),
     );
     return this.observable;
   }

@@ -27,7 +27,7 @@ import { timesAfterKey, type ArrowDirection, type TimeOperation } from './keyboa
 import { MonthView } from './month-view';
 import { momentAfterStep } from './navigation';
 import { newEventAt } from './new-event';
-import { followed, toggled, useSelection } from './selection';
+import { followed, replaced, toggled, useSelection } from './selection';
 import { useCalendars } from './use-calendars';
 import { useEventDrag } from './use-event-drag';
 import { useStableCallbacks } from './use-stable-callbacks';
@@ -60,16 +60,19 @@ export function QuenbyCalendar() {
   const [focusedEvent, setFocusedEvent] = useState<OccurrenceIdentity | null>(null);
   const { selectedEvents, select, latestSelection } = useSelection();
   const [dataSource] = useState(
-    () => new CalendarDataSource(shown => select(selection => followed(selection, shown))),
+    () =>
+      new CalendarDataSource((shown, window) =>
+        select(selection => followed(selection, shown, window)),
+      ),
   );
   const [isListShown] = useState(() => AppEnv.config.get('quenby.calendarListVisible') !== false);
   const themeVersion = useThemeVersion();
 
   const change = async (event: EventOccurrence, times: EventTimes, operation: TimeOperation) => {
-    const changed = await changeTimes(event, times, operation);
     const key = occurrenceKey(event);
-    if (!changed) return;
-    select(selection => selection.map(each => (occurrenceKey(each) === key ? changed : each)));
+    const index = latestSelection().findIndex(each => occurrenceKey(each) === key);
+    const changed = await changeTimes(event, times, operation);
+    if (changed && index >= 0) select(selection => replaced(selection, index, event, changed));
   };
   const drag = useEventDrag(view, change);
 

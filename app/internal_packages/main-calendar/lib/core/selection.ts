@@ -1,7 +1,12 @@
-import { useRef, useState } from 'react';
 import { occurrenceKey, parseEventIdFromOccurrence, type EventOccurrence } from 'quenby-exports';
+import { useRef, useState } from 'react';
 
 type Selection = readonly EventOccurrence[];
+
+interface UnixWindow {
+  readonly startUnix: number;
+  readonly endUnix: number;
+}
 
 interface SelectedEvents {
   readonly selectedEvents: Selection;
@@ -29,10 +34,29 @@ export function toggled(selection: Selection, event: EventOccurrence): Selection
   return others.length < selection.length ? others : [...selection, event];
 }
 
-/** The selected events as they are now. The same list when nothing about them has changed. */
-export function followed(selection: Selection, shown: Selection): Selection {
-  const followers = selection.map(event => currentForm(event, shown) ?? event);
-  return followers.every((event, index) => event === selection[index]) ? selection : followers;
+/**
+ * The selected events as they are now; those that have gone are left out. The same list when nothing
+ * about them has changed.
+ */
+export function followed(selection: Selection, shown: Selection, window: UnixWindow): Selection {
+  const followers = selection.flatMap(event => {
+    const isElsewhere = event.start > window.endUnix || event.end < window.startUnix;
+    return currentForm(event, shown) ?? (isElsewhere ? event : []);
+  });
+  const isSame = followers.length === selection.length;
+  return isSame && followers.every((event, at) => event === selection[at]) ? selection : followers;
+}
+
+/** Puts the event as it has become in the place of what it was, also when that has gone by now. */
+export function replaced(
+  selection: Selection,
+  index: number,
+  former: EventOccurrence,
+  current: EventOccurrence,
+): Selection {
+  const keys = [former, current].map(occurrenceKey);
+  const others = selection.filter(event => !keys.includes(occurrenceKey(event)));
+  return others.toSpliced(index, 0, current);
 }
 
 function currentForm(event: EventOccurrence, shown: Selection): EventOccurrence | undefined {
