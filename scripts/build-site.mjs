@@ -5,6 +5,7 @@
 import { cp, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { builtInPackages } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
@@ -17,7 +18,8 @@ const app = join(root, 'app');
 /** The features that work in a browser, in the order in which they start there and style the page. */
 const browserPackages = JSON.parse(readFileSync(join(app, 'web', 'browser-packages.json'), 'utf8'));
 
-const entries = { app: 'app/web/app.ts' };
+/** Each becomes one script of the site. */
+const entries = { app: 'app/web/app.ts', 'db-worker': 'app/web/db-worker.ts' };
 
 /**
  * @param folder of the desktop build
@@ -45,6 +47,10 @@ export async function buildSite(folder, environment) {
       ['assets', 'images', 'fonts'].map(kind =>
         share(join(folder, 'internal_packages', name, kind), join(site, 'packages', name, kind)),
       ),
+    ),
+    cp(
+      fileURLToPath(import.meta.resolve('@sqlite.org/sqlite-wasm/sqlite3.wasm')),
+      join(site, 'sqlite3.wasm'),
     ),
     cp(join(app, 'web', 'app-icons'), join(site, 'app-icons'), { recursive: true }),
     cp(join(app, 'web', 'webmanifest.json'), join(site, 'manifest.webmanifest')),

@@ -1,22 +1,72 @@
-import { notAvailableYet } from '../platform/missing-operations';
+import type {
+  ReplicaOperation,
+  ReplicaOperations,
+  ReplicaReply,
+  ReplicaRow,
+  ReplicaStatement,
+} from './replica-worker';
 
 /** The browser build's copy of the database, which a worker keeps. */
 export interface BrowserDatabase {
+  /** False for one in memory, which goes with the page. */
   readonly persistent: boolean;
-  all(sql: string, values?: readonly unknown[]): Promise<Record<string, unknown>[]>;
+  all(sql: string, values?: readonly unknown[]): Promise<ReplicaRow[]>;
   run(sql: string, values?: readonly unknown[]): Promise<{ readonly changes: number }>;
-  batch(
-    statements: readonly { readonly sql: string; readonly values?: readonly unknown[] }[],
-  ): Promise<{ readonly changes: number }>;
+  /**
+   * Everything in one message, since the way to the worker takes longer than most statements. It is no
+   * transaction by itself. Statements of the same text should stand together.
+   */
+  batch(statements: readonly ReplicaStatement[]): Promise<{ readonly changes: number }>;
   exec(sql: string): Promise<void>;
+  /** Calls that are still waiting get no answer. */
   close(): void;
+  /** Deletes the replicas of everybody who has signed in here. Resolves with whether there were any. */
   wipe(): Promise<boolean>;
 }
 
-export function openBrowserDatabase(_name: string, _workerUrl: string): Promise<BrowserDatabase> {
-  return notAvailableYet('openBrowserDatabase');
+interface PendingCall {
+  readonly resolve: (result: any) => void;
+  readonly reject: (error: Error) => void;
 }
 
-export function browserSchemaStatements(): readonly string[] {
-  return notAvailableYet('browserSchemaStatements');
+export async function openBrowserDatabase(
+  dbName: string,
+  workerUrl: string,
+): Promise<BrowserDatabase> {
+  const worker = new Worker(workerUrl, { type: 'module' });
+  const ask = callsTo(worker);
+  const persistent = await ask('open', { dbName });
+  return {
+    persistent,
+    all: (sql, values = []) => ask('all', { sql, values }),
+    run: async (sql, values = []) => ({ changes: await ask('run', { sql, values }) }),
+    batch: async statements => ({ changes: await ask('batch', { statements }) }),
+    exec: async sql => void (await ask('exec', { sql })),
+    close: () => worker.terminate(),
+    wipe: () => ask('wipe', {}).finally(() => worker.terminate()),
+  };
+}
+
+function callsTo(worker: Worker) {
+  const pending = new Map<number, PendingCall>();
+  let lastId = 0;
+
+  worker.addEventListener('message', ({ data: reply }: MessageEvent<ReplicaReply>) => {
+    const call = pending.get(reply.id);
+    pending.delete(reply.id);
+    if (reply.ok) call?.resolve(reply.result);
+    else call?.reject(new Error(reply.error));
+  });
+  worker.addEventListener('error', ({ message }) => {
+    const calls = [...pending.values()];
+    pending.clear();
+    for (const { reject } of calls) reject(new Error(message || 'worker error'));
+  });
+
+  return <Name extends ReplicaOperation>(op: Name, told: ReplicaOperations[Name]['told']) =>
+    new Promise<ReplicaOperations[Name]['gives']>((resolve, reject) => {
+      const id = ++lastId;
+      pending.set(id, { resolve, reject });
+      worker.postMessage({ ...told, id, op });
+    });
 }

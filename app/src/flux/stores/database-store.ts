@@ -2,11 +2,8 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { askHost, type StatementRun } from '../../platform/host-requests';
 import { ipcBridge } from '../../platform/ipc';
-import {
-  browserSchemaStatements,
-  openBrowserDatabase,
-  type BrowserDatabase,
-} from '../../services/browser-database';
+import { openBrowserDatabase, type BrowserDatabase } from '../../services/browser-database';
+import { ensureBrowserSchema } from '../../services/browser-schema';
 import type { Model, ModelClass } from '../models/model';
 import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
 import type { DatabaseChangeRecord } from './database-change-record';
@@ -151,7 +148,7 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
       );
     }
     const replica = await openBrowserDatabase(name, workerUrl);
-    for (const statement of browserSchemaStatements()) await replica.exec(statement);
+    await ensureBrowserSchema(replica);
     this._webDb = replica;
   }
 

@@ -1,0 +1,101 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ReplicaBrowser } from '../../../testing/replica-page';
+import type * as module from './browser-database';
+import type { BrowserDatabase } from './browser-database';
+
+declare global {
+  var tested: typeof module;
+  var replica: BrowserDatabase;
+}
+
+let browser: ReplicaBrowser;
+beforeAll(async () => {
+  browser = await ReplicaBrowser.open('app/src/services/browser-database.ts');
+});
+afterAll(() => browser?.close());
+
+/** Resolves with whether the replica lies on disk. */
+const open = (page: Page, name = 'mailbox-a') =>
+  page.evaluate(async dbName => {
+    globalThis.replica = await tested.openBrowserDatabase(dbName, 'db-worker.js');
+    return replica.persistent;
+  }, name);
+
+const all = (page: Page, sql: string) => page.evaluate(text => replica.all(text), sql);
+
+it('keeps what was written when the page loads again, however late its files are free', async () => {
+  const page = await browser.openPage();
+  expect(await open(page)).toBe(true);
+  await page.evaluate(() => replica.exec('CREATE TABLE Mail (id TEXT, size INTEGER)'));
+  for (let round = 1; round <= 5; round++) {
+    // The page goes in the middle of its work.
+    await page.evaluate(async () => {
+      const sql = 'INSERT INTO Mail VALUES (?, ?)';
+      await replica.batch([
+        { sql, values: ['a', 1] },
+        { sql, values: ['b', undefined] },
+      ]);
+      void replica.all(
+        'WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 3000000) SELECT count(*) FROM n',
+      );
+    });
+    await page.reload();
+    expect(await open(page)).toBe(true);
+    expect(await all(page, 'SELECT count(*) AS count, sum(size) AS size FROM Mail')).toEqual([
+      { count: 2 * round, size: round },
+    ]);
+  }
+  await page.close();
+});
+
+it('counts changes, and stays usable after an error', async () => {
+  const page = await browser.openPage();
+  await open(page, 'mailbox-b');
+  const outcome = await page.evaluate(async () => {
+    await replica.exec('CREATE TABLE T (a); INSERT INTO T VALUES (1), (2), (3)');
+    const fault = await replica.run('UPDATE Missing SET a = 1').catch(error => error.message);
+    const { changes } = await replica.run('UPDATE T SET a = a + ? WHERE a > ?', [10, 1]);
+    return {
+      fault,
+      changes,
+      none: await replica.batch([]),
+      rows: await replica.all('SELECT a FROM T'),
+    };
+  });
+  expect(outcome).toEqual({
+    fault: expect.stringContaining('no such table: Missing'),
+    changes: 2,
+    none: { changes: 0 },
+    rows: [{ a: 1 }, { a: 12 }, { a: 13 }],
+  });
+  await page.close();
+});
+
+it('deletes the replica of whoever was signed in before, and all when somebody signs out', async () => {
+  const page = await browser.openPage();
+  await open(page, 'mailbox-c');
+  await page.evaluate(() => replica.exec('CREATE TABLE Private (a)'));
+  await page.reload();
+  await open(page, 'mailbox-d');
+  await page.reload();
+  await open(page, 'mailbox-c');
+  expect(await all(page, 'SELECT name FROM sqlite_master')).toEqual([]);
+  expect(await page.evaluate(() => replica.wipe())).toBe(true);
+  const files = await page.evaluate(async () => {
+    const names = [];
+    for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
+    return names;
+  });
+  expect(files).toEqual([]);
+  await page.close();
+});
+
+it('keeps the replica in memory while another page holds the files', async () => {
+  const [first, second] = [await browser.openPage(), await browser.openPage()];
+  await open(first);
+  await first.evaluate(() => replica.exec('CREATE TABLE Kept (a)'));
+  expect(await open(second)).toBe(false);
+  expect(await all(second, 'SELECT name FROM sqlite_master')).toEqual([]);
+  expect(await all(first, 'SELECT name FROM sqlite_master')).toEqual([{ name: 'Kept' }]);
+});

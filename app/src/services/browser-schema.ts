@@ -1,0 +1,16 @@
+import { accessStatements, schemaStatements } from '../flux/models/database-schema';
+import { modelClasses } from '../flux/models/model-classes';
+import { Task } from '../flux/tasks/task';
+import type { BrowserDatabase } from './browser-database';
+
+/** What the replica keeps about itself: how far each account's mail has come. */
+const META_TABLE = 'CREATE TABLE IF NOT EXISTS _quenby_meta (key TEXT PRIMARY KEY, value TEXT)';
+
+/** Creates whatever the replica lacks of the tables that the client's queries name. */
+export function browserSchemaStatements(): readonly string[] {
+  return [...schemaStatements([...modelClasses, Task]), ...accessStatements, META_TABLE];
+}
+
+export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<void> {
+  for (const statement of browserSchemaStatements()) await replica.exec(statement);
+}

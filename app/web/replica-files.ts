@@ -1,0 +1,76 @@
+import type init from '@sqlite.org/sqlite-wasm';
+
+export type Sqlite = Awaited<ReturnType<typeof init>>;
+export type FilePool = Awaited<ReturnType<Sqlite['installOpfsSAHPoolVfs']>>;
+export type OpenDatabase = InstanceType<Sqlite['oo1']['DB']>;
+
+const POOL = {
+  name: 'quenby-opfs',
+  directory: '.quenby-opfs',
+  initialCapacity: 8,
+  // Otherwise the second try would only repeat the first one's failure.
+  forceReinitIfPreviouslyFailed: true,
+};
+
+/** The worker of a page that has just gone still holds its files for a while. */
+const WAITS_MS = [0, 150, 300, 600, 1000, 1500, 2000];
+
+/** Changes are written beside the file first, and reach the disk in larger steps. */
+const SETTINGS = `
+  PRAGMA locking_mode = exclusive;
+  PRAGMA journal_mode = wal;
+  PRAGMA synchronous = normal;
+  PRAGMA cache_size = -65536;
+  PRAGMA temp_store = memory;`;
+
+/**
+ * Opens the replica among the files that the browser keeps for this site. Those of other people, who
+ * have signed in here before, are deleted.
+ */
+export async function openReplicaFile(
+  sqlite: Sqlite,
+  dbName: string,
+): Promise<{ pool: FilePool; database: OpenDatabase }> {
+  let failure: unknown;
+  for (const wait of WAITS_MS) {
+    await new Promise(resolve => setTimeout(resolve, wait));
+    try {
+      // A pool that finds one of its files in use deletes them all.
+      await expectFreeFiles();
+      const pool = await sqlite.installOpfsSAHPoolVfs(POOL);
+      return { pool, database: openIn(pool, `/${dbName}.sqlite`) };
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
+/** Fails while another worker holds one of them. */
+async function expectFreeFiles(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const folder = await root
+    .getDirectoryHandle(POOL.directory)
+    .then(pool => pool.getDirectoryHandle('.opaque'))
+    .catch(() => null);
+  if (!folder) return;
+  for await (const handle of folder.values()) {
+    if (handle.kind !== 'file') continue;
+    const file = await (handle as LockableFile).createSyncAccessHandle();
+    file.close();
+  }
+}
+
+/** Only workers can do so. */
+interface LockableFile extends FileSystemFileHandle {
+  createSyncAccessHandle(): Promise<{ close(): void }>;
+}
+
+function openIn(pool: FilePool, path: string): OpenDatabase {
+  for (const name of pool.getFileNames()) {
+    if (name !== path && !name.startsWith(`${path}-`)) pool.unlink(name);
+  }
+  const database = new pool.OpfsSAHPoolDb(path);
+  database.exec(SETTINGS);
+  return database;
+}
