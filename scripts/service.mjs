@@ -3,8 +3,10 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, run } from './project.mjs';
+import { installMissing, needs } from './system-packages.mjs';
 
 export async function runService(args) {
+  await installMissing(needs.service);
   await installNpmPackages();
   const program = join(dist, 'service', 'main.js');
   // Commands work beside the running service, whose program must stay the one it was started from.

@@ -47,7 +47,9 @@ const tests = [
   [['xdotool'], ['xdotool']],
   [['radicale'], ['radicale']],
 ];
-export const needs = { compiler, window, keyring, tests };
+/** Makes the certificate of its mail server. */
+const service = [[['openssl'], ['openssl']]];
+export const needs = { compiler, window, keyring, tests, service };
 
 /** A bare X session has none. */
 export const hasSessionBus =

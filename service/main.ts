@@ -24,6 +24,8 @@ try {
       port: { type: 'string' },
       address: { type: 'string' },
       listen: { type: 'string' },
+      certificate: { type: 'string' },
+      key: { type: 'string' },
       for: { type: 'string' },
       name: { type: 'string' },
       imap: { type: 'string' },

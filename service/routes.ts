@@ -4,13 +4,14 @@ import { sendMessageSource } from './files/message-source';
 import { addFirstPerson, showFirstForm } from './first-person/first-person';
 import { replaceMailRules, tellMailRules } from './following/mail-rule-lists';
 import { changeSettings, tellNoOldSettings, tellSettings } from './following/setting-keys';
+import { issueDevicePassword } from './gateway/device-passwords';
 import { forAnybody, forMailbox, forPerson, type Route } from './http/route';
 import { sendSnapshot } from './mail/snapshot-request';
 import { streamLines, tellHead } from './mail/stream-request';
 import { acceptMessage } from './mail/task-requests';
 import { addOffered, listAccounts, listOffered } from './mailboxes/account-requests';
 import { showMailboxes } from './portal/mailboxes-page';
-import { endSession, showSecurity } from './portal/security-page';
+import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { answerProgram, askToContinue } from './sign-in/authorize';
 import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
@@ -24,7 +25,7 @@ export const routes: readonly Route[] = [
   forAnybody('POST /oauth/authorize', answerProgram),
   forAnybody('GET /portal/mail', showMailboxes),
   forAnybody('GET /portal/security', showSecurity),
-  forAnybody('POST /portal/security', endSession),
+  forAnybody('POST /portal/security', changeSecurity),
   forAnybody('POST /portal/sign-in', signInToPortal),
   forAnybody('POST /portal/sign-out', signOutOfPortal),
 
@@ -36,6 +37,7 @@ export const routes: readonly Route[] = [
   forPerson('POST /v1/accounts/refresh', listAccounts),
   forPerson('GET /v1/mailboxes/available', listOffered),
   forPerson('POST /v1/mailboxes/available', addOffered),
+  forMailbox('POST /v1/accounts/:mailbox/device-credential', issueDevicePassword),
 
   forMailbox('GET /mail/:mailbox/head', tellHead),
   forMailbox('GET /mail/:mailbox/streaming', streamLines),

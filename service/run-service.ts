@@ -13,6 +13,9 @@ export async function runService(service: Service): Promise<void> {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
   await server.listen();
+  await service.gateway.listen().catch(error => {
+    console.error(`Desktops cannot reach the mailboxes: ${error.message}`);
+  });
   service.engines.start();
   service.sending.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
@@ -25,6 +28,7 @@ export async function runService(service: Service): Promise<void> {
   await stopped;
   service.isEnding = true;
   service.sending.end();
+  service.gateway.end();
   await server.end();
   await service.engines.end();
   process.exit();

@@ -5,6 +5,7 @@ import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
 import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
+import { devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { personTables } from './people/people';
@@ -23,6 +24,7 @@ const tables: readonly string[] = [
   ...mailboxTables,
   ...acceptedMessageTables,
   ...scheduleTables,
+  ...devicePasswordTables,
   ...settingTables,
   ...mailRuleTables,
 ];

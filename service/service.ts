@@ -2,6 +2,8 @@ import { DataFolder } from './data-folder';
 import { FileTokens } from './files/file-tokens';
 import { MailRuleLists } from './following/mail-rule-lists';
 import { SettingKeys } from './following/setting-keys';
+import { DevicePasswords } from './gateway/device-passwords';
+import { MailGateway } from './gateway/mail-gateway';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
 import { People } from './people/people';
@@ -26,6 +28,8 @@ export class Service {
   readonly mailboxes: Mailboxes;
   readonly settingKeys: SettingKeys;
   readonly mailRules: MailRuleLists;
+  readonly devicePasswords: DevicePasswords;
+  readonly gateway: MailGateway;
   readonly schedules: Schedules;
   readonly sending: ScheduledSending;
   readonly engines: Engines;
@@ -43,6 +47,8 @@ export class Service {
     this.mailboxes = new Mailboxes(this.database, new SecretBox(this.folder.passwordKey()));
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
+    this.devicePasswords = new DevicePasswords(this.database);
+    this.gateway = new MailGateway(this);
     this.schedules = new Schedules(this.database);
     this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);

@@ -12,6 +12,8 @@ export interface ServiceSettings {
   readonly listen: { readonly host: string; readonly port: number };
   /** Where its other parts are reached. */
   readonly places: ServicePlaces;
+  /** Files by which computers recognise the mail server; without them it has one of its own making. */
+  readonly certificate?: { readonly cert: string; readonly key: string } | undefined;
 }
 
 export interface SettingsGiven {
@@ -19,12 +21,21 @@ export interface SettingsGiven {
   readonly port?: string | undefined;
   readonly address?: string | undefined;
   readonly listen?: string | undefined;
+  readonly certificate?: string | undefined;
+  readonly key?: string | undefined;
 }
 
 const USUAL_PORT = 5101;
 
 /** Fails with a sentence for whoever typed the command. */
-export function readSettings({ data, port, address, listen }: SettingsGiven): ServiceSettings {
+export function readSettings({
+  data,
+  port,
+  address,
+  listen,
+  certificate: cert,
+  key,
+}: SettingsGiven): ServiceSettings {
   const number = port === undefined ? USUAL_PORT : Number(port);
   if (!Number.isInteger(number) || number < 1 || number > 65_534) {
     throw new NotAccepted(`${port} is no port.`);
@@ -35,6 +46,7 @@ export function readSettings({ data, port, address, listen }: SettingsGiven): Se
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
     places: placesOf(site),
+    certificate: cert && key ? { cert: resolve(cert), key: resolve(key) } : undefined,
   };
 }
 

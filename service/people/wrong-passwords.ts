@@ -1,5 +1,3 @@
-const MINUTES = 15;
-
 /**
  * Counts tries with wrong passwords, for each person and network address together: strangers could
  * otherwise lock people out.
@@ -7,7 +5,10 @@ const MINUTES = 15;
 export class WrongPasswords {
   private readonly tries = new Map<string, number[]>();
 
-  constructor(private readonly most: number) {}
+  constructor(
+    private readonly most: number,
+    private readonly minutes: number,
+  ) {}
 
   areTooMany(key: string): boolean {
     return this.recent(key).length >= this.most;
@@ -22,7 +23,7 @@ export class WrongPasswords {
   }
 
   private recent(key: string): number[] {
-    const since = Date.now() - MINUTES * 60_000;
+    const since = Date.now() - this.minutes * 60_000;
     const recent = (this.tries.get(key) ?? []).filter(time => time > since);
     if (recent.length === 0) this.tries.delete(key);
     return recent;

@@ -1,3 +1,4 @@
+import type { DevicePassword } from '../gateway/device-passwords';
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import type { Session } from '../people/sessions';
@@ -10,9 +11,10 @@ import { personOrSignIn } from './sign-in-page';
 export function showSecurity(exchange: Exchange): void {
   const visitor = personOrSignIn(exchange);
   if (!visitor) return;
-  const { people, sessions } = exchange.service;
+  const { people, sessions, devicePasswords } = exchange.service;
   const { emailAddress } = people.get(visitor.personId)!;
   const open = sessions.ofPerson(visitor.personId);
+  const computers = devicePasswords.ofPerson(visitor.personId);
   answerPage(exchange.response, {
     title: 'Security',
     isWide: true,
@@ -22,8 +24,31 @@ export function showSecurity(exchange: Exchange): void {
       <ul>
         ${open.map(session => sessionLine(session, visitor))}
       </ul>
+      ${computers.length > 0 && html`<h2>Computers with a password for mail</h2>`}
+      <ul>
+        ${computers.map(computer => computerLine(exchange, computer, visitor))}
+      </ul>
       ${portalLinks(visitor)}`,
   });
+}
+
+function computerLine(
+  { service }: Exchange,
+  { id, mailboxId, label, usedAt }: DevicePassword,
+  { formToken }: Visitor,
+) {
+  return html`<li>
+    <span>
+      ${label}
+      <small
+        >${service.mailboxes.get(mailboxId)!.emailAddress}, last used on ${dayOf(usedAt)}</small
+      >
+    </span>
+    <form method="post" action="/portal/security">
+      <input type="hidden" name="token" value="${formToken}" />
+      <button class="small" name="computer" value="${id}">Revoke</button>
+    </form>
+  </li>`;
 }
 
 function sessionLine({ id, client, createdAt, usedAt }: Session, { formToken }: Visitor) {
@@ -39,16 +64,20 @@ function sessionLine({ id, client, createdAt, usedAt }: Session, { formToken }: 
   </li>`;
 }
 
-/** POST /portal/security: ends one of the person's sessions. */
-export async function endSession(exchange: Exchange): Promise<void> {
+/** POST /portal/security: ends one of the person's sessions, or shuts out a computer. */
+export async function changeSecurity(exchange: Exchange): Promise<void> {
   const visitor = personOrSignIn(exchange);
   if (!visitor) return;
   const { service, request, response } = exchange;
   const form = await readForm(request);
-  const isMine = service.sessions
-    .ofPerson(visitor.personId)
-    .some(({ id }) => id === form.get('session'));
-  if (isMine && isOwnForm(visitor, form)) service.sessions.end(form.get('session')!);
+  if (isOwnForm(visitor, form)) {
+    const session = service.sessions
+      .ofPerson(visitor.personId)
+      .find(({ id }) => id === form.get('session'));
+    if (session) service.sessions.end(session.id);
+    service.devicePasswords.revoke(visitor.personId, form.get('computer') ?? '');
+    service.gateway.endRevoked();
+  }
   redirect(response, '/portal/security');
 }
 

@@ -6,7 +6,7 @@ import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { isOwnForm, type Visitor } from './portal-visits';
 
-const wrongPasswords = new WrongPasswords(10);
+const wrongPasswords = new WrongPasswords(10, 15);
 
 /** Who has signed in on these pages. Without anybody, the page for that is the answer. */
 export function personOrSignIn(exchange: Exchange): (Visitor & { personId: string }) | undefined {

@@ -1,0 +1,74 @@
+import { once } from 'node:events';
+import { ImapFlow } from 'imapflow';
+import { createTransport } from 'nodemailer';
+import { afterEach, expect, it } from 'vitest';
+import { placesOf } from '../../app/src/config/service-places';
+import { letter } from '../../testing/engine-bed';
+import { FormBrowser, ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const tls = { rejectUnauthorized: false };
+const clients: ImapFlow[] = [];
+afterEach(() => clients.splice(0).forEach(client => client.close()));
+
+async function newPassword(): Promise<string> {
+  const path = `/v1/accounts/${await bed.mailboxOf(bed.ann)}/device-credential`;
+  const body = { deviceLabel: 'Quenby on desk' };
+  return (await bed.ask(`POST ${path}`, { as: bed.ann, body })).json.password;
+}
+
+async function connect(pass: string, user = 'ann@example.org'): Promise<ImapFlow> {
+  const { host, imapPort: port } = placesOf(bed.site).mail;
+  const auth = { user, pass };
+  const client = new ImapFlow({ host, port, secure: true, tls, auth, logger: false });
+  client.on('error', () => undefined);
+  clients.push(client);
+  await client.connect();
+  return client;
+}
+
+it('opens a mailbox for each computer with its own password, and shuts one out alone', async () => {
+  const [one, other] = [await newPassword(), await newPassword()];
+  const [client, stays] = [await connect(one), await connect(other)];
+  bed.mail.deliver('ann@example.org', letter('Through the gateway'));
+  await client.mailboxOpen('INBOX');
+  const found = await client.fetchAll('1:*', { envelope: true });
+  expect(found.map(({ envelope }) => envelope?.subject)).toEqual(['Through the gateway']);
+  expect(client.capabilities.has('IDLE')).toBe(true);
+
+  for (const [pass, user] of [
+    ['ann-secret', 'ann@example.org'],
+    [one, 'ben@example.org'],
+  ]) {
+    await expect(connect(pass!, user)).rejects.toMatchObject({ authenticationFailed: true });
+  }
+  const browser = new FormBrowser(bed.site);
+  await browser.open('/portal/security');
+  await browser.submit({ email: 'ann@example.org', password: 'ann-secret' });
+  expect(browser.page).toContain('Quenby on desk');
+  const closed = Promise.race([once(client, 'close'), once(stays, 'close')]);
+  const [, revoked = ''] = /name="computer" value="(\w+)"/.exec(browser.page)!;
+  await browser.submit({ computer: revoked });
+  await closed;
+  expect([client.usable, stays.usable].filter(Boolean)).toHaveLength(1);
+});
+
+it('sends, with the answer of the mail server for each recipient', async () => {
+  const { host, smtpPort: port } = placesOf(bed.site).mail;
+  const auth = { user: 'ann@example.org', pass: await newPassword() };
+  const transport = createTransport({ host, port, secure: true, tls, auth });
+  bed.mail.smtp.refuse({ at: 'recipient', address: 'far@example.net', code: 550, text: 'Unknown' });
+  const to = ['ben@example.org', 'far@example.net'];
+  const sent = await transport.sendMail({ from: 'ann@example.org', to, subject: 'Hello' });
+  expect(sent).toMatchObject({ accepted: ['ben@example.org'], rejected: ['far@example.net'] });
+  expect(bed.mail.received).toMatchObject([{ user: 'ann@example.org' }]);
+  const wrong = createTransport({ host, port, secure: true, tls, auth: { ...auth, pass: 'x' } });
+  await expect(wrong.verify()).rejects.toMatchObject({ responseCode: 535 });
+});
+
+it('asks for no other password while the mail server is away', async () => {
+  const password = await newPassword();
+  await bed.mail.changePassword('ann@example.org', 'new');
+  const failure = await connect(password).catch(error => error);
+  expect(failure).toMatchObject({ serverResponseCode: 'UNAVAILABLE' });
+});

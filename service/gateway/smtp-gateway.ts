@@ -1,0 +1,65 @@
+import type { Service } from '../service';
+import type { DeviceLogins } from './device-logins';
+import { plainLogin } from './imap-gateway';
+import type { LineSocket } from './line-socket';
+import { openSmtp, upstreamOf } from './upstream';
+
+/** The same for sending: the mail server's own answer for each recipient reaches the computer. */
+export async function serveSmtp(
+  service: Service,
+  logins: DeviceLogins,
+  client: LineSocket,
+): Promise<void> {
+  const answer = (text: string) => client.write(`${text}\r\n`);
+  answer('220 Quenby is ready');
+  for (;;) {
+    const [name = '', mechanism = '', initial] = (await client.line()).split(' ');
+    switch (name.toUpperCase()) {
+      case 'EHLO':
+        // Whose server it will be is not known yet, so nothing is offered that it may not have.
+        client.write('250-localhost\r\n250 AUTH PLAIN LOGIN\r\n');
+        continue;
+      case 'HELO':
+      case 'NOOP':
+      case 'RSET':
+        answer('250 Done');
+        continue;
+      case 'QUIT':
+        client.end('221 Until later\r\n');
+        return;
+      case 'AUTH':
+        break;
+      default:
+        answer('530 Please sign in first');
+        continue;
+    }
+    const login = await readLogin(client, mechanism, initial);
+    const device = login && (await logins.signIn(login.username, login.password));
+    if (!device) {
+      answer('535 The address or the password is not right');
+      continue;
+    }
+    try {
+      const upstream = await openSmtp(upstreamOf(service, device.mailboxId, 'smtp'));
+      answer('235 Signed in');
+      logins.watch(client, device);
+      client.join(upstream);
+      return;
+    } catch {
+      answer('454 The mail server cannot be reached');
+    }
+  }
+}
+
+async function readLogin(client: LineSocket, mechanism: string, initial: string | undefined) {
+  const ask = async (question: string) => {
+    client.write(`334 ${question}\r\n`);
+    return client.line();
+  };
+  if (mechanism.toUpperCase() === 'PLAIN') return plainLogin(initial ?? (await ask('')));
+  if (mechanism.toUpperCase() !== 'LOGIN') return undefined;
+  const decoded = (text: string) => Buffer.from(text, 'base64').toString('utf8');
+  // "Username:" and "Password:", as programs expect them.
+  const username = decoded(initial ?? (await ask('VXNlcm5hbWU6')));
+  return { username, password: decoded(await ask('UGFzc3dvcmQ6')) };
+}

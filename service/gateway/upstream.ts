@@ -1,0 +1,112 @@
+import { once } from 'node:events';
+import { connect } from 'node:net';
+import { connect as connectTls } from 'node:tls';
+import { readAccountLine, type ServerLogin } from '../../engine/account';
+import { engineAccount } from '../mailboxes/register-mailbox';
+import type { Service } from '../service';
+import { BrokenTalk, LineSocket } from './line-socket';
+
+/** The mailbox's own servers, with its own password. */
+export function upstreamOf({ mailboxes }: Service, mailboxId: string, service: 'imap' | 'smtp') {
+  const mailbox = mailboxes.get(mailboxId)!;
+  const settings = mailboxes.settingsOf(mailboxId);
+  return readAccountLine(JSON.stringify(engineAccount({ ...mailbox, settings })))[service];
+}
+
+async function open({ host, port, security, ...login }: ServerLogin): Promise<LineSocket> {
+  const options = { host, port, rejectUnauthorized: !login.allowsUnprovenCertificate };
+  const isSecure = security === 'tls';
+  const socket = isSecure ? connectTls({ ...options, servername: host }) : connect(options);
+  const upstream = new LineSocket(socket);
+  await once(socket, isSecure ? 'secureConnect' : 'connect', {
+    signal: AbortSignal.timeout(20_000),
+  });
+  return upstream;
+}
+
+/** Signs in to an IMAP server. Gives its capabilities too. */
+export async function openImap(
+  login: ServerLogin,
+): Promise<{ upstream: LineSocket; capabilities: string }> {
+  const upstream = await open(login);
+  try {
+    await upstream.line();
+    if (login.security === 'starttls') {
+      upstream.write('g1 STARTTLS\r\n');
+      await imapAnswer(upstream, 'g1');
+      await upstream.secure(securityOf(login));
+    }
+    // As literals, in which every character may stand.
+    upstream.write(`g2 LOGIN {${Buffer.byteLength(login.username)}}\r\n`);
+    await imapAnswer(upstream, '+');
+    upstream.write(`${login.username} {${Buffer.byteLength(login.password)}}\r\n`);
+    await imapAnswer(upstream, '+');
+    upstream.write(`${login.password}\r\n`);
+    await imapAnswer(upstream, 'g2');
+    upstream.write('g3 CAPABILITY\r\n');
+    const lines = await imapAnswer(upstream, 'g3');
+    const [, capabilities = 'IMAP4rev1'] = /^\* CAPABILITY (.+)$/im.exec(lines.join('\n')) ?? [];
+    return { upstream, capabilities };
+  } catch (error) {
+    upstream.destroy();
+    throw error;
+  }
+}
+
+/** All lines up to the one with the tag, which has to be good news. */
+async function imapAnswer(upstream: LineSocket, tag: string): Promise<string[]> {
+  const lines: string[] = [];
+  for (;;) {
+    const line = await upstream.line();
+    lines.push(line);
+    if (tag === '+' && line.startsWith('+')) return lines;
+    const [first, status] = line.split(' ');
+    if (first === tag && status?.toUpperCase() === 'OK') return lines;
+    if (first !== '*') throw new BrokenTalk('The mail server has refused the login');
+  }
+}
+
+/** Signs in to an SMTP server. */
+export async function openSmtp(login: ServerLogin): Promise<LineSocket> {
+  const upstream = await open(login);
+  try {
+    await smtpAnswer(upstream);
+    const greet = async () => {
+      upstream.write('EHLO localhost\r\n');
+      return (await smtpAnswer(upstream)).join('\n');
+    };
+    let offers = await greet();
+    if (login.security === 'starttls') {
+      upstream.write('STARTTLS\r\n');
+      await smtpAnswer(upstream);
+      await upstream.secure(securityOf(login));
+      offers = await greet();
+    }
+    const base64 = (text: string) => Buffer.from(text).toString('base64');
+    if (/^250[ -]AUTH\b.*\bPLAIN\b/im.test(offers)) {
+      upstream.write(`AUTH PLAIN ${base64(`\0${login.username}\0${login.password}`)}\r\n`);
+      await smtpAnswer(upstream);
+    } else if (/^250[ -]AUTH\b.*\bLOGIN\b/im.test(offers)) {
+      for (const text of ['AUTH LOGIN', base64(login.username), base64(login.password)]) {
+        upstream.write(`${text}\r\n`);
+        await smtpAnswer(upstream);
+      }
+    }
+    return upstream;
+  } catch (error) {
+    upstream.destroy();
+    throw error;
+  }
+}
+
+async function smtpAnswer(upstream: LineSocket): Promise<string[]> {
+  const lines: string[] = [];
+  do lines.push(await upstream.line());
+  while (lines.at(-1)![3] === '-');
+  if (!/^[23]/.test(lines[0]!)) throw new BrokenTalk('The mail server has refused');
+  return lines;
+}
+
+function securityOf({ host, allowsUnprovenCertificate }: ServerLogin) {
+  return { host, rejectUnauthorized: !allowsUnprovenCertificate };
+}
