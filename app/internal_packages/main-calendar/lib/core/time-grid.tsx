@@ -56,7 +56,6 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   const today = dayStart(new Date()).getTime();
   const todayIndex = days.findIndex(day => day.getTime() === today);
   const daysInView = days.length / 3;
-  const isInView = (index: number) => index >= daysInView && index < 2 * daysInView;
   return (
     <div className="time-grid">
       <div className="time-grid-legend">
@@ -92,18 +91,17 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
           >
             <div className="event-columns" style={{ height: gridHeight }}>
               <EventGridBackground height={gridHeight} intervalHeight={intervalHeight} />
-              {days.map((day, index) => (
+              {days.map(day => (
                 <WeekViewEventColumn
                   {...props}
                   key={day.getTime()}
                   day={day}
                   dayEnd={lastSecondOf(day)}
                   events={groups[unixOf(day)]!}
-                  isNeighbour={!isInView(index)}
                 />
               ))}
               <CurrentTimeIndicator
-                visible={isInView(todayIndex)}
+                visible={todayIndex >= daysInView && todayIndex < 2 * daysInView}
                 gridHeight={gridHeight}
                 numColumns={days.length}
                 todayColumnIdx={todayIndex}

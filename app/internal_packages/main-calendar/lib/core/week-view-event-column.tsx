@@ -11,21 +11,18 @@ interface WeekViewEventColumnProps extends EventBoxesProps {
   readonly dayEnd: number;
   /** All that touch the day, except those of whole days. */
   readonly events: readonly EventOccurrence[];
-  /** Out of view until somebody swipes. */
-  readonly isNeighbour: boolean;
 }
 
 /** A day from top to bottom, with its events beside each other where they overlap. */
 export const WeekViewEventColumn = memo(function WeekViewEventColumn(
   props: WeekViewEventColumnProps,
 ) {
-  const { day, dayEnd, events, isNeighbour, ...others } = props;
+  const { day, dayEnd, events, ...others } = props;
   const start = unixOf(day);
   const isWeekend = day.getDay() === 0 || day.getDay() === 6;
-  const classes = ['event-column', isWeekend && 'weekend', isNeighbour && 'neighbour'];
   return (
     <div
-      className={classes.filter(Boolean).join(' ')}
+      className={`event-column ${isWeekend ? 'weekend' : ''}`}
       {...timeContainer('day-column', start, dayEnd + 1)}
     >
       <PlacedEvents
