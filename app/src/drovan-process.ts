@@ -1,5 +1,5 @@
 import { responseOf } from './drovan/run-outcome';
-import { rootURLForServer } from './flux/quenby-api-request';
+import { rootURLForServer } from './config/service-root';
 import type { Account } from './flux/models/account';
 import type { Identity } from './flux/stores/identity-store';
 import {

@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
 import { IDENTITY_ROOTS } from '../config/service-addresses';
+import { resolveEnv, rootURLForServer } from '../config/service-root';
 import type { ServiceRequest } from './quenby-api-request';
 
 let page: PageInProcess;
@@ -87,6 +88,6 @@ it('fails when nobody answers, and follows the setting of the environment', asyn
   const request = requests.makeRequest({ server: 'identity', path: '/x' });
   await expect(request).rejects.toThrow('GET http://127.0.0.1:9/x failed');
   page.config.set('env');
-  expect(requests.resolveEnv()).toBe('production');
-  expect(() => requests.rootURLForServer('mail' as never)).toThrow('valid `server` value');
+  expect(resolveEnv()).toBe('production');
+  expect(() => rootURLForServer('mail' as never)).toThrow('valid `server` value');
 });

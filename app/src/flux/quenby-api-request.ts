@@ -1,14 +1,8 @@
-import { IDENTITY_ROOTS } from '../config/service-addresses';
-import type {} from '../global/app-env';
-import { hostOfWindow } from '../platform/current-platform';
+import { rootURLForServer, type ServiceName } from '../config/service-root';
 import { fetchFromAnywhere } from '../platform/http-client';
+import { storedIdentity } from '../services/hosted-service/stored-identity';
 import { APIError } from './errors';
 import { IdentityStore } from './stores/identity-store';
-
-/** Which installation of the hosted service the client talks to. */
-export type ServiceEnvironment = keyof typeof IDENTITY_ROOTS;
-
-export type ServiceName = 'identity';
 
 /** What an `APIError` can have as its status, for whoever wants to know what to do about it. */
 const TimeoutErrorCodes: readonly (number | string)[] = [
@@ -36,21 +30,6 @@ const PermanentErrorCodes: readonly (number | string)[] = [
 ];
 const CanceledErrorCodes: readonly (number | string)[] = [-123, 'ECONNABORTED'];
 const SampleTemporaryErrorCode = 504;
-
-/** The person's setting, else that of whoever has started the program. */
-export function resolveEnv(): ServiceEnvironment {
-  const set = globalThis.AppEnv?.config?.get('env');
-  if (isEnvironment(set)) return set;
-  const started = hostOfWindow()?.boot.environment.QUENBY_ENV;
-  return isEnvironment(started) ? started : 'production';
-}
-
-export function rootURLForServer(server: ServiceName): string {
-  if (server !== 'identity') {
-    throw new Error('rootURLForServer: You must provide a valid `server` value');
-  }
-  return IDENTITY_ROOTS[resolveEnv()];
-}
 
 export interface ServiceRequest extends Omit<RequestInit, 'body' | 'headers'> {
   readonly server: ServiceName;
@@ -135,17 +114,7 @@ export const QuenbyAPIRequest = {
   postStaticAsset,
 };
 
-function isEnvironment(name: unknown): name is ServiceEnvironment {
-  return typeof name === 'string' && Object.hasOwn(IDENTITY_ROOTS, name);
-}
-
 /** Null when nobody is signed in. The browser build's sign-in leaves the identity in the page's storage. */
 export function identityToken(): string | null {
-  try {
-    const { token } = JSON.parse(localStorage.getItem('quenby.identity')!);
-    if (token) return token;
-  } catch {
-    // Nobody has signed in there.
-  }
-  return IdentityStore.identity()?.token ?? null;
+  return storedIdentity()?.token ?? IdentityStore.identity()?.token ?? null;
 }

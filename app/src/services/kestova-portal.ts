@@ -1,5 +1,5 @@
 import { PORTAL_ORIGINS } from '../config/service-addresses';
-import { resolveEnv } from '../flux/quenby-api-request';
+import { resolveEnv } from '../config/service-root';
 
 /** The page of the hosted service on which people manage mailboxes. */
 export function portalEmailURL(env = resolveEnv()): string {

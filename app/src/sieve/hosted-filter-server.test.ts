@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { hostedFilterServer } from './hosted-filter-server';
 
-vi.mock('../flux/quenby-api-request', () => ({ rootURLForServer: () => 'https://service' }));
+vi.mock('../config/service-root', () => ({ rootURLForServer: () => 'https://service' }));
 afterEach(() => vi.unstubAllGlobals());
 
 it('has the hosted service speak with the mail server', async () => {

@@ -1,4 +1,4 @@
-import { rootURLForServer } from '../flux/quenby-api-request';
+import { rootURLForServer } from '../config/service-root';
 import type { FilterServer } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
 

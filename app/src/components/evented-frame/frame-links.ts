@@ -1,4 +1,4 @@
-import { rootURLForServer } from '../../flux/quenby-api-request';
+import { rootURLForServer } from '../../config/service-root';
 import { IdentityStore } from '../../flux/stores/identity-store';
 import { RegExpUtils } from '../../regexp-utils';
 

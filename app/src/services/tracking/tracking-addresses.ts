@@ -1,5 +1,5 @@
 import { TRACKING_HOSTS } from '../../config/service-addresses';
-import { resolveEnv } from '../../flux/quenby-api-request';
+import { resolveEnv } from '../../config/service-root';
 
 const TOKEN_BYTES = 16;
 /** No certificate is made for it. */

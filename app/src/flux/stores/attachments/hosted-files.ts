@@ -5,7 +5,7 @@ import {
   openAttachmentPreview,
 } from '../../../services/browser-files';
 import { hub } from '../../../global/hub';
-import { rootURLForServer } from '../../quenby-api-request';
+import { rootURLForServer } from '../../../config/service-root';
 import type { File } from '../../models/file';
 import { AccountStore } from '../account-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';

@@ -1,0 +1,32 @@
+import { rootURLForServer } from '../../config/service-root';
+import { sessionExpired } from './session-expiry';
+import { storedIdentity } from './stored-identity';
+
+/**
+ * Asks the hosted service in the person's name; the browser build's mail comes from there. Fails only
+ * when there is no answer. One that refuses the person's token also ends their session here.
+ *
+ * @param path begins with a slash; ids in it are encoded
+ */
+export async function askService(path: string, options: RequestInit = {}): Promise<Response> {
+  const response = await tellService(path, options);
+  if (response.status === 401) sessionExpired();
+  return response;
+}
+
+/** The same for whoever ends the session anyway. */
+export function tellService(
+  path: string,
+  options: RequestInit = {},
+  token = storedIdentity()?.token,
+): Promise<Response> {
+  const headers = new Headers(options.headers);
+  if (token) headers.set('Authorization', `Basic ${btoa(`${token}:`)}`);
+  if (typeof options.body === 'string') headers.set('Content-Type', 'application/json');
+  return fetch(`${rootURLForServer('identity')}${path}`, { ...options, headers });
+}
+
+/** The address of something that belongs to one mailbox. */
+export function mailPath(accountId: string, path: string): string {
+  return `/mail/${encodeURIComponent(accountId)}/${path}`;
+}
