@@ -33,10 +33,17 @@ export function TimeGridView({ view, ...props }: TimeGridViewProps) {
   useEffect(() => {
     const startUnix = unixOf(days[0]!);
     const endUnix = unixOf(dayStart(days.at(-1)!, 1)) - 1;
+    let isFirst = true;
     const subscription = dataSource
       .buildObservable({ startUnix, endUnix, disabledCalendars })
-      // The days that come into view were drawn before as neighbours. The rest may take its time.
-      .subscribe(delivered => startTransition(() => setEvents(delivered.events)));
+      .subscribe(delivered => {
+        const show = () => setEvents(delivered.events);
+        // The days that come into view were drawn before as neighbours, and the rest may take its time.
+        // What the person moves may not.
+        if (isFirst) startTransition(show);
+        else show();
+        isFirst = false;
+      });
     return () => subscription.unsubscribe();
   }, [dataSource, focusedMoment, disabledCalendars]);
 
