@@ -48,7 +48,7 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
     const [first, ...others] = this.state.sendActions;
     return (
       <ButtonDropdown
-        className="btn-send btn-emphasis"
+        className={`btn-send btn-emphasis ${others.length === 0 ? 'has-one-way' : ''}`}
         style={{ order: -100 }}
         primaryItem={<SendActionFace action={first!} />}
         primaryTitle={first!.title}
