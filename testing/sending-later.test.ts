@@ -6,6 +6,8 @@ import { press } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
 import type { MailServer } from './mail-server';
+import { logIn } from './mail-server/log-in';
+import { SettableClock } from './settable-clock';
 import { trialAccounts } from './trial/accounts';
 
 vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
@@ -21,16 +23,20 @@ const [{ email }] = trialAccounts;
 const patiently = { timeout: 60_000 };
 /** The engine tells only once of a time that passed while the program was off, and after 15 seconds. */
 const AFTER_START_MS = 25_000;
+const DAY_MS = 86_400_000;
 
+let clock: SettableClock;
 let running: ClientWithMail;
 let server: MailServer;
 let page: Page;
 
 beforeAll(async () => {
   const headers = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
+  clock = await SettableClock.make();
   running = await startClientWithMail({
+    env: clock.env,
     fill(filled) {
-      for (const subject of ['Lunch', 'Picnic', 'Choir', 'Concert']) {
+      for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Choir', 'Concert']) {
         filled.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
       }
     },
@@ -39,7 +45,10 @@ beforeAll(async () => {
   ({ server, page } = running);
   await page.getByText('Inbox').first().waitFor();
 });
-afterAll(() => running?.stop());
+afterAll(async () => {
+  await running?.stop();
+  await clock?.remove();
+});
 
 async function returnToInbox(): Promise<void> {
   const back = page.getByTitle('Return to Inbox');
@@ -71,10 +80,11 @@ const bringForward = (seconds: number) =>
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId, value }));
   }, seconds);
 
-const sentSubjects = async () =>
-  (await Promise.all(server.received.map(({ message }) => simpleParser(message)))).map(
-    ({ subject }) => subject,
-  );
+/** How often the answer to a message has left. */
+async function timesSent(subject: string): Promise<number> {
+  const mails = await Promise.all(server.received.map(({ message }) => simpleParser(message)));
+  return mails.filter(mail => mail.subject === `Re: ${subject}`).length;
+}
 
 it('sends a draft once at its time, also when that passes while the program is off', async () => {
   await answer('Lunch', 'Gladly.');
@@ -83,12 +93,7 @@ it('sends a draft once at its time, also when that passes while the program is o
   await bringForward(2);
   await pause(200);
   page = await running.restart();
-  await expect.poll(sentSubjects, patiently).toEqual(['Re: Lunch']);
-
-  // What it was scheduled for has passed in the next run, too.
-  page = await running.restart();
-  await pause(AFTER_START_MS);
-  expect(await sentSubjects()).toEqual(['Re: Lunch']);
+  await expect.poll(() => timesSent('Lunch'), patiently).toBe(1);
 });
 
 it('keeps what was taken back in the last moment', async () => {
@@ -97,7 +102,7 @@ it('keeps what was taken back in the last moment', async () => {
   await bringForward(4);
   await choose('Unschedule Send');
   await pause(8000);
-  expect(await sentSubjects()).toEqual(['Re: Lunch']);
+  expect(await timesSent('Picnic')).toBe(0);
   await page.getByTitle('Delete Draft').click();
 });
 
@@ -120,6 +125,45 @@ it('keeps an untouched draft that was scheduled, and lists it with its time', as
   await page.getByText('Inbox', { exact: true }).first().click();
 });
 
+it('sends once what could be taken back while the clock was set back by a day', async () => {
+  await answer('Minutes', 'Thank you!');
+  await page.keyboard.press('Control+Enter');
+  await page.getByText('Undo', { exact: true }).waitFor();
+  await clock.setBack(DAY_MS, page);
+  await expect.poll(() => timesSent('Minutes'), patiently).toBe(1);
+  await pause(6000);
+  await clock.setBack(0, page);
+  await pause(6000);
+  expect(await timesSent('Minutes')).toBe(1);
+});
+
+it('sends and archives together, or not at all', async () => {
+  const archived = async () => {
+    const connection = await logIn(server);
+    try {
+      await connection.mailboxOpen('Archive');
+      const messages = await connection.fetchAll('1:*', { envelope: true }).catch(() => []);
+      return messages.map(({ envelope }) => envelope?.subject);
+    } finally {
+      await connection.logout();
+    }
+  };
+  const sendAndArchive = async () => {
+    await page.locator('.btn-send .secondary-picker').click();
+    await page.locator('.btn-send .secondary-items .item').click();
+  };
+  await answer('Harvest', 'Well done!');
+  await sendAndArchive();
+  await page.getByText('Undo', { exact: true }).click();
+  await page.locator('[data-slate-editor]').getByText('Well done!').waitFor(patiently);
+  await pause(7000);
+  expect([await timesSent('Harvest'), await archived()]).toEqual([0, []]);
+
+  await sendAndArchive();
+  await expect.poll(archived, patiently).toEqual(['Harvest']);
+  await expect.poll(() => timesSent('Harvest'), patiently).toBe(1);
+});
+
 it('reminds of mail that nobody has answered, and not of the other', async () => {
   // Reminders are for people who are signed in.
   await page.evaluate(() => AppEnv.config.set('identity', { id: 'nora' }));
@@ -128,7 +172,7 @@ it('reminds of mail that nobody has answered, and not of the other', async () =>
     await page.locator('.composer-action-bar-wrap').getByTitle('Set Reminder').click();
     await page.locator('.send-reminders-popover').getByText('In 3 Days').click();
     await page.keyboard.press('Control+Enter');
-    await expect.poll(sentSubjects, patiently).toContain(`Re: ${subject}`);
+    await expect.poll(() => timesSent(subject), patiently).toBe(1);
   }
   const [reply] = server.received.slice(-1);
   const { messageId } = await simpleParser(reply!.message);
@@ -157,6 +201,7 @@ it('reminds of mail that nobody has answered, and not of the other', async () =>
   const first = page.locator('.thread-list .list-item').first();
   await expect.poll(() => first.innerText(), patiently).toContain('Choir');
   await expect.poll(() => first.getAttribute('class')).toContain('thread-list-reminder-item');
+  // All that was due before has passed in the next run, too.
   page = await running.restart();
   await pause(AFTER_START_MS);
   expect(server.received).toHaveLength(before + 1);
