@@ -150,6 +150,8 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
     const selected = this.getSelectedItem();
     const isChoice = selected !== undefined && !this.isDivider(selected);
     if (key === 'Enter' || key === 'Return') {
+      // It would also act on whatever has the focus once the menu has closed.
+      event.preventDefault();
       if (isChoice) onSelect?.(selected);
     } else if (onExpand && (key === 'Tab' || key === 'ArrowRight')) {
       event.preventDefault();
