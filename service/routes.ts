@@ -15,6 +15,8 @@ import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { answerProgram, askToContinue } from './sign-in/authorize';
 import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
+import { followLink, sendMark } from './tracking/mark-requests';
+import { streamMetadata, takeMetadata, tellLastChange } from './tracking/metadata-requests';
 
 /** Everything that can be asked of the service, beside the files of its site. */
 export const routes: readonly Route[] = [
@@ -48,6 +50,14 @@ export const routes: readonly Route[] = [
   forAnybody('GET /mail/:mailbox/files/:file/:name', sendFile),
   forMailbox('PUT /mail/:mailbox/files/:file/:name', storeFile),
   forMailbox('GET /mail/:mailbox/rfc2822', sendMessageSource),
+
+  forAnybody('GET /o/:picture', sendMark),
+  forAnybody('HEAD /o/:picture', sendMark),
+  forAnybody('GET /link/:token/:index', followLink),
+  forAnybody('HEAD /link/:token/:index', followLink),
+  forPerson('POST /metadata/:account/:object/:plugin', takeMetadata),
+  forPerson('GET /deltas/:account/head', tellLastChange),
+  forPerson('GET /deltas/:account/streaming', streamMetadata),
 
   forPerson('GET /v1/settings/keys', tellSettings),
   forPerson('POST /v1/settings/keys', changeSettings),

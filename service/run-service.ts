@@ -18,6 +18,7 @@ export async function runService(service: Service): Promise<void> {
   });
   service.engines.start();
   service.sending.start();
+  service.tracking.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
   if (!process.env['DISPLAY'] && isLoopback(settings.site)) {
@@ -28,6 +29,7 @@ export async function runService(service: Service): Promise<void> {
   await stopped;
   service.isEnding = true;
   service.sending.end();
+  service.tracking.end();
   service.gateway.end();
   await server.end();
   await service.engines.end();

@@ -13,6 +13,7 @@ import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
 import { scheduleTables } from './schedules/schedules';
 import { signInCodeTables } from './sign-in/sign-in-codes';
+import { toldMetadataTables } from './tracking/told-metadata';
 
 /** Each subject keeps its own tables, and names them here. */
 const tables: readonly string[] = [
@@ -24,6 +25,7 @@ const tables: readonly string[] = [
   ...mailboxTables,
   ...acceptedMessageTables,
   ...scheduleTables,
+  ...toldMetadataTables,
   ...devicePasswordTables,
   ...settingTables,
   ...mailRuleTables,

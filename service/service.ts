@@ -15,6 +15,8 @@ import { SecretBox } from './secrets';
 import { ServiceDatabase } from './service-database';
 import type { ServiceSettings } from './settings';
 import { SignInCodes } from './sign-in/sign-in-codes';
+import { ToldMetadataStore } from './tracking/told-metadata';
+import { Tracking } from './tracking/tracking';
 
 /** What the parts of the service share. Commands use it too, beside the one that runs. */
 export class Service {
@@ -30,6 +32,8 @@ export class Service {
   readonly mailRules: MailRuleLists;
   readonly devicePasswords: DevicePasswords;
   readonly gateway: MailGateway;
+  readonly told: ToldMetadataStore;
+  readonly tracking: Tracking;
   readonly schedules: Schedules;
   readonly sending: ScheduledSending;
   readonly engines: Engines;
@@ -49,6 +53,8 @@ export class Service {
     this.mailRules = new MailRuleLists(this.database);
     this.devicePasswords = new DevicePasswords(this.database);
     this.gateway = new MailGateway(this);
+    this.told = new ToldMetadataStore(this.database);
+    this.tracking = new Tracking(this);
     this.schedules = new Schedules(this.database);
     this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);

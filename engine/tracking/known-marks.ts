@@ -30,8 +30,11 @@ export async function withKnownMarks(
     );
     const id = idForDraft(engine, draft.hMsgId);
     const signal = AbortSignal.any([callOff, AbortSignal.timeout(LONGEST_ANSWER_TIME)]);
+    // Whose copy it was stands in an address that anybody can change.
+    const recipients = [...draft.to, ...draft.cc, ...draft.bcc].map(({ email }) => email);
+    const about = { objectType: 'message', headerMessageId: draft.hMsgId, recipients };
     for (const { pluginId, v: version, value } of marks) {
-      const body = { objectType: 'message', version, value, headerMessageId: draft.hMsgId };
+      const body = { ...about, version, value };
       const response = await service.ask(`/metadata/${account.id}/${id}/${pluginId}`, signal, body);
       await response.body?.cancel();
     }

@@ -67,9 +67,9 @@ it('tells the service of the marks first, and brings home what it has counted', 
   await send();
   expect(sentText()).toContain('Marked');
   const [{ id, hMsgId }] = bed.stored<MessageJSON>('Message');
-  const told = { objectType: 'message', version: 2, value, headerMessageId: hMsgId };
+  const about = { objectType: 'message', headerMessageId: hMsgId, recipients: ['ben@example.org'] };
   const address = `/metadata/${account().id}/${id}/open-tracking`;
-  expect(asked).toContain(`POST ${address} ${JSON.stringify(told)}`);
+  expect(asked).toContain(`POST ${address} ${JSON.stringify({ ...about, version: 2, value })}`);
 
   const counted = { ...value, open_count: 1 };
   const attributes = { aid: account().id, object_id: id, object_type: 'message', v: 3 };

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import { answerPage } from '../portal/page';
 import { html } from '../portal/markup';
 import { routes } from '../routes';
@@ -12,33 +12,51 @@ import { partsOf, type Route } from './route';
 /** What begins like this is never a file of the site. */
 const OWN_PATHS = /^\/(v1|api|mail|metadata|deltas|oauth|portal|o|link)(\/|$)/;
 
+/** What sent mail leads to. It has another name, which pages with blocked pictures do not trust. */
+const MARKS = /^\/(o|link)\//;
+
 /** Answers everything that reaches the service by HTTP. */
 export class ServiceServer {
-  // Longer than clients keep a connection that rests: they would send into one that is closing.
-  private readonly server = createServer({ keepAliveTimeout: 75_000 }, (request, response) => {
-    void this.answer(request, response);
-  });
+  private readonly servers = [this.createServer()];
 
   constructor(private readonly service: Service) {}
 
   async listen(): Promise<void> {
-    const { host, port } = this.service.settings.listen;
-    this.server.listen(port, host);
-    await once(this.server, 'listening');
+    const { site, places, listen } = this.service.settings;
+    const ports = [listen.port];
+    // On this machine no proxy tells the two names apart.
+    if (site.startsWith('http:')) ports.push(Number(places.trackingHost.split(':')[1]));
+    while (this.servers.length < ports.length) this.servers.push(this.createServer());
+    for (const [index, server] of this.servers.entries()) {
+      server.listen(ports[index], listen.host);
+      await once(server, 'listening');
+    }
   }
 
   /** Ends also what is still being answered: clients come again by themselves. */
   async end(): Promise<void> {
-    this.server.close();
-    this.server.closeAllConnections();
-    await once(this.server, 'close');
+    await Promise.all(
+      this.servers.map(server => {
+        const closed = once(server, 'close');
+        server.close();
+        server.closeAllConnections();
+        return closed;
+      }),
+    );
+  }
+
+  private createServer(): Server {
+    // Longer than clients keep a connection that rests: they would send into one that is closing.
+    return createServer({ keepAliveTimeout: 75_000 }, (request, response) => {
+      void this.answer(request, response);
+    });
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams: query } = new URL(request.url!, this.service.settings.site);
     let route: Route | undefined;
     try {
-      this.checkOrigin(request);
+      this.checkOrigin(request, pathname);
       if (!this.service.people.areThere && !pathname.startsWith('/first/')) {
         throw new Refusal(
           503,
@@ -65,9 +83,10 @@ export class ServiceServer {
   }
 
   /** Other sites in the same browser must not speak in the person's name, nor under another name. */
-  private checkOrigin({ headers }: IncomingMessage): void {
-    const { site } = this.service.settings;
-    if (headers.host !== new URL(site).host) {
+  private checkOrigin({ headers }: IncomingMessage, pathname: string): void {
+    const { site, places } = this.service.settings;
+    const isMark = headers.host === places.trackingHost && MARKS.test(pathname);
+    if (headers.host !== new URL(site).host && !isMark) {
       throw new Refusal(421, `This service is reached at ${site}`);
     }
     if (headers.origin !== undefined && headers.origin !== site) {

@@ -106,6 +106,7 @@ export class MailboxEngine {
 
   /** Keeps the message until an engine has answered it. */
   accept(message: EngineMessage): void {
+    if (message.type === 'queue-task') this.service.tracking.register(message.task as TaskJSON);
     this.accepted.add(message);
     this.use();
     if (!this.process) return;

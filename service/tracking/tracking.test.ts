@@ -1,0 +1,106 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { expect, it } from 'vitest';
+import { placesOf } from '../../app/src/config/service-places';
+import { clientDraft, person } from '../../testing/client-draft';
+import { engineAccount, removeEngineProgram, startEngine } from '../../testing/engine';
+import { ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const [OPEN, LINK] = ['a'.repeat(22), 'b'.repeat(22)];
+const url = 'https://example.org/menu?a=1&b=2';
+const marks = (tokens: readonly string[]) => [
+  {
+    pluginId: 'open-tracking',
+    v: 1,
+    value: { open_count: 0, open_data: [], tracking_token: tokens[0] },
+    __cls: 'PluginMetadata',
+  },
+  {
+    pluginId: 'link-tracking',
+    v: 1,
+    value: {
+      tracking_token: tokens[1],
+      links: [{ url, redirect_url: '', click_count: 0, click_data: [] }],
+    },
+    __cls: 'PluginMetadata',
+  },
+];
+const follow = (path: string, recipient = '', method = 'GET') =>
+  fetch(
+    `http://${placesOf(bed.site).trackingHost}${path}?recipient=${encodeURIComponent(btoa(recipient))}`,
+    {
+      method,
+      redirect: 'manual',
+    },
+  );
+
+it('tells apart who has opened a message and followed its link', async () => {
+  const reader = await bed.stream(bed.ann);
+  const draft = clientDraft(await bed.mailboxOf(bed.ann), {
+    to: [person('Ben'), person('Cleo')],
+  });
+  const task = { draft: { ...draft, metadata: marks([OPEN, LINK]) } };
+  await reader.endOf(await bed.queue(bed.ann, 'SendDraftTask', task));
+
+  for (const recipient of ['Ben@example.org', 'cleo@example.org', 'eve@example.org']) {
+    const picture = await follow(`/o/${OPEN}.png`, recipient);
+    expect([picture.status, picture.headers.get('cache-control')]).toEqual([200, 'no-store']);
+  }
+  await follow(`/o/${OPEN}.png`, 'ben@example.org', 'HEAD');
+  const link = await follow(`/link/${LINK}/0`, 'cleo@example.org');
+  expect([link.status, link.headers.get('location')]).toEqual([302, url]);
+
+  const valueOf = (message: any, name: string) =>
+    message.metadata?.find(({ pluginId }: any) => pluginId === name)?.value;
+  const message = await reader.object(
+    'Message',
+    each =>
+      valueOf(each, 'open-tracking')?.open_count === 3 &&
+      valueOf(each, 'link-tracking')?.links[0].click_count === 1,
+  );
+  const timestamp = expect.any(Number);
+  expect(valueOf(message, 'open-tracking').open_data).toEqual([
+    { recipient: 'Ben@example.org', timestamp },
+    { recipient: 'cleo@example.org', timestamp },
+    { timestamp },
+  ]);
+  expect(valueOf(message, 'link-tracking').links[0].click_data).toEqual([
+    { recipient: 'cleo@example.org', timestamp },
+  ]);
+  reader.close();
+}, 40_000);
+
+it.each([
+  [`/o/${'z'.repeat(22)}.png`, 200],
+  ['/o/short.png', 404],
+  [`/link/${'z'.repeat(22)}/0`, 404],
+  [`/link/${LINK}/1`, 404],
+  ['/v1/accounts', 421],
+])('answers %s with %i', async (path, status) => {
+  const response = await follow(path);
+  expect([response.status, response.headers.get('location')]).toEqual([status, null]);
+});
+
+it('counts for mail that a desktop sends from an account of its own', async () => {
+  const configDir = await mkdtemp(`${tmpdir()}/drovan-`);
+  const account = engineAccount(bed.mail, bed.mail.accounts[1]);
+  const service = { address: bed.site, token: bed.ben.token };
+  const engine = await startEngine({ configDir, account, service });
+  try {
+    await engine.waitForObject('Folder');
+    const draft = clientDraft(account.id, { from: [person('Ben')], to: [person('Ann')] });
+    const tokens = ['c'.repeat(22), 'd'.repeat(22)];
+    const perRecipientBodies = { self: 'Plain', 'ann@example.org': 'Marked' };
+    const task = { draft: { ...draft, metadata: marks(tokens) }, perRecipientBodies };
+    expect((await engine.perform('SendDraftTask', task)).error).toBeUndefined();
+    await follow(`/o/${tokens[0]}.png`, 'ann@example.org');
+    const isCounted = ({ metadata }: any) =>
+      metadata.some(({ value }: any) => value?.open_data?.[0]?.recipient === 'ann@example.org');
+    expect(await engine.waitForObject('Message', isCounted)).toMatchObject({ draft: false });
+  } finally {
+    await engine.kill('SIGKILL');
+    await rm(configDir, { recursive: true, force: true });
+    await removeEngineProgram();
+  }
+}, 60_000);
