@@ -159,7 +159,7 @@ export const canDragEvent = ({ isCancelled }: EventOccurrence, isCalendarReadOnl
   !isCalendarReadOnly && !isCancelled;
 
 export function formatDragPreviewTime(start: number, end: number, isAllDay: boolean): string {
-  const pattern = isAllDay ? 'MMM D' : 'h:mm A';
+  const pattern = isAllDay ? 'MMM D' : 'LT';
   const write = (unix: number) => DateUtils.format(dateOf(unix), pattern)!;
   // Whole days may end with their last second, or with the midnight after it.
   const [from, to] = [write(start), write(isAllDay ? end - 1 : end)];

@@ -1,3 +1,4 @@
+import { isRTL } from 'quenby-exports';
 import { type MouseEvent, type ReactNode, useEffect, useRef } from 'react';
 import { dateOf, daysApart, dayStart, momentAtShare, unixOf } from './grid-days';
 
@@ -133,7 +134,8 @@ function placeOf(
   if (containerType === 'day-column') {
     return { ...inElement, x, time: momentAtShare(dateOf(start), (clientY - top) / height) };
   }
-  const share = Math.min(1, Math.max(0, (clientX - left) / width));
+  const fromFirstDay = isRTL ? left + width - clientX : clientX - left;
+  const share = Math.min(1, Math.max(0, fromFirstDay / width));
   return { ...inElement, x, time: unixOf(dayAtShare(dateOf(start), dateOf(end), share)) };
 }
 

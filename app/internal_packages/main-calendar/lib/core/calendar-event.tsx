@@ -49,7 +49,9 @@ function EventBox(props: CalendarEventProps) {
     >
       {direction === 'vertical' && isRecurring && !isCancelled && !isException && <RecurringIcon />}
       {isException && !isCancelled && <div className="modified-tag">{localized('Modified')}</div>}
-      <div className="title">{event.title}</div>
+      <div className="title" dir="auto">
+        {event.title}
+      </div>
       {direction === 'vertical' && <EventDetails event={event} />}
       {hasAddOns && (
         <InjectedComponentSet
@@ -73,7 +75,9 @@ function PreviewBox({ event, ...place }: CalendarEventProps) {
       className={`calendar-event drag-preview ${direction}`}
       style={{ ...styleOfBox(event, place), ...colorsOf(event) }}
     >
-      <div className="title">{event.title}</div>
+      <div className="title" dir="auto">
+        {event.title}
+      </div>
       <div className="preview-time">
         {formatDragPreviewTime(event.start, event.end, event.isAllDay)}
       </div>
@@ -88,9 +92,21 @@ const EventDetails = memo(function EventDetails({ event }: { readonly event: Eve
   if (!service && !location && !time) return null;
   return (
     <div className="details">
-      {service && <div className="detail meeting">{service}</div>}
-      {!service && location && <div className="detail place">{location}</div>}
-      {time && <div className="detail time">{time}</div>}
+      {service && (
+        <div className="detail meeting" dir="auto">
+          {service}
+        </div>
+      )}
+      {!service && location && (
+        <div className="detail place" dir="auto">
+          {location}
+        </div>
+      )}
+      {time && (
+        <div className="detail time" dir="auto">
+          {time}
+        </div>
+      )}
     </div>
   );
 });

@@ -21,10 +21,10 @@ export function CurrentTimeIndicator(props: CurrentTimeIndicatorProps) {
     return () => clearInterval(timer);
   }, []);
   const top = gridHeight * shareOfDay(unixOf(now), dayStart(now));
-  const left = `${Math.round((todayColumnIdx * 100) / numColumns)}%`;
+  const insetInlineStart = `${Math.round((todayColumnIdx * 100) / numColumns)}%`;
   return (
     <div className={`current-time-indicator ${visible ? 'visible' : ''}`} style={{ top }}>
-      {todayColumnIdx !== -1 && <div className="dot" style={{ left }} />}
+      {todayColumnIdx !== -1 && <div className="dot" style={{ insetInlineStart }} />}
     </div>
   );
 }

@@ -1,5 +1,20 @@
-import { expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
+import { dateLanguage } from '../../../../src/dates/date-language';
+import { dayjs } from '../../../../src/dates/date-library';
 import { formatEventTimeRange } from './event-time-range';
+
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../src/dates/date-library')),
+  DateUtils: await import('../../../../src/date-utils'),
+}));
+
+const ENGLISH = dayjs.locale();
+afterEach(() => void dayjs.locale(ENGLISH));
+
+const written = (from: number, to: number) => {
+  const at = (hour: number) => new Date(2024, 0, 1, 0, hour * 60).getTime() / 1000;
+  return formatEventTimeRange(at(from), at(to), false);
+};
 
 it.each([
   [9, 9.98, null],
@@ -8,6 +23,10 @@ it.each([
   [23, 25, '11PM – 1AM'],
   [12, 13.25, '12 – 1:15PM'],
 ])('from %d to %d reads %j', (from, to, expected) => {
-  const at = (hour: number) => new Date(2024, 0, 1, 0, hour * 60).getTime() / 1000;
-  expect(formatEventTimeRange(at(from), at(to), false)).toBe(expected);
+  expect(written(from, to)).toBe(expected);
+});
+
+it('counts to 24 where clocks do', () => {
+  dayjs.locale(dateLanguage('de'));
+  expect(written(9, 13.5)).toBe('9:00 – 13:30');
 });

@@ -1,17 +1,20 @@
+import { DateUtils, dayjs } from 'quenby-exports';
 import { dateOf } from './grid-days';
 
 /** "9 – 10:30AM" for the box of an event; null when that is too short for a second line. */
 export function formatEventTimeRange(start: number, end: number, isAllDay: boolean): string | null {
   if (isAllDay || end - start < 3600) return null;
   const [from, to] = [dateOf(start), dateOf(end)];
+  if (!hasHalves()) return `${write(from, 'LT')} – ${write(to, 'LT')}`;
   const isSameHalf = halfOf(from) === halfOf(to);
   return `${clockTime(from)}${isSameHalf ? '' : halfOf(from)} – ${clockTime(to)}${halfOf(to)}`;
 }
 
-const halfOf = (date: Date) => (date.getHours() < 12 ? 'AM' : 'PM');
+const write = (date: Date, pattern: string) => DateUtils.format(date, pattern)!;
 
-function clockTime(date: Date): string {
-  const minutes = date.getMinutes();
-  const hour = date.getHours() % 12 || 12;
-  return minutes === 0 ? `${hour}` : `${hour}:${String(minutes).padStart(2, '0')}`;
-}
+/** Elsewhere clocks count to 24. */
+const hasHalves = () => /a/i.test(dayjs.localeData().longDateFormat('LT'));
+
+const halfOf = (date: Date) => write(date, 'A');
+
+const clockTime = (date: Date) => write(date, date.getMinutes() === 0 ? 'h' : 'h:mm');

@@ -1,4 +1,4 @@
-import { scrollIntoViewIfNeeded, type EventOccurrence } from 'quenby-exports';
+import { isRTL, scrollIntoViewIfNeeded, type EventOccurrence } from 'quenby-exports';
 import {
   useEffect,
   useEffectEvent,
@@ -72,7 +72,9 @@ export function useEventBox(
   const zoneUnder = ({ clientX, clientY, currentTarget }: MouseEvent): HitZone | undefined => {
     if (!isDraggable || edgeZoneSize === 0) return undefined;
     const bounds = currentTarget.getBoundingClientRect();
-    return detectHitZone(clientX, clientY, bounds, edgeZoneSize, direction);
+    // The first day of an event may be at its right.
+    const x = isRTL ? bounds.left + bounds.right - clientX : clientX;
+    return detectHitZone(x, clientY, bounds, edgeZoneSize, direction);
   };
   const press = (mouseEvent: MouseEvent) => {
     const zone = zoneUnder(mouseEvent);
