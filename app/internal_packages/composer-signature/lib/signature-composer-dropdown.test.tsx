@@ -35,6 +35,10 @@ it.each([false, true])('signs as the new sender does (plain text: %s)', async pl
   await nextFrame();
   expect(session.changes.add).not.toHaveBeenCalled();
 
+  draw(dropdown('alias@example.org'));
+  await nextFrame();
+  expect(session.changes.add).not.toHaveBeenCalled();
+
   const bodies = [];
   for (const sender of ['ben@example.org', 'none@example.org']) {
     draw(dropdown(sender));

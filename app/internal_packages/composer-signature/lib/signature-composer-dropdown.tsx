@@ -7,7 +7,7 @@ import {
   type Signature,
 } from 'quenby-exports';
 import { useEffect, useRef } from 'react';
-import { applySignature, currentSignatureIdInDocument } from './signature-text';
+import { applySignature, currentSignatureId, currentSignatureIdInDocument } from './signature-text';
 
 interface SignatureComposerDropdownProps {
   readonly draft: NonNullable<ReturnType<DraftEditingSession['draft']>>;
@@ -67,7 +67,11 @@ function useSignatureOfSender({ session, draftFromEmail }: SignatureComposerDrop
     former.current = draftFromEmail;
     const signature = SignatureStore.signatureForEmail(draftFromEmail ?? '');
     // By then the draft has its new sender.
-    const frame = requestAnimationFrame(() => sign(session, signature));
+    const frame = requestAnimationFrame(() => {
+      // Signed in another window already, where the person may be writing on.
+      const isSigned = currentSignatureId(session.draft()?.body ?? '') === (signature?.id ?? null);
+      if (!isSigned) sign(session, signature);
+    });
     return () => cancelAnimationFrame(frame);
   }, [session, draftFromEmail]);
 }
