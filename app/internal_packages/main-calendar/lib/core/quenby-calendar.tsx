@@ -23,11 +23,12 @@ import { DayView } from './day-view';
 import { changeTimes, deleteOccurrences, type EventTimes } from './event-changes';
 import { openEvent, openNewEvent } from './event-popovers';
 import { dateOf } from './grid-days';
-import { timesAfterKey, type ArrowDirection, type TimeOperation } from './keyboard-changes';
+import type { TimeOperation } from './keyboard-changes';
 import { MonthView } from './month-view';
 import { momentAfterStep } from './navigation';
 import { newEventAt } from './new-event';
 import { followed, replaced, toggled, useSelection } from './selection';
+import { useCalendarKeys } from './use-calendar-keys';
 import { useCalendars } from './use-calendars';
 import { useEventDrag } from './use-event-drag';
 import { useStableCallbacks } from './use-stable-callbacks';
@@ -76,18 +77,8 @@ export function QuenbyCalendar() {
   };
   const drag = useEventDrag(view, change);
 
-  // Keys come quicker than changes are made, and each begins where the last one has ended.
-  const changes = useRef(Promise.resolve());
-  const pressArrow = (operation: TimeOperation, direction: ArrowDirection) => {
-    changes.current = changes.current.then(async () => {
-      const [event] = latestSelection();
-      if (!event || readOnlyCalendarIds.has(event.calendarId)) return;
-      const times = timesAfterKey(event, view, operation, direction);
-      if (times) await change(event, times, operation);
-    });
-  };
-
-  const editableEvents = selectedEvents.filter(event => !readOnlyCalendarIds.has(event.calendarId));
+  const isEditable = ({ calendarId }: EventOccurrence) => !readOnlyCalendarIds.has(calendarId);
+  const editableEvents = selectedEvents.filter(isEditable);
   const deleteSelected = async () => {
     if (editableEvents.length === 0) return;
     const deleted = await deleteOccurrences(editableEvents);
@@ -160,7 +151,10 @@ export function QuenbyCalendar() {
     if (Platform.isBrowser()) requestSync();
   }, []);
 
-  const localHandlers = useLocalHandlers(pressArrow, handlers.onDeleteEvent);
+  const localHandlers = useCalendarKeys({
+    ...{ view, change, remove: handlers.onDeleteEvent },
+    latestEvent: () => latestSelection().slice(0, 1).find(isEditable),
+  });
   const View = VIEWS[view];
   return (
     <CalendarMenuCommands {...handlers} hasSelectedEvents={editableEvents.length > 0}>
@@ -188,29 +182,6 @@ export function QuenbyCalendar() {
   );
 }
 QuenbyCalendar.displayName = 'QuenbyCalendar';
-
-/** Heard while the focus is in the calendar, so that they leave the fields of a popover alone. */
-function useLocalHandlers(
-  pressArrow: (operation: TimeOperation, direction: ArrowDirection) => void,
-  remove: () => void,
-) {
-  const stable = useStableCallbacks({ pressArrow, remove });
-  const [handlers] = useState(() => {
-    const { move, resize } = { move: 'move', resize: 'resize' } as const;
-    return {
-      'core:remove-from-view': stable.remove,
-      'calendar:move-event-up': () => stable.pressArrow(move, 'up'),
-      'calendar:move-event-down': () => stable.pressArrow(move, 'down'),
-      'calendar:move-event-left': () => stable.pressArrow(move, 'left'),
-      'calendar:move-event-right': () => stable.pressArrow(move, 'right'),
-      'calendar:resize-event-up': () => stable.pressArrow(resize, 'up'),
-      'calendar:resize-event-down': () => stable.pressArrow(resize, 'down'),
-      'calendar:resize-event-left': () => stable.pressArrow(resize, 'left'),
-      'calendar:resize-event-right': () => stable.pressArrow(resize, 'right'),
-    };
-  });
-  return handlers;
-}
 
 function useThemeVersion(): number {
   const [version, setVersion] = useState(0);
