@@ -16,16 +16,22 @@ export class SendAndArchiveExtension extends ComposerExtension {
         // Its key in the settings is made of this, in every language.
         title: 'Send and Archive',
         iconUrl: 'quenby://send-and-archive/images/composer-archive@2x.png',
-        isAvailableForDraft: ({ draft }: { draft: Message }) => Boolean(draft.threadId),
+        isAvailableForDraft: isInConversation,
         performSendAction: sendAndArchive,
       },
     ];
   }
 }
 
+/** Once it is saved, a new message has a thread too: of its own, which nobody wants to archive. */
+function isInConversation({ draft }: { draft: Message }): boolean {
+  const { threadId, replyToHeaderMessageId, forwardedHeaderMessageId } = draft;
+  return Boolean(threadId && (replyToHeaderMessageId || forwardedHeaderMessageId));
+}
+
 async function sendAndArchive({ draft }: { draft: Message }): Promise<void> {
   Actions.queueTask(SendDraftTask.forSending(draft));
-  if (!draft.threadId) return;
+  if (!isInConversation({ draft })) return;
   const threads = await DatabaseStore.modelify(Thread, [draft.threadId]);
   Actions.queueTasks(TaskFactory.tasksForArchiving({ source: 'Send and Archive', threads }));
 }

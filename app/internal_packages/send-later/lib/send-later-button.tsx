@@ -78,7 +78,7 @@ export function SendLaterButton({ draft, session, isValidDraft }: SendLaterButto
       onClick={open}
     >
       <RetinaImg name="icon-composer-sendlater.png" mode={RetinaImg.Mode.ContentIsMask} />
-      {date && whenItLeaves(date)}
+      {date && <span>{whenItLeaves(date)}</span>}
       <RetinaImg name="icon-composer-dropdown.png" mode={RetinaImg.Mode.ContentIsMask} />
     </button>
   );
