@@ -62,7 +62,7 @@ module.exports = {
       to: {
         path: '^(app|host|testing)/',
         pathNot:
-          '^app/src/(flux/models|utils|config|drovan/error-strings|services/server-settings)',
+          '^app/src/(flux/models|utils|config|drovan/error-strings|services/server-settings|browser/managesieve|platform/managesieve|sieve)',
       },
     },
     {

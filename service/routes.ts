@@ -1,6 +1,7 @@
 import { sendFile, storeFile } from './files/file-requests';
 import { issueFileToken } from './files/file-tokens';
 import { sendMessageSource } from './files/message-source';
+import { publishFilters, removeFilters, tellFilters } from './filters/filter-requests';
 import { addFirstPerson, showFirstForm } from './first-person/first-person';
 import { replaceMailRules, tellMailRules } from './following/mail-rule-lists';
 import { changeSettings, tellNoOldSettings, tellSettings } from './following/setting-keys';
@@ -62,6 +63,9 @@ export const routes: readonly Route[] = [
   forPerson('GET /v1/settings/keys', tellSettings),
   forPerson('POST /v1/settings/keys', changeSettings),
   forPerson('GET /v1/settings', tellNoOldSettings),
+  forMailbox('GET /mail/:mailbox/sieve', tellFilters),
+  forMailbox('PUT /mail/:mailbox/sieve', publishFilters),
+  forMailbox('POST /mail/:mailbox/sieve', removeFilters),
   forPerson('GET /v1/mailrules/:address', tellMailRules),
   forPerson('PUT /v1/mailrules/:address', replaceMailRules),
 ];

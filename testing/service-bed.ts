@@ -40,7 +40,12 @@ export class ServiceBed {
       program = await buildPrograms();
       this.mail = await startMailServer(options);
       dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
-      this.service = new ServiceProgram({ program, dataFolder, port: await findFreePort() });
+      this.service = new ServiceProgram({
+        program,
+        dataFolder,
+        port: await findFreePort(),
+        certificateFile: this.mail.certificateFile,
+      });
       this.site = this.service.site;
       if (options.people === 'none') return this.start();
       for (const account of this.mail.accounts) {

@@ -10,6 +10,8 @@ interface Place {
   readonly program: string;
   readonly dataFolder: string;
   readonly port: number;
+  /** Whom it trusts beside everybody else. */
+  readonly certificateFile?: string;
 }
 
 /** The hosted service as a process of its own, with its commands. */
@@ -28,6 +30,7 @@ export class ServiceProgram {
     this.output = '';
     const child = spawnTied(process.execPath, [...this.command, '--port', `${this.place.port}`], {
       stdio: ['ignore', 'pipe', 'inherit'],
+      env: { ...process.env, NODE_EXTRA_CA_CERTS: this.place.certificateFile },
     });
     this.process = child;
     const ended = once(child, 'exit').then(() => {
