@@ -26,6 +26,7 @@ try {
       listen: { type: 'string' },
       certificate: { type: 'string' },
       key: { type: 'string' },
+      grammar: { type: 'string' },
       for: { type: 'string' },
       name: { type: 'string' },
       imap: { type: 'string' },

@@ -6,14 +6,22 @@ import { addFirstPerson, showFirstForm } from './first-person/first-person';
 import { replaceMailRules, tellMailRules } from './following/mail-rule-lists';
 import { changeSettings, tellNoOldSettings, tellSettings } from './following/setting-keys';
 import { issueDevicePassword } from './gateway/device-passwords';
+import { checkGrammar } from './grammar/check-grammar';
 import { forAnybody, forMailbox, forPerson, type Route } from './http/route';
 import { sendSnapshot } from './mail/snapshot-request';
 import { streamLines, tellHead } from './mail/stream-request';
 import { acceptMessage } from './mail/task-requests';
-import { addOffered, listAccounts, listOffered } from './mailboxes/account-requests';
+import {
+  addOffered,
+  changeAlwaysOn,
+  listAccounts,
+  listOffered,
+} from './mailboxes/account-requests';
+import { answerNewsletter } from './newsletter/newsletter';
 import { showMailboxes } from './portal/mailboxes-page';
 import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
+import { savePicture, sendPicture } from './public-pictures/public-pictures';
 import { answerProgram, askToContinue } from './sign-in/authorize';
 import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
 import { followLink, sendMark } from './tracking/mark-requests';
@@ -40,6 +48,7 @@ export const routes: readonly Route[] = [
   forPerson('POST /v1/accounts/refresh', listAccounts),
   forPerson('GET /v1/mailboxes/available', listOffered),
   forPerson('POST /v1/mailboxes/available', addOffered),
+  forMailbox('PUT /v1/accounts/:mailbox/always-on', changeAlwaysOn),
   forMailbox('POST /v1/accounts/:mailbox/device-credential', issueDevicePassword),
 
   forMailbox('GET /mail/:mailbox/head', tellHead),
@@ -63,6 +72,13 @@ export const routes: readonly Route[] = [
   forPerson('GET /v1/settings/keys', tellSettings),
   forPerson('POST /v1/settings/keys', changeSettings),
   forPerson('GET /v1/settings', tellNoOldSettings),
+  forPerson('POST /api/save-public-asset', savePicture),
+  forAnybody('GET /api/pictures/:name', sendPicture),
+  forPerson('POST /api/grammar/check', checkGrammar),
+  forPerson('GET /api/newsletter/first-account/:address', answerNewsletter),
+  forPerson('POST /api/newsletter/first-account/:address', answerNewsletter),
+  forPerson('DELETE /api/newsletter/first-account/:address', answerNewsletter),
+
   forMailbox('GET /mail/:mailbox/sieve', tellFilters),
   forMailbox('PUT /mail/:mailbox/sieve', publishFilters),
   forMailbox('POST /mail/:mailbox/sieve', removeFilters),

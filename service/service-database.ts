@@ -8,6 +8,7 @@ import { settingTables } from './following/setting-keys';
 import { devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
+import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
 import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
@@ -25,6 +26,7 @@ const tables: readonly string[] = [
   ...mailboxTables,
   ...acceptedMessageTables,
   ...scheduleTables,
+  ...newsletterTables,
   ...toldMetadataTables,
   ...devicePasswordTables,
   ...settingTables,

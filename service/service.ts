@@ -6,6 +6,7 @@ import { DevicePasswords } from './gateway/device-passwords';
 import { MailGateway } from './gateway/mail-gateway';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
+import { Newsletter } from './newsletter/newsletter';
 import { People } from './people/people';
 import { Sessions } from './people/sessions';
 import { PortalVisits } from './portal/portal-visits';
@@ -34,6 +35,7 @@ export class Service {
   readonly gateway: MailGateway;
   readonly told: ToldMetadataStore;
   readonly tracking: Tracking;
+  readonly newsletter: Newsletter;
   readonly schedules: Schedules;
   readonly sending: ScheduledSending;
   readonly engines: Engines;
@@ -55,6 +57,7 @@ export class Service {
     this.gateway = new MailGateway(this);
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);
+    this.newsletter = new Newsletter(this.database);
     this.schedules = new Schedules(this.database);
     this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);

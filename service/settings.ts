@@ -12,11 +12,14 @@ export interface ServiceSettings {
   readonly listen: { readonly host: string; readonly port: number };
   /** Where its other parts are reached. */
   readonly places: ServicePlaces;
+  /** A LanguageTool server. */
+  readonly grammarServer?: string | undefined;
   /** Files by which computers recognise the mail server; without them it has one of its own making. */
   readonly certificate?: { readonly cert: string; readonly key: string } | undefined;
 }
 
 export interface SettingsGiven {
+  readonly grammar?: string | undefined;
   readonly data?: string | undefined;
   readonly port?: string | undefined;
   readonly address?: string | undefined;
@@ -35,6 +38,7 @@ export function readSettings({
   listen,
   certificate: cert,
   key,
+  grammar,
 }: SettingsGiven): ServiceSettings {
   const number = port === undefined ? USUAL_PORT : Number(port);
   if (!Number.isInteger(number) || number < 1 || number > 65_534) {
@@ -46,6 +50,7 @@ export function readSettings({
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
     places: placesOf(site),
+    grammarServer: grammar,
     certificate: cert && key ? { cert: resolve(cert), key: resolve(key) } : undefined,
   };
 }

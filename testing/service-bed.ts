@@ -69,8 +69,8 @@ export class ServiceBed {
     return this.service.output;
   }
 
-  start(): Promise<void> {
-    return this.service.start();
+  start(options?: readonly string[]): Promise<void> {
+    return this.service.start(options);
   }
 
   stop(signal?: 'SIGTERM' | 'SIGKILL'): Promise<void> {

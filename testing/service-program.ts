@@ -26,12 +26,16 @@ export class ServiceProgram {
   }
 
   /** Resolves when it answers. */
-  async start(): Promise<void> {
+  async start(options: readonly string[] = []): Promise<void> {
     this.output = '';
-    const child = spawnTied(process.execPath, [...this.command, '--port', `${this.place.port}`], {
-      stdio: ['ignore', 'pipe', 'inherit'],
-      env: { ...process.env, NODE_EXTRA_CA_CERTS: this.place.certificateFile },
-    });
+    const child = spawnTied(
+      process.execPath,
+      [...this.command, '--port', `${this.place.port}`, ...options],
+      {
+        stdio: ['ignore', 'pipe', 'inherit'],
+        env: { ...process.env, NODE_EXTRA_CA_CERTS: this.place.certificateFile },
+      },
+    );
     this.process = child;
     const ended = once(child, 'exit').then(() => {
       throw new Error(`The service did not start: ${this.output}`);

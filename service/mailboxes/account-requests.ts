@@ -1,5 +1,5 @@
 import { readJson } from '../http/body';
-import type { Answer, PersonExchange } from '../http/exchange';
+import type { Answer, MailboxExchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 
 /**
@@ -33,4 +33,16 @@ export async function addOffered({ service, session, request }: PersonExchange):
   if (!mailbox) throw new Refusal(404, 'That mailbox is not offered to you any more.');
   mailboxes.add(session.personId, mailbox.id);
   return {};
+}
+
+/** PUT /v1/accounts/:mailbox/always-on */
+export async function changeAlwaysOn({
+  service,
+  mailbox,
+  request,
+}: MailboxExchange): Promise<Answer> {
+  const { enabled } = await readJson(request);
+  if (typeof enabled !== 'boolean') throw new Refusal(400, 'Should the mailbox be always on?');
+  service.mailboxes.keepOn(mailbox.id, enabled);
+  return { alwaysOn: enabled };
 }

@@ -89,6 +89,11 @@ export class Mailboxes {
     return this.named(emailAddress)!;
   }
 
+  /** Whether its engine runs also while no client is there. */
+  keepOn(id: string, isAlwaysOn: boolean): void {
+    this.database.run('UPDATE Mailbox SET isAlwaysOn = ? WHERE id = ?', Number(isAlwaysOn), id);
+  }
+
   settingsOf(id: string): MailboxSettings {
     const row = this.database.get<{ settings: string }>(
       'SELECT settings FROM Mailbox WHERE id = ?',
