@@ -1,4 +1,5 @@
 import type init from '@sqlite.org/sqlite-wasm';
+import { REPLICA_FOLDER } from '../src/services/browser-database';
 
 export type Sqlite = Awaited<ReturnType<typeof init>>;
 export type FilePool = Awaited<ReturnType<Sqlite['installOpfsSAHPoolVfs']>>;
@@ -6,7 +7,7 @@ export type OpenDatabase = InstanceType<Sqlite['oo1']['DB']>;
 
 const POOL = {
   name: 'quenby-opfs',
-  directory: '.quenby-opfs',
+  directory: REPLICA_FOLDER,
   initialCapacity: 8,
   // Otherwise the second try would only repeat the first one's failure.
   forceReinitIfPreviouslyFailed: true,

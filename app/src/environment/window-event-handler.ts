@@ -1,25 +1,14 @@
 import { hub } from '../global/hub';
 import { pluginGuide } from '../packages/plugin-guide';
 import { hostOfWindow } from '../platform/current-platform';
-import { editFocused } from '../platform/editing-bridge';
 import type { PrepareUnload } from '../platform/host-page';
 import { ipcBridge } from '../platform/ipc';
 import type { CommandHandlers } from '../registries/command-registry';
 import { developerToolsAvailable } from './developer-tools';
+import { editingCommands } from './editing-commands';
 import { openLink, resolveHref, type LinkToOpen } from './links';
 import { announceScrollGestures } from './scroll-gestures';
 import { UnloadProtocol } from './unload-protocol';
-
-const TEXT_INPUT = [
-  'webview',
-  'textarea',
-  'input:not([type])',
-  ...['text', 'email', 'url', 'search', 'password', 'number', ''].map(
-    type => `input[type="${type}"]`,
-  ),
-  '[contenteditable]',
-  '[contenteditable] *',
-].join(', ');
 
 /** Ties the window to the main process and to its page, and lets nothing get lost when it closes. */
 export class WindowEventHandler {
@@ -142,28 +131,4 @@ export class WindowEventHandler {
       this.openLink(event);
     });
   }
-}
-
-const editingCommands: CommandHandlers = {
-  'core:copy': ({ target }) =>
-    isFrame(target) ? editFocused('copy') : document.execCommand('copy'),
-  'core:cut': ({ target }) => (isFrame(target) ? editFocused('cut') : document.execCommand('cut')),
-  'core:paste': () => editFocused('paste'),
-  'core:paste-and-match-style': () => editFocused('pasteAndMatchStyle'),
-  'core:undo': ({ target }) =>
-    isTextInput(target) ? document.execCommand('undo') : hub().UndoRedoStore.undo(),
-  'core:redo': ({ target }) =>
-    isTextInput(target) ? document.execCommand('redo') : hub().UndoRedoStore.redo(),
-  'core:select-all': ({ target }) =>
-    isFrame(target) || isTextInput(target)
-      ? editFocused('selectAll')
-      : AppEnv.commands.dispatch('multiselect-list:select-all'),
-};
-
-function isFrame(target: EventTarget | null): boolean {
-  return target instanceof HTMLIFrameElement;
-}
-
-function isTextInput(target: EventTarget | null): boolean {
-  return target instanceof Element && target.matches(TEXT_INPUT);
 }

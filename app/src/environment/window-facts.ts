@@ -5,8 +5,9 @@ import type { LoadSettings } from './load-settings';
 export class WindowFacts {
   private loadSettings!: LoadSettings;
 
-  constructor() {
-    this.becomeWindow(hostOfWindow()!.boot.loadSettings as unknown as LoadSettings);
+  /** @param settings as the main process tells them, unless there is none */
+  constructor(settings = hostOfWindow()!.boot.loadSettings as unknown as LoadSettings) {
+    this.becomeWindow(settings);
   }
 
   getLoadSettings(): LoadSettings {

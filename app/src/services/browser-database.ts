@@ -24,6 +24,36 @@ export interface BrowserDatabase {
   wipe(): Promise<boolean>;
 }
 
+const place = { workerUrl: '', name: 'mailbox' };
+
+/** To be called before anything loads the database store, which opens the replica at once. */
+export function setBrowserDatabaseWorkerUrl(workerUrl: string, name?: string): void {
+  place.workerUrl = workerUrl;
+  if (name) place.name = name;
+}
+
+/** The one that the page's mail is kept in. */
+export async function openReplica(): Promise<BrowserDatabase> {
+  const { workerUrl, name } = place;
+  if (!workerUrl) {
+    throw new Error(
+      'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
+    );
+  }
+  return openBrowserDatabase(name, workerUrl);
+}
+
+/** Where the worker keeps the files of its replicas. */
+export const REPLICA_FOLDER = '.quenby-opfs';
+
+/** For a page that has none open. */
+export async function deleteReplicas(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  await root.removeEntry(REPLICA_FOLDER, { recursive: true }).catch(error => {
+    if (error.name !== 'NotFoundError') throw error;
+  });
+}
+
 interface PendingCall {
   readonly resolve: (result: any) => void;
   readonly reject: (error: Error) => void;

@@ -1,7 +1,17 @@
 import { PORTAL_ORIGINS } from '../config/service-addresses';
 import { resolveEnv } from '../config/service-root';
 
-/** The page of the hosted service on which people manage mailboxes. */
+/** Where people sign in to the hosted service. */
+export function portalOrigin(env = resolveEnv()): string {
+  return PORTAL_ORIGINS[env === 'production' ? env : 'staging'];
+}
+
+/** Its page on which people manage mailboxes. */
 export function portalEmailURL(env = resolveEnv()): string {
-  return `${PORTAL_ORIGINS[env === 'production' ? env : 'staging']}/portal/mail`;
+  return `${portalOrigin(env)}/portal/mail`;
+}
+
+/** Its page for passwords and sessions. */
+export function portalSecurityURL(env = resolveEnv()): string {
+  return `${portalOrigin(env)}/portal/security`;
 }

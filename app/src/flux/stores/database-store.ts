@@ -2,7 +2,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { askHost, type StatementRun } from '../../platform/host-requests';
 import { ipcBridge } from '../../platform/ipc';
-import { openBrowserDatabase, type BrowserDatabase } from '../../services/browser-database';
+import { openReplica, type BrowserDatabase } from '../../services/browser-database';
 import { ensureBrowserSchema } from '../../services/browser-schema';
 import type { Model, ModelClass } from '../models/model';
 import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
@@ -15,14 +15,6 @@ type RawResult = readonly Row[] | StatementRun;
 /** Says nothing against the file: a reader that was killed, or an engine that needs it for long. */
 const PASSING_FAULT = /ended unexpectedly|database is locked/i;
 
-const browserReplica = { workerUrl: '', name: 'mailbox' };
-
-/** For the browser build: to be called right after this module has loaded, before the store opens. */
-export function setBrowserDatabaseWorkerUrl(workerUrl: string, name?: string): void {
-  browserReplica.workerUrl = workerUrl;
-  if (name) browserReplica.name = name;
-}
-
 /**
  * The window's way to the local copy of all mail. It only reads: who wants to change mail queues a
  * task for the sync engine. Its listeners hear of every change, in the order in which they happened.
@@ -31,12 +23,14 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
   _open = false;
   /** Only in the browser build. */
   _webDb?: BrowserDatabase;
+  /** Fails when the browser build cannot have a replica at all. */
+  readonly opening: Promise<void>;
   private waiting: (() => void)[] = [];
 
   constructor() {
     super();
     this.setupEmitter();
-    if (!AppEnv.inSpecMode()) void this.open();
+    this.opening = AppEnv.inSpecMode() ? Promise.resolve() : this.open();
   }
 
   find<M extends Model>(klass: ModelClass<M>, id: string): ModelQuery<M, M | null> {
@@ -120,8 +114,6 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
   }
 
   private async open(): Promise<void> {
-    // The browser build says where its replica is as soon as this module has loaded.
-    await undefined;
     if (isBrowser()) await this.openReplica();
     else await this.openFile();
     this._open = true;
@@ -141,13 +133,7 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
   }
 
   private async openReplica(): Promise<void> {
-    const { workerUrl, name } = browserReplica;
-    if (!workerUrl) {
-      throw new Error(
-        'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
-      );
-    }
-    const replica = await openBrowserDatabase(name, workerUrl);
+    const replica = await openReplica();
     await ensureBrowserSchema(replica);
     this._webDb = replica;
   }

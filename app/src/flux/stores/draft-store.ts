@@ -122,6 +122,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     OpenSessions.end(session);
   }
 
+  /** Whether something that was written would be lost with this page. */
+  hasUnsavedChanges(): boolean {
+    return OpenSessions.all().some(({ changes }) => changes.isDirty() || changes.isSaving());
+  }
+
   private saveAll(): void {
     for (const { changes } of OpenSessions.all()) {
       changes.commit().catch(error => AppEnv.reportError(error));

@@ -2,6 +2,8 @@ import { WEB_DOMAIN } from '../../config/service-addresses';
 import { QuenbyStore } from '../../global/quenby-store';
 import { KeyManager } from '../../key-manager';
 import { appBridge } from '../../platform/app-bridge';
+import { isBrowser } from '../../platform/current-platform';
+import { signOut } from '../../services/hosted-service/sign-out';
 import { Actions } from '../actions';
 import { deepClone } from '../models/utils/deep-clone';
 
@@ -99,6 +101,7 @@ class HostedIdentity extends QuenbyStore {
 
   private async signOut(): Promise<void> {
     if (AppEnv.inSpecMode()) return;
+    if (isBrowser()) return signOut();
     await this.saveIdentity(null);
     appBridge.relaunch();
     appBridge.quit();

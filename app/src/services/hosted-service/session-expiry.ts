@@ -1,4 +1,4 @@
-import type {} from '../../global/app-env';
+import { prepareToLeave } from '../../environment/browser/page-leaving';
 import { forgetIdentity } from './stored-identity';
 
 let hasExpired = false;
@@ -11,7 +11,5 @@ export function sessionExpired(): void {
   if (hasExpired) return;
   hasExpired = true;
   forgetIdentity();
-  // The sign-in itself has no environment yet, and nothing to lose.
-  if (globalThis.AppEnv) AppEnv.reload();
-  else location.reload();
+  void prepareToLeave().then(() => location.reload());
 }

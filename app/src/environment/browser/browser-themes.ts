@@ -1,0 +1,72 @@
+import { announcement } from '../../flux/announcement';
+import { applyBrowserThemeClass, themeStylesheetHref } from '../../theme-stylesheet';
+import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../../themes/theme-choice';
+import { Disposable } from '../../utils/disposable';
+
+export type Flavour = 'light' | 'dark';
+
+const KEY = 'quenby.theme';
+const LINK_ID = 'quenby-theme';
+
+/** Which of its two looks the browser client has here. */
+export function storedFlavour(): Flavour {
+  return localStorage.getItem(KEY) === 'light' ? 'light' : 'dark';
+}
+
+/** The browser client's look. The build has compiled a style sheet for each. */
+export class BrowserThemes {
+  private readonly didChange = announcement<[]>();
+
+  /** Resolves when the page has its styles, or cannot get them. */
+  async loadStylesheet(): Promise<void> {
+    const flavour = storedFlavour();
+    const link = document.createElement('link');
+    Object.assign(link, { id: LINK_ID, rel: 'stylesheet', href: themeStylesheetHref(flavour) });
+    const settled = new Promise(resolve => {
+      link.addEventListener('load', resolve);
+      link.addEventListener('error', resolve);
+    });
+    document.head.append(link);
+    applyBrowserThemeClass(flavour);
+    await settled;
+  }
+
+  onDidChangeActiveThemes(callback: () => void): Disposable {
+    return new Disposable(this.didChange.listen(callback));
+  }
+
+  /** Any dark theme of the desktop means the dark look here. */
+  setActiveTheme(name = ''): void {
+    const flavour = /dark/i.test(name) ? 'dark' : 'light';
+    localStorage.setItem(KEY, flavour);
+    const link = document.getElementById(LINK_ID);
+    if (link instanceof HTMLLinkElement) link.href = themeStylesheetHref(flavour);
+    applyBrowserThemeClass(flavour);
+    this.didChange();
+  }
+
+  getActiveTheme() {
+    return { name: storedFlavour() === 'dark' ? DARK_THEME_NAME : LIGHT_THEME_NAME };
+  }
+
+  getBaseTheme() {
+    return { ...this.getActiveTheme(), getStylesheetsPath: () => null, loadStylesheet() {} };
+  }
+
+  forceBaseTheme(): void {}
+
+  /** It came with the page's own. */
+  cssContentsOfStylesheet(): string {
+    return '';
+  }
+
+  getEmailTextColor(): string {
+    return storedFlavour() === 'dark' ? '#ededef' : '#2a2d33';
+  }
+
+  /** Paper is white. */
+  styleTagsForPaper(): string {
+    const address = new URL(themeStylesheetHref('light'), document.baseURI);
+    return `<link rel="stylesheet" href="${address}">`;
+  }
+}

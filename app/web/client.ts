@@ -1,0 +1,38 @@
+/** The client behind the sign-in. Its stores read their settings while this loads. */
+import { createElement } from 'react';
+import { createRoot } from 'react-dom/client';
+import type { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
+import { storedFlavour } from '../src/environment/browser/browser-themes';
+import { DatabaseStore } from '../src/flux/stores/database-store';
+import { installHub } from '../src/global/hub';
+import { SheetContainer } from '../src/sheets/sheet-container';
+import { buildStamp } from '../src/theme-stylesheet';
+import { bootElement } from './boot-card';
+
+/** Message frames take their styles from the sheet with this name, as on the desktop. */
+const FRAME_SHEET = 'static/style/email-frame.less';
+
+/** Resolves when the workspace is to be seen. */
+export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
+  await DatabaseStore.opening;
+  await Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]);
+  environment.themes.onDidChangeActiveThemes(() => void loadEmailFrameStyles());
+  environment.packages.activateAll();
+  environment.bootComplete = true;
+
+  const workspace = document.createElement('quenby-workspace');
+  Object.assign(workspace, { id: 'sheet-container', className: 'sheet-container', tabIndex: -1 });
+  createRoot(workspace).render(createElement(SheetContainer));
+  bootElement('app').append(workspace);
+  bootElement('boot').hidden = true;
+}
+
+async function loadEmailFrameStyles(): Promise<void> {
+  const address = `email-frame-${storedFlavour()}.css?v=${buildStamp()}`;
+  const response = await fetch(address).catch(() => null);
+  const css = response?.ok ? await response.text() : '';
+  AppEnv.styles.addStyleSheet(css, { sourcePath: FRAME_SHEET, priority: -1 });
+}
+
+require('quenby-observables');
+installHub(require('quenby-exports'));

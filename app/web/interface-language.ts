@@ -1,0 +1,46 @@
+import { storedSettings } from '../src/config/browser-config-persistence';
+import { applyBrowserLocalizations, initializeLocalization, seedBrowserLangs } from '../src/intl';
+import { primaryLanguage } from '../src/intl/locales';
+import type { Translations } from '../src/platform/app-boot';
+import shippedLanguages from './languages.json';
+
+/** Installs the texts of the person's language. Nothing may be shown, and no setting named, before that. */
+export async function loadBrowserLocalization(personKey: string): Promise<void> {
+  initializeLocalization();
+  seedBrowserLangs(shippedLanguages);
+  const locale = chosenLanguage(personKey) ?? languageOfBrowser();
+  const primary = primaryLanguage(locale);
+  if (primary === 'en') {
+    applyBrowserLocalizations(locale);
+    return;
+  }
+  const [base, regional] = await Promise.all([
+    textsOf(primary),
+    locale === primary ? null : textsOf(locale),
+  ]);
+  applyBrowserLocalizations(locale, base, regional);
+}
+
+function chosenLanguage(personKey: string): string | undefined {
+  const settings = storedSettings(personKey);
+  const { core = settings['*']?.core } = settings;
+  return core?.intl?.language || undefined;
+}
+
+function languageOfBrowser(): string {
+  const language = navigator.language || 'en-US';
+  const isShipped = [language, primaryLanguage(language)].some(code =>
+    shippedLanguages.includes(code),
+  );
+  return isShipped ? language : 'en-US';
+}
+
+async function textsOf(code: string): Promise<Translations | null> {
+  if (!shippedLanguages.includes(code)) return null;
+  try {
+    const response = await fetch(`lang/${encodeURIComponent(code)}.json`);
+    return response.ok ? await response.json() : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,76 @@
+import { describeSignInError } from '../src/services/hosted-service/sign-in-error';
+import {
+  storedIdentity,
+  type StoredIdentity,
+} from '../src/services/hosted-service/stored-identity';
+import {
+  beginKestovaSignIn,
+  completeKestovaSignIn,
+  parseCallback,
+} from '../src/services/hosted-service/web-sign-in';
+import { bootElement, setStatus } from './boot-card';
+
+/** Resolves with whoever is signed in. Otherwise the page leaves for the service's sign-in. */
+export async function identityOfVisitor(): Promise<StoredIdentity> {
+  let identity = storedIdentity();
+  let failure: unknown = null;
+  const callback = parseCallback(location.href);
+  if (callback) {
+    // Loading the page again must not bring the spent code a second time.
+    history.replaceState(null, '', '/');
+    setStatus('Finishing signing in…');
+    try {
+      const completed = await completeKestovaSignIn(callback);
+      identity = completed.identity;
+      history.replaceState(null, '', completed.returnTo);
+    } catch (error) {
+      // Somebody has gone back to an old address.
+      if (identity) console.warn('[quenby] sign-in callback ignored:', error);
+      else failure = error;
+    }
+  }
+  if (identity) return identity;
+  setStatus('One Kestova account for your portal and your mail.');
+  return signInScreen(failure);
+}
+
+/** Never resolves. */
+function signInScreen(initialError: unknown): Promise<never> {
+  const button = bootElement<HTMLButtonElement>('kestova-signin');
+  const label = button.textContent;
+  showSignInError(initialError);
+  button.addEventListener('click', async () => {
+    button.disabled = true;
+    button.textContent = 'Taking you to Kestova…';
+    showSignInError(null);
+    try {
+      await beginKestovaSignIn();
+    } catch (error) {
+      button.disabled = false;
+      button.textContent = label;
+      showSignInError(error);
+    }
+  });
+  // Who comes back with the browser's own button finds the page as it was left.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (!persisted) return;
+    button.disabled = false;
+    button.textContent = label;
+  });
+  bootElement('portal-signin').hidden = false;
+  button.focus();
+  return new Promise(() => {});
+}
+
+function showSignInError(error: unknown) {
+  const line = bootElement('signin-error');
+  line.replaceChildren();
+  if (error === null) return;
+  const { message, link } = describeSignInError(error);
+  line.append(message);
+  if (!link) return;
+  const anchor = document.createElement('a');
+  Object.assign(anchor, { href: link.href, target: '_blank', rel: 'noopener noreferrer' });
+  anchor.textContent = link.label;
+  line.append(document.createElement('br'), anchor);
+}
