@@ -75,6 +75,19 @@ it('edits an event beside a conversation, by its last day', async () => {
   await popover().waitFor({ state: 'hidden' });
 });
 
+it('does not delete the conversation when an event is meant', async () => {
+  const row = page.locator('.agenda-event', { hasText: 'Fair' }).first();
+  await row.click();
+  await page.keyboard.press('Delete');
+  await row.dblclick();
+  await popover().getByRole('heading', { name: 'Fair' }).waitFor();
+  await page.keyboard.press('Delete');
+  await page.keyboard.press('Escape');
+  await popover().waitFor({ state: 'hidden' });
+  // The agenda would have gone with it.
+  expect(await row.isVisible()).toBe(true);
+});
+
 it('refuses an end before the start', async () => {
   await edit('Fair');
   const ends = popover().getByRole('group', { name: 'ends' }).locator('.date-picker');

@@ -9,10 +9,15 @@ import {
   type EventOccurrence,
 } from 'quenby-exports';
 import { fromConfig, fromQuery } from 'quenby-observables';
-import { useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { combineLatest } from 'rxjs';
 
 const nothing = () => {};
+
+/** Whoever wants to be rid of the selected event must not lose the conversation beside it. */
+function keepFromConversation(event: KeyboardEvent): void {
+  if (['Delete', 'Backspace'].includes(event.key)) event.stopPropagation();
+}
 
 /** The coming days, beside a conversation that may be about them. */
 export function SidebarAgendaView() {
@@ -23,7 +28,7 @@ export function SidebarAgendaView() {
   useColorsOfTheme();
   return (
     // The second class brings the looks of the calendar.
-    <div className="sidebar-agenda-view quenby-calendar">
+    <div className="sidebar-agenda-view quenby-calendar" onKeyDown={keepFromConversation}>
       <AgendaView
         dataSource={dataSource}
         disabledCalendars={disabledCalendars}

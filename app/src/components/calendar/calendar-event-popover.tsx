@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useState } from 'react';
 import { createCalendarEvent } from '../../calendar/calendar-helpers';
 import {
   editedDate,
@@ -36,9 +36,19 @@ export interface CalendarEventPopoverProps {
 
 /** Shows an event, and lets the person change it or make a new one. */
 export function CalendarEventPopover({ isNewEvent, ...props }: CalendarEventPopoverProps) {
-  return isNewEvent ? <NewEvent {...props} /> : <ExistingEvent {...props} />;
+  return (
+    <div onKeyDown={AppEnv.isMainWindow() ? keepFromMail : undefined}>
+      {isNewEvent ? <NewEvent {...props} /> : <ExistingEvent {...props} />}
+    </div>
+  );
 }
 CalendarEventPopover.displayName = 'CalendarEventPopover';
+
+/** The conversation below would be deleted in place of the event. The calendar has keys for events. */
+function keepFromMail(event: KeyboardEvent): void {
+  const isForPopover = ['Escape', 'Tab'].includes(event.key);
+  if (!isForPopover && !event.ctrlKey && !event.metaKey) event.stopPropagation();
+}
 
 const closePopover = () => Actions.closePopover();
 
@@ -56,7 +66,7 @@ function NewEvent({
   disabledCalendars = [],
 }: CalendarEventPopoverProps) {
   const [{ calendarId, accountId }, choose] = useState(event);
-  const create = (form: EventForm) => {
+  const create = async (form: EventForm) => {
     closePopover();
     void createCalendarEvent({
       summary: form.title || localized('New Event'),
@@ -68,6 +78,7 @@ function NewEvent({
       recurrenceRule: repeatOptionToRRule(form.repeat),
       ...{ alarm: form.alert, showAs: form.showAs },
     });
+    return true;
   };
   const selector = calendars && accounts && (
     <CalendarSelector
@@ -114,17 +125,14 @@ function ExistingEvent({ event }: Pick<CalendarEventPopoverProps, 'event'>) {
       const outcome = await saveExisting(event, edited, form);
       if (outcome === 'missing') setEdited(null);
       if (outcome === 'saved') closePopover();
+      return outcome !== 'cancelled';
     } catch (error) {
       tellOfFailure((error as Error).message);
+      return false;
     }
   };
   return (
-    <EventEditor
-      initial={edited}
-      canRepeat={!isOwnRow}
-      onSave={form => void save(form)}
-      onCancel={closePopover}
-    />
+    <EventEditor initial={edited} canRepeat={!isOwnRow} onSave={save} onCancel={closePopover} />
   );
 }
 

@@ -23,7 +23,8 @@ interface EventEditorProps {
   readonly calendar?: ReactNode;
   /** A single date of a series has no rule of its own. */
   readonly canRepeat?: boolean;
-  readonly onSave: (form: EventForm) => void;
+  /** Resolves with whether the form has done its work. */
+  readonly onSave: (form: EventForm) => Promise<boolean>;
   readonly onCancel: () => void;
 }
 
@@ -43,10 +44,15 @@ export function EventEditor(props: EventEditorProps) {
     setForm(latest.current);
     setRefused(false);
   };
+  // A double click must not make two events.
+  const isSaving = useRef(false);
   const save = async () => {
+    if (isSaving.current) return;
+    isSaving.current = true;
     await invitees.current?.finishInput();
-    if (latest.current.end < latest.current.start) setRefused(true);
-    else onSave(latest.current);
+    const endsBeforeStart = latest.current.end < latest.current.start;
+    setRefused(endsBeforeStart);
+    isSaving.current = !endsBeforeStart && (await onSave(latest.current));
   };
   const reveal =
     (show: (isShown: boolean) => void, field: () => { focus(): void } | null) => () => {
