@@ -35,7 +35,9 @@ function Chip({ selected, isDragging, ...gestures }: MonthViewEventProps) {
       style={{ ...colorsOf(event), cursor: box.cursor }}
       title={title}
     >
-      <span className="title">{title}</span>
+      <span className="title" dir="auto">
+        {title}
+      </span>
       {isRecurring && !isCancelled && !isException && <RecurringIcon size={9} />}
     </div>
   );

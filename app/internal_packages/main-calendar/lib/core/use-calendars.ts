@@ -20,18 +20,21 @@ export interface KnownCalendars {
   readonly readOnlyCalendarIds: ReadonlySet<string>;
 }
 
+/** Always the same list: with a new one the views would ask for their events anew. */
+const NONE: readonly string[] = [];
+
 /** The calendars of all accounts, and which of them are hidden, now and after every change. */
 export function useCalendars(): KnownCalendars {
   const [known, setKnown] = useState<KnownCalendars>(() => ({
     ...{ areLoaded: false, calendars: [], accounts: [], readOnlyCalendarIds: new Set() },
-    disabledCalendars: AppEnv.config.get(DISABLED_CALENDARS) ?? [],
+    disabledCalendars: AppEnv.config.get(DISABLED_CALENDARS) ?? NONE,
   }));
   useEffect(() => {
     const subscription = combineLatest([
       fromQuery(DatabaseStore.findAll(Calendar)),
       fromStore(AccountStore),
       fromConfig<readonly string[] | undefined>(DISABLED_CALENDARS),
-    ]).subscribe(([all, store, disabledCalendars = []]) => {
+    ]).subscribe(([all, store, disabledCalendars = NONE]) => {
       const calendars = (all as Calendar[]).filter(
         calendar => !CalendarUtils.isPhantomMasterCalendar(calendar),
       );
