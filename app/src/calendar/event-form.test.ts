@@ -150,6 +150,33 @@ describe('all dates of a series', () => {
   });
 });
 
+it.each(['America/New_York', 'Europe/Berlin', 'Asia/Kolkata', 'Pacific/Auckland'])(
+  'gives all dates the time that one of them got, through the changes of clocks in %s',
+  zone => {
+    vi.stubEnv('TZ', zone);
+    const series = calendar(
+      ...event(
+        ...['SUMMARY:Run', `DTSTART;TZID=${zone}:20240301T090000`, 'DURATION:PT1H'],
+        ...['RRULE:FREQ=DAILY;COUNT=50', `EXDATE;TZID=${zone}:20240415T090000`],
+      ),
+    );
+    const local = (text: string) => new Date(text).getTime() / 1000;
+    const form = formOf(series);
+    const [before, start] = [local('2024-04-10T09:00'), local('2024-04-10T10:30')];
+    const shown = { ...form, start: before, end: before + 3600 };
+    const later = editedEvent(series, shown, { ...shown, start, end: start + 3600 });
+    const days = { allDay: true, start: local('2024-04-10'), end: local('2024-04-11') };
+    const clocks = (ics: string) =>
+      datesInWindow(parseCalendar(ics), { start: 0, end: local('2025-01-01') }).map(date =>
+        new Date(date.start * 1000).toTimeString().slice(0, 5),
+      );
+    expect(clocks(later)).toEqual(Array(49).fill('10:30'));
+    expect(clocks(editedEvent(series, shown, { ...shown, ...days }))).toEqual(
+      Array(49).fill('00:00'),
+    );
+  },
+);
+
 describe('a single date of a series', () => {
   it('takes all that was changed, and leaves the others alone', () => {
     const form = formOf(choir);
