@@ -22,6 +22,7 @@ import { showMailboxes } from './portal/mailboxes-page';
 import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { savePicture, sendPicture } from './public-pictures/public-pictures';
+import { subscribe, tellPushKey, unsubscribe } from './push/push-requests';
 import { answerProgram, askToContinue } from './sign-in/authorize';
 import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
 import { followLink, sendMark } from './tracking/mark-requests';
@@ -72,6 +73,10 @@ export const routes: readonly Route[] = [
   forPerson('GET /v1/settings/keys', tellSettings),
   forPerson('POST /v1/settings/keys', changeSettings),
   forPerson('GET /v1/settings', tellNoOldSettings),
+  forPerson('GET /v1/push/key', tellPushKey),
+  forPerson('POST /v1/push/subscribe', subscribe),
+  forPerson('POST /v1/push/unsubscribe', unsubscribe),
+
   forPerson('POST /api/save-public-asset', savePicture),
   forAnybody('GET /api/pictures/:name', sendPicture),
   forPerson('POST /api/grammar/check', checkGrammar),

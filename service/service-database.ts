@@ -12,6 +12,7 @@ import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
 import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
+import { pushTables } from './push/push-subscriptions';
 import { scheduleTables } from './schedules/schedules';
 import { signInCodeTables } from './sign-in/sign-in-codes';
 import { toldMetadataTables } from './tracking/told-metadata';
@@ -26,6 +27,7 @@ const tables: readonly string[] = [
   ...mailboxTables,
   ...acceptedMessageTables,
   ...scheduleTables,
+  ...pushTables,
   ...newsletterTables,
   ...toldMetadataTables,
   ...devicePasswordTables,

@@ -10,6 +10,8 @@ import { Newsletter } from './newsletter/newsletter';
 import { People } from './people/people';
 import { Sessions } from './people/sessions';
 import { PortalVisits } from './portal/portal-visits';
+import { PushMessages } from './push/push-messages';
+import { PushSubscriptions } from './push/push-subscriptions';
 import { ScheduledSending } from './schedules/scheduled-sending';
 import { Schedules } from './schedules/schedules';
 import { SecretBox } from './secrets';
@@ -36,6 +38,8 @@ export class Service {
   readonly told: ToldMetadataStore;
   readonly tracking: Tracking;
   readonly newsletter: Newsletter;
+  readonly pushSubscriptions: PushSubscriptions;
+  readonly push: PushMessages;
   readonly schedules: Schedules;
   readonly sending: ScheduledSending;
   readonly engines: Engines;
@@ -58,6 +62,8 @@ export class Service {
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);
     this.newsletter = new Newsletter(this.database);
+    this.pushSubscriptions = new PushSubscriptions(this.database);
+    this.push = new PushMessages(this);
     this.schedules = new Schedules(this.database);
     this.sending = new ScheduledSending(this);
     this.engines = new Engines(this);

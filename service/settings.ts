@@ -14,6 +14,8 @@ export interface ServiceSettings {
   readonly places: ServicePlaces;
   /** A LanguageTool server. */
   readonly grammarServer?: string | undefined;
+  /** For tests, whose push service is on this machine. */
+  readonly allowsLocalPush: boolean;
   /** Files by which computers recognise the mail server; without them it has one of its own making. */
   readonly certificate?: { readonly cert: string; readonly key: string } | undefined;
 }
@@ -50,6 +52,7 @@ export function readSettings({
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
     places: placesOf(site),
+    allowsLocalPush: process.env['QUENBY_LOCAL_PUSH'] === 'yes',
     grammarServer: grammar,
     certificate: cert && key ? { cert: resolve(cert), key: resolve(key) } : undefined,
   };

@@ -33,7 +33,12 @@ export class ServiceBed {
   ben!: ServicePerson;
   private service!: ServiceProgram;
 
-  constructor(options: MailServerOptions & { readonly people?: 'none' } = {}) {
+  constructor(
+    options: MailServerOptions & {
+      readonly people?: 'none';
+      readonly env?: Readonly<Record<string, string>>;
+    } = {},
+  ) {
     let program: string;
     let dataFolder: string;
     beforeAll(async () => {
@@ -44,7 +49,8 @@ export class ServiceBed {
         program,
         dataFolder,
         port: await findFreePort(),
-        certificateFile: this.mail.certificateFile,
+        // So that it trusts the mail server.
+        env: { ...options.env, NODE_EXTRA_CA_CERTS: this.mail.certificateFile },
       });
       this.site = this.service.site;
       if (options.people === 'none') return this.start();

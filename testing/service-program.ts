@@ -10,8 +10,7 @@ interface Place {
   readonly program: string;
   readonly dataFolder: string;
   readonly port: number;
-  /** Whom it trusts beside everybody else. */
-  readonly certificateFile?: string;
+  readonly env?: Readonly<Record<string, string>>;
 }
 
 /** The hosted service as a process of its own, with its commands. */
@@ -33,7 +32,7 @@ export class ServiceProgram {
       [...this.command, '--port', `${this.place.port}`, ...options],
       {
         stdio: ['ignore', 'pipe', 'inherit'],
-        env: { ...process.env, NODE_EXTRA_CA_CERTS: this.place.certificateFile },
+        env: { ...process.env, ...this.place.env },
       },
     );
     this.process = child;

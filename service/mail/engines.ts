@@ -21,6 +21,7 @@ export class Engines {
       engine = new MailboxEngine(this.service, mailboxId);
       this.engines.set(mailboxId, engine);
       this.service.sending.watch(engine);
+      this.service.push.watch(engine);
     }
     return engine;
   }

@@ -21,6 +21,9 @@ const HOUR = 60 * MINUTE;
 const REFUSED_LOGIN = /^ErrorAuthentication/;
 const DAMAGED = /malformed|not a database/i;
 
+/** Drafts, and what has just come in. */
+const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
+
 /** What waits for news of a mailbox. */
 export interface MailListener {
   /** There are new lines in the log. */
@@ -233,7 +236,7 @@ export class MailboxEngine {
     const isRead =
       modelClass === 'Task' ||
       text.startsWith('{"type":"metadata-expiration"') ||
-      (modelClass === 'Message' && (this.accepted.awaitsTexts || text.includes('"draft":true')));
+      (modelClass === 'Message' && (this.accepted.awaitsTexts || SPECIAL_MESSAGES.test(text)));
     if (!isRead) return this.store([text]);
     const line = JSON.parse(text) as EngineLine;
     this.store(

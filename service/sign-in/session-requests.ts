@@ -18,8 +18,10 @@ export async function exchangeCode({ service, request }: Exchange): Promise<Answ
   return { ...service.people.get(result.personId), token: result.token };
 }
 
-/** POST /v1/auth/logout */
-export function signOut({ service, session }: PersonExchange): Answer {
+/** POST /v1/auth/logout. The browser also wants no more notifications. */
+export async function signOut({ service, session, request }: PersonExchange): Promise<Answer> {
+  const { pushEndpoint } = await readJson(request);
+  service.pushSubscriptions.remove(session.personId, textOf(pushEndpoint));
   service.sessions.end(session.id);
   return {};
 }
@@ -28,5 +30,6 @@ export function signOut({ service, session }: PersonExchange): Answer {
 export function signOutEverywhere({ service, session }: PersonExchange): Answer {
   service.sessions.endAll(session.personId);
   service.portal.endAll(session.personId);
+  service.pushSubscriptions.removeAll(session.personId);
   return {};
 }
