@@ -3,6 +3,7 @@ import {
   AccountStore,
   Actions,
   CategoryStore,
+  ExtensionRegistry,
   FocusedPerspectiveStore,
   OutboxStore,
   ThreadCountsStore,
@@ -32,6 +33,8 @@ class SidebarStoreClass extends QuenbyStore {
       OutboxStore,
       WorkspaceStore,
       CollapsedKeys,
+      // Packages bring their mailboxes later.
+      ExtensionRegistry.AccountSidebar,
     ];
     for (const source of sources) this.listenTo(source, () => this.update());
     this.listenTo(CategoryStore, this.followCategories);
