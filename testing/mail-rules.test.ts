@@ -20,7 +20,11 @@ exports.activate = () => {
     const folder = CategoryStore.categories(accountId).find(({ path }) => path === argument);
     Actions.addMailRule({
       accountId,
-      conditions: [{ templateKey: 'subject', comparatorKey, value }],
+      // No mail server knows the stars: these rules are carried out here.
+      conditions: [
+        { templateKey: 'starred', value: 'false' },
+        { templateKey: 'subject', comparatorKey, value },
+      ],
       actions: [{ templateKey, value: folder ? folder.id : argument }],
     });
   };

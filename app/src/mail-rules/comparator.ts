@@ -1,8 +1,5 @@
 import { isEqual } from '../flux/models/utils/equality';
 
-/** Comes later where nobody knows how long the comparison takes. */
-export type Verdict = boolean | Promise<boolean>;
-
 /** A way to compare what is there with what the person has entered. */
 export class Comparator {
   /** For values that are chosen, not typed. */
@@ -18,9 +15,14 @@ export class Comparator {
   ) {}
 
   /** `actual` may be a list. */
-  evaluate(actual: unknown, desired: unknown): Verdict {
+  evaluate(actual: unknown, desired: unknown): boolean {
     return Array.isArray(actual)
       ? actual[this.arrayMatchFn](item => this.itemTest(item, desired))
       : this.itemTest(actual, desired);
+  }
+
+  /** For many messages, without holding up the window however long a comparison takes. */
+  async evaluateEach(actuals: readonly unknown[], desired: unknown): Promise<boolean[]> {
+    return actuals.map(actual => this.evaluate(actual, desired));
   }
 }

@@ -1,6 +1,6 @@
 import { localized } from '../intl';
-import { Comparator, type Verdict } from './comparator';
-import { matchesExpression } from './expression-matcher';
+import { Comparator } from './comparator';
+import { matchExpression } from './expression-matcher';
 
 /** In lower case; an empty text is like no other. */
 const comparesTexts =
@@ -10,11 +10,15 @@ const comparesTexts =
 const contains = comparesTexts((actual, desired) => actual.includes(desired));
 const equals = comparesTexts((actual, desired) => actual === desired);
 
+const matchesExpression = (actual: unknown, desired: unknown) =>
+  Boolean(actual && desired) && new RegExp(String(desired), 'gi').test(String(actual));
+
 /** The expression is the person's own, and can take for ever on a text that somebody sends them. */
 class ExpressionComparator extends Comparator {
-  override evaluate(actual: unknown, desired: unknown): Verdict {
-    const texts = [actual].flat().filter(text => text) as string[];
-    return Boolean(desired) && texts.length > 0 && matchesExpression(desired as string, texts);
+  override async evaluateEach(actuals: readonly unknown[], desired: unknown): Promise<boolean[]> {
+    if (!desired) return actuals.map(() => false);
+    const texts = actuals.map(actual => [actual].flat().filter(Boolean).map(String));
+    return matchExpression(String(desired), texts);
   }
 }
 
@@ -38,7 +42,7 @@ export const Comparators: Readonly<Record<string, Readonly<Record<string, Compar
     equals: new Comparator(localized('equals'), (actual, desired) =>
       actual && desired ? equals(actual, desired) : actual === desired,
     ),
-    matchesExpression: new ExpressionComparator(localized('matches expression'), () => false),
+    matchesExpression: new ExpressionComparator(localized('matches expression'), matchesExpression),
     exists: new Comparator(localized('is present'), actual => Boolean(actual)),
   },
 };

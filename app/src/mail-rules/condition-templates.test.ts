@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Message } from '../flux/models/message';
 import { ThreadedWorker } from '../../../testing/threaded-worker';
-import { ConditionTemplates, holdsFor } from './condition-templates';
+import { ConditionTemplates, messagesMeeting } from './condition-templates';
 import { Template } from './template';
 
 beforeEach(() => void vi.stubGlobal('Worker', ThreadedWorker));
@@ -40,25 +40,31 @@ it.each([
   ['colour', 'contains', 'red', false],
 ])('%s %s %j: %s', async (templateKey, comparatorKey, value, expected) => {
   vi.spyOn(console, 'warn').mockReturnValue();
-  expect(await holdsFor({ templateKey, comparatorKey, value }, message)).toBe(expected);
+  const meeting = await messagesMeeting({ templateKey, comparatorKey, value }, [message]);
+  expect(meeting.has(message)).toBe(expected);
 });
 
-it('refuses an expression that is none', () => {
-  const condition = { templateKey: 'subject', comparatorKey: 'matchesExpression', value: '(' };
-  expect(() => holdsFor(condition, message)).toThrow(SyntaxError);
+const matching = (value: string, subjects: string[]) =>
+  messagesMeeting(
+    { templateKey: 'subject', comparatorKey: 'matchesExpression', value },
+    subjects.map(subject => new Message({ subject })),
+  );
+
+it('refuses an expression that is none', async () => {
+  await expect(matching('(', ['Hello'])).rejects.toThrow(SyntaxError);
 });
 
 it('ends an expression that takes too long, and goes on with the next', async () => {
-  const subject = `${'a'.repeat(40)}!`;
-  const test = (value: string) =>
-    holdsFor(
-      { templateKey: 'subject', comparatorKey: 'matchesExpression', value },
-      new Message({ subject }),
-    );
-  const endless = test('^(a+)+$');
-  const next = test('^a+!$');
+  const endless = matching('^(a+)+$', [`${'a'.repeat(40)}!`]);
+  const next = matching('^a+!$', ['aa!', 'b']);
   await expect(endless).rejects.toThrow('too long');
-  expect(await next).toBe(true);
+  expect([...(await next)]).toMatchObject([{ subject: 'aa!' }]);
+});
+
+it('lets an expression take its time for many messages', async () => {
+  // The first two are there for the engine to compile it. Each of the others takes a moment.
+  const subjects = ['b', 'b', ...Array.from({ length: 10 }, () => `${'a'.repeat(25)}!`)];
+  expect((await matching('^(a+)+$', subjects)).size).toBe(0);
 });
 
 it('makes an instance of another template its own, with what was entered', () => {

@@ -3,7 +3,6 @@ import type { Contact } from '../flux/models/contact';
 import type { Message } from '../flux/models/message';
 import { localized } from '../intl';
 import type { RuleCondition } from './mail-rule';
-import type { Verdict } from './comparator';
 import { Template, type TemplateOptions, type TemplateType } from './template';
 
 /** What the comparators compare; undefined where the message does not tell it here. */
@@ -60,18 +59,20 @@ export function ConditionTemplatesForAccount(account: Account | null | undefined
 
 const templatesByKey = new Map(ConditionTemplates.map(template => [template.key, template]));
 
-/**
- * What cannot be read here does not hold, whatever it is compared with: "does not contain" would
- * otherwise be true of all mail.
- */
-export function holdsFor(condition: RuleCondition, message: Message): Verdict {
+/** Those of the messages for which the condition holds. */
+export async function messagesMeeting(
+  condition: RuleCondition,
+  messages: readonly Message[],
+): Promise<ReadonlySet<Message>> {
   const template = templatesByKey.get(condition.templateKey);
   if (!template) {
     console.warn(`Unknown mail rule condition template: ${condition.templateKey}`);
-    return false;
+    return new Set();
   }
-  const actual = template.valueForMessage(message);
-  return actual !== undefined && template.evaluate(condition, actual);
+  // Nothing holds for what cannot be read here: "does not contain" would be true of all mail.
+  const readable = messages.filter(message => template.valueForMessage(message) !== undefined);
+  const verdicts = await template.evaluateEach(condition, readable.map(template.valueForMessage));
+  return new Set(readable.filter((_, index) => verdicts[index]));
 }
 
 function condition(

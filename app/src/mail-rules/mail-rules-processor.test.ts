@@ -84,9 +84,9 @@ it('acts once on a conversation, and forwards each of its messages', async () =>
   const messages = [message('m1'), message('m2'), message('m3', { subject: 'Bye' })];
   expect(await process(rules, messages)).toEqual([
     'forward m1 to boss@example.com',
+    'forward m2 to boss@example.com',
     't1 read',
     't1 Bills',
-    'forward m2 to boss@example.com',
   ]);
 });
 
@@ -137,9 +137,15 @@ it('leaves rules to the mail server, with what they stop', async () => {
   keepServerRules('ann', []);
 });
 
-it('does nothing that has been done already', async () => {
+it('does to each conversation what has not been done yet, and to all at once', async () => {
+  const rules = [rule('a', ['markAsRead', 'star'])];
   const read = message('m1', { threadId: 't2' });
-  expect(await process([rule('a', ['markAsRead', 'star'])], [read])).toEqual([]);
+  expect(await process(rules, [read])).toEqual([]);
+  expect(await process(rules, [read, message('m2')])).toEqual(['t1 read', 't1 starred']);
+  done = [];
+  expect(await process([rule('a', ['moveToTrash'])], [read, message('m2')])).toEqual([
+    't2,t1 trash',
+  ]);
   expect(reasons()).toEqual([]);
 });
 
@@ -186,7 +192,7 @@ it('switches a rule off whose expression fails, and asks it no more', async () =
   );
   await Promise.all(news.map(one => bed.MailRulesProcessor.processMessages([one])));
   expect(performance.now() - begin).toBeLessThan(3000);
-  expect(done).toEqual(news.map(() => 't1 read'));
+  expect(done).toEqual(['t1 read']);
   expect(reasons()).toEqual([
     expect.stringContaining('broken: SyntaxError: '),
     'endless: Error: The expression takes too long.',

@@ -7,7 +7,7 @@ import { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { hub } from '../global/hub';
 import { isServerOwnedRule, serverRuleSince } from '../sieve/publish-status';
 import { WorkInSlices } from '../utils/work-in-slices';
-import { holdsFor } from './condition-templates';
+import { messagesMeeting } from './condition-templates';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
 
@@ -16,6 +16,8 @@ interface ProcessingOptions {
   readonly forReprocessing?: boolean;
 }
 
+/** Of messages that are looked at without a pause. */
+const PIECE_SIZE = 200;
 /** Mail that arrives there has been sorted already. */
 const SORTED_OUT = ['spam', 'trash'];
 
@@ -26,6 +28,7 @@ const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing'
 class RulesProcessor {
   private readonly work = new WorkInSlices();
   private lastCall: Promise<void> = Promise.resolve();
+  private readonly news: Message[] = [];
 
   /** Never fails: a rule that cannot be carried out is switched off. */
   processMessages(
@@ -36,14 +39,21 @@ class RulesProcessor {
       ({ draft, folder }) => !draft && !SORTED_OUT.includes(folder?.role),
     );
     if (tested.length === 0) return Promise.resolve();
+    // New mail is looked at together with what arrives before its turn.
+    const waiting: Message[] = forReprocessing ? [] : this.news;
+    waiting.push(...tested);
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
-      .then(() => new Promise<void>(resolve => CategoryStore.onceFoldersAreKnown(resolve)))
-      .then(() => this.process(tested, forReprocessing));
+      .then(foldersAreKnown)
+      .then(() => this.process(waiting.splice(0), { forReprocessing }));
     return this.lastCall;
   }
 
-  private async process(messages: readonly Message[], forReprocessing: boolean): Promise<void> {
+  private async process(
+    messages: readonly Message[],
+    { forReprocessing }: Required<ProcessingOptions>,
+  ): Promise<void> {
+    if (messages.length === 0) return;
     const stopped = new Set<string>();
     for (const rule of hub().MailRulesStore.rules()) {
       if (rule.disabled) continue;
@@ -55,7 +65,8 @@ class RulesProcessor {
       try {
         const matching = await this.matching(rule, tested);
         if (stops) for (const { id } of matching) stopped.add(id);
-        await this.apply(rule, matching.filter(isDue), forReprocessing);
+        const actions = rule.actions.filter(action => !forReprocessing || !isForward(action));
+        await apply(actions, rule.accountId, matching.filter(isDue));
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
       }
@@ -63,39 +74,13 @@ class RulesProcessor {
   }
 
   private async matching(rule: MailRule, messages: readonly Message[]): Promise<Message[]> {
+    const own = messages.filter(({ accountId }) => accountId === rule.accountId);
     const matching: Message[] = [];
-    for (const message of messages) {
-      if (message.accountId !== rule.accountId) continue;
+    for (let start = 0; start < own.length; start += PIECE_SIZE) {
       await this.work.pause();
-      if (await matches(rule, message)) matching.push(message);
+      matching.push(...(await messagesMatching(rule, own.slice(start, start + PIECE_SIZE))));
     }
     return matching;
-  }
-
-  /** Once for each conversation; only forwarding is about single messages. */
-  private async apply(
-    rule: MailRule,
-    messages: readonly Message[],
-    forReprocessing: boolean,
-  ): Promise<void> {
-    const actions = rule.actions.filter(action => !forReprocessing || !isForward(action));
-    const handled = new Set<string>();
-    for (const message of messages) {
-      const { threadId } = message;
-      const due = handled.has(threadId) ? actions.filter(isForward) : actions;
-      handled.add(threadId);
-      if (due.length === 0) continue;
-      const thread = await DatabaseStore.find<Thread>(Thread, threadId);
-      if (!thread) {
-        console.warn(`Cannot find thread ${threadId} to process mail rules.`);
-        continue;
-      }
-      try {
-        perform(due, message, thread);
-      } catch (error) {
-        Actions.disableMailRule(rule.id, String(error));
-      }
-    }
   }
 }
 
@@ -111,21 +96,46 @@ function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) =
   return ({ date }) => date?.getTime() < since;
 }
 
-async function matches(rule: MailRule, message: Message): Promise<boolean> {
-  const needsAll = rule.conditionMode === 'all';
-  for (const condition of rule.conditions) {
-    if ((await holdsFor(condition, message)) !== needsAll) return !needsAll;
-  }
-  return needsAll;
+function foldersAreKnown(): Promise<void> {
+  return new Promise(resolve => CategoryStore.onceFoldersAreKnown(resolve));
 }
 
-/** All or nothing, but for what has been forwarded already. */
-function perform(actions: readonly RuleAction[], message: Message, thread: Thread): void {
+async function messagesMatching(
+  { conditionMode, conditions }: MailRule,
+  messages: readonly Message[],
+): Promise<readonly Message[]> {
+  const needsAll = conditionMode === 'all';
+  /** For these the next condition counts. */
+  let open = messages;
+  for (const condition of conditions) {
+    if (open.length === 0) break;
+    const meeting = await messagesMeeting(condition, open);
+    open = open.filter(message => meeting.has(message) === needsAll);
+  }
+  return needsAll ? open : messages.filter(message => !open.includes(message));
+}
+
+/** Fails when an action does. Then nothing is done, but for what has been forwarded already. */
+async function apply(
+  actions: readonly RuleAction[],
+  accountId: string,
+  matching: readonly Message[],
+): Promise<void> {
+  if (matching.length === 0) return;
+  const threadIds = [...new Set(matching.map(({ threadId }) => threadId))];
+  const threads = await DatabaseStore.modelify<Thread>(Thread, threadIds);
+  const found = new Set(threads.map(({ id }) => id));
+  for (const id of threadIds) {
+    if (!found.has(id)) console.warn(`Cannot find thread ${id} to process mail rules.`);
+  }
+  if (threads.length === 0) return;
+
+  const messages = matching.filter(({ threadId }) => found.has(threadId));
   const outcomes = actions.map(({ templateKey, value }) => {
     if (!Object.hasOwn(MailRulesActions, templateKey)) {
       throw new Error(`${templateKey} is not a supported action.`);
     }
-    return MailRulesActions[templateKey]!(thread, value, message);
+    return MailRulesActions[templateKey]!({ accountId, messages, threads }, value);
   });
   const failure = outcomes.find(outcome => outcome instanceof Error);
   if (failure) throw failure;

@@ -18,72 +18,90 @@ import { ChangeUnreadTask } from '../flux/tasks/change-unread-task';
  * thrown keeps the actions after it from beginning; one that is returned does not.
  */
 type Outcome = ChangeMailTask | Error | undefined;
-type Perform = (thread: Thread, value: string | null | undefined, message: Message) => Outcome;
+
+/** What a rule has found. All of it belongs to one account. */
+interface FoundMail {
+  readonly accountId: string;
+  readonly messages: readonly Message[];
+  /** The conversations of the messages, each once. */
+  readonly threads: readonly Thread[];
+}
+
+type Perform = (mail: FoundMail, value: string | null | undefined) => Outcome;
 
 const source = 'Mail Rules';
 
 /** By the key of their template. */
 export const MailRulesActions: Readonly<Record<string, Perform>> = {
-  markAsRead: thread =>
-    thread.unread === false
-      ? undefined
-      : new ChangeUnreadTask({ unread: false, threads: [thread], source }),
+  markAsRead(mail) {
+    const threads = mail.threads.filter(({ unread }) => unread !== false);
+    if (threads.length === 0) return undefined;
+    return new ChangeUnreadTask({ unread: false, threads, source });
+  },
 
-  star: thread =>
-    thread.starred === true
-      ? undefined
-      : new ChangeStarredTask({ starred: true, threads: [thread], source }),
+  star(mail) {
+    const threads = mail.threads.filter(({ starred }) => starred !== true);
+    if (threads.length === 0) return undefined;
+    return new ChangeStarredTask({ starred: true, threads, source });
+  },
 
-  moveToTrash(thread) {
-    const folder = CategoryStore.getTrashCategory(thread.accountId);
+  moveToTrash({ accountId, threads }) {
+    const folder = CategoryStore.getTrashCategory(accountId);
     if (!folder) return new Error('Could not find `trash` folder');
-    return new ChangeFolderTask({ folder, threads: [thread], source });
+    return new ChangeFolderTask({ folder, threads, source });
   },
 
-  changeFolder(thread, value) {
+  changeFolder({ accountId, threads }, value) {
     if (!value) return new Error('A folder is required.');
-    const folder = CategoryStore.byId(thread.accountId, value);
+    const folder = CategoryStore.byId(accountId, value);
     if (!(folder instanceof Folder)) return new Error('The folder could not be found.');
-    return new ChangeFolderTask({ folder, threads: [thread], source });
+    return new ChangeFolderTask({ folder, threads, source });
   },
 
-  applyLabel(thread, value) {
+  applyLabel({ accountId, threads }, value) {
     if (!value) return new Error('A label is required.');
-    const label = CategoryStore.byId(thread.accountId, value);
+    const label = CategoryStore.byId(accountId, value);
     if (!(label instanceof Label)) return new Error('The label could not be found.');
-    return changeOfLabels(thread, { add: [label] });
+    return changeOfLabels(threads, { add: [label] });
   },
 
-  moveToLabel(thread, value) {
+  moveToLabel({ accountId, threads }, value) {
     if (!value) return new Error('A label is required.');
-    const label = CategoryStore.categories(thread.accountId).find(
+    const label = CategoryStore.categories(accountId).find(
       ({ id, role }) => id === value || role === value,
     );
     if (!(label instanceof Label)) return new Error('The label could not be found.');
-    const others = thread.labels.filter(one => !one.isLockedCategory() && one.id !== label.id);
-    return changeOfLabels(thread, { add: [label], remove: others });
-  },
-
-  archive(thread) {
-    const inbox = CategoryStore.getInboxCategory(thread.accountId);
-    if (!inbox) throw new Error('Could not find `inbox` label');
-    return changeOfLabels(thread, { remove: [inbox] });
-  },
-
-  markAsImportant(thread) {
-    const label = CategoryStore.getCategoryByRole(thread.accountId, 'important');
-    if (!label) return new Error('Could not find `important` label');
-    return changeOfLabels(thread, { add: [label] });
-  },
-
-  forward(thread, value, message) {
-    // Two people who forward their mail to each other would never come to an end.
-    const comesBack = message.from.some(
-      sender => sender.isMe() || emailIsEquivalent(sender.email, value),
+    const labels = new Map(threads.flatMap(thread => thread.labels).map(one => [one.id, one]));
+    const others = [...labels.values()].filter(
+      one => !one.isLockedCategory() && one.id !== label.id,
     );
+    return changeOfLabels(threads, { add: [label], remove: others });
+  },
+
+  archive({ accountId, threads }) {
+    const inbox = CategoryStore.getInboxCategory(accountId);
+    if (!inbox) throw new Error('Could not find `inbox` label');
+    return changeOfLabels(threads, { remove: [inbox] });
+  },
+
+  markAsImportant({ accountId, threads }) {
+    const label = CategoryStore.getCategoryByRole(accountId, 'important');
+    if (!label) return new Error('Could not find `important` label');
+    return changeOfLabels(threads, { add: [label] });
+  },
+
+  forward({ messages, threads }, value) {
     // The person has not got to the address yet.
-    if (!value || comesBack) return undefined;
-    Actions.composeAndSendForward({ thread, message, to: [new Contact({ email: value })] });
+    if (!value) return undefined;
+    for (const message of messages) {
+      // Two people who forward their mail to each other would never come to an end.
+      const comesBack = message.from.some(
+        sender => sender.isMe() || emailIsEquivalent(sender.email, value),
+      );
+      if (comesBack) continue;
+      const thread = threads.find(({ id }) => id === message.threadId)!;
+      Actions.composeAndSendForward({ thread, message, to: [new Contact({ email: value })] });
+    }
     return undefined;
   },
 
@@ -92,9 +110,8 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
 };
 
 function changeOfLabels(
-  thread: Thread,
+  threads: readonly Thread[],
   { add = [], remove = [] }: { readonly add?: Category[]; readonly remove?: Category[] },
 ): ChangeLabelsTask {
-  const changes = { labelsToAdd: add, labelsToRemove: remove };
-  return new ChangeLabelsTask({ ...changes, threads: [thread], source });
+  return new ChangeLabelsTask({ labelsToAdd: add, labelsToRemove: remove, threads, source });
 }

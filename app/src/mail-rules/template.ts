@@ -1,5 +1,5 @@
 import type { Observable } from 'rxjs';
-import { Comparator, type Verdict } from './comparator';
+import { Comparator } from './comparator';
 import { Comparators } from './comparators';
 
 /** What kind of value a template takes. */
@@ -83,9 +83,20 @@ export class Template {
     return instance;
   }
 
-  evaluate({ comparatorKey = '', value }: Readonly<TemplateInstance>, actual: unknown): Verdict {
+  evaluate(instance: Readonly<TemplateInstance>, actual: unknown): boolean {
+    return this.comparatorOf(instance).evaluate(actual, instance.value);
+  }
+
+  /** The same for many values at once, and without holding up the window. */
+  evaluateEach(
+    instance: Readonly<TemplateInstance>,
+    actuals: readonly unknown[],
+  ): Promise<boolean[]> {
+    return this.comparatorOf(instance).evaluateEach(actuals, instance.value);
+  }
+
+  private comparatorOf({ comparatorKey = '' }: Readonly<TemplateInstance>): Comparator {
     const isOffered = Object.hasOwn(this.comparators, comparatorKey);
-    const comparator = isOffered ? this.comparators[comparatorKey]! : Comparator.Default;
-    return comparator.evaluate(actual, value);
+    return isOffered ? this.comparators[comparatorKey]! : Comparator.Default;
   }
 }
