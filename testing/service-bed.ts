@@ -7,9 +7,8 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
-import { findFreePort } from './free-port';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
-import { ServiceProgram } from './service-program';
+import { findServicePort, ServiceProgram } from './service-program';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -48,7 +47,7 @@ export class ServiceBed {
       this.service = new ServiceProgram({
         program,
         dataFolder,
-        port: await findFreePort(),
+        port: await findServicePort(),
         // So that it trusts the mail server.
         env: { ...options.env, NODE_EXTRA_CA_CERTS: this.mail.certificateFile },
       });

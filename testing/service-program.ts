@@ -2,6 +2,8 @@ import { execFile } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { placesOf } from '../app/src/config/service-places';
+import { findFreePorts } from './free-port';
 import type { MailServer, TestAccount } from './mail-server';
 import { spawnTied } from './tied-process';
 
@@ -78,4 +80,11 @@ export class ServiceProgram {
     const { program, dataFolder } = this.place;
     return ['--no-warnings', join(program, 'service', 'main.js'), '--data', dataFolder];
   }
+}
+
+/** With room for the other parts of the service beside it. */
+export function findServicePort(): Promise<number> {
+  const { trackingHost, mail } = placesOf('http://127.0.0.1:1000');
+  const others = [Number(trackingHost.split(':')[1]), mail.imapPort, mail.smtpPort];
+  return findFreePorts([1000, ...others].map(port => port - 1000));
 }

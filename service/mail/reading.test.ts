@@ -69,6 +69,24 @@ it.each(['SIGTERM', 'SIGKILL'] as const)('loses nothing when it ends by %s', asy
   }
 });
 
+it('has one browser of several act on new mail', async () => {
+  const readers = [
+    await bed.stream(bed.ann),
+    await bed.stream({ ...bed.ann, ...(await bed.signIn(bed.ann)) }),
+  ];
+  const headers = [`Date: ${new Date().toUTCString().replace('GMT', '+0000')}`];
+  bed.mail.deliver('ann@example.org', letter('For a rule', { headers }));
+  await expect
+    .poll(() =>
+      readers.map(({ lines }) => JSON.stringify(lines).split('"fullSyncComplete":true').length - 1),
+    )
+    .toEqual(expect.arrayContaining([0, 1]));
+  for (const reader of readers) {
+    await reader.object('Message', ({ subject, body }) => subject === 'For a rule' && body);
+    reader.close();
+  }
+});
+
 it('leaves connections for everything else', async () => {
   const cursor = cursorOf(await bed.snapshot(bed.ann));
   const readers = [];

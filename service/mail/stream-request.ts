@@ -3,6 +3,7 @@ import type { ServerResponse } from 'node:http';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import { inboxLine } from './inbox-line';
+import { lineFor } from './line-for-one';
 import type { LoggedLine } from './mail-log';
 import type { MailboxEngine } from './mailbox-engine';
 
@@ -88,7 +89,8 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     }
     stream.lastLineAt = performance.now();
     position = lines.at(-1)!.number;
-    if (!response.write(lines.map(withCursor).join(''))) await readOn(response);
+    const own = lines.map(line => withCursor(lineFor(session.id, mailbox.id, line)));
+    if (!response.write(own.join(''))) await readOn(response);
   }
 }
 

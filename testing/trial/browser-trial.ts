@@ -1,10 +1,9 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { findFreePort } from '../free-port';
 import { startMailServer } from '../mail-server';
 import { fillMailbox } from '../mailbox/mailbox';
-import { ServiceProgram } from '../service-program';
+import { findServicePort, ServiceProgram } from '../service-program';
 import { trialAccounts } from './accounts';
 import type { TrialOptions } from './trial';
 
@@ -23,7 +22,7 @@ export async function openBrowserTrial({ program, messages }: TrialOptions): Pro
     closers.push(server.stop);
     const dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
     closers.push(() => rm(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
-    const service = new ServiceProgram({ program, dataFolder, port: await findFreePort() });
+    const service = new ServiceProgram({ program, dataFolder, port: await findServicePort() });
 
     const [person] = trialAccounts;
     await service.addPerson(person, 'Nora Lind');
