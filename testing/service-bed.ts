@@ -7,6 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
+import { buildClient, type BuiltClient } from './client';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 import { findServicePort, ServiceProgram } from './service-program';
 
@@ -32,16 +33,19 @@ export class ServiceBed {
   ben!: ServicePerson;
   private service!: ServiceProgram;
 
+  /** @param options `site` adds the browser client, which takes the whole build */
   constructor(
     options: MailServerOptions & {
       readonly people?: 'none';
+      readonly site?: boolean;
       readonly env?: Readonly<Record<string, string>>;
     } = {},
   ) {
-    let program: string;
+    let built: Pick<BuiltClient, 'path' | 'remove'>;
     let dataFolder: string;
     beforeAll(async () => {
-      program = await buildPrograms();
+      built = await (options.site ? buildClient() : buildPrograms());
+      const program = built.path;
       this.mail = await startMailServer(options);
       dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
       this.service = new ServiceProgram({
@@ -65,7 +69,7 @@ export class ServiceBed {
       await this.service?.stop('SIGKILL');
       await this.mail?.stop();
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 5 });
-      await rm(program, { recursive: true, force: true });
+      await built?.remove();
     });
   }
 
@@ -179,7 +183,7 @@ function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | string | FormDa
   return typeof body === 'string' || body instanceof Uint8Array || body instanceof FormData;
 }
 
-async function buildPrograms(): Promise<string> {
+async function buildPrograms(): Promise<Pick<BuiltClient, 'path' | 'remove'>> {
   // Below node_modules, where the programs find their libraries.
   const folder = `${root}node_modules/.cache/quenby/service-${randomUUID()}`;
   await Promise.all(
@@ -187,7 +191,7 @@ async function buildPrograms(): Promise<string> {
       promisify(execFile)(process.execPath, [`${root}scripts/${script}.mjs`, folder]),
     ),
   );
-  return folder;
+  return { path: folder, remove: () => rm(folder, { recursive: true, force: true }) };
 }
 
 /** Somebody who fills in the forms of the service's pages. */

@@ -26,8 +26,9 @@ async function boot() {
   // A cached worker of an earlier build would not understand us.
   const worker = new URL(`db-worker.js?v=${buildStamp()}`, import.meta.url);
   setBrowserDatabaseWorkerUrl(worker.href, await replicaName(personKey));
-  const { showWorkspace } = await import('./client');
+  const { showWorkspace, startServices } = await import('./client');
   await showWorkspace(environment);
+  startServices();
 }
 
 /** The file's name must not tell whose mail it holds. */

@@ -8,6 +8,8 @@ import { installHub } from '../src/global/hub';
 import { SheetContainer } from '../src/sheets/sheet-container';
 import { buildStamp } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
+import { startBuildWatcher } from './build-watcher';
+import { followComposeRequest, followThreadRequests } from './page-requests';
 
 /** Message frames take their styles from the sheet with this name, as on the desktop. */
 const FRAME_SHEET = 'static/style/email-frame.less';
@@ -25,6 +27,21 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
   createRoot(workspace).render(createElement(SheetContainer));
   bootElement('app').append(workspace);
   bootElement('boot').hidden = true;
+}
+
+/** What goes on behind the workspace. None of it may keep the others from starting. */
+export function startServices(): void {
+  attempt('mailto intent', followComposeRequest);
+  attempt('build watcher', startBuildWatcher);
+  attempt('thread requests', followThreadRequests);
+}
+
+function attempt(name: string, start: () => void) {
+  try {
+    start();
+  } catch (error) {
+    console.error(`[quenby] ${name} failed:`, error);
+  }
 }
 
 async function loadEmailFrameStyles(): Promise<void> {

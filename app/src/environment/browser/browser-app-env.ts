@@ -91,7 +91,11 @@ export class BrowserAppEnv extends RememberingWindow {
     // The page's policy admits no other service than the one it was built for.
     const env = builtForEnvironment();
     if (env && this.config.get('env') !== env) this.config.set('env', env);
-    this.keymaps.loadKeymaps();
+    try {
+      this.keymaps.loadKeymaps();
+    } catch (error) {
+      console.error('[quenby] keymaps failed to load:', error);
+    }
     this.commands.add(document.body, editingCommands);
     answerApplicationCommands();
     followWebLinks();

@@ -1,0 +1,69 @@
+import { unloading } from '../src/environment/browser/page-leaving';
+import { localized } from '../src/intl';
+import { buildStamp } from '../src/theme-stylesheet';
+
+const POLL_INTERVAL_MS = 10 * 60 * 1000;
+const COMPOSER = '.composer-outer-wrap, .composer-inner-wrap';
+const EDITABLE = 'input, textarea, [contenteditable], [contenteditable] *';
+
+let isWatching = false;
+let isOutdated = false;
+
+/**
+ * Tabs stay open for weeks. When there is a new client, this one makes way for it as soon as nobody looks
+ * or writes, and otherwise asks the person.
+ */
+export function startBuildWatcher(): void {
+  if (isWatching || !buildStamp()) return;
+  isWatching = true;
+  setInterval(() => void check(), POLL_INTERVAL_MS);
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden) reloadWhenUnattended();
+    else void check();
+  });
+}
+
+async function check() {
+  isOutdated ||= ![null, buildStamp()].includes(await deployedBuild());
+  if (!isOutdated) return;
+  reloadWhenUnattended();
+  if (!document.hidden) showNotice();
+}
+
+/** Null when nobody can say. */
+async function deployedBuild(): Promise<string | null> {
+  try {
+    const response = await fetch('build.json', { cache: 'no-cache' });
+    const { build } = response.ok ? await response.json() : {};
+    return typeof build === 'string' ? build : null;
+  } catch {
+    return null;
+  }
+}
+
+function reloadWhenUnattended() {
+  if (isOutdated && document.hidden && isSafeToReload()) reload();
+}
+
+/** Also what has left the person's hands may still be on its way. */
+function isSafeToReload(): boolean {
+  if (document.querySelector(COMPOSER) || document.activeElement?.matches(EDITABLE)) return false;
+  return unloading.runUnloadCallbacks();
+}
+
+function reload() {
+  location.replace(location.pathname + location.search);
+}
+
+function showNotice() {
+  if (document.querySelector('.quenby-update-notice')) return;
+  const notice = document.createElement('div');
+  notice.className = 'quenby-update-notice';
+  notice.setAttribute('role', 'status');
+  const button = document.createElement('button');
+  button.className = 'btn';
+  button.textContent = localized('Reload');
+  button.addEventListener('click', reload);
+  notice.append(localized('A new version of Quenby is available.'), button);
+  document.body.append(notice);
+}

@@ -1,0 +1,82 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { ServiceBed } from './service-bed';
+import { WebBrowser } from './web-client';
+
+// Each begins with a browser that has never seen the client.
+vi.setConfig({ testTimeout: 60_000 });
+
+const bed = new ServiceBed({ site: true });
+const cara = { email: 'cara@example.com', password: 'paper boat' };
+
+let browser: WebBrowser;
+beforeEach(async () => void (browser = await WebBrowser.open(bed.site)));
+afterEach(() => browser?.close());
+
+const status = (page: Page) => page.locator('#status');
+const workspace = (page: Page) => page.locator('quenby-workspace .account-sidebar');
+
+it('signs a person in, shows their mailbox, and knows them when the page loads again', async () => {
+  const elsewhere: string[] = [];
+  browser.context.on('request', request => {
+    const { origin, protocol } = new URL(request.url());
+    if (protocol.startsWith('http') && origin !== bed.site) elsewhere.push(request.url());
+  });
+  const page = await browser.openPage('/?note=1');
+  await browser.signIn(page, bed.ann);
+  await workspace(page).getByText(bed.ann.email).first().waitFor();
+  expect(new URL(page.url()).search).toBe('?note=1');
+  await page.reload();
+  await workspace(page).waitFor();
+  expect({ elsewhere, complaints: browser.complaints }).toEqual({ elsewhere: [], complaints: [] });
+});
+
+it('tells why nobody was signed in, and lets them try again', async () => {
+  const page = await browser.openPage();
+  await page.getByRole('button', { name: 'Sign in with Kestova' }).click();
+  await page.getByLabel('E-mail address').fill(bed.ann.email);
+  await page.getByLabel('Password').fill(bed.ann.password);
+  await page.getByRole('button', { name: 'Sign in' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  await page.getByRole('alert').getByText('Sign-in was cancelled.').waitFor();
+  await page.goto(`${bed.site}/auth/callback?code=x&state=y`);
+  await page.getByText('That sign-in link has expired').waitFor();
+  await page.reload();
+  await page.getByText('That sign-in link has expired').waitFor({ state: 'hidden' });
+  expect(await page.getByRole('button', { name: 'Sign in with Kestova' }).isEnabled()).toBe(true);
+});
+
+it('goes on in the tab that the person chooses', async () => {
+  const first = await browser.openPage();
+  await browser.signIn(first, bed.ann);
+  await workspace(first).waitFor();
+  const second = await browser.openPage();
+  await second.getByText('Quenby is open in another tab.').waitFor();
+  await second.getByRole('button', { name: 'Use here' }).click();
+  await workspace(second).waitFor();
+  await first.getByText('Quenby was opened in another tab.').waitFor();
+  await first.getByRole('button', { name: 'Use here' }).click();
+  await first.getByText('Quenby is open in another tab.').waitFor();
+});
+
+it('offers mailboxes to somebody who has none', async () => {
+  await bed.run(['person', cara.email], cara.password);
+  const page = await browser.openPage();
+  await browser.signIn(page, cara);
+  await page.getByText('No mailboxes yet.').waitFor();
+  await bed.run(['mailbox', bed.ann.email, '--for', cara.email], bed.ann.password);
+  await page.getByRole('button', { name: 'Check again' }).click();
+  await page.getByRole('button', { name: `Add ${bed.ann.email}` }).click();
+  await workspace(page).waitFor();
+});
+
+it('begins with the sign-in when the session was ended elsewhere', async () => {
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ben);
+  await workspace(page).waitFor();
+  const token = await page.evaluate(() => JSON.parse(localStorage['quenby.identity']).token);
+  await bed.request('POST /v1/auth/logout-all', { as: { ...bed.ben, token } });
+  await page.reload();
+  await page.getByRole('button', { name: 'Sign in with Kestova' }).waitFor();
+  expect(await status(page).textContent()).toContain('One Kestova account');
+});
