@@ -124,7 +124,12 @@ it('deletes one date of a series, and a whole event', async () => {
   await page.keyboard.press('Delete');
   await answer('Delete or decline these events?', 'Delete');
   await answer('Delete recurring event "Lunch"?', 'All occurrences');
-  await expect.poll(() => onServer('lunch.ics')).not.toContain('VEVENT');
+  const lunch = 'SUMMARY:Lunch';
+  await expect.poll(() => onServer('')).not.toContain(lunch);
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => onServer('')).toContain(lunch);
+  await page.keyboard.press('Control+Shift+z');
+  await expect.poll(() => onServer('')).not.toContain(lunch);
 });
 
 it('makes an event from a phrase, and finds it again', async () => {

@@ -65,6 +65,8 @@ export const destroyModelTask = davTask<DestroyModelTask>(
       throw new KeyedError('not-supported', `DestroyModelTask ${modelName}`);
     return deletionsOf(engine, [modelId]);
   },
+  // The event in it is for the window that may bring it back.
+  { shown: task => ({ ...task, event: undefined }) },
 );
 
 /** What has been deleted elsewhere meanwhile needs nothing more. */

@@ -83,9 +83,11 @@ export function excludeOccurrence(event: Event, start: number, isAllDay: boolean
 }
 
 /** With all its dates. */
-export function deleteEvent({ id, accountId }: Event): void {
+export function deleteEvent(stored: Event): void {
+  const event = ChangingEvents.latest(stored);
+  const { id: modelId, accountId } = event;
   const task = new DestroyModelTask({
-    ...{ modelId: id, modelName: 'Event', endpoint: '/events', accountId },
+    ...{ modelId, modelName: 'Event', endpoint: '/events', accountId, event },
   });
   Actions.queueTask(task);
   void isAccepted(task, localized('The event could not be deleted'));

@@ -1,5 +1,8 @@
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
+import { Event } from '../models/event';
+import { SyncbackEventTask } from './syncback-event-task';
 import { Task } from './task';
 
 const attributes = {
@@ -9,6 +12,8 @@ const attributes = {
   modelName: Attributes.String({ modelKey: 'modelName' }),
   /** The kind of collection that the server keeps it in, such as "/events". */
   endpoint: Attributes.String({ modelKey: 'endpoint' }),
+  /** An event as it was. Without it the deletion cannot be undone. */
+  event: Attributes.Obj<Event | undefined>({ modelKey: 'event', itemClass: Event }),
 };
 
 export interface DestroyModelTask extends MembersOf<typeof attributes> {}
@@ -16,4 +21,20 @@ export interface DestroyModelTask extends MembersOf<typeof attributes> {}
 /** Deletes an object of any class. */
 export class DestroyModelTask extends Task {
   static override attributes = attributes;
+
+  override get canBeUndone(): boolean {
+    return Boolean(this.event);
+  }
+
+  override description(): string | null {
+    return this.event ? localized('Delete Event') : null;
+  }
+
+  /** The event comes back under its old id, which follows from its UID. */
+  override createUndoTask(): Task {
+    if (!this.event) throw new Error('DestroyModelTask: Only events can be brought back');
+    const { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd } = this.event;
+    const members = { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd };
+    return SyncbackEventTask.forCreating({ event: new Event(members), calendarId, accountId });
+  }
 }
