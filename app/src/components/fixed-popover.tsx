@@ -7,6 +7,7 @@ import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
 import {
   adjustedPlacement,
+  isBesideOrigin,
   isInWindow,
   movedInside,
   overflowOf,
@@ -115,8 +116,12 @@ class Popover extends Component<WithFocus, PopoverState> {
           >
             {children}
           </div>
-          <div className="fixed-popover-pointer" style={styles.pointer} />
-          <div className="fixed-popover-pointer shadow" style={styles.pointer} />
+          {isBesideOrigin(this.state) && (
+            <>
+              <div className="fixed-popover-pointer" style={styles.pointer} />
+              <div className="fixed-popover-pointer shadow" style={styles.pointer} />
+            </>
+          )}
         </div>
       </div>
     );

@@ -65,6 +65,11 @@ export function adjustedPlacement(direction: Direction, overflow: Overflow): Pla
   };
 }
 
+/** A panel that has grown may have come to lie over what it points at. */
+export function isBesideOrigin({ direction, offset: { x = 0, y = 0 } }: Placement): boolean {
+  return direction === 'left' || direction === 'right' ? x === 0 : y === 0;
+}
+
 /** Moves a panel that has grown, and stays on its side of the origin if there is room. */
 export function movedInside({ x = 0, y = 0 }: Offset, overflow: Overflow): Offset {
   return {
