@@ -1,6 +1,6 @@
+import { searchTextOf } from '../../app/src/services/search/search-row';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
-import { searchTextOf } from '../message';
 import type { MessageJSON } from '../model-json';
 import { writeSearchRow } from '../search/write-search-row';
 import { oweDownloads } from './downloads';

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { readCard, uidOfMember } from '../../app/src/utils/card-facts';
 import {
   type ContentLine,
   escapedText,
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';
-import { readCard, uidOfMember } from './card-row';
 
 /** Servers refuse cards without a name or a UID, the blank new contact among them. */
 export function completeCard(vcf: string): string {

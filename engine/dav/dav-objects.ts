@@ -1,3 +1,5 @@
+import type { EventWords } from '../../app/src/icalendar/event-words';
+import { type CardFacts, readCard } from '../../app/src/utils/card-facts';
 import type { ObjectIds } from '../ids';
 import type { MailChange } from '../mail/mail-change';
 import type { MailReader } from '../mail/mail-reader';
@@ -8,8 +10,7 @@ import type {
   ModelJSON,
   TodoJSON,
 } from '../model-json';
-import { type CardFacts, readCard } from './card-row';
-import { type EventWords, readEvent, readTodo } from './event-row';
+import { readEvent, readTodo } from './event-row';
 
 export interface DavCollection {
   readonly id: string;

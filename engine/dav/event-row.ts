@@ -3,6 +3,7 @@ import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { clockOf, DAY } from '../../app/src/icalendar/clock';
 import { eventsOf, isException } from '../../app/src/icalendar/event-dates';
 import { spanOf } from '../../app/src/icalendar/event-span';
+import { eventWords, type EventWords, NO_WORDS } from '../../app/src/icalendar/event-words';
 import { instantOf, instantOfClock } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
@@ -10,14 +11,6 @@ import {
   writeComponent,
 } from '../../app/src/utils/content-lines';
 import type { EventJSON, TodoJSON } from '../model-json';
-
-/** What of an event the search finds it by. */
-export interface EventWords {
-  readonly title: string;
-  readonly description: string;
-  readonly location: string;
-  readonly participants: string;
-}
 
 type EventFacts = Pick<EventJSON, 'ics' | 'icsuid' | 'rid' | 'status' | 'rs' | 're'>;
 type TodoFacts = Pick<TodoJSON, 'ics' | 'icsuid' | 'title' | 'due' | 'completed'>;
@@ -43,7 +36,7 @@ export function readEvent(text: string): { facts: EventFacts; words: EventWords 
       rs: span.start,
       re: span.end,
     };
-    return { facts, words: wordsOf(events) };
+    return { facts, words: eventWords(events) };
   } catch {
     return readBroken(ics);
   }
@@ -78,26 +71,7 @@ function readBroken(ics: string): { facts: EventFacts; words: EventWords } {
   const icsuid = /^UID[^:\r\n]*:(.*)$/m.exec(ics)?.[1]?.trim() ?? '';
   return {
     facts: { ics, icsuid, rid: null, status: null, rs: start, re: start + DAY },
-    words: { title: '', description: '', location: '', participants: '' },
-  };
-}
-
-function wordsOf(events: readonly ICAL.Component[]): EventWords {
-  const words = (name: string) =>
-    [...new Set(events.map(event => textOf(event, name)))].filter(Boolean).join(' ');
-  const people = events.flatMap(event =>
-    [...event.getAllProperties('organizer'), ...event.getAllProperties('attendee')].flatMap(
-      person => [
-        String(person.getFirstParameter('cn') ?? ''),
-        String(person.getFirstValue() ?? '').replace(/^mailto:/i, ''),
-      ],
-    ),
-  );
-  return {
-    title: words('summary'),
-    description: words('description'),
-    location: words('location'),
-    participants: [...new Set(people)].filter(Boolean).join(' '),
+    words: NO_WORDS,
   };
 }
 

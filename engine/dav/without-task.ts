@@ -1,6 +1,6 @@
+import { readCard } from '../../app/src/utils/card-facts';
 import type { Engine } from '../engine';
 import { forEachOwed } from '../owed-work';
-import { readCard } from './card-row';
 import { collectionsOf, type DavObject, davObject, DavRows, shownText } from './dav-objects';
 import type { DavKind } from './find-homes';
 import { keepLocalCard, localBook, localCards } from './local-book';

@@ -1,13 +1,12 @@
+import { LONGEST_SEARCH_TEXT } from '../../app/src/services/search/search-row';
+import { visibleText } from '../../app/src/services/search/visible-text';
 import { textOfBytes } from './charset';
 import { unwrapFlowed } from './flowed-text';
 import type { MessageStructure, PicturePart, TextPart } from './structure';
 import { decodeTransfer } from './transfer-encoding';
-import { visibleText } from './visible-text';
 
 /** No mail that a person reads is longer; the client would choke on it. */
 const LONGEST_BODY = 4_000_000;
-/** The search keeps no more of a whole conversation. */
-export const LONGEST_SEARCH_TEXT = 60_000;
 const LONGEST_SNIPPET = 400;
 
 /** What a message says. */

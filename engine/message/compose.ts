@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
+import { visibleText } from '../../app/src/services/search/visible-text';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
-import { visibleText } from './visible-text';
 
 /** A draft as the client hands it over. */
 export type OutgoingDraft = Pick<

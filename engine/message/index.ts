@@ -7,7 +7,6 @@
  * - `readBody`: those parts → the body to store, its snippet, its searchable text
  * - `readRawMessage`: all of this at once from a whole message, files of any size passed on
  * - `summarizeThread`: what a thread says about its messages
- * - `searchRow`: what the search finds a thread by
  * - `isFromUser`, `isSentBy`: whose mail it is
  * - `storedFileName`: what a file of a message may be called
  * - `composeMessage`, `deliveriesOf`: a draft → the message, and who gets which text
@@ -21,8 +20,6 @@ export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
 export { MOST_TEXT_BYTES, readRawMessage } from './raw-message';
 export type { RawMessage, SaveFile } from './raw-message';
-export { searchRow, searchTextOf } from './search-row';
-export type { SearchedMessage, SearchRow } from './search-row';
 export { isFromUser, isSentBy } from './sender';
 export { attachmentsAmong, isCalendar, isPicture, readStructure } from './structure';
 export type { FileOwner, FilePart, MessageStructure, PartNode, TextPart } from './structure';

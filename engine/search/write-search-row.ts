@@ -1,5 +1,9 @@
+import {
+  removeSearchRowStatements,
+  searchRow,
+  searchRowStatements,
+} from '../../app/src/services/search/search-row';
 import type { MailChange } from '../mail/mail-change';
-import { searchRow } from '../message';
 import type { MessageJSON } from '../model-json';
 
 /** Makes a thread findable by its messages. `textOf`: what a message says. */
@@ -11,30 +15,14 @@ export function writeSearchRow(
 ): void {
   const thread = change.thread(threadId);
   if (!thread) return;
-  const { subject, to_, from_, categories, body } = searchRow(
+  const row = searchRow(
     [...thread.folders, ...thread.labels],
     messages.map(message => ({ ...message, text: textOf(message) })),
   );
-  const known = rowNumberOf(change, threadId);
-  if (known !== undefined) {
-    change.database.run(
-      `UPDATE ThreadSearch SET subject = ?, to_ = ?, from_ = ?, categories = ?, body = ?
-        WHERE rowid = ?`,
-      ...[subject, to_, from_, categories, body, known],
-    );
-    return;
+  const owner = { id: threadId, accountId: change.account.id };
+  for (const { sql, values } of searchRowStatements(owner, row, rowNumberOf(change, threadId))) {
+    change.database.run(sql, ...values);
   }
-  const { lastInsertRowid } = change.database.run(
-    `INSERT INTO ThreadSearch (content_id, subject, to_, from_, categories, body)
-      VALUES (?, ?, ?, ?, ?, ?)`,
-    ...[threadId, subject, to_, from_, categories, body],
-  );
-  change.database.run(
-    'INSERT INTO EngineSearchRow (threadId, accountId, rowNumber) VALUES (?, ?, ?)',
-    threadId,
-    change.account.id,
-    Number(lastInsertRowid),
-  );
 }
 
 /** The thread has moved to other folders, or is gone. Its texts stay as they are. */
@@ -51,8 +39,9 @@ export function refreshSearchRow(change: MailChange, threadId: string): void {
     );
     change.database.run('UPDATE EngineSearchRow SET isOutdated = 0 WHERE threadId = ?', threadId);
   } else {
-    change.database.run('DELETE FROM ThreadSearch WHERE rowid = ?', rowNumber);
-    change.database.run('DELETE FROM EngineSearchRow WHERE threadId = ?', threadId);
+    for (const { sql, values } of removeSearchRowStatements(threadId, rowNumber)) {
+      change.database.run(sql, ...values);
+    }
   }
 }
 

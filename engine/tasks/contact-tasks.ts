@@ -1,4 +1,4 @@
-import { readCard } from '../dav/card-row';
+import { readCard } from '../../app/src/utils/card-facts';
 import { completeCard, newCard, newGroupCard, renamedGroup, withMembers } from '../dav/card-text';
 import { collectionsOf, type DavCollection, davObject, type DavObject } from '../dav/dav-objects';
 import { localBook } from '../dav/local-book';

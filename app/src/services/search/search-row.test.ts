@@ -1,15 +1,8 @@
 import { expect, it } from 'vitest';
-import type { ContactJSON, FolderReference } from '../model-json';
 import { searchRow, searchTextOf, type SearchedMessage } from './search-row';
 
-const person = (name: string, email: string): ContactJSON => ({ name, email, __cls: 'Contact' });
-const folder = (role: FolderReference['role'], path: string): FolderReference => ({
-  id: path,
-  aid: 'a1',
-  role,
-  path,
-  __cls: 'Folder',
-});
+const person = (name: string, email: string) => ({ name, email });
+const folder = (role: string, path: string) => ({ role, path });
 
 it('holds what a person may search a conversation for', () => {
   const lunch: SearchedMessage = {

@@ -1,9 +1,4 @@
-import {
-  type ContentLine,
-  parameterValues,
-  plainText,
-  readComponents,
-} from '../../app/src/utils/content-lines';
+import { type ContentLine, parameterValues, plainText, readComponents } from './content-lines';
 
 /** What the columns of a contact or a group say of its card. */
 export interface CardFacts {

@@ -1,0 +1,123 @@
+import type { SqlValue, Statement } from '../../flux/models/database-rows';
+import { folderName } from '../../utils/folder-name';
+import { separateSigns } from '../../utils/separate-signs';
+import { visibleText } from './visible-text';
+
+/** The search keeps no more of a whole conversation. */
+export const LONGEST_SEARCH_TEXT = 60_000;
+
+/** The columns by which the search finds a thread. */
+export interface SearchRow {
+  readonly subject: string;
+  readonly to_: string;
+  readonly from_: string;
+  readonly categories: string;
+  readonly body: string;
+}
+
+/** A folder or label in the JSON form of a thread. */
+interface SearchedCategory {
+  readonly role?: string | null;
+  readonly path: string;
+}
+
+interface SearchedPerson {
+  readonly name?: string;
+  readonly email?: string;
+}
+
+/** A message in its JSON form. */
+export interface SearchedMessage {
+  readonly hMsgId: string;
+  readonly date: number;
+  readonly subject: string;
+  readonly from: readonly SearchedPerson[];
+  readonly to: readonly SearchedPerson[];
+  readonly cc: readonly SearchedPerson[];
+  readonly bcc: readonly SearchedPerson[];
+  /** Its visible text, or `searchTextOf` what is stored; "" when it is not known yet. */
+  readonly text: string;
+}
+
+/** `categories`: the folders and labels of the thread; `messages`: all of it, in any order. */
+export function searchRow(
+  categories: readonly SearchedCategory[],
+  messages: readonly SearchedMessage[],
+): SearchRow {
+  const newestFirst = [...messages].sort((a, b) => b.date - a.date);
+  // A message that lies in two folders would take the room of two.
+  const texts = new Map(newestFirst.map(({ hMsgId, text }) => [hMsgId, text]));
+  // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
+  const folders = categories.map(({ role, path }) => role || folderName(path));
+  return {
+    subject: separateSigns(distinct(newestFirst.map(({ subject }) => subject)).join('\n')),
+    to_: peopleText(newestFirst.flatMap(({ to, cc, bcc }) => [...to, ...cc, ...bcc])),
+    from_: peopleText(newestFirst.flatMap(({ from }) => from)),
+    categories: separateSigns(folders.join(' ')),
+    body: separateSigns([...texts.values()].join('\n').slice(0, LONGEST_SEARCH_TEXT)),
+  };
+}
+
+/** The searchable text of a body as the database holds it. */
+export function searchTextOf(body: string, plaintext: boolean): string {
+  const maxLength = LONGEST_SEARCH_TEXT;
+  return plaintext ? body.slice(0, maxLength) : visibleText(body, { maxLength });
+}
+
+/**
+ * Puts the row where the search finds it.
+ *
+ * @param rowNumber of the row that the thread has already: it can be found quickly by nothing else
+ */
+export function searchRowStatements(
+  thread: { readonly id: string; readonly accountId: string },
+  { subject, to_, from_, categories, body }: SearchRow,
+  rowNumber: number | undefined,
+): readonly Statement[] {
+  const texts: readonly SqlValue[] = [subject, to_, from_, categories, body];
+  if (rowNumber !== undefined) {
+    return [
+      {
+        sql: `UPDATE ThreadSearch SET subject = ?, to_ = ?, from_ = ?, categories = ?, body = ?
+          WHERE rowid = ?`,
+        values: [...texts, rowNumber],
+      },
+      {
+        sql: 'UPDATE EngineSearchRow SET isOutdated = 0 WHERE threadId = ?',
+        values: [thread.id],
+      },
+    ];
+  }
+  return [
+    {
+      sql: `INSERT INTO ThreadSearch (content_id, subject, to_, from_, categories, body)
+        VALUES (?, ?, ?, ?, ?, ?)`,
+      values: [thread.id, ...texts],
+    },
+    {
+      sql: `INSERT INTO EngineSearchRow (threadId, accountId, rowNumber)
+        VALUES (?, ?, last_insert_rowid())`,
+      values: [thread.id, thread.accountId],
+    },
+  ];
+}
+
+/** For a thread that is gone. */
+export function removeSearchRowStatements(
+  threadId: string,
+  rowNumber: number,
+): readonly Statement[] {
+  return [
+    { sql: 'DELETE FROM ThreadSearch WHERE rowid = ?', values: [rowNumber] },
+    { sql: 'DELETE FROM EngineSearchRow WHERE threadId = ?', values: [threadId] },
+  ];
+}
+
+function peopleText(people: readonly SearchedPerson[]): string {
+  const texts = people.flatMap(({ name = '', email = '' }) => [name, email]);
+  return separateSigns(distinct(texts).join(' '));
+}
+
+function distinct(texts: readonly string[]): string[] {
+  return [...new Set(texts)].filter(text => text !== '');
+}
