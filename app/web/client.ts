@@ -3,8 +3,11 @@ import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import type { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
 import { storedFlavour } from '../src/environment/browser/browser-themes';
+import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
 import { installHub } from '../src/global/hub';
+import { startAccountStreams } from '../src/services/replica/account-streams';
+import { startBrowserTaskBridge } from '../src/services/replica/task-bridge';
 import { SheetContainer } from '../src/sheets/sheet-container';
 import { buildStamp } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
@@ -31,6 +34,13 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
 
 /** What goes on behind the workspace. None of it may keep the others from starting. */
 export function startServices(): void {
+  attempt('task bridge', startBrowserTaskBridge);
+  attempt('mail', () =>
+    startAccountStreams(
+      DatabaseStore._webDb!,
+      AccountStore.accounts().map(({ id }) => id),
+    ),
+  );
   attempt('mailto intent', followComposeRequest);
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);

@@ -148,9 +148,7 @@ export {
   type PreferencesSelection,
   type PreferencesUIStoreTab,
 } from '../flux/stores/preferences-ui-store';
-
-// Stores that are not there yet
-export { ReplicaBootstrapStore } from './missing-stores';
+export { ReplicaBootstrapStore } from '../flux/stores/replica-bootstrap-store';
 
 // Registries, and what packages extend
 export { ServiceRegistry } from '../registries/service-registry';

@@ -1,10 +1,17 @@
+/** What the browser build does with drafts beside its tasks. */
 import type { Message } from '../flux/models/message';
-
-/** What the browser build does with drafts beside its tasks. It has no copy of the mail yet. */
+import { DatabaseStore } from '../flux/stores/database-store';
+import { applyDraft, unpersistModels } from './replica/replica-writer';
 
 /** Whether the draft is in the browser's copy of the mail now. */
-export async function writeDraftToReplica(_draft: Message): Promise<boolean> {
-  return false;
+export async function writeDraftToReplica(draft: Message): Promise<boolean> {
+  const webDb = DatabaseStore._webDb;
+  if (!webDb || !draft?.id) return false;
+  await applyDraft(webDb, draft.toJSON());
+  return true;
 }
 
-export async function removeDraftFromReplica(_draftId: string): Promise<void> {}
+export async function removeDraftFromReplica(draftId: string): Promise<void> {
+  const webDb = DatabaseStore._webDb;
+  if (webDb) await unpersistModels(webDb, 'Message', [{ id: draftId }]);
+}

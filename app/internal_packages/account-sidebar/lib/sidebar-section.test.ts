@@ -27,7 +27,6 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/label')),
   ...(await import('../../../src/mailbox-perspective')),
   ...(await import('../../../src/intl')),
-  ...(await import('../../../src/global/missing-stores')),
   ExtensionRegistry: await import('../../../src/registries/extension-registry'),
 }));
 

@@ -1,0 +1,178 @@
+/** Fills each account's part of the replica, and keeps it as it is on the hosted service. */
+import { Actions } from '../../flux/actions';
+import { OnlineStatusStore } from '../../flux/stores/online-status-store';
+import { ReplicaBootstrapStore } from '../../flux/stores/replica-bootstrap-store';
+import { LogChannel } from '../../utils/log-channel';
+import type { BrowserDatabase } from '../browser-database';
+import { mailPath } from '../hosted-service/ask-service';
+import { rememberUndelivered, savesToRepeat } from './local-drafts';
+import { BrowserMailStream } from './mail-stream';
+import { readNote, writeNote } from './replica-notes';
+import {
+  bootstrapFromSnapshot,
+  fetchHeadCursor,
+  finishBootstrap,
+  hasUnfinishedBootstrap,
+  rebuildSearchIndexIfDirty,
+} from './snapshot';
+import { sweepAccountAfterSnapshot } from './snapshot-sweep';
+
+/** Fewer missed changes are always read one by one. */
+const MIN_GAP_TO_REBUILD = 1000;
+/** A service that is started anew is back before anybody should worry. */
+const FAILURES_TO_TELL = 3;
+
+const narration = new LogChannel('quenby:boot');
+
+const cursorKey = (accountId: string) => `cursor.${accountId}`;
+
+/** One account while the page is open. */
+export class AccountStream {
+  /** None while the account is being filled. */
+  stream: BrowserMailStream | null = null;
+  /** Since the stream has last brought something. */
+  private rebuilds = 0;
+  private bootstrapRetries = 0;
+
+  constructor(
+    private readonly webDb: BrowserDatabase,
+    readonly accountId: string,
+  ) {}
+
+  /** Resolves when the stream of changes has been opened. */
+  async start(): Promise<void> {
+    const { webDb, accountId } = this;
+    await rememberUndelivered(webDb, accountId);
+    const cursor = await readNote(webDb, cursorKey(accountId));
+    const isUnfinished = await hasUnfinishedBootstrap(webDb, accountId);
+    if (cursor === null || isUnfinished || (await this.isFarBehind(cursor))) {
+      return this.rebuild();
+    }
+    this.follow(cursor);
+    rebuildSearchIndexIfDirty(webDb, accountId).catch(() => {});
+  }
+
+  /** Reading all missed changes would take longer than reading the mailbox anew. */
+  private async isFarBehind(cursor: string): Promise<boolean> {
+    const { accountId } = this;
+    const head = await fetchHeadCursor(accountId);
+    const gap = head === null ? 0 : Number(head) - Number(cursor);
+    if (gap < MIN_GAP_TO_REBUILD) return false;
+    const [row] = await this.webDb.all(
+      `SELECT (SELECT COUNT(*) FROM Thread WHERE accountId = ?1)
+        + (SELECT COUNT(*) FROM Message WHERE accountId = ?1) AS count`,
+      [accountId],
+    );
+    const count = row!['count'] as number;
+    if (gap > count) {
+      narration.log(
+        `[mail] ${accountId}: ${gap} deltas behind vs ${count} local rows — rebuilding from snapshot`,
+      );
+    }
+    return gap > count;
+  }
+
+  /** Does not give up: without a complete snapshot there is nothing that the stream could go on from. */
+  private async rebuild(): Promise<void> {
+    for (;;) {
+      const cursor = await this.readSnapshot();
+      if (cursor !== null) {
+        this.bootstrapRetries = 0;
+        return this.follow(cursor);
+      }
+      this.bootstrapRetries += 1;
+      const wait = Math.min(120_000, 3000 * this.bootstrapRetries);
+      console.warn(
+        `[mail] ${this.accountId}: bootstrap incomplete (attempt ${this.bootstrapRetries}), resuming in ${Math.round(wait / 1000)}s`,
+      );
+      await new Promise(resolve => setTimeout(resolve, wait));
+    }
+  }
+
+  /** Gives the cursor from which the changes go on. */
+  private async readSnapshot(): Promise<string | null> {
+    const { webDb, accountId } = this;
+    ReplicaBootstrapStore.setPhase(accountId, 'bootstrapping');
+    const cursor = await bootstrapFromSnapshot(webDb, accountId, {
+      onReady: () =>
+        narration.log(`[mail] ${accountId}: replica seeded enough to show, still loading`),
+    });
+    if (cursor === null) {
+      ReplicaBootstrapStore.setPhase(accountId, 'stalled');
+      return null;
+    }
+    try {
+      const dropped = await sweepAccountAfterSnapshot(webDb, accountId);
+      if (dropped > 0) {
+        narration.log(`[mail] ${accountId}: rebuild dropped ${dropped} row(s) deleted while away`);
+      }
+    } catch (error) {
+      // Old mail does less harm than to read everything once more.
+      console.warn('[mail] sweep after snapshot failed:', (error as Error).message);
+    }
+    await finishBootstrap(webDb, accountId, cursor);
+    rebuildSearchIndexIfDirty(webDb, accountId).catch(() => {});
+    ReplicaBootstrapStore.setPhase(accountId, 'catching-up');
+    return cursor;
+  }
+
+  private follow(startCursor: string): void {
+    const { webDb, accountId } = this;
+    const tell = (connectionError: boolean) =>
+      OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError });
+    this.stream = new BrowserMailStream({
+      accountId,
+      webDb,
+      startCursor,
+      url: mailPath(accountId, 'streaming'),
+      onCursor: cursor => void writeNote(webDb, cursorKey(accountId), cursor),
+      onBackfilled: () => {
+        this.rebuilds = 0;
+        ReplicaBootstrapStore.setPhase(accountId, 'ready');
+      },
+      onCursorTooOld: () => void this.startAnew(),
+      onConnected: () => {
+        tell(false);
+        void this.repeatDraftSaves();
+      },
+      onDisconnected: failures => {
+        if (failures >= FAILURES_TO_TELL) tell(true);
+      },
+    });
+    void this.stream.start();
+  }
+
+  /** The service has forgotten how to get from the stream's cursor to now. */
+  private async startAnew(): Promise<void> {
+    this.stream = null;
+    this.rebuilds += 1;
+    ReplicaBootstrapStore.setPhase(this.accountId, 'bootstrapping');
+    if (this.rebuilds > 1) {
+      const wait = Math.min(60_000, 2000 * this.rebuilds);
+      await new Promise(resolve => setTimeout(resolve, wait));
+    }
+    await this.rebuild();
+  }
+
+  /** What was written while the service could not be reached. */
+  private async repeatDraftSaves(): Promise<void> {
+    const saves = await savesToRepeat(this.webDb, this.accountId);
+    if (saves.length > 0) Actions.queueTasks(saves);
+  }
+}
+
+/** Resolves when each account is as far as an earlier visit has left it, or has been filled. */
+export function startAccountStreams(
+  webDb: BrowserDatabase,
+  accountIds: readonly string[],
+): readonly AccountStream[] {
+  if (!webDb.persistent) {
+    console.warn('[quenby] local replica is in-memory (OPFS unavailable) — re-syncing each load');
+  }
+  const streams = accountIds.map(accountId => new AccountStream(webDb, accountId));
+  for (const stream of streams) {
+    localStorage.removeItem(`quenby.cursor.${stream.accountId}`);
+    void stream.start();
+  }
+  return streams;
+}

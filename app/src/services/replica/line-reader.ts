@@ -1,0 +1,59 @@
+/** After so long without a word the connection is dead, though nobody has said so. */
+const IDLE_TIMEOUT_MS = 45_000;
+
+/** Ends a request that has fallen silent. Time in which nobody listens does not count. */
+export class SilenceWatch {
+  private readonly controller = new AbortController();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  readonly signal = this.controller.signal;
+
+  listen(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.abort('the mail service is silent'), IDLE_TIMEOUT_MS);
+  }
+
+  rest(): void {
+    clearTimeout(this.timer);
+  }
+
+  abort(reason: string): void {
+    this.rest();
+    this.controller.abort(new Error(reason));
+  }
+}
+
+/** The lines of an answer, those that come together in one piece: none for a mere sign of life. */
+export async function* linesOf(
+  response: Response,
+  silence: SilenceWatch,
+): AsyncGenerator<readonly string[]> {
+  const reader = response.body!.getReader();
+  const decoder = new TextDecoder();
+  let rest = '';
+  try {
+    for (;;) {
+      silence.listen();
+      const { value, done } = await reader.read();
+      silence.rest();
+      if (done) break;
+      const lines = (rest + decoder.decode(value, { stream: true })).split('\n');
+      rest = lines.pop()!;
+      yield lines.filter(isFilled);
+    }
+    yield [rest + decoder.decode()].filter(isFilled);
+  } finally {
+    silence.rest();
+    reader.cancel().catch(() => {});
+  }
+}
+
+const isFilled = (line: string) => line.trim() !== '';
+
+/** undefined for a line that is no JSON object. */
+export function parseLine(line: string): Readonly<Record<string, unknown>> | undefined {
+  try {
+    return JSON.parse(line) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,113 @@
+/**
+ * Drafts as they were written in this browser. They stand until the hosted service has them, whatever it
+ * says of older ones, and also when the page goes before that.
+ */
+import { Message } from '../../flux/models/message';
+import type { ModelJSON } from '../../flux/models/utils/model-json';
+import type { Delta } from '../../flux/stores/database-change-record';
+import { DatabaseStore } from '../../flux/stores/database-store';
+import { SendDraftTask } from '../../flux/tasks/send-draft-task';
+import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
+import type { Task } from '../../flux/tasks/task';
+import type { BrowserDatabase } from '../browser-database';
+import { removeNotes, writeNote } from './replica-notes';
+
+type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
+
+/** The last save of each draft, by Message-ID, as the id of its task. */
+const lastSaves = new Map<string, string>();
+/** Drafts that the service could not be told of. */
+const waiting = new Set<string>();
+const sent = new Set<string>();
+
+const keyPrefix = (accountId: string) => `draft.${accountId}.`;
+const keyOf = ({ accountId, headerMessageId }: Omit<DraftSave, 'id'>) =>
+  keyPrefix(accountId) + headerMessageId;
+
+export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
+  lastSaves.set(save.headerMessageId, save.id);
+  await writeNote(webDb, keyOf(save), save.id);
+}
+
+/** An older save that came after it would take back what was written since. */
+export function isLastSave({ headerMessageId, id }: DraftSave): boolean {
+  return lastSaves.get(headerMessageId) === id;
+}
+
+export function noteFailure({ headerMessageId }: DraftSave): void {
+  waiting.add(headerMessageId);
+}
+
+export async function noteDelivery(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
+  if (!isLastSave(save)) return;
+  waiting.delete(save.headerMessageId);
+  await removeNotes(webDb, keyOf(save));
+}
+
+/** The Message-IDs of drafts that have never reached the service as they are now. */
+export async function undeliveredDrafts(
+  webDb: BrowserDatabase,
+  accountId: string,
+): Promise<readonly string[]> {
+  const prefix = keyPrefix(accountId);
+  const sql = 'SELECT key FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ?';
+  const rows = await webDb.all(sql, [prefix.length, prefix]);
+  return rows.map(({ key }) => (key as string).slice(prefix.length));
+}
+
+/** What an earlier page has left: to be called before anything of the account is applied. */
+export async function rememberUndelivered(
+  webDb: BrowserDatabase,
+  accountId: string,
+): Promise<void> {
+  for (const id of await undeliveredDrafts(webDb, accountId)) waiting.add(id);
+}
+
+/** Saves of drafts whose last one got lost on its way. */
+export async function savesToRepeat(
+  webDb: BrowserDatabase,
+  accountId: string,
+): Promise<readonly SyncbackDraftTask[]> {
+  const saves: SyncbackDraftTask[] = [];
+  for (const headerMessageId of await undeliveredDrafts(webDb, accountId)) {
+    // Others are on their way at this moment.
+    if (!waiting.has(headerMessageId)) continue;
+    const draft = await DatabaseStore.findBy(Message, {
+      accountId,
+      headerMessageId,
+      draft: true,
+    }).include(Message.attributes.body);
+    if (draft) saves.push(new SyncbackDraftTask({ draft }));
+    else await removeNotes(webDb, keyOf({ accountId, headerMessageId }));
+  }
+  return saves;
+}
+
+/** The service's own lines, without drafts that are newer here. */
+export function withoutOlderDrafts(line: Delta): Delta {
+  if (waiting.size === 0 || line.modelClass !== 'Message') return line;
+  const isOlder = ({ id, hMsgId, draft }: ModelJSON) =>
+    line.type === 'unpersist'
+      ? waiting.has(String(id).replace(/^draft-/, ''))
+      : draft === true && waiting.has(hMsgId as string);
+  return { ...line, modelJSONs: line.modelJSONs.filter(json => !isOlder(json)) };
+}
+
+/**
+ * The draft with the id under which it lies in the replica. Null when its message has been sent: a save
+ * that comes late would show it as a draft again.
+ */
+export async function draftToStore(
+  webDb: BrowserDatabase,
+  draft: ModelJSON,
+): Promise<ModelJSON | null> {
+  const sql = 'SELECT id, draft FROM Message WHERE headerMessageId = ? AND accountId = ?';
+  const rows = await webDb.all(sql, [draft['hMsgId'], draft['aid']]);
+  if (sent.has(draft['hMsgId'] as string) || rows.some(row => !row['draft'])) return null;
+  return { ...draft, id: rows[0]?.['id'] ?? draft['id'] };
+}
+
+/** Before the sent message itself is there. */
+export function noteEndOfTask(task: Task): void {
+  if (task instanceof SendDraftTask && !task.error) sent.add(task.headerMessageId);
+}

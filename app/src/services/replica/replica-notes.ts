@@ -1,0 +1,33 @@
+import type { Statement } from '../../flux/models/database-rows';
+import type { BrowserDatabase } from '../browser-database';
+import { writeInTurn } from './write-queue';
+
+/**
+ * What the replica knows about itself, such as how far an account's mail has come. It lies in the replica,
+ * so that both are lost or kept together. Nothing here fails: without a note, things are done once more.
+ */
+export async function readNote(webDb: BrowserDatabase, key: string): Promise<string | null> {
+  const sql = 'SELECT value FROM _quenby_meta WHERE key = ?';
+  const rows = await webDb.all(sql, [key]).catch(() => []);
+  return (rows[0]?.['value'] as string | undefined) ?? null;
+}
+
+export function noteStatement(key: string, value: string): Statement {
+  return {
+    sql: 'INSERT OR REPLACE INTO _quenby_meta (key, value) VALUES (?, ?)',
+    values: [key, value],
+  };
+}
+
+export function writeNote(webDb: BrowserDatabase, key: string, value: string): Promise<void> {
+  return change(webDb, noteStatement(key, value));
+}
+
+export function removeNotes(webDb: BrowserDatabase, ...keys: readonly string[]): Promise<void> {
+  const marks = keys.map(() => '?').join();
+  return change(webDb, { sql: `DELETE FROM _quenby_meta WHERE key IN (${marks})`, values: keys });
+}
+
+async function change(webDb: BrowserDatabase, { sql, values }: Statement): Promise<void> {
+  await writeInTurn(webDb, () => webDb.run(sql, values)).catch(() => {});
+}

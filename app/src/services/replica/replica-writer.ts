@@ -1,0 +1,114 @@
+import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
+import type { Model } from '../../flux/models/model';
+import type { ModelJSON } from '../../flux/models/utils/model-json';
+import { DatabaseChangeRecord, type Delta } from '../../flux/stores/database-change-record';
+import { DatabaseStore } from '../../flux/stores/database-store';
+import { Task } from '../../flux/tasks/task';
+import type { BrowserDatabase } from '../browser-database';
+import { draftToStore, noteEndOfTask, withoutOlderDrafts } from './local-drafts';
+import { indexOthers, indexThreads, threadsToIndex } from './replica-search';
+import { writeInTurn } from './write-queue';
+
+/** Few enough for the page to draw its next frame in time, and for the worker to answer a click. */
+const OBJECTS_AT_ONCE = 100;
+
+interface ApplyOptions {
+  /** Leaves it to `rebuildSearchIndex` to make the objects findable. */
+  readonly deferSearchIndex?: boolean;
+  /** Stored together with the objects, or not at all. */
+  readonly alongside?: readonly Statement[];
+}
+
+/**
+ * Stores changed objects in the replica and tells everybody, as the sync engine and its bridge do on a
+ * desktop. All lines are stored, or none.
+ */
+export async function applyDrovanDeltas(
+  webDb: BrowserDatabase,
+  lines: readonly Delta[],
+  options: ApplyOptions = {},
+): Promise<void> {
+  const applied = await writeInTurn(webDb, () => store(webDb, lines, options));
+  for (const record of applied) announce(record);
+}
+
+/** A draft as it has been written in this page, before the hosted service says anything about it. */
+export async function applyDraft(webDb: BrowserDatabase, draft: ModelJSON): Promise<void> {
+  const applied = await writeInTurn(webDb, async () => {
+    const current = await draftToStore(webDb, draft);
+    if (!current) return null;
+    const line: Delta = { type: 'persist', modelClass: 'Message', modelJSONs: [current] };
+    return storeLine(webDb, line, { deferSearchIndex: true });
+  });
+  if (applied) announce(applied);
+}
+
+/** Deletes objects of one class, and leaves it to the caller to tell of it. */
+export async function unpersistModels(
+  webDb: BrowserDatabase,
+  modelClass: string,
+  modelJSONs: readonly ModelJSON[],
+): Promise<readonly Model[]> {
+  const { models, statements } = statementsForDelta({ type: 'unpersist', modelClass, modelJSONs });
+  await writeInTurn(webDb, () => webDb.batch(statements));
+  return models;
+}
+
+async function store(
+  webDb: BrowserDatabase,
+  lines: readonly Delta[],
+  options: ApplyOptions,
+): Promise<DatabaseChangeRecord[]> {
+  const applied: DatabaseChangeRecord[] = [];
+  for (const line of lines) {
+    const record = await storeLine(webDb, withoutOlderDrafts(line), options);
+    if (record.objects.length > 0) applied.push(record);
+  }
+  await webDb.batch(options.alongside ?? []);
+  return applied;
+}
+
+async function storeLine(
+  webDb: BrowserDatabase,
+  line: Delta,
+  { deferSearchIndex = false }: ApplyOptions,
+): Promise<DatabaseChangeRecord> {
+  const objects: Model[] = [];
+  for (let start = 0; start < line.modelJSONs.length; start += OBJECTS_AT_ONCE) {
+    const modelJSONs = line.modelJSONs.slice(start, start + OBJECTS_AT_ONCE);
+    const some = { ...line, modelJSONs };
+    const { models, statements } = statementsForDelta(some);
+    if (models.length === 0) continue;
+    objects.push(...models);
+    const threadIds = deferSearchIndex ? [] : await threadsToIndex(webDb, some);
+    await webDb.batch(statements);
+    if (!deferSearchIndex) await makeFindable(webDb, some, threadIds);
+  }
+  const { type, modelClass: objectClass, modelJSONs: objectsRawJSON } = line;
+  return new DatabaseChangeRecord({ type, objectClass, objects, objectsRawJSON });
+}
+
+/** Mail that cannot be found is better than mail that is not there. */
+async function makeFindable(webDb: BrowserDatabase, line: Delta, threadIds: readonly string[]) {
+  try {
+    await indexThreads(webDb, threadIds);
+    await indexOthers(webDb, line);
+  } catch (error) {
+    console.error('[browser-writer] search index update failed:', (error as Error).message);
+  }
+}
+
+function announce(record: DatabaseChangeRecord): void {
+  DatabaseStore.trigger(record);
+  if (record.type !== 'persist' || record.objectClass !== 'Task') return;
+  for (const task of record.objects) {
+    if (!(task instanceof Task) || task.status !== Task.Status.Complete) continue;
+    noteEndOfTask(task);
+    try {
+      if (task.error) task.onError(task.error);
+      else task.onSuccess();
+    } catch (error) {
+      console.error('[browser-writer] task handler threw:', error);
+    }
+  }
+}

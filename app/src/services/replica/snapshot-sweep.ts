@@ -1,0 +1,82 @@
+/**
+ * What was deleted elsewhere while this browser was away. It is all that lay here when a snapshot began
+ * and that the snapshot did not bring; the list of it outlives the page, like the snapshot's progress.
+ */
+import type { Statement } from '../../flux/models/database-rows';
+import type { ModelJSON } from '../../flux/models/utils/model-json';
+import type { Delta } from '../../flux/stores/database-change-record';
+import type { BrowserDatabase } from '../browser-database';
+import { undeliveredDrafts } from './local-drafts';
+import { applyDrovanDeltas } from './replica-writer';
+import { writeInTurn } from './write-queue';
+
+const SWEPT_CLASSES = [
+  ...['Folder', 'Label', 'Thread', 'Message'],
+  ...['Contact', 'ContactBook', 'ContactGroup', 'Calendar', 'Event', 'Todo'],
+];
+
+const SWEEP_CHUNK = 250;
+/** So many may always go. */
+const SWEEP_MAX_SAFE_ABSOLUTE = 100;
+/** Beyond that, a snapshot that lacks more has been cut short rather than emptied. */
+const SWEEP_MAX_SAFE_FRACTION = 0.5;
+
+/** Everything of the account is under suspicion until the snapshot brings it. */
+export async function beginSweep(webDb: BrowserDatabase, accountId: string): Promise<void> {
+  await endSweep(webDb, accountId);
+  for (const modelClass of SWEPT_CLASSES) {
+    const sql = `INSERT INTO _quenby_missing (accountId, modelClass, id)
+      SELECT accountId, ?, id FROM \`${modelClass}\` WHERE accountId = ?`;
+    await writeInTurn(webDb, () => webDb.run(sql, [modelClass, accountId]));
+  }
+}
+
+/** For lines of a snapshot, to be stored with them. */
+export function deliveryStatements(accountId: string, lines: readonly Delta[]): Statement[] {
+  return lines.map(({ modelClass, modelJSONs }) => ({
+    sql: `DELETE FROM _quenby_missing WHERE accountId = ? AND modelClass = ?
+      AND id IN (SELECT value FROM json_each(?))`,
+    values: [accountId, modelClass, JSON.stringify(modelJSONs.map(({ id }) => id))],
+  }));
+}
+
+/** After a complete snapshot. Resolves with the number of objects that are gone. */
+export async function sweepAccountAfterSnapshot(
+  webDb: BrowserDatabase,
+  accountId: string,
+): Promise<number> {
+  const undelivered = new Set(await undeliveredDrafts(webDb, accountId));
+  let deleted = 0;
+  for (const modelClass of SWEPT_CLASSES) {
+    const rows = await webDb.all(
+      `SELECT data FROM \`${modelClass}\` WHERE id IN
+        (SELECT id FROM _quenby_missing WHERE accountId = ? AND modelClass = ?)`,
+      [accountId, modelClass],
+    );
+    const [all] = await webDb.all(
+      `SELECT COUNT(*) AS count FROM \`${modelClass}\` WHERE accountId = ?`,
+      [accountId],
+    );
+    const count = all!['count'] as number;
+    if (rows.length > SWEEP_MAX_SAFE_ABSOLUTE && rows.length > count * SWEEP_MAX_SAFE_FRACTION) {
+      console.warn(
+        `[snapshot] not sweeping ${modelClass}: snapshot accounts for only ${count - rows.length} of ${count} local rows, which reads as a truncated snapshot rather than deletions`,
+      );
+      continue;
+    }
+    const gone = rows
+      .map(({ data }) => JSON.parse(data as string) as ModelJSON)
+      .filter(({ hMsgId }) => !undelivered.has(hMsgId as string));
+    for (let start = 0; start < gone.length; start += SWEEP_CHUNK) {
+      const modelJSONs = gone.slice(start, start + SWEEP_CHUNK);
+      await applyDrovanDeltas(webDb, [{ type: 'unpersist', modelClass, modelJSONs }]);
+    }
+    deleted += gone.length;
+  }
+  return deleted;
+}
+
+export async function endSweep(webDb: BrowserDatabase, accountId: string): Promise<void> {
+  const sql = 'DELETE FROM _quenby_missing WHERE accountId = ?';
+  await writeInTurn(webDb, () => webDb.run(sql, [accountId]));
+}

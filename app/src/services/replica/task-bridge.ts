@@ -1,0 +1,220 @@
+import { Actions } from '../../flux/actions';
+import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
+import { Message } from '../../flux/models/message';
+import type { Model, ModelClass } from '../../flux/models/model';
+import { Thread } from '../../flux/models/thread';
+import { AccountStore } from '../../flux/stores/account-store';
+import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
+import { DatabaseStore } from '../../flux/stores/database-store';
+import { TaskQueue } from '../../flux/stores/task-queue';
+import { SendDraftTask } from '../../flux/tasks/send-draft-task';
+import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
+import { Task } from '../../flux/tasks/task';
+import { localized } from '../../intl';
+import { ipcBridge } from '../../platform/ipc';
+import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
+import { askService, mailPath } from '../hosted-service/ask-service';
+import { storedIdentity } from '../hosted-service/stored-identity';
+import { isLastSave, noteDelivery, noteFailure, noteSave } from './local-drafts';
+
+const MOST_ATTEMPTS = 4;
+const BETWEEN_ATTEMPTS_MS = 1500;
+const BEFORE_REPORT_MS = 500;
+/** Browsers let requests of this size go on when their page is gone, and refuse larger ones. */
+const LARGEST_TO_OUTLIVE_PAGE = 60_000;
+
+type TaskMessage =
+  | { readonly type: 'queue-task'; readonly task: object }
+  | { readonly type: 'cancel-task'; readonly taskId: string }
+  | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
+  | { readonly type: 'sync-calendar' };
+
+let hasStarted = false;
+/** What the person has done and the service has not heard of yet. */
+let underWay = 0;
+const waiting: (() => void)[] = [];
+let undelivered = 0;
+
+/** Hands what the person does to the hosted service, which has the account's sync engine. */
+export function startBrowserTaskBridge(): void {
+  if (hasStarted) return;
+  hasStarted = true;
+  Actions.queueTask.listen(queue);
+  Actions.queueTasks.listen(tasks => tasks?.forEach(queue));
+  Actions.cancelTask.listen(cancel);
+  Actions.fetchBodies.listen(fetchBodies);
+  AppEnv.onBeforeUnload(mayLeave);
+  for (const wish of ['run-calendar-sync', 'run-contact-sync']) {
+    ipcBridge.on(wish, () => {
+      for (const { id } of AccountStore.accounts()) {
+        requestCalendarSync(id).catch(error => console.warn('[task-bridge] sync failed:', error));
+      }
+    });
+  }
+}
+
+/** Whether the page can go without taking something with it. Else it calls back. */
+function mayLeave(callBack: () => void): boolean {
+  if (underWay > 0) waiting.push(callBack);
+  return underWay === 0;
+}
+
+export async function requestCalendarSync(accountId: string): Promise<void> {
+  if (accountId) await deliver(accountId, { type: 'sync-calendar' });
+}
+
+function queue(task: Task): void {
+  if (!DatabaseObjectRegistry.isInRegistry(task.constructor.name)) {
+    throw new Error('queueTask: Task must be registered with the DatabaseObjectRegistry');
+  }
+  if (!task.id) throw new Error('queueTask: Task must have an ID');
+  if (!task.accountId) throw new Error('queueTask: Task must have an accountId');
+  task.willBeQueued();
+  task.status = Task.Status.Local;
+  if (task instanceof SyncbackDraftTask) void saveDraft(task);
+  else deliver(task.accountId, messageFor(task)).catch(error => reportUndelivered(task, error));
+}
+
+const messageFor = (task: Task): TaskMessage => ({ type: 'queue-task', task: task.toJSON() });
+
+/** The replica keeps the draft, and has it saved once the service is there again. */
+async function saveDraft(task: SyncbackDraftTask): Promise<void> {
+  const webDb = DatabaseStore._webDb!;
+  const noted = noteSave(webDb, task);
+  try {
+    await deliver(task.accountId, messageFor(task), () => {
+      tellThatDraftWaits(task);
+      if (!isLastSave(task)) return false;
+      noteFailure(task);
+      return true;
+    });
+    await noted;
+    await noteDelivery(webDb, task);
+  } catch (error) {
+    console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+    noteFailure(task);
+    tellThatDraftWaits(task);
+  }
+}
+
+/** Whoever has saved it waits for the end of the task. */
+function tellThatDraftWaits(task: SyncbackDraftTask): void {
+  const json = { ...task.toJSON(), status: Task.Status.Complete, error: { key: WAITS_FOR_ENGINE } };
+  const delta = { type: 'persist', modelClass: 'Task', modelJSONs: [json] } as const;
+  DatabaseStore.trigger(DatabaseChangeRecord.fromDelta(delta));
+}
+
+function cancel(taskOrId: Task | string): void {
+  const task =
+    typeof taskOrId === 'string' ? TaskQueue.queue().find(({ id }) => id === taskOrId) : taskOrId;
+  if (!task?.accountId) return;
+  deliver(task.accountId, { type: 'cancel-task', taskId: task.id }).catch(({ message }) =>
+    console.warn('[task-bridge] cancel-task failed:', message),
+  );
+}
+
+function fetchBodies(messages: readonly Message[]): void {
+  const idsByAccount = new Map<string, string[]>();
+  for (const message of messages) {
+    if (!message?.accountId || !message.id) continue;
+    const ids = idsByAccount.get(message.accountId) ?? [];
+    idsByAccount.set(message.accountId, [...ids, message.id]);
+  }
+  for (const [accountId, ids] of idsByAccount) {
+    deliver(accountId, { type: 'need-bodies', ids }).catch(({ message }) =>
+      console.warn('[task-bridge] need-bodies failed:', message),
+    );
+  }
+}
+
+/** @param mayRetry asked before each new attempt */
+async function deliver(
+  accountId: string,
+  message: TaskMessage,
+  mayRetry = () => true,
+): Promise<void> {
+  if (!storedIdentity()) throw new Error('not signed in');
+  const body = JSON.stringify(message);
+  const size = new Blob([body]).size;
+  const isWish = message.type.endsWith('-task');
+  if (isWish) underWay += 1;
+  try {
+    for (let attempt = 1; ; attempt++) {
+      // Many small ones at once are refused as well, and go the ordinary way the next time.
+      const keepalive = attempt === 1 && size < LARGEST_TO_OUTLIVE_PAGE;
+      const failure = await post(accountId, body, keepalive);
+      if (!failure) return;
+      if (!failure.isPassing) throw failure.error;
+      if (!mayRetry()) return;
+      await new Promise(resolve => setTimeout(resolve, BETWEEN_ATTEMPTS_MS * attempt));
+      if (attempt === MOST_ATTEMPTS) throw failure.error;
+    }
+  } finally {
+    if (isWish) underWay -= 1;
+    if (underWay === 0) for (const callBack of waiting.splice(0)) callBack();
+  }
+}
+
+async function post(accountId: string, body: string, keepalive: boolean) {
+  try {
+    const path = mailPath(accountId, 'tasks');
+    const { ok, status } = await askService(path, { method: 'POST', body, keepalive });
+    if (ok) return null;
+    return { error: new Error(`task POST: HTTP ${status}`), isPassing: status >= 500 };
+  } catch (error) {
+    return { error, isPassing: true };
+  }
+}
+
+function reportUndelivered(task: Task, error: unknown): void {
+  console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+  void showAgain(task);
+  try {
+    task.onError({ key: 'send-failed', debuginfo: localized('Could not reach the mail server.') });
+  } catch (fault) {
+    console.error('[task-bridge] onError threw:', fault);
+  }
+  // The composer says it where the message was written.
+  if (task instanceof SendDraftTask) return;
+  undelivered += 1;
+  if (undelivered === 1) setTimeout(report, BEFORE_REPORT_MS);
+}
+
+function report(): void {
+  const count = undelivered;
+  undelivered = 0;
+  void AppEnv.showErrorDialog({
+    title: localized('Action failed'),
+    message:
+      count > 1
+        ? localized(
+            'Quenby could not reach the mail server to perform %@ actions. Check your connection and try again.',
+            count,
+          )
+        : localized(
+            'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
+          ),
+  });
+}
+
+/** Lists have dropped what the task was to move. */
+async function showAgain(task: Task): Promise<void> {
+  const { threadIds = [], messageIds = [] } = task as {
+    readonly threadIds?: readonly string[];
+    readonly messageIds?: readonly string[];
+  };
+  await Promise.all([tellAsStored(Thread, threadIds), tellAsStored(Message, messageIds)]);
+}
+
+async function tellAsStored<M extends Model>(klass: ModelClass<M>, ids: readonly string[]) {
+  if (ids.length === 0) return;
+  const objects = await DatabaseStore.modelify(klass, ids);
+  DatabaseStore.trigger(
+    new DatabaseChangeRecord({
+      type: 'persist',
+      objectClass: klass.name,
+      objects,
+      objectsRawJSON: [],
+    }),
+  );
+}
