@@ -8,6 +8,7 @@ import { Refusal, notFound } from '../http/refusal';
 import { html } from '../portal/markup';
 import { answerPage } from '../portal/page';
 import type { ServiceSettings } from '../settings';
+import { packedFile, type SiteFile } from './packed-file';
 
 /** The client for browsers, as the build leaves it beside this program. */
 const FOLDER = fileURLToPath(new URL('../site', import.meta.url));
@@ -59,25 +60,37 @@ export async function serveSite(
   }
   const type = extname(file.path);
   const isVersioned = new URL(request.url!, site).searchParams.has('v');
+  response.setHeaders(
+    new Map([
+      // Under an address with its version a file never changes.
+      ['Cache-Control', isVersioned ? 'public, max-age=31536000, immutable' : 'no-cache'],
+      ['ETag', file.version],
+      ['Vary', 'Accept-Encoding'],
+    ]),
+  );
+  if (request.headers['if-none-match'] === file.version) return void response.writeHead(304).end();
+  const packed = await packedFile(file, request);
   response.writeHead(200, {
     'Content-Type': TYPES[type] ?? 'application/octet-stream',
-    'Content-Length': file.size,
-    // Under an address with its version a file never changes.
-    'Cache-Control': isVersioned ? 'public, max-age=31536000, immutable' : 'no-cache',
+    'Content-Length': packed?.content.length ?? file.size,
     'X-Content-Type-Options': 'nosniff',
+    ...(packed && { 'Content-Encoding': packed.encoding }),
     ...(type === '.html' && { 'Content-Security-Policy': await policyOf(file.path) }),
   });
   if (request.method === 'HEAD') return void response.end();
+  if (packed) return void response.end(packed.content);
   await pipeline(createReadStream(file.path), response);
 }
 
-async function fileAt(pathname: string): Promise<{ path: string; size: number } | undefined> {
+async function fileAt(pathname: string): Promise<SiteFile | undefined> {
   const name = decoded(pathname);
   const isSafe = !name.includes('\0') && !name.split('/').some(part => part.startsWith('.'));
   if (!isSafe) return undefined;
   for (const path of [join(FOLDER, name), join(FOLDER, name, 'index.html')]) {
     const found = await stat(path).catch(() => undefined);
-    if (found?.isFile()) return { path, size: found.size };
+    if (!found?.isFile()) continue;
+    const { size, mtimeMs } = found;
+    return { path, size, version: `"${size.toString(36)}-${Math.round(mtimeMs).toString(36)}"` };
   }
   return undefined;
 }
