@@ -8,11 +8,17 @@ import type { Service } from './service';
 export async function runService(service: Service): Promise<void> {
   const { folder, settings, people } = service;
   if (!folder.claim()) throw new NotAccepted(`The service already runs on ${folder.path}`);
+  // One mailbox with a full disk or a damaged file must not end the service for everybody.
+  process.on('uncaughtException', error => console.error('Unexpected:', error));
+  process.on('unhandledRejection', error => console.error('Unexpected:', error));
   const server = new ServiceServer(service);
   const stopped = new Promise(resolve => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
-  await server.listen();
+  await server.listen().catch(error => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    throw new NotAccepted(`Another program has port ${error.port}. Choose one with --port.`);
+  });
   await service.gateway.listen().catch(error => {
     console.error(`Desktops cannot reach the mailboxes: ${error.message}`);
   });

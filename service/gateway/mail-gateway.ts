@@ -20,6 +20,8 @@ export class MailGateway {
   async listen(): Promise<void> {
     const { places, listen } = this.service.settings;
     const certificate = await readCertificate(this.service);
+    // With a certificate that others can check it is meant for other computers.
+    const host = this.service.settings.certificate ? undefined : listen.host;
     const logins = new DeviceLogins(this.service);
     this.logins = logins;
     for (const [port, serve] of [
@@ -31,7 +33,7 @@ export class MailGateway {
         // Whatever went wrong between the two, they see a connection that has ended.
         serve(this.service, logins, client).catch(() => client.destroy());
       });
-      server.listen(port, listen.host);
+      server.listen(port, host);
       await once(server, 'listening');
       this.servers.push(server);
     }

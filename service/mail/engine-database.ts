@@ -46,6 +46,10 @@ export class EngineDatabase {
     }
     try {
       return look(database);
+    } catch (error) {
+      // An engine is about to make the tables.
+      if (/no such table/.test((error as Error).message)) return undefined;
+      throw error;
     } finally {
       database.close();
     }

@@ -28,6 +28,7 @@ interface EngineOptions {
 export class EngineProcess {
   readonly ended: Promise<EngineEnd>;
   private readonly child;
+  private hasFailed = false;
   /** What is to be sent once the engine has its account. */
   private waiting: object[] | null = [];
 
@@ -42,7 +43,15 @@ export class EngineProcess {
     stdin.on('error', () => undefined);
     let last = '';
     const lines = new LineSplitter(line => {
-      if (line.startsWith('{')) onLine(line);
+      if (!line.startsWith('{') || this.hasFailed) return;
+      try {
+        onLine(line);
+      } catch (error) {
+        // It would go on printing, and nobody would notice that this line is missing.
+        console.error('A line of an engine could not be kept:', error);
+        this.hasFailed = true;
+        this.child.kill('SIGKILL');
+      }
     });
     stdout.once('data', () => {
       if (account) this.write(account, null);

@@ -98,10 +98,13 @@ export class MailLog {
     );
   }
 
-  /** An engine begins to print. What an earlier one has not told for certain is not to be had any more. */
+  /** Whether an engine may have stored something that it has not told. */
+  get mayLackLines(): boolean {
+    return this.file.get<{ isOpen: number }>('SELECT isOpen FROM LogState')!.isOpen === 1;
+  }
+
+  /** An engine begins to print. */
   begin(): void {
-    const { isOpen } = this.file.get<{ isOpen: number }>('SELECT isOpen FROM LogState')!;
-    if (isOpen) this.restart();
     this.noteOpen(true);
     this.forgetOld();
   }

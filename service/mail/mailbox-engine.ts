@@ -157,6 +157,7 @@ export class MailboxEngine {
     if (this.pausedUntil > Date.now() && !hasNewSettings) return;
     this.refusedSettings = undefined;
 
+    if (this.log.mayLackLines) this.restartLog();
     this.log.begin();
     const account = engineAccount({
       ...mailbox,
