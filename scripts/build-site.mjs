@@ -19,7 +19,11 @@ const app = join(root, 'app');
 const browserPackages = JSON.parse(readFileSync(join(app, 'web', 'browser-packages.json'), 'utf8'));
 
 /** Each becomes one script of the site. */
-const entries = { app: 'app/web/app.ts', 'db-worker': 'app/web/db-worker.ts' };
+const entries = {
+  app: 'app/web/app.ts',
+  'db-worker': 'app/web/db-worker.ts',
+  'expression-worker': 'app/src/mail-rules/expression-worker.ts',
+};
 
 /**
  * @param folder of the desktop build

@@ -20,11 +20,7 @@ exports.activate = () => {
     const folder = CategoryStore.categories(accountId).find(({ path }) => path === argument);
     Actions.addMailRule({
       accountId,
-      // No mail server knows the stars: these rules are carried out here.
-      conditions: [
-        { templateKey: 'starred', value: 'false' },
-        { templateKey: 'subject', comparatorKey, value },
-      ],
+      conditions: [{ templateKey: 'subject', comparatorKey, value }],
       actions: [{ templateKey, value: folder ? folder.id : argument }],
     });
   };
@@ -115,4 +111,54 @@ it('leaves to the mail server what that can do while the program is closed', asy
   await expect.poll(recipients, patiently).toHaveLength(2);
   await new Promise(resolve => setTimeout(resolve, 2000));
   expect(recipients()).toEqual(['team@example.com', 'boss@example.com']);
+});
+
+it('makes a rule after the example of a message, and sorts by it what is there', async () => {
+  const row = page.locator('.thread-list .list-item', { hasText: 'Lunch' });
+  await row.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Create Rule From This Email...' }).click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox', { name: 'Subject contains' }).fill('LUNCH');
+  await dialog.getByRole('button', { name: 'Create Rule' }).click();
+  await dialog.getByText('Choose what the rule should do.').waitFor();
+  await dialog.getByRole('checkbox', { name: 'Star' }).check();
+  await dialog.getByRole('checkbox', { name: 'Also run on mail' }).check();
+  await dialog.getByRole('button', { name: 'Create Rule' }).click();
+  await expect
+    .poll(() => subjectsIn('INBOX'), patiently)
+    .toMatchObject({ 'Old news': false, Lunch: true });
+});
+
+it('changes rules in the preferences', async () => {
+  await page.keyboard.press('Control+,');
+  await page.getByRole('tab', { name: 'Mail Rules' }).click();
+  const list = () => page.locator('.rule-list');
+  const names = () => list().locator('.rule-name').allTextContents();
+  const selected = () => list().locator('.selected .rule-name').textContent();
+  const untitled = Array(5).fill('Untitled Rule');
+  expect(await names()).toEqual([...untitled, 'ben@example.org + LUNCH']);
+
+  await list().getByRole('button', { name: 'Add' }).click();
+  await list().locator('.selected').dblclick();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('Newsletters');
+  await page.keyboard.press('Enter');
+  expect(await names()).toEqual([...untitled, 'ben@example.org + LUNCH', 'Newsletters']);
+  const value = () => page.locator('.rule-details').getByRole('textbox', { name: 'From' });
+  await value().pressSequentially('news@');
+  await list().locator('.list-item').first().click();
+  await list().getByRole('button', { name: 'Delete' }).click();
+  expect([await names(), await selected()]).toEqual([
+    [...untitled.slice(1), 'ben@example.org + LUNCH', 'Newsletters'],
+    'Untitled Rule',
+  ]);
+
+  // Also a change of the last moment is there after a restart.
+  page = await running.restart();
+  await page.locator('.thread-list .list-item').first().waitFor();
+  await page.keyboard.press('Control+,');
+  await page.getByRole('tab', { name: 'Mail Rules' }).click();
+  await list().getByText('Newsletters').click();
+  expect(await value().inputValue()).toBe('news@');
+  expect(await names()).toHaveLength(6);
 });
