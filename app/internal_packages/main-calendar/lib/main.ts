@@ -1,64 +1,16 @@
-import { ComponentRegistry, Platform, WorkspaceStore, localized } from 'quenby-exports';
+import { Platform } from 'quenby-exports';
 import { migrateDisabledCalendarsKey } from './core/disabled-calendars';
-import { QuenbyCalendar } from './core/quenby-calendar';
-import { EventSearchBar } from './event-search-bar';
-import { QuickEventButton } from './quick-event-button';
 
-export function activate(): void {
+let workspace: typeof import('./calendar-workspace') | undefined;
+
+export async function activate(): Promise<void> {
   migrateDisabledCalendarsKey();
-  if (Platform.isBrowser()) {
-    WorkspaceStore.defineSheet(
-      'Calendar',
-      { root: true, name: localized('Calendar'), icon: 'toolbar-calendar.png' },
-      { list: ['Center'] },
-    );
-    showIn({ role: 'CalendarToolbar' });
-  } else if (AppEnv.getWindowType() === 'calendar') {
-    adjustMenu();
-    showIn({ location: WorkspaceStore.Location.Center!.Toolbar });
-  }
+  if (!Platform.isBrowser() && AppEnv.getWindowType() !== 'calendar') return;
+  // Not above: the main window needs only the styles, and would list its mail later for the rest.
+  workspace = await import('./calendar-workspace');
+  workspace.open();
 }
 
 export function deactivate(): void {
-  for (const component of [QuenbyCalendar, QuickEventButton, EventSearchBar]) {
-    ComponentRegistry.unregister(component);
-  }
-}
-
-function showIn(toolbar: Parameters<typeof ComponentRegistry.register>[1]) {
-  ComponentRegistry.register(QuenbyCalendar, { location: WorkspaceStore.Location.Center });
-  ComponentRegistry.register(QuickEventButton, toolbar);
-  ComponentRegistry.register(EventSearchBar, toolbar);
-}
-
-/** The calendar's own menu takes the place of those for mail. */
-function adjustMenu() {
-  const { menu } = AppEnv;
-  const template = menu.template.filter(({ id }) => id !== 'Thread' && id !== 'View');
-  const separator = { type: 'separator' } as const;
-  const calendarMenu = {
-    id: 'Calendar',
-    label: localized('Calendar'),
-    submenu: [
-      { label: localized('New Event'), command: 'core:add-item' },
-      separator,
-      { label: localized('Delete Event'), command: 'core:delete-item' },
-      separator,
-      { label: localized('By Day'), command: 'calendar:view-day' },
-      { label: localized('By Week'), command: 'calendar:view-week' },
-      { label: localized('By Month'), command: 'calendar:view-month' },
-      { label: localized('Agenda'), command: 'calendar:view-agenda' },
-      separator,
-      { label: localized('Go to Today'), command: 'calendar:go-to-today' },
-      { label: localized('Next'), command: 'calendar:navigate-next' },
-      { label: localized('Previous'), command: 'calendar:navigate-previous' },
-      separator,
-      { label: `${localized('Find Events')}...`, command: 'core:focus-search' },
-      separator,
-      { label: localized('Refresh Calendars'), command: 'calendar:refresh-calendars' },
-    ].map(item => ({ ...item })),
-  };
-  const edit = template.findIndex(({ id }) => id === 'Edit');
-  menu.template = template.toSpliced(edit + 1, 0, calendarMenu);
-  menu.update();
+  workspace?.close();
 }
