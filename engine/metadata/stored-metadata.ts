@@ -69,6 +69,17 @@ export class StoredMetadata {
     return this.rowsOf({ class: 'Message', owner: id }).map(metadataOf);
   }
 
+  /** When the value was set, in Unix seconds. */
+  setAt({ class: className, owner }: MetadataOwner, pluginId: string): number | undefined {
+    const row = this.state.get<{ changedAt: number }>(
+      'SELECT changedAt FROM StoredMetadata WHERE class = ? AND owner = ? AND pluginId = ?',
+      className,
+      owner,
+      pluginId,
+    );
+    return row && Math.floor(row.changedAt / 1000);
+  }
+
   /** `headerMessageIds`: all by which the conversation is known. */
   ofThread(headerMessageIds: readonly string[]): MetadataJSON[] {
     const byPlugin = new Map<string, Row>();

@@ -82,16 +82,29 @@ function moveMetadata(engine: LocalMail, id: string, draft: ClientDraft, threadI
       metadata.save(ofMessage, item);
       continue;
     }
+    const chosenAt = metadata.setAt(ofMessage, item.pluginId);
     const waiting = metadata.ofMessage(id).find(other => other.pluginId === item.pluginId);
     if (waiting) metadata.save(ofMessage, { ...waiting, v: waiting.v + 1, value: null });
     const pluginId = item.pluginId.slice(FOR_THREAD.length);
     const value =
-      pluginId === REMINDERS ? reminderOf(item, lastReplyTo(engine, draft, threadId)) : item.value;
+      pluginId === REMINDERS
+        ? reminderOf(fromSending(item, draft.date, chosenAt), lastReplyTo(engine, draft, threadId))
+        : item.value;
     if (!value) continue;
     const before = store.metadataOfThread(threadId).find(other => other.pluginId === pluginId);
     const owner = ownerOfThread(store, threadId) ?? draft.hMsgId;
     metadata.save({ class: 'Thread', owner }, { pluginId, v: (before?.v ?? 0) + 1, value });
   }
+}
+
+/**
+ * A message that was to leave later may have waited beyond its reminder. Nobody could have answered by
+ * then: they get the same time from now on.
+ */
+function fromSending(item: MetadataJSON, sentAt: number, chosenAt = Infinity): MetadataJSON {
+  const due = Number(item.value?.['expiration']);
+  if (!due || due > sentAt || due <= chosenAt) return item;
+  return { ...item, value: { ...item.value, expiration: sentAt + due - chosenAt } };
 }
 
 /** The package takes back a reminder that says anything else. */
