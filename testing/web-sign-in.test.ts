@@ -16,7 +16,11 @@ afterEach(() => browser?.close());
 const status = (page: Page) => page.locator('#status');
 const workspace = (page: Page) => page.locator('quenby-workspace .account-sidebar');
 
-it('signs a person in, shows their mailbox, and knows them when the page loads again', async () => {
+it('signs a person in, shows their inbox, and knows them when the page loads again', async () => {
+  bed.mail.deliver(
+    bed.ann.email,
+    'From: Dora <dora@example.com>\r\nSubject: Lunch?\r\n\r\nAt one.',
+  );
   const elsewhere: string[] = [];
   browser.context.on('request', request => {
     const { origin, protocol } = new URL(request.url());
@@ -24,10 +28,11 @@ it('signs a person in, shows their mailbox, and knows them when the page loads a
   });
   const page = await browser.openPage('/?note=1');
   await browser.signIn(page, bed.ann);
-  await workspace(page).getByText(bed.ann.email).first().waitFor();
+  const inbox = page.locator('.thread-list');
+  await inbox.getByText('Lunch?').waitFor();
   expect(new URL(page.url()).search).toBe('?note=1');
   await page.reload();
-  await workspace(page).waitFor();
+  await inbox.getByText('Lunch?').waitFor();
   expect({ elsewhere, complaints: browser.complaints }).toEqual({ elsewhere: [], complaints: [] });
 });
 
