@@ -63,7 +63,7 @@ it('ends an expression that takes too long, and goes on with the next', async ()
 
 it('lets an expression take its time for many messages', async () => {
   // The first two are there for the engine to compile it. Each of the others takes a moment.
-  const subjects = ['b', 'b', ...Array.from({ length: 10 }, () => `${'a'.repeat(25)}!`)];
+  const subjects = ['b', 'b', ...Array.from({ length: 80 }, () => `${'a'.repeat(22)}!`)];
   expect((await matching('^(a+)+$', subjects)).size).toBe(0);
 });
 

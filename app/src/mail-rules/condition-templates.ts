@@ -82,11 +82,7 @@ function condition(
   valueForMessage: Reader,
   options: TemplateOptions = {},
 ): ConditionTemplate {
-  return new Template(key, type, {
-    name,
-    ...options,
-    valueForMessage,
-  } as TemplateOptions) as ConditionTemplate;
+  return Object.assign(new Template(key, type, { name, ...options }), { valueForMessage });
 }
 
 function addressesOf(contacts: readonly Contact[]) {

@@ -45,7 +45,9 @@ class RulesProcessor {
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
       .then(foldersAreKnown)
-      .then(() => this.process(waiting.splice(0), { forReprocessing }));
+      .then(() => this.process(waiting.splice(0), { forReprocessing }))
+      // Whatever it was, the mail that comes next has to be sorted.
+      .catch(error => AppEnv.reportError(error));
     return this.lastCall;
   }
 
