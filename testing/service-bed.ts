@@ -1,17 +1,12 @@
-import { execFile } from 'node:child_process';
 import { hash, randomUUID } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
-import { promisify } from 'node:util';
 import { afterAll, beforeAll } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
 import { buildClient, type BuiltClient } from './client';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
-import { findServicePort, ServiceProgram } from './service-program';
-
-const root = fileURLToPath(new URL('..', import.meta.url));
+import { buildServicePrograms, findServicePort, ServiceProgram } from './service-program';
 
 /** Somebody who has signed in to the service, in a browser of their own. */
 export interface ServicePerson {
@@ -44,7 +39,7 @@ export class ServiceBed {
     let built: Pick<BuiltClient, 'path' | 'remove'>;
     let dataFolder: string;
     beforeAll(async () => {
-      built = await (options.site ? buildClient() : buildPrograms());
+      built = await (options.site ? buildClient() : buildServicePrograms());
       const program = built.path;
       this.mail = await startMailServer(options);
       dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
@@ -181,17 +176,6 @@ export function authorization({ token }: Pick<ServicePerson, 'token'>): Record<s
 
 function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | string | FormData {
   return typeof body === 'string' || body instanceof Uint8Array || body instanceof FormData;
-}
-
-async function buildPrograms(): Promise<Pick<BuiltClient, 'path' | 'remove'>> {
-  // Below node_modules, where the programs find their libraries.
-  const folder = `${root}node_modules/.cache/quenby/service-${randomUUID()}`;
-  await Promise.all(
-    ['build-engine', 'build-service'].map(script =>
-      promisify(execFile)(process.execPath, [`${root}scripts/${script}.mjs`, folder]),
-    ),
-  );
-  return { path: folder, remove: () => rm(folder, { recursive: true, force: true }) };
 }
 
 /** Somebody who fills in the forms of the service's pages. */

@@ -1,11 +1,16 @@
 import { execFile } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { placesOf } from '../app/src/config/service-places';
 import { findFreePorts } from './free-port';
 import type { MailServer, TestAccount } from './mail-server';
 import { spawnTied } from './tied-process';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
 
 interface Place {
   /** The folder of the built programs. */
@@ -48,6 +53,11 @@ export class ServiceProgram {
     }
   }
 
+  /** For what the system knows of the process. */
+  get pid(): number {
+    return this.process!.pid!;
+  }
+
   async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
     const child = this.process;
     this.process = undefined;
@@ -87,4 +97,21 @@ export function findServicePort(): Promise<number> {
   const { trackingHost, mail } = placesOf('http://127.0.0.1:1000');
   const others = [Number(trackingHost.split(':')[1]), mail.imapPort, mail.smtpPort];
   return findFreePorts([1000, ...others].map(port => port - 1000));
+}
+
+interface BuiltPrograms {
+  readonly path: string;
+  remove(): Promise<void>;
+}
+
+/** The service, with the engine that it starts. */
+export async function buildServicePrograms(): Promise<BuiltPrograms> {
+  // Below node_modules, where the programs find their libraries.
+  const folder = `${root}node_modules/.cache/quenby/service-${randomUUID()}`;
+  await Promise.all(
+    ['build-engine', 'build-service'].map(script =>
+      promisify(execFile)(process.execPath, [`${root}scripts/${script}.mjs`, folder]),
+    ),
+  );
+  return { path: folder, remove: () => rm(folder, { recursive: true, force: true }) };
 }
