@@ -10,6 +10,7 @@ interface PersonOptions {
 
 interface MailboxOptions extends PersonOptions {
   readonly for?: string | undefined;
+  readonly 'not-for'?: string | undefined;
   readonly imap?: string | undefined;
   readonly smtp?: string | undefined;
 }
@@ -26,11 +27,13 @@ export async function addPerson(
   console.log(isKnown ? `${emailAddress} has a new password.` : `${emailAddress} can sign in now.`);
 }
 
-export async function addMailbox(
+/** Adds a mailbox, lets one more person use it, or one less. */
+export async function changeMailbox(
   service: Service,
   emailAddress: string,
-  { for: personAddress = '', name, imap, smtp }: MailboxOptions,
+  { for: personAddress = '', 'not-for': formerUser, name, imap, smtp }: MailboxOptions,
 ): Promise<void> {
+  if (formerUser !== undefined) return withdrawMailbox(service, emailAddress, formerUser);
   const { people, mailboxes, database } = service;
   const person = people.named(personAddress);
   if (!person) throw new NotAccepted(`Nobody here is called “${personAddress}”: see --for.`);
@@ -51,6 +54,25 @@ export async function addMailbox(
     mailboxes.add(person.id, id);
   });
   console.log(`${emailAddress} is in the mail of ${personAddress}.`);
+}
+
+function withdrawMailbox(
+  { people, mailboxes }: Service,
+  emailAddress: string,
+  personAddress: string,
+): void {
+  const person = people.named(personAddress);
+  const mailbox = mailboxes.named(emailAddress);
+  if (!person || !mailbox || !mailboxes.peopleOf(mailbox.id).includes(person.id)) {
+    throw new NotAccepted(`${personAddress} has no right to ${emailAddress}.`);
+  }
+  mailboxes.withdraw(person.id, mailbox.id);
+  const isGone = mailboxes.get(mailbox.id) === undefined;
+  console.log(
+    isGone
+      ? `${emailAddress} is no longer here. Its mail stays on its own server.`
+      : `${personAddress} can no longer use ${emailAddress}.`,
+  );
 }
 
 /** From standard input, so that it stands in no list of processes. What is typed does not show. */

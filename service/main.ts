@@ -4,10 +4,11 @@
  *   main.js [options]                            runs the service
  *   main.js [options] person ADDRESS             adds a person, or gives them a new password
  *   main.js [options] mailbox ADDRESS --for ADDRESS
- *                                                adds a mailbox, or lets one more person use it
+ *                                                adds a mailbox, or lets one more person use it;
+ *                                                --not-for takes the right away
  */
 import { parseArgs } from 'node:util';
-import { addMailbox, addPerson } from './commands';
+import { addPerson, changeMailbox } from './commands';
 import { NotAccepted } from './not-accepted';
 import { runService } from './run-service';
 import { Service } from './service';
@@ -28,6 +29,7 @@ try {
       key: { type: 'string' },
       grammar: { type: 'string' },
       for: { type: 'string' },
+      'not-for': { type: 'string' },
       name: { type: 'string' },
       imap: { type: 'string' },
       smtp: { type: 'string' },
@@ -37,7 +39,7 @@ try {
   const service = new Service(readSettings(values));
   if (command === undefined) await runService(service);
   else if (command === 'person') await addPerson(service, address, values);
-  else if (command === 'mailbox') await addMailbox(service, address, values);
+  else if (command === 'mailbox') await changeMailbox(service, address, values);
   else throw new NotAccepted(`There is no command “${command}”: known are person and mailbox.`);
 } catch (error) {
   // A sentence for whoever typed the command; anything else is a fault of ours.

@@ -26,6 +26,8 @@ export class ServiceBed {
   site!: string;
   ann!: ServicePerson;
   ben!: ServicePerson;
+  /** Where the service keeps everything. */
+  dataFolder!: string;
   private service!: ServiceProgram;
 
   /** @param options `site` adds the browser client, which takes the whole build */
@@ -37,15 +39,14 @@ export class ServiceBed {
     } = {},
   ) {
     let built: Pick<BuiltClient, 'path' | 'remove'>;
-    let dataFolder: string;
     beforeAll(async () => {
       built = await (options.site ? buildClient() : buildServicePrograms());
       const program = built.path;
       this.mail = await startMailServer(options);
-      dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
+      this.dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
       this.service = new ServiceProgram({
         program,
-        dataFolder,
+        dataFolder: this.dataFolder,
         port: await findServicePort(),
         // So that it trusts the mail server.
         env: { ...options.env, NODE_EXTRA_CA_CERTS: this.mail.certificateFile },
@@ -63,7 +64,7 @@ export class ServiceBed {
     afterAll(async () => {
       await this.service?.stop('SIGKILL');
       await this.mail?.stop();
-      await rm(dataFolder, { recursive: true, force: true, maxRetries: 5 });
+      await rm(this.dataFolder, { recursive: true, force: true, maxRetries: 5 });
       await built?.remove();
     });
   }

@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { FormBrowser, ServiceBed } from '../../testing/service-bed';
 
@@ -49,6 +51,24 @@ it('has commands for more people and mailboxes, also beside the running service'
   }
   expect((await bed.ask('GET /v1/accounts', { as: ben })).json).toEqual([known]);
   expect((await bed.ask('GET /v1/mailboxes/available', { as: ben })).json).toEqual([]);
+});
+
+it('takes a mailbox away from a person, and its mail from the disk with the last one', async () => {
+  const ben = await bed.signIn({ email: 'ben@example.org', password: 'second password' });
+  const id = (await bed.ask('GET /v1/accounts', { as: ben })).json[0].accountId;
+  const reader = await bed.stream({ ...ben, email: 'ann@example.org' });
+  await reader.object('Folder');
+  await bed.run(['mailbox', 'ann@example.org', '--not-for', 'ben@example.org'], '');
+  expect((await bed.ask('GET /v1/accounts', { as: ben })).json).toEqual([]);
+  expect((await bed.ask(`GET /mail/${id}/head`, { as: ben })).status).toBe(404);
+  reader.close();
+
+  const folder = join(bed.dataFolder, 'mail', id);
+  expect(existsSync(folder)).toBe(true);
+  await bed.run(['mailbox', 'ann@example.org', '--not-for', 'ann@example.org'], '');
+  await bed.stop();
+  await bed.start();
+  await expect.poll(() => existsSync(folder)).toBe(false);
 });
 
 it('runs once on a folder', async () => {

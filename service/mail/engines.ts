@@ -27,6 +27,8 @@ export class Engines {
   }
 
   start(): void {
+    // Also those whose mailbox was removed while the service was away: they are tidied up then.
+    for (const id of this.service.folder.mailFolders()) this.of(id);
     this.arrange();
     const timers = [
       setInterval(() => this.arrange(), MINUTE),
@@ -50,6 +52,12 @@ export class Engines {
 
   private arrange(): void {
     const mailboxes = this.service.mailboxes.all();
+    const ids = new Set(mailboxes.map(({ id }) => id));
+    for (const [id, engine] of this.engines) {
+      if (ids.has(id)) continue;
+      this.engines.delete(id);
+      void engine.remove();
+    }
     const needed = mailboxes.filter(({ id }) => this.of(id).isNeeded);
     const others = mailboxes.filter(mailbox => mailbox.isAlwaysOn && !needed.includes(mailbox));
     const turns = inTurn(

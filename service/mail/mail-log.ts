@@ -49,6 +49,8 @@ export class MailLog {
     const sqlite = new Sqlite(join(folder, 'lines.db'));
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('synchronous = NORMAL');
+    // Lines are written and read in their order. There is such a file for each mailbox.
+    sqlite.pragma('cache_size = -200');
     const file = new SqliteFile(sqlite);
     file.write(() => {
       for (const table of tables) sqlite.exec(table);

@@ -186,6 +186,14 @@ export class MailboxEngine {
     await this.process?.end();
   }
 
+  /** The mailbox is no longer here: nothing of its mail may stay behind. */
+  async remove(): Promise<void> {
+    for (const { onRestart } of this.listeners) onRestart?.();
+    await this.stop();
+    this.log.close();
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
   private async migrate(): Promise<void> {
     if (this.isMigrated) return;
     this.isMigrated = true;

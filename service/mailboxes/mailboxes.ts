@@ -136,6 +136,18 @@ export class Mailboxes {
     return changes > 0;
   }
 
+  /** Takes the right to it away. Nobody could remove a mailbox without people: it goes too. */
+  withdraw(personId: string, id: string): void {
+    this.database.write(() => {
+      this.database.run(
+        'DELETE FROM MailboxAccess WHERE personId = ? AND mailboxId = ?',
+        personId,
+        id,
+      );
+      if (this.peopleOf(id).length === 0) this.database.run('DELETE FROM Mailbox WHERE id = ?', id);
+    });
+  }
+
   /** Everybody who may use it. */
   peopleOf(id: string): string[] {
     return this.database
