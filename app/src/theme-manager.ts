@@ -46,7 +46,8 @@ export class ThemeManager {
   private readonly staticSheets = new Map<string, Disposable>();
   private activeThemePackage: Package | null = null;
   private baseThemeOnly = false;
-  private isSystemDark: boolean;
+  /** Whether the desktop around us is dark, whatever theme the person has chosen here. */
+  isSystemDark: boolean;
   private systemAccentColor: string | null = null;
   private accentSheet: Disposable | null = null;
   /** Depends on the theme, and takes a layout to find out. */

@@ -1,5 +1,4 @@
 import { getPlatform, hostOfWindow } from '../platform/current-platform';
-import { ipcBridge } from '../platform/ipc';
 import { trayImagePath, type InboxState } from '../utils/tray-image-path';
 
 /** The icons of the system's tray as they look on this desktop. */
@@ -14,6 +13,6 @@ function pathOf(state: InboxState): string {
     resourcePath: AppEnv.getLoadSettings().resourcePath!,
     theme: AppEnv.config.get('core.workspace.traySystemTheme'),
     currentDesktop: hostOfWindow()?.boot.environment.XDG_CURRENT_DESKTOP,
-    isDark: () => Boolean(ipcBridge.sendSync('get-system-dark-mode-sync')),
+    isDark: () => AppEnv.themes.isSystemDark,
   });
 }
