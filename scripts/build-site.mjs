@@ -4,7 +4,7 @@
  */
 import { cp, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { builtInPackages } from './client-bundle/built-in-packages.mjs';
@@ -47,6 +47,7 @@ export async function buildSite(folder, environment) {
       share(join(folder, 'static', name), join(site, name)),
     ),
     share(join(folder, 'lang'), join(site, 'lang')),
+    copyPdfRenderer(join(site, 'pdf-renderer')),
     ...browserPackages.flatMap(name =>
       ['assets', 'images', 'fonts'].map(kind =>
         share(join(folder, 'internal_packages', name, kind), join(site, 'packages', name, kind)),
@@ -61,6 +62,20 @@ export async function buildSite(folder, environment) {
   ]);
   // Open tabs learn from it that there is a new client.
   await writeFile(join(site, 'build.json'), JSON.stringify({ build: buildId }));
+}
+
+/** Only whoever opens a PDF file fetches it. */
+async function copyPdfRenderer(folder) {
+  const library = dirname(fileURLToPath(import.meta.resolve('pdfjs-dist/package.json')));
+  await mkdir(folder, { recursive: true });
+  await Promise.all([
+    // Some web servers know no type for the ending that these have, and no browser runs them then.
+    cp(join(library, 'build', 'pdf.min.mjs'), join(folder, 'pdf.js')),
+    cp(join(library, 'build', 'pdf.worker.min.mjs'), join(folder, 'pdf.worker.js')),
+    ...['LICENSE', 'cmaps', 'standard_fonts', 'wasm', 'iccs'].map(name =>
+      cp(join(library, name), join(folder, name), { recursive: true }),
+    ),
+  ]);
 }
 
 async function productionApi() {

@@ -5,7 +5,12 @@ import { EMOJI_LICENSE } from './copy-emoji.mjs';
 import { root } from './project.mjs';
 
 /** Only the build uses these packages, but it copies files of theirs into the program. */
-const sourcesOfFiles = ['@expo-google-fonts/inter', '@fontsource-variable/inter', 'lucide-static'];
+const sourcesOfFiles = [
+  '@expo-google-fonts/inter',
+  '@fontsource-variable/inter',
+  'lucide-static',
+  'pdfjs-dist',
+];
 
 export async function writeLicenses(staticFolder) {
   const { packages } = JSON.parse(await readFile(join(root, 'package-lock.json'), 'utf8'));

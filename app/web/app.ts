@@ -6,14 +6,20 @@ import '../src/utils/promise-extensions';
 import { seedAccounts } from './accounts';
 import { setStatus, showBootCard } from './boot-card';
 import { loadBrowserLocalization } from './interface-language';
-import { fetchAccounts, noMailboxesScreen } from './mailboxes';
+import { accountsOfPerson, noMailboxesScreen } from './mailboxes';
 import { identityOfVisitor } from './sign-in-screen';
 import { claimReplica } from './single-tab';
 
 async function boot() {
+  if (!hasStorage()) {
+    setStatus(
+      'Quenby keeps your mail in the storage of this browser, which is blocked for this page. Allow it, then load the page again.',
+    );
+    return;
+  }
   const identity = await identityOfVisitor();
   setStatus('Loading your mailboxes…');
-  const accounts = await fetchAccounts();
+  const accounts = await accountsOfPerson();
   const [firstAccount] = accounts;
   if (!firstAccount) return noMailboxesScreen();
   setStatus('Starting…');
@@ -29,6 +35,15 @@ async function boot() {
   const { showWorkspace, startServices } = await import('./client');
   await showWorkspace(environment);
   startServices();
+}
+
+/** Browsers that block it do so by an error. */
+function hasStorage(): boolean {
+  try {
+    return Boolean(localStorage);
+  } catch {
+    return false;
+  }
 }
 
 /** The file's name must not tell whose mail it holds. */

@@ -16,10 +16,27 @@ interface AvailableMailbox {
   readonly account?: string;
 }
 
-export async function fetchAccounts(): Promise<readonly MailAccount[]> {
+const FIRST_PAUSE_MS = 2000;
+const LONGEST_PAUSE_MS = 30_000;
+
+/** Waits for a service that is just being started, or out of reach for a while. */
+export async function accountsOfPerson(): Promise<readonly MailAccount[]> {
+  for (let pause = FIRST_PAUSE_MS; ; pause = Math.min(2 * pause, LONGEST_PAUSE_MS)) {
+    try {
+      return await fetchAccounts();
+    } catch (error) {
+      setStatus(`${(error as Error).message} Trying again…`);
+      await new Promise(resolve => setTimeout(resolve, pause));
+    }
+  }
+}
+
+async function fetchAccounts(): Promise<readonly MailAccount[]> {
   const refreshed = await listFrom<MailAccount>('/v1/accounts/refresh', { method: 'POST' });
   if (refreshed) return refreshed;
-  const response = await askService('/v1/accounts');
+  const response = await askService('/v1/accounts').catch(() => {
+    throw new Error('Quenby’s mail service cannot be reached.');
+  });
   // The page is about to load again.
   if (response.status === 401) return new Promise(() => {});
   if (!response.ok) throw new Error(`Could not load your mailboxes (${response.status}).`);
