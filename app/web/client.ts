@@ -20,6 +20,8 @@ const FRAME_SHEET = 'static/style/email-frame.less';
 /** Resolves when the workspace is to be seen. */
 export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
   await DatabaseStore.opening;
+  // Conversations come while the features around them start.
+  attempt('mail', startMail);
   await Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]);
   environment.themes.onDidChangeActiveThemes(() => void loadEmailFrameStyles());
   environment.packages.activateAll();
@@ -35,15 +37,18 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
 /** What goes on behind the workspace. None of it may keep the others from starting. */
 export function startServices(): void {
   attempt('task bridge', startBrowserTaskBridge);
-  attempt('mail', () =>
-    startAccountStreams(
-      DatabaseStore._webDb!,
-      AccountStore.accounts().map(({ id }) => id),
-    ),
-  );
   attempt('mailto intent', followComposeRequest);
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
+}
+
+function startMail() {
+  const webDb = DatabaseStore._webDb!;
+  const accounts = AccountStore.accounts();
+  const accountIds = accounts.map(({ id }) => id);
+  const streams = startAccountStreams(webDb, accountIds);
+  // For whoever looks for a fault, in the browser's console.
+  Object.assign(window, { __quenby: { streams, accounts, webDb, persistent: webDb.persistent } });
 }
 
 function attempt(name: string, start: () => void) {

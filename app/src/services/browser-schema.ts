@@ -25,5 +25,6 @@ export function browserSchemaStatements(): readonly string[] {
 }
 
 export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<void> {
-  for (const statement of browserSchemaStatements()) await replica.exec(statement);
+  // Each by itself would wait for the disk.
+  await replica.exec(`BEGIN; ${browserSchemaStatements().join(';\n')}; COMMIT`);
 }

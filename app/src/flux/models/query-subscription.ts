@@ -272,9 +272,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
 
     let inPlace = 0;
     let refetches = 0;
+    // Only the database can search. Asked once: changes come by the thousand.
+    const searches = !this._query!.matchersFlattened().every(matcher => matcher.attribute());
     for (const record of this._queuedChangeRecords) {
       for (const object of record.objects as readonly M[]) {
-        const effect = this.applyChange(record.type, object);
+        const effect = this.applyChange(record.type, object, searches);
         if (effect === 'in-place') inPlace += 1;
         if (effect === 'refetch') refetches += 1;
       }
@@ -294,7 +296,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     else if (inPlace > 0) this._createResultAndTrigger();
   }
 
-  private applyChange(type: string, object: M): 'nothing' | 'in-place' | 'refetch' {
+  private applyChange(
+    type: string,
+    object: M,
+    searches: boolean,
+  ): 'nothing' | 'in-place' | 'refetch' {
     if (type !== 'persist' && type !== 'unpersist') return 'nothing';
     const wasRemoved = this._removedOptimistically.delete(object.id);
     const none = wasRemoved ? 'refetch' : 'nothing';
@@ -303,8 +309,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     const set = this._set!;
     const query = this._query!;
     const isHeld = set.offsetOfId(object.id) !== -1;
-    if (!query.matchersFlattened().every(matcher => matcher.attribute())) {
-      // Only the database can search.
+    if (searches) {
       if (isHeld) set.updateModel(object);
       return 'refetch';
     }

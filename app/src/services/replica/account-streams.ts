@@ -42,9 +42,11 @@ export class AccountStream {
   /** Resolves when the stream of changes has been opened. */
   async start(): Promise<void> {
     const { webDb, accountId } = this;
-    await rememberUndelivered(webDb, accountId);
-    const cursor = await readNote(webDb, cursorKey(accountId));
-    const isUnfinished = await hasUnfinishedBootstrap(webDb, accountId);
+    const [cursor, isUnfinished] = await Promise.all([
+      readNote(webDb, cursorKey(accountId)),
+      hasUnfinishedBootstrap(webDb, accountId),
+      rememberUndelivered(webDb, accountId),
+    ]);
     if (cursor === null || isUnfinished || (await this.isFarBehind(cursor))) {
       return this.rebuild();
     }

@@ -29,18 +29,22 @@ export async function* linesOf(
 ): AsyncGenerator<readonly string[]> {
   const reader = response.body!.getReader();
   const decoder = new TextDecoder();
-  let rest = '';
+  /** The line that has not come to its end. Lines can be long: each is put together once. */
+  let parts: string[] = [];
   try {
     for (;;) {
       silence.listen();
       const { value, done } = await reader.read();
       silence.rest();
       if (done) break;
-      const lines = (rest + decoder.decode(value, { stream: true })).split('\n');
-      rest = lines.pop()!;
+      const [first = '', ...others] = decoder.decode(value, { stream: true }).split('\n');
+      parts.push(first);
+      const last = others.pop();
+      const lines = last === undefined ? [] : [parts.join(''), ...others];
+      if (last !== undefined) parts = [last];
       yield lines.filter(isFilled);
     }
-    yield [rest + decoder.decode()].filter(isFilled);
+    yield [parts.join('') + decoder.decode()].filter(isFilled);
   } finally {
     silence.rest();
     reader.cancel().catch(() => {});

@@ -10,7 +10,7 @@ import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
-import { removeNotes, writeNote } from './replica-notes';
+import { removeNote, writeNote } from './replica-notes';
 
 type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
 
@@ -41,7 +41,7 @@ export function noteFailure({ headerMessageId }: DraftSave): void {
 export async function noteDelivery(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
   if (!isLastSave(save)) return;
   waiting.delete(save.headerMessageId);
-  await removeNotes(webDb, keyOf(save));
+  await removeNote(webDb, keyOf(save));
 }
 
 /** The Message-IDs of drafts that have never reached the service as they are now. */
@@ -78,7 +78,7 @@ export async function savesToRepeat(
       draft: true,
     }).include(Message.attributes.body);
     if (draft) saves.push(new SyncbackDraftTask({ draft }));
-    else await removeNotes(webDb, keyOf({ accountId, headerMessageId }));
+    else await removeNote(webDb, keyOf({ accountId, headerMessageId }));
   }
   return saves;
 }

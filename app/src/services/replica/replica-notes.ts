@@ -23,9 +23,12 @@ export function writeNote(webDb: BrowserDatabase, key: string, value: string): P
   return change(webDb, noteStatement(key, value));
 }
 
-export function removeNotes(webDb: BrowserDatabase, ...keys: readonly string[]): Promise<void> {
-  const marks = keys.map(() => '?').join();
-  return change(webDb, { sql: `DELETE FROM _quenby_meta WHERE key IN (${marks})`, values: keys });
+export function removeNote(webDb: BrowserDatabase, key: string): Promise<void> {
+  return change(webDb, removalOf(key));
+}
+
+export function removalOf(key: string): Statement {
+  return { sql: 'DELETE FROM _quenby_meta WHERE key = ?', values: [key] };
 }
 
 async function change(webDb: BrowserDatabase, { sql, values }: Statement): Promise<void> {

@@ -185,11 +185,11 @@ function wordsOfEvent(ics: string) {
   }
 }
 
-/** The account's search rows may tell what is no longer true. Cheap, and kept when the page goes. */
-export async function outdateSearch(webDb: BrowserDatabase, accountId: string): Promise<void> {
-  const sql = 'UPDATE EngineSearchRow SET isOutdated = 1 WHERE accountId = ?';
-  await writeInTurn(webDb, () => webDb.run(sql, [accountId]));
-}
+/** The account's search rows may tell what is no longer true. */
+export const outdateStatement = (accountId: string): Statement => ({
+  sql: 'UPDATE EngineSearchRow SET isOutdated = 1 WHERE accountId = ?',
+  values: [accountId],
+});
 
 /**
  * Makes all of an account findable that was stored without that, the newest mail first. What is done

@@ -126,7 +126,7 @@ it('makes findable what a snapshot has stored, and what it has changed', async (
   ]);
   const moved = line('persist', 'Thread', thread('u', trash));
   await writer.applyDrovanDeltas(replica, [moved], { deferSearchIndex: true });
-  await search.outdateSearch(replica, 'a');
+  await replica.batch([search.outdateStatement('a')]);
   await search.rebuildSearchIndex(replica, 'a');
   expect(found('categories : trash')).toEqual(['u']);
 });

@@ -4,6 +4,7 @@ import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { DatabaseChangeRecord, type Delta } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import { Task } from '../../flux/tasks/task';
+import { WorkInSlices } from '../../utils/work-in-slices';
 import type { BrowserDatabase } from '../browser-database';
 import { draftToStore, noteEndOfTask, withoutOlderDrafts } from './local-drafts';
 import { indexOthers, indexThreads, threadsToIndex } from './replica-search';
@@ -28,19 +29,18 @@ export async function applyDrovanDeltas(
   lines: readonly Delta[],
   options: ApplyOptions = {},
 ): Promise<void> {
-  const applied = await writeInTurn(webDb, () => store(webDb, lines, options));
-  for (const record of applied) announce(record);
+  await writeInTurn(webDb, () => store(webDb, lines, options), announceAll);
 }
 
 /** A draft as it has been written in this page, before the hosted service says anything about it. */
 export async function applyDraft(webDb: BrowserDatabase, draft: ModelJSON): Promise<void> {
-  const applied = await writeInTurn(webDb, async () => {
+  const write = async () => {
     const current = await draftToStore(webDb, draft);
-    if (!current) return null;
+    if (!current) return [];
     const line: Delta = { type: 'persist', modelClass: 'Message', modelJSONs: [current] };
     return storeLine(webDb, line, { deferSearchIndex: true });
-  });
-  if (applied) announce(applied);
+  };
+  await writeInTurn(webDb, write, announceAll);
 }
 
 /** Deletes objects of one class, and leaves it to the caller to tell of it. */
@@ -61,8 +61,7 @@ async function store(
 ): Promise<DatabaseChangeRecord[]> {
   const applied: DatabaseChangeRecord[] = [];
   for (const line of lines) {
-    const record = await storeLine(webDb, withoutOlderDrafts(line), options);
-    if (record.objects.length > 0) applied.push(record);
+    applied.push(...(await storeLine(webDb, withoutOlderDrafts(line), options)));
   }
   await webDb.batch(options.alongside ?? []);
   return applied;
@@ -70,22 +69,22 @@ async function store(
 
 async function storeLine(
   webDb: BrowserDatabase,
-  line: Delta,
+  { type, modelClass, modelJSONs }: Delta,
   { deferSearchIndex = false }: ApplyOptions,
-): Promise<DatabaseChangeRecord> {
-  const objects: Model[] = [];
-  for (let start = 0; start < line.modelJSONs.length; start += OBJECTS_AT_ONCE) {
-    const modelJSONs = line.modelJSONs.slice(start, start + OBJECTS_AT_ONCE);
-    const some = { ...line, modelJSONs };
-    const { models, statements } = statementsForDelta(some);
+): Promise<DatabaseChangeRecord[]> {
+  const stored: DatabaseChangeRecord[] = [];
+  for (let start = 0; start < modelJSONs.length; start += OBJECTS_AT_ONCE) {
+    const some = modelJSONs.slice(start, start + OBJECTS_AT_ONCE);
+    const line = { type, modelClass, modelJSONs: some };
+    const { models, statements } = statementsForDelta(line);
     if (models.length === 0) continue;
-    objects.push(...models);
-    const threadIds = deferSearchIndex ? [] : await threadsToIndex(webDb, some);
+    const threadIds = deferSearchIndex ? [] : await threadsToIndex(webDb, line);
     await webDb.batch(statements);
-    if (!deferSearchIndex) await makeFindable(webDb, some, threadIds);
+    if (!deferSearchIndex) await makeFindable(webDb, line, threadIds);
+    const objects = { objectClass: modelClass, objects: models, objectsRawJSON: some };
+    stored.push(new DatabaseChangeRecord({ type, ...objects }));
   }
-  const { type, modelClass: objectClass, modelJSONs: objectsRawJSON } = line;
-  return new DatabaseChangeRecord({ type, objectClass, objects, objectsRawJSON });
+  return stored;
 }
 
 /** Mail that cannot be found is better than mail that is not there. */
@@ -95,6 +94,15 @@ async function makeFindable(webDb: BrowserDatabase, line: Delta, threadIds: read
     await indexOthers(webDb, line);
   } catch (error) {
     console.error('[browser-writer] search index update failed:', (error as Error).message);
+  }
+}
+
+/** Every list looks at every object. */
+async function announceAll(records: readonly DatabaseChangeRecord[]): Promise<void> {
+  const slices = new WorkInSlices();
+  for (const record of records) {
+    announce(record);
+    await slices.pause();
   }
 }
 

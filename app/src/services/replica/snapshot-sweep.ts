@@ -23,12 +23,12 @@ const SWEEP_MAX_SAFE_FRACTION = 0.5;
 
 /** Everything of the account is under suspicion until the snapshot brings it. */
 export async function beginSweep(webDb: BrowserDatabase, accountId: string): Promise<void> {
-  await endSweep(webDb, accountId);
-  for (const modelClass of SWEPT_CLASSES) {
-    const sql = `INSERT INTO _quenby_missing (accountId, modelClass, id)
-      SELECT accountId, ?, id FROM \`${modelClass}\` WHERE accountId = ?`;
-    await writeInTurn(webDb, () => webDb.run(sql, [modelClass, accountId]));
-  }
+  const suspected = SWEPT_CLASSES.map(modelClass => ({
+    sql: `INSERT INTO _quenby_missing (accountId, modelClass, id)
+      SELECT accountId, ?, id FROM \`${modelClass}\` WHERE accountId = ?`,
+    values: [modelClass, accountId],
+  }));
+  await writeInTurn(webDb, () => webDb.batch([endStatement(accountId), ...suspected]));
 }
 
 /** For lines of a snapshot, to be stored with them. */
@@ -76,7 +76,8 @@ export async function sweepAccountAfterSnapshot(
   return deleted;
 }
 
-export async function endSweep(webDb: BrowserDatabase, accountId: string): Promise<void> {
-  const sql = 'DELETE FROM _quenby_missing WHERE accountId = ?';
-  await writeInTurn(webDb, () => webDb.run(sql, [accountId]));
-}
+/** Nothing is under suspicion any more. */
+export const endStatement = (accountId: string): Statement => ({
+  sql: 'DELETE FROM _quenby_missing WHERE accountId = ?',
+  values: [accountId],
+});

@@ -4,11 +4,12 @@ import type { BrowserDatabase } from '../browser-database';
 import { askService, mailPath } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';
 import { isDelta } from './mail-stream';
-import { outdateSearch, rebuildSearchIndex } from './replica-search';
-import { noteStatement, readNote, removeNotes, writeNote } from './replica-notes';
+import { outdateStatement, rebuildSearchIndex } from './replica-search';
+import { noteStatement, readNote, removalOf, removeNote } from './replica-notes';
 import { applyDrovanDeltas } from './replica-writer';
-import { beginSweep, deliveryStatements, endSweep } from './snapshot-sweep';
+import { beginSweep, deliveryStatements, endStatement } from './snapshot-sweep';
 import { storeWhenPossible } from './storage-room';
+import { writeInTurn } from './write-queue';
 
 /** Stored at once. No more is read before that: the mailbox would wait in memory. */
 const APPLY_BATCH_MODELS = 2000;
@@ -56,7 +57,8 @@ export async function bootstrapFromSnapshot(
   let after = await readNote(webDb, markerKey(accountId));
   let isResumed = after !== null;
   try {
-    if (!isResumed) await beginSweep(webDb, accountId);
+    // Comes before everything that the snapshot brings, without holding up the request for it.
+    if (!isResumed) beginSweep(webDb, accountId).catch(() => {});
     for (let request = 0; request < maxRequests; request++) {
       const outcome = await readAnswer(webDb, accountId, after, onReady);
       const { cursor, marker, isEmpty } = outcome;
@@ -67,7 +69,7 @@ export async function bootstrapFromSnapshot(
       if (cursor !== undefined) {
         if (!isResumed || (await isReached(accountId, cursor))) return cursor;
         // The service no longer knew the marker, and this was all that it could say.
-        await removeNotes(webDb, markerKey(accountId));
+        await removeNote(webDb, markerKey(accountId));
         await beginSweep(webDb, accountId);
         isResumed = false;
       } else if (marker === undefined) return null;
@@ -86,11 +88,15 @@ export async function finishBootstrap(
   accountId: string,
   cursor: string,
 ): Promise<void> {
-  await outdateSearch(webDb, accountId);
-  await writeNote(webDb, searchKey(accountId), '1');
-  await writeNote(webDb, `cursor.${accountId}`, cursor);
-  await removeNotes(webDb, markerKey(accountId));
-  await endSweep(webDb, accountId);
+  await writeInTurn(webDb, () =>
+    webDb.batch([
+      outdateStatement(accountId),
+      noteStatement(searchKey(accountId), '1'),
+      noteStatement(`cursor.${accountId}`, cursor),
+      removalOf(markerKey(accountId)),
+      endStatement(accountId),
+    ]),
+  );
 }
 
 /** Snapshots leave the search to the end, which may be in a later page. */
@@ -100,7 +106,7 @@ export async function rebuildSearchIndexIfDirty(
 ): Promise<void> {
   if ((await readNote(webDb, searchKey(accountId))) === null) return;
   await rebuildSearchIndex(webDb, accountId);
-  await removeNotes(webDb, searchKey(accountId));
+  await removeNote(webDb, searchKey(accountId));
 }
 
 /** The newest cursor of the account; null when the service does not tell. */

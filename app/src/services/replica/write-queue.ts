@@ -5,9 +5,19 @@ let last: Promise<unknown> = Promise.resolve();
 /**
  * Everything that changes the replica goes through here, one after the other: all share one connection,
  * and would else stand in each other's transactions. Nothing that runs here may wait for its own turn.
+ *
+ * @param tell of what has been written, before the next one writes
  */
-export function writeInTurn<T>(webDb: BrowserDatabase, write: () => Promise<T>): Promise<T> {
-  const turn = () => inTransaction(webDb, write);
+export function writeInTurn<T>(
+  webDb: BrowserDatabase,
+  write: () => Promise<T>,
+  tell?: (written: T) => Promise<void>,
+): Promise<T> {
+  const turn = async () => {
+    const written = await inTransaction(webDb, write);
+    await tell?.(written);
+    return written;
+  };
   const written = last.then(turn, turn);
   last = written.catch(() => {});
   return written;
