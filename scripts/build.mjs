@@ -12,7 +12,7 @@ import { builtInPackages, foldersIn } from './client-bundle/built-in-packages.mj
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
-import { copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
+import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
@@ -129,6 +129,7 @@ async function buildInto(folder) {
     drawIcons(join(folder, 'static')),
     copyFonts(join(folder, 'static')),
     copyFontsOfMessages(fontsOfMessages),
+    copyFontOfSetup(join(folder, 'internal_packages', 'onboarding', 'assets', 'brand', 'fonts')),
     copyEmoji(join(folder, 'static')),
     writeLicenses(join(folder, 'static')),
     writePluginGuide(join(folder, 'static')),

@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 
 const { resolve } = createRequire(import.meta.url);
 const inter = dirname(resolve('@fontsource-variable/inter/package.json'));
+const manrope = dirname(resolve('@fontsource-variable/manrope/package.json'));
 const interFaces = dirname(resolve('@expo-google-fonts/inter/package.json'));
 
 /** The faces of messages: the files of the package `custom-fonts`, and where they come from. */
@@ -27,6 +28,16 @@ export async function copyFonts(staticFolder) {
     writeFile(join(folder, 'inter.css'), sheet),
     cp(join(inter, 'LICENSE'), join(folder, 'LICENSE')),
     ...[...files].map(file => cp(join(inter, file), join(folder, file))),
+  ]);
+}
+
+/** The face in which the hosted service's name stands beside its headings in account setup. */
+export async function copyFontOfSetup(folder) {
+  await mkdir(folder, { recursive: true });
+  const latin = join(manrope, 'files', 'manrope-latin-wght-normal.woff2');
+  await Promise.all([
+    cp(latin, join(folder, 'manrope-var.woff2')),
+    cp(join(manrope, 'LICENSE'), join(folder, 'LICENSE')),
   ]);
 }
 

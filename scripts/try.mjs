@@ -15,7 +15,8 @@ if (!Number.isInteger(messages) || messages < 0) {
   giveUp('How many messages? For example: npm run try -- --messages 20000');
 }
 
-await installMissing(values.browser ? needs.tests : [...needs.window, ...needs.tests]);
+const opensWindow = !values.browser || process.env.DISPLAY;
+await installMissing(opensWindow ? [...needs.window, ...needs.tests] : needs.tests);
 await installNpmPackages();
 const { buildAll } = await import('./build.mjs');
 await buildAll();

@@ -8,6 +8,7 @@ import { root } from './project.mjs';
 const sourcesOfFiles = [
   '@expo-google-fonts/inter',
   '@fontsource-variable/inter',
+  '@fontsource-variable/manrope',
   'lucide-static',
   'pdfjs-dist',
 ];

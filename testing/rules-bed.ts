@@ -51,6 +51,8 @@ export async function openRulesBed({ windowType = 'default', saved = {} } = {}) 
     MailRulesStore,
     startMailRulesRemoteSync() {},
     startSieveRulesSync() {},
+    startSettingsSync: async () => {},
+    IdentityStore: { listen() {} },
   } as never);
 
   const category = (accountId: string, path: string, role = path) => ({

@@ -6,17 +6,19 @@ import { fillMailbox } from '../mailbox/mailbox';
 import { findServicePort, ServiceProgram } from '../service-program';
 import { trialAccounts } from './accounts';
 import type { TrialOptions } from './trial';
+import { prepareTrialDesktop, type Closers } from './trial-client';
 
 /**
  * Runs the hosted service on a private mail server, with a person and two filled mailboxes. Prints one
- * JSON line that tells where everything is. Resolves when this process was asked to end, and nothing is
+ * JSON line that tells where everything is. With a display it also opens a desktop client that has no
+ * account yet and can sign in there. Resolves when this process was asked to end, and nothing is
  * left of it all.
  */
 export async function openBrowserTrial({ program, messages }: TrialOptions): Promise<void> {
   const stopped = new Promise(resolve => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
-  const closers: Array<() => Promise<unknown>> = [];
+  const closers: Closers = [];
   try {
     const server = await startMailServer({ accounts: trialAccounts });
     closers.push(server.stop);
@@ -35,6 +37,7 @@ export async function openBrowserTrial({ program, messages }: TrialOptions): Pro
     await service.start();
     closers.push(() => service.stop());
 
+    const desktop = process.env.DISPLAY ? await prepareTrialDesktop(server, closers) : undefined;
     const { imap, smtp } = server;
     const login = ({ email, password }: (typeof trialAccounts)[number]) => ({ email, password });
     console.log(
@@ -44,8 +47,10 @@ export async function openBrowserTrial({ program, messages }: TrialOptions): Pro
         mailboxes: trialAccounts.map(login),
         imap: { host: imap.host, port: imap.port },
         smtp: { host: smtp.host, port: smtp.port },
+        ...(desktop && { configDir: desktop.configDir, debuggingPort: desktop.debuggingPort }),
       }),
     );
+    desktop?.start(program, { QUENBY_SERVICE: service.site });
     await stopped;
   } finally {
     for (const close of closers.reverse()) await close();

@@ -1,17 +1,10 @@
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { desktopOfItsOwn } from '../client';
 import { DavServer } from '../dav-server';
-import { startDisplay } from '../display';
-import { findFreePort } from '../free-port';
 import { startMailServer } from '../mail-server';
 import { fillMailbox } from '../mailbox/mailbox';
-import { startSessionBus } from '../session-bus';
-import { spawnTied, stopProcess } from '../tied-process';
 import { setUpAccounts, trialAccounts } from './accounts';
 import { fillCalendars } from './calendars';
+import { prepareTrialDesktop, type Closers } from './trial-client';
 
 export interface TrialOptions {
   /** The folder of the built client. */
@@ -29,7 +22,7 @@ export async function openTrial(options: TrialOptions): Promise<void> {
   const stopped = new Promise(resolve => {
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, resolve);
   });
-  const closers: Array<() => Promise<unknown>> = [];
+  const closers: Closers = [];
   try {
     const server = await startMailServer({ accounts: trialAccounts });
     closers.push(server.stop);
@@ -38,18 +31,12 @@ export async function openTrial(options: TrialOptions): Promise<void> {
       fillMailbox(server.mailbox(email), { email, life, messages: count, seed });
     }
 
-    const configDir = await mkdtemp(join(tmpdir(), 'quenby-trial-'));
-    closers.push(() => rm(configDir, { recursive: true, force: true, maxRetries: 5 }));
+    const desktop = await prepareTrialDesktop(server, closers);
+    const { configDir, debuggingPort } = desktop;
     const dav = await DavServer.start(trialAccounts);
     closers.push(() => dav.stop());
     await fillCalendars(dav);
     await setUpAccounts(configDir, server, { davUrl: dav.url });
-    // Chosen here and not by Chromium, since it is told before the window opens.
-    const debuggingPort = await findFreePort();
-
-    const display = await personsDisplay(closers);
-    const bus = await startSessionBus({ display });
-    closers.push(bus.stop);
 
     const { host, port } = server.imap;
     const smtp = { host: server.smtp.host, port: server.smtp.port };
@@ -57,37 +44,9 @@ export async function openTrial(options: TrialOptions): Promise<void> {
     const places = { configDir, imap: { host, port }, smtp, dav: dav.url };
     console.log(JSON.stringify({ ...places, accounts, debuggingPort }));
 
-    const client = spawnTied(
-      process.execPath,
-      ['--no-warnings', join(options.program, 'main.js'), '--config-dir-path', configDir],
-      {
-        env: {
-          ...process.env,
-          ...desktopOfItsOwn(configDir),
-          ...bus.env,
-          DISPLAY: display,
-          QUENBY_DEBUGGING_PORT: `${debuggingPort}`,
-          // So that TLS works too, with all its checks.
-          NODE_EXTRA_CA_CERTS: server.certificateFile,
-        },
-        // Standard output is for the line above.
-        stdio: ['ignore', 2, 2],
-        // Ctrl+C reaches the whole group, but only we ask the client to end.
-        detached: true,
-      },
-    );
-    closers.push(() => stopProcess(client));
+    const client = desktop.start(options.program);
     await Promise.race([once(client, 'exit'), stopped]);
   } finally {
     for (const close of closers.reverse()) await close();
   }
-}
-
-/** The person's own, or a hidden one where there is none: a browser-test tool still reaches that. */
-async function personsDisplay(closers: Array<() => Promise<unknown>>): Promise<string> {
-  if (process.env.DISPLAY) return process.env.DISPLAY;
-  console.error('There is no display here, so the client opens on a hidden one.');
-  const display = await startDisplay();
-  closers.push(display.stop);
-  return display.name;
 }

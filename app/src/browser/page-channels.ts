@@ -89,10 +89,8 @@ export function answerPages(application: Application) {
   pages.answer('managesieve:adopt-strip', (_window, ...args) => adoptStrip(...args));
 
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
-  handleFromQuenbyWindows(host, 'kestova-loopback:start', () => loopback.start());
-  handleFromQuenbyWindows(host, 'kestova-loopback:wait', (_window, address) =>
-    loopback.wait(address),
-  );
+  pages.answer('kestova-loopback:start', () => loopback.start());
+  pages.answer('kestova-loopback:wait', (_window, address) => loopback.wait(address));
   const preview = new QuickPreview(application.options.configDirPath);
   handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
     preview.generateToken(outputPath),

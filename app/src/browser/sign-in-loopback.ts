@@ -1,15 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { ownServiceAddress, PORTAL_ORIGINS } from '../config/service-addresses';
-
-/** What the hosted service's sign-in came to. */
-export interface SignInResult {
-  readonly code?: string;
-  readonly state?: string;
-  /** The service's own word, or one of ours for what happened on this machine. */
-  readonly error?: string;
-  readonly error_description?: string;
-}
+import type { SignInResult } from '../platform/application-requests';
 
 const LIMIT_MS = 10 * 60_000;
 const FIELDS = ['code', 'state', 'error', 'error_description'] as const;

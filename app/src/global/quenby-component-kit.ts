@@ -58,6 +58,7 @@ export {
   colorForAccount,
 } from '../components/account-color-bar';
 export { _nameStyleForGroup } from '../components/group-name-style';
+export { AddMailboxPicker } from '../components/add-mailbox-picker';
 export { MetadataComposerToggleButton } from '../components/metadata-composer-toggle-button';
 export { TrackingEvents } from '../components/tracking-events';
 export { ContactProfilePhoto } from '../components/contact-profile-photo';

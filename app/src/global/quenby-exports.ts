@@ -38,6 +38,17 @@ export {
   WEB_DOMAIN,
 } from '../config/service-addresses';
 export { portalEmailURL } from '../services/kestova-portal';
+export {
+  mailboxesForThisComputer,
+  signInWithKestovaOnDesktop,
+} from '../services/hosted-service/desktop-sign-in';
+export {
+  describeSignInError,
+  SignInError,
+  type SignInErrorText,
+} from '../services/hosted-service/sign-in-error';
+export * as KestovaMailboxes from '../services/kestova-mailboxes';
+export { settingsSyncActive, startSettingsSync } from '../services/settings-sync';
 export type { SchemaNode } from '../config/schema-node';
 
 // The database
@@ -117,7 +128,7 @@ export { AccountStore } from '../flux/stores/account-store';
 export { AccountGroupStore, type AccountGroup } from '../flux/stores/account-group-store';
 export { MessageStore } from '../flux/stores/message-store';
 export { ContactStore } from '../flux/stores/contact-store';
-export { IdentityStore } from '../flux/stores/identity-store';
+export { IdentityStore, type Identity } from '../flux/stores/identity-store';
 export { CategoryStore } from '../flux/stores/category-store';
 export { UndoRedoStore } from '../flux/stores/undo-redo-store';
 export { WorkspaceStore } from '../flux/stores/workspace-store';
@@ -218,6 +229,7 @@ export { MessageUtils } from '../flux/models/message-utils';
 export { KeyManager } from '../key-manager';
 export { contentKey } from '../services/content-key';
 export { expandAccountWithCommonSettings } from '../services/server-settings/expand-account';
+export { finalizeAndValidateAccount } from '../services/server-settings/finalize-account';
 export { idForAccount } from '../services/server-settings/account-id';
 export * as StandardPorts from '../services/server-settings/standard-ports';
 export type { MailProtocol } from '../services/server-settings/standard-ports';

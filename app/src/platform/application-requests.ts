@@ -49,6 +49,10 @@ export type ApplicationRequests = ManageSieveRequests & {
   /** False when the person has to choose it in the system's own settings. */
   'default-client:register': (scheme: string) => boolean;
   'default-client:reset': (scheme: string) => void;
+  /** Waits for whoever comes back from the hosted service's sign-in, at this port of this computer. */
+  'kestova-loopback:start': () => { readonly port: number };
+  /** Opens the address of that sign-in in the person's browser. Resolves when they are back. */
+  'kestova-loopback:wait': (authorizeUrl: string) => SignInResult;
   'launch-at-login:is-available': () => boolean;
   'launch-at-login:is-on': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
@@ -79,6 +83,15 @@ export type ApplicationMessages = {
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };
+
+/** What the hosted service's sign-in came to. */
+export interface SignInResult {
+  readonly code?: string;
+  readonly state?: string;
+  /** The service's own word, or one of ours for what happened on this computer. */
+  readonly error?: string;
+  readonly error_description?: string;
+}
 
 export interface PrintNames {
   readonly title: string;

@@ -1,4 +1,4 @@
-import { ComponentRegistry, Platform, ServiceRegistry, WorkspaceStore } from 'quenby-exports';
+import { ComponentRegistry, KestovaMailboxes, Platform, WorkspaceStore } from 'quenby-exports';
 import { AccountErrorNotification } from './items/account-error-notification';
 import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
@@ -27,7 +27,7 @@ export function activate() {
     ComponentRegistry.register(notice, { role: 'RootSidebar:Notifications' });
   }
   if (!Platform.isBrowser() && AppEnv.isMainWindow()) {
-    ServiceRegistry.withService('kestova-mailboxes', service => service.startKestovaMailboxSync());
+    KestovaMailboxes.startKestovaMailboxSync();
   }
 }
 

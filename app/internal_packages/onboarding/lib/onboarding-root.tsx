@@ -4,12 +4,18 @@ import type { PageId } from './first-page';
 import { AccountBasicSettingsForm } from './forms/account-basic-settings-form';
 import { AccountIMAPSettingsForm } from './forms/account-imap-settings-form';
 import { CreatePageForForm, type PageProps } from './forms/create-page-for-form';
+import { PageKestovaMailboxes } from './kestova/page-kestova-mailboxes';
+import { PageKestovaSignIn } from './kestova/page-kestova-sign-in';
 import { OnboardingStore } from './onboarding-store';
 import { PageTopBar } from './page-top-bar';
 import { AccountOnboardingSuccess } from './pages/account-onboarding-success';
 import { InitialPreferencesPage } from './pages/initial-preferences-page';
+import { WelcomePage } from './pages/welcome-page';
 
 const PAGES: Readonly<Record<PageId, ComponentType<PageProps>>> = {
+  welcome: WelcomePage,
+  'kestova-sign-in': PageKestovaSignIn,
+  'kestova-mailboxes': PageKestovaMailboxes,
   'account-settings': CreatePageForForm(AccountBasicSettingsForm),
   'account-settings-imap': CreatePageForForm(AccountIMAPSettingsForm),
   'account-onboarding-success': AccountOnboardingSuccess,

@@ -24,6 +24,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/config/service-addresses')),
   IdentityStore: { identity: () => null },
+  KestovaMailboxes: await import('../../../src/services/hosted-mailboxes/is-kestova-hosted'),
   AccountStore: {
     accounts: () => client.accounts,
     async addAccount(account: object) {
@@ -73,19 +74,35 @@ const existing = (provider: string, imap_host?: string) =>
   new Account({ emailAddress: 'ann@example.org', provider, settings: { imap_host } });
 
 it.each([
-  ['a newcomer', undefined, ['account-settings']],
+  // who it is, where they begin without a hosted service, and where with one
+  ['a newcomer', {}, 'account-settings', 'welcome'],
+  ['a newcomer who is signed in', { hasIdentity: true }, 'account-settings', 'kestova-mailboxes'],
+  [
+    'a further account',
+    { addingAccount: true, hasIdentity: true, hasAccounts: true },
+    'account-settings',
+    'kestova-sign-in',
+  ],
   [
     'an account with servers of its own',
-    existing('imap', 'imap.example.org'),
-    ['account-settings', 'account-settings-imap'],
+    { existingAccount: existing('imap', 'imap.example.org'), hasAccounts: true },
+    'account-settings account-settings-imap',
+    'account-settings account-settings-imap',
   ],
   [
     'a mailbox of the hosted service',
-    existing('imap', 'MAIL.kestova.example'),
-    ['account-settings'],
+    { existingAccount: existing('imap', 'MAIL.kestova.example'), hasAccounts: true },
+    'account-settings',
+    'kestova-sign-in',
   ],
-  ['an account of a known provider', existing('gmail'), ['account-settings']],
-])('begins for %s where there is something to do', (_case, existingAccount, pages) => {
-  const start = { existingAccount, hasIdentity: false, hasAccounts: Boolean(existingAccount) };
-  expect(firstPage(start)).toEqual(pages);
+  [
+    'an account of a known provider',
+    { existingAccount: existing('gmail'), hasAccounts: true },
+    'account-settings',
+    'account-settings',
+  ],
+])('begins for %s where there is something to do', (_case, start, alone, withService) => {
+  const pages = (hasService: boolean) =>
+    firstPage({ hasIdentity: false, hasAccounts: false, ...start, hasService }).join(' ');
+  expect([pages(false), pages(true)]).toEqual([alone, withService]);
 });

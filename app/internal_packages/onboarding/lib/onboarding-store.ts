@@ -1,10 +1,12 @@
 import {
   Account,
   AccountStore,
+  HAS_HOSTED_SERVICE,
   IdentityStore,
   KeyManager,
   Platform,
   localized,
+  type Identity,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
 import { firstPage, type PageId } from './first-page';
@@ -16,30 +18,13 @@ const SHOW_SUCCESS_MS = 2100;
 
 /** Which page the setup window shows, and the account as far as the person has come with it. */
 class SetupFlow extends QuenbyStore {
-  private pages: readonly PageId[];
-  private accountUnderEdit: Account;
+  private pages!: readonly PageId[];
+  private accountUnderEdit!: Account;
   private obstacle: string | null = null;
 
   constructor() {
     super();
-    const { existingAccountJSON, addingAccount } = AppEnv.getWindowProps();
-    const identity = IdentityStore.identity();
-    this.accountUnderEdit = existingAccountJSON
-      ? new Account(existingAccountJSON)
-      : new Account({
-          name: `${identity?.firstName ?? ''} ${identity?.lastName ?? ''}`.trim(),
-          emailAddress: identity?.emailAddress ?? '',
-          provider: 'imap',
-          settings: {},
-        });
-    this.pages = firstPage({
-      existingAccount: existingAccountJSON && this.accountUnderEdit,
-      addingAccount,
-      hasIdentity: Boolean(identity),
-      hasAccounts: AccountStore.accounts().length > 0,
-    });
-    // The hosted service has no page yet on which its mailboxes could be chosen.
-    setOtherProvider(true);
+    this.begin(IdentityStore.identity());
     this.listenTo(OnboardingActions.moveToPreviousPage, this.moveToPreviousPage);
     this.listenTo(OnboardingActions.moveToPage, this.moveToPage);
     this.listenTo(OnboardingActions.setAccount, this.setAccount);
@@ -49,6 +34,8 @@ class SetupFlow extends QuenbyStore {
 
   /** Finds out what the first page must know. */
   async prepare(): Promise<void> {
+    const identity = await IdentityStore.fetchIdentity();
+    if (identity) this.begin(identity);
     if (AppEnv.getWindowProps().existingAccountJSON) {
       // Passwords do not travel with the window's properties, which may end up in a log.
       this.accountUnderEdit = await KeyManager.insertAccountSecrets(this.accountUnderEdit);
@@ -77,6 +64,27 @@ class SetupFlow extends QuenbyStore {
     this.obstacle = await KeyManager.obstacle();
     this.trigger();
     return this.obstacle;
+  }
+
+  private begin(identity: Identity | null) {
+    const { existingAccountJSON, addingAccount } = AppEnv.getWindowProps();
+    this.accountUnderEdit = existingAccountJSON
+      ? new Account(existingAccountJSON)
+      : new Account({
+          name: `${identity?.firstName ?? ''} ${identity?.lastName ?? ''}`.trim(),
+          emailAddress: identity?.emailAddress ?? '',
+          provider: 'imap',
+          settings: {},
+        });
+    this.pages = firstPage({
+      existingAccount: existingAccountJSON && this.accountUnderEdit,
+      addingAccount,
+      hasService: HAS_HOSTED_SERVICE,
+      hasIdentity: Boolean(identity),
+      hasAccounts: AccountStore.accounts().length > 0,
+    });
+    const isReconnecting = existingAccountJSON && this.pages[0] === 'account-settings';
+    setOtherProvider(isReconnecting || !HAS_HOSTED_SERVICE);
   }
 
   private moveToPreviousPage() {

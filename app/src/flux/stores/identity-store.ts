@@ -31,6 +31,7 @@ interface SignOnOptions {
 class HostedIdentity extends QuenbyStore {
   private current: Identity | null = null;
   private lastLoad = 0;
+  private loading: Promise<void> = Promise.resolve();
 
   constructor() {
     super();
@@ -39,7 +40,7 @@ class HostedIdentity extends QuenbyStore {
       return;
     }
     AppEnv.config.onDidChange('identity', () => void this.load());
-    void this.load();
+    this.loading = this.load();
     this.listenTo(Actions.logoutQuenbyIdentity, this.signOut);
   }
 
@@ -55,9 +56,10 @@ class HostedIdentity extends QuenbyStore {
     return this.current?.id ?? null;
   }
 
-  /** Nobody asks the service: the identity only changes by being saved. */
+  /** For whoever cannot go on without knowing. Nobody asks the service: the settings have the answer. */
   async fetchIdentity(): Promise<Identity | null> {
-    return this.current;
+    await this.loading;
+    return this.identity();
   }
 
   fetchIdentitySoon(): void {}
@@ -72,7 +74,11 @@ class HostedIdentity extends QuenbyStore {
     const held = this.current?.token;
     const { token: given, ...record } = identity;
     const token = given ?? held;
-    if (token && token !== held) await KeyManager.replacePassword(TOKEN_KEY, token);
+    if (token && token !== held) {
+      await KeyManager.replacePassword(TOKEN_KEY, token);
+      // The same person's record stays as it is, and other windows would go on with the old token.
+      AppEnv.config.set('identity', null);
+    }
     identity.token = token;
     this.current = identity;
     AppEnv.config.set('identity', record);

@@ -217,4 +217,10 @@ function startServices(): void {
   } catch (error) {
     console.warn('Could not start rules sync', error);
   }
+  const followPerson = () => {
+    const { startSettingsSync } = hub();
+    startSettingsSync().catch(error => console.warn('Could not start settings sync', error));
+  };
+  followPerson();
+  hub().IdentityStore.listen(followPerson);
 }

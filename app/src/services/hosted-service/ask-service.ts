@@ -1,4 +1,5 @@
 import { rootURLForServer } from '../../config/service-root';
+import { fetchFromAnywhere } from '../../platform/http-client';
 import { sessionExpired } from './session-expiry';
 import { storedIdentity } from './stored-identity';
 
@@ -23,7 +24,7 @@ export function tellService(
   const headers = new Headers(options.headers);
   if (token) headers.set('Authorization', `Basic ${btoa(`${token}:`)}`);
   if (typeof options.body === 'string') headers.set('Content-Type', 'application/json');
-  return fetch(`${rootURLForServer('identity')}${path}`, { ...options, headers });
+  return fetchFromAnywhere(`${rootURLForServer('identity')}${path}`, { ...options, headers });
 }
 
 /** The address of something that belongs to one mailbox. */

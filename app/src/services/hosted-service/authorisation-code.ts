@@ -1,4 +1,6 @@
 import { rootURLForServer } from '../../config/service-root';
+import { localized } from '../../intl';
+import { fetchFromAnywhere } from '../../platform/http-client';
 import { portalOrigin } from '../kestova-portal';
 import { SignInError } from './sign-in-error';
 
@@ -39,15 +41,16 @@ export async function authorisationURL(
 export async function exchangeCode<Identity extends { readonly token: string }>(
   { clientId, redirectUri }: SignInClient,
   { code, verifier }: { readonly code: string; readonly verifier: string },
-  request: typeof fetch = fetch,
 ): Promise<Identity> {
   const body = JSON.stringify({ code, codeVerifier: verifier, redirectUri, clientId });
   const headers = { 'Content-Type': 'application/json' };
   const address = `${rootURLForServer('identity')}/v1/auth/oauth`;
-  const response = await request(address, { method: 'POST', headers, body }).catch(() => {
+  const response = await fetchFromAnywhere(address, { method: 'POST', headers, body }).catch(() => {
     throw new SignInError(
       'exchange',
-      'Could not reach Quenby to finish signing in. Check your connection and try again.',
+      localized(
+        'Could not reach Quenby to finish signing in. Check your connection and try again.',
+      ),
     );
   });
   const answer = Object(await response.json().catch(() => ({})));
@@ -55,10 +58,11 @@ export async function exchangeCode<Identity extends { readonly token: string }>(
     if (answer.hint === 'two_factor_required') {
       throw new SignInError('security-setup', 'security setup required');
     }
-    throw new SignInError('exchange', answer.error || `Could not sign in (${response.status}).`);
+    const refusal = answer.error || localized('Could not sign in (%@).', response.status);
+    throw new SignInError('exchange', refusal);
   }
   if (!answer.token) {
-    throw new SignInError('exchange', 'Quenby returned no session. Please try again.');
+    throw new SignInError('exchange', localized('Quenby returned no session. Please try again.'));
   }
   return answer;
 }

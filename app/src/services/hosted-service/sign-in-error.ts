@@ -1,3 +1,4 @@
+import { localized } from '../../intl';
 import { portalSecurityURL } from '../kestova-portal';
 
 export type SignInFailure =
@@ -24,22 +25,34 @@ export interface SignInErrorText {
   readonly link?: { readonly href: string; readonly label: string };
 }
 
-const TEXTS: Partial<Record<SignInFailure, string>> = {
-  'security-setup':
-    'Your Kestova account needs its sign-in security finished before you can use mail. Set it up in the portal, then sign in again.',
-  'no-mail-access':
-    'This Kestova sign-in has no mailbox to open. Ask the owner of your Kestova account to give you one.',
-  cancelled: 'Sign-in was cancelled.',
-  state: 'That sign-in link has expired or was opened in another tab. Please sign in again.',
-};
-
-/** For the person. In English: the sign-in comes before the interface's language. */
+/** For the person. In a browser the sign-in comes before the interface's language, so in English there. */
 export function describeSignInError(error: unknown): SignInErrorText {
-  const { kind, message = String(error) } = Object(error) as Partial<SignInError>;
-  const text = TEXTS[kind ?? 'generic'];
-  if (kind === 'security-setup') {
-    const link = { href: portalSecurityURL(), label: 'Open your Kestova security page' };
-    return { message: text!, link };
+  const { kind = 'generic', message = String(error) } = Object(error) as Partial<SignInError>;
+  switch (kind) {
+    case 'security-setup':
+      return {
+        message: localized(
+          'Your Kestova account needs its sign-in security finished before you can use mail. Set it up in the portal, then sign in again.',
+        ),
+        link: { href: portalSecurityURL(), label: localized('Open your Kestova security page') },
+      };
+    case 'no-mail-access':
+      return {
+        message: localized(
+          'This Kestova sign-in has no mailbox to open. Ask the owner of your Kestova account to give you one.',
+        ),
+      };
+    case 'cancelled':
+      return { message: localized('Sign-in was cancelled.') };
+    case 'state':
+      return {
+        message: localized(
+          'That sign-in link has expired or was opened in another tab. Please sign in again.',
+        ),
+      };
+    default:
+      return {
+        message: message || localized('Kestova could not sign you in. Please try again.'),
+      };
   }
-  return { message: text ?? (message || 'Kestova could not sign you in. Please try again.') };
 }

@@ -1,5 +1,11 @@
 import { pressable } from 'quenby-component-kit';
-import { Account, RegExpUtils, expandAccountWithCommonSettings, localized } from 'quenby-exports';
+import {
+  Account,
+  HAS_HOSTED_SERVICE,
+  RegExpUtils,
+  expandAccountWithCommonSettings,
+  localized,
+} from 'quenby-exports';
 import { OnboardingActions } from '../onboarding-actions';
 import { isOtherProvider, type SetupProvider } from '../setup-providers';
 import { FormField } from './form-field';
@@ -34,6 +40,14 @@ export function AccountBasicSettingsForm(props: FormProps) {
       {imap_host && (
         <a className="way-to-servers" {...pressable(showServers)}>
           {localized('Sign in with a different username')}
+        </a>
+      )}
+      {HAS_HOSTED_SERVICE && (
+        <a
+          className="way-to-kestova"
+          {...pressable(() => OnboardingActions.moveToPage('kestova-sign-in'))}
+        >
+          {localized('Is this a Kestova mailbox? Sign in with Kestova instead')}
         </a>
       )}
     </div>

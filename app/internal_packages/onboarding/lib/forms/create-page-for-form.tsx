@@ -1,10 +1,9 @@
 import { Component, createRef, type FormEvent } from 'react';
 import { RetinaImg } from 'quenby-component-kit';
-import { localized, type Account } from 'quenby-exports';
+import { finalizeAndValidateAccount, localized, type Account } from 'quenby-exports';
 import { HeaderIcon } from '../header-icon';
 import { OnboardingActions } from '../onboarding-actions';
 import { OnboardingStore } from '../onboarding-store';
-import { finalizeAndValidateAccount } from '../finalize-account';
 import { isOtherProvider, providerConfigFor } from '../setup-providers';
 import {
   forgetLastSignInAttempt,

@@ -1,7 +1,10 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { ConfigPropContainer, RetinaImg, useStores, type ConfigLike } from 'quenby-component-kit';
 import { AccountStore, Platform, localized, type Account } from 'quenby-exports';
 import { defaultPreferences } from '../default-preferences';
+import { NewsletterSignup } from './newsletter-signup';
+import { useLaunchAtLogin } from './use-launch-at-login';
+import { useNewsletter } from './use-newsletter';
 
 const WIDTH = 900;
 const HEIGHT = 620;
@@ -13,17 +16,46 @@ export function InitialPreferencesPage() {
     if (window.innerHeight >= HEIGHT) return;
     Platform.ipcBridge.send('resize-window', { width: WIDTH, height: HEIGHT });
   }, []);
-  if (!account) return null;
+  return account ? <PreferencesFor account={account} /> : null;
+}
+
+function PreferencesFor({ account }: { readonly account: Account }) {
+  const newsletter = useNewsletter(account);
+  const launch = useLaunchAtLogin();
+  const [isSaving, setSaving] = useState(false);
+  const finish = async () => {
+    setSaving(true);
+    try {
+      await launch.save();
+      if (await newsletter.save()) Platform.ipcBridge.send('account-setup-successful');
+    } finally {
+      setSaving(false);
+    }
+  };
   return (
     <section className="page InitialPreferencesPage">
       <h1>{localized("Let's set things up to your liking.")}</h1>
       <ConfigPropContainer>
         <InitialPreferencesOptions account={account} />
       </ConfigPropContainer>
+      <div className="boxes">
+        <NewsletterSignup newsletter={newsletter} />
+        {launch.isWanted !== null && (
+          <label className="box-with-label">
+            <input
+              type="checkbox"
+              checked={launch.isWanted}
+              onChange={event => launch.want(event.target.checked)}
+            />
+            {localized('Launch on system start')}
+          </label>
+        )}
+      </div>
       <footer>
         <button
           className="btn btn-large btn-emphasis"
-          onClick={() => Platform.ipcBridge.send('account-setup-successful')}
+          disabled={isSaving}
+          onClick={() => void finish()}
         >
           {localized('Looks Good!')}
         </button>

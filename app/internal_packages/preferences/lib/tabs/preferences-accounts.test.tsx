@@ -11,6 +11,7 @@ vi.mock('./accounts/account-details', () => ({
   PreferencesAccountDetails: ({ account }: { account: Account }) => <output>{account.id}</output>,
 }));
 vi.mock('quenby-component-kit', async () => ({
+  AddMailboxPicker: () => null,
   ...(await import('../../../../src/components/use-stores')),
   ...(await import('../../../../src/components/editable-list')),
   ...(await import('../../../../src/components/retina-img')),

@@ -1,4 +1,4 @@
-import { useStores } from 'quenby-component-kit';
+import { AddMailboxPicker, useStores } from 'quenby-component-kit';
 import { AccountStore, Actions, Platform, type Account } from 'quenby-exports';
 import { useState } from 'react';
 import { PreferencesAccountDetails } from './accounts/account-details';
@@ -38,6 +38,7 @@ export function PreferencesAccounts({ config }: SettingsPageProps) {
           />
         )}
       </div>
+      <AddMailboxPicker />
       {Platform.isBrowser() && <WebMailboxesNote />}
       <div className="unified-inbox">
         <UnifiedInboxSettings config={config} />

@@ -1,4 +1,7 @@
-import { DrovanProcess, IdentityStore, idForAccount, type Account } from 'quenby-exports';
+import { DrovanProcess } from '../../drovan-process';
+import type { Account } from '../../flux/models/account';
+import { IdentityStore } from '../../flux/stores/identity-store';
+import { idForAccount } from './account-id';
 
 /** Proves the account's settings by letting the sync engine sign in with them once. */
 export async function finalizeAndValidateAccount(account: Account): Promise<Account> {

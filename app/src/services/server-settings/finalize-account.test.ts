@@ -1,12 +1,11 @@
 import { expect, it, vi } from 'vitest';
-import { Account } from '../../../src/flux/models/account';
+import { Account } from '../../flux/models/account';
 import { finalizeAndValidateAccount } from './finalize-account';
 
 const { tried } = vi.hoisted(() => ({ tried: [] as unknown[] }));
 
-vi.mock('quenby-exports', async () => ({
-  ...(await import('../../../src/services/server-settings/account-id')),
-  IdentityStore: { identity: () => null },
+vi.mock('../../flux/stores/identity-store', () => ({ IdentityStore: { identity: () => null } }));
+vi.mock('../../drovan-process', () => ({
   DrovanProcess: class {
     account: unknown;
     async test() {

@@ -1,0 +1,170 @@
+import { isBrowser } from '../../platform/current-platform';
+import { tellService } from '../hosted-service/ask-service';
+import { accountAddresses } from './account-groups';
+import { readAgreed, saveAgreed, type AgreedSettings } from './agreed-settings';
+import { settingsFromWhole } from './former-settings';
+import { stableStringify } from './stable-text';
+import { SYNCED } from './synced-settings';
+import { identityOfSync } from './sync-identity';
+
+const PULL_INTERVAL_MS = 5 * 60_000;
+const PUSH_DEBOUNCE_MS = 2000;
+const LEAST_BETWEEN_PULLS_MS = 15_000;
+
+type Values = Readonly<Record<string, unknown>>;
+
+interface KeysAnswer {
+  readonly keys?: Values;
+  readonly cursor?: string;
+}
+
+/** Keeps one person's preferences in step with those on their other devices. */
+export class SettingsSync {
+  private readonly agreed: AgreedSettings;
+  private lastStep: Promise<void> = Promise.resolve();
+  private lastPull = -Infinity;
+  private pushTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly endings: Array<() => void> = [];
+  /** Before that, the defaults of a new device would count as the person's wishes. */
+  private hasPulled: boolean;
+
+  /** @param person their address in lower case */
+  constructor(readonly person: string) {
+    this.agreed = readAgreed(person);
+    this.hasPulled = this.agreed.cursor !== undefined;
+  }
+
+  /** Resolves when the person's settings have arrived, or could not. */
+  start(): Promise<void> {
+    const pulled = this.enqueue(() => this.pull());
+    const push = () => this.schedulePush();
+    const pull = () => this.pullSoon();
+    const pullWhenVisible = () => document.visibilityState === 'visible' && pull();
+    const changes = AppEnv.config.onDidChange(push);
+    this.endings.push(() => changes.dispose());
+    if (isBrowser()) {
+      const looks = AppEnv.themes.onDidChangeActiveThemes(push);
+      this.endings.push(() => looks.dispose());
+    }
+    document.addEventListener('visibilitychange', pullWhenVisible);
+    window.addEventListener('focus', pull);
+    const interval = setInterval(pull, PULL_INTERVAL_MS);
+    this.endings.push(() => {
+      document.removeEventListener('visibilitychange', pullWhenVisible);
+      window.removeEventListener('focus', pull);
+      clearInterval(interval);
+    });
+    return pulled;
+  }
+
+  stop(): void {
+    clearTimeout(this.pushTimer);
+    for (const end of this.endings.splice(0)) end();
+  }
+
+  pullSoon(): void {
+    if (performance.now() - this.lastPull < LEAST_BETWEEN_PULLS_MS) return;
+    void this.enqueue(() => this.pull());
+  }
+
+  schedulePush(): void {
+    clearTimeout(this.pushTimer);
+    this.pushTimer = setTimeout(() => void this.enqueue(() => this.push()), PUSH_DEBOUNCE_MS);
+  }
+
+  async pull(): Promise<void> {
+    this.lastPull = performance.now();
+    const { cursor } = this.agreed;
+    const isFirst = cursor === undefined;
+    const query = isFirst ? '' : `?since=${encodeURIComponent(cursor)}`;
+    const answer: KeysAnswer = await this.request('GET', `/v1/settings/keys${query}`);
+    const keys = answer.keys ?? {};
+    const former = isFirst && Object.keys(keys).length === 0 ? await this.formerSettings() : {};
+    this.takeOver({ ...keys, ...former }, isFirst);
+    // They are still to reach the place where each is kept by itself.
+    for (const key of Object.keys(former)) delete this.agreed.synced[key];
+    if (answer.cursor) this.agreed.cursor = answer.cursor;
+    saveAgreed(this.person, this.agreed);
+    this.hasPulled = true;
+    await this.push();
+  }
+
+  async push(): Promise<void> {
+    if (!this.hasPulled) return;
+    const accounts = localAddresses();
+    const changed = SYNCED.map(setting => [setting.key, setting.read(accounts)] as const).filter(
+      ([key, value]) => value !== undefined && stableStringify(value) !== this.agreed.synced[key],
+    );
+    if (changed.length === 0) return;
+    const changes = Object.fromEntries(changed);
+    await this.request('POST', '/v1/settings/keys', { changes });
+    for (const [key, value] of changed) this.agreed.synced[key] = stableStringify(value);
+    saveAgreed(this.person, this.agreed);
+  }
+
+  private takeOver(remote: Values, isFirst: boolean): void {
+    const accounts = localAddresses();
+    const { synced } = this.agreed;
+    let applied = 0;
+    for (const setting of SYNCED) {
+      const { key } = setting;
+      const localText = stableStringify(setting.read(accounts));
+      if (!Object.hasOwn(remote, key)) {
+        if (isFirst && !setting.userSet()) synced[key] = localText;
+        continue;
+      }
+      const hasChangedHere = synced[key] !== undefined && synced[key] !== localText;
+      if (!isFirst && hasChangedHere) continue;
+      const value = remote[key];
+      if (value === null || stableStringify(value) !== localText) {
+        try {
+          setting.write(value, accounts);
+        } catch (error) {
+          const { message } = error as Error;
+          console.warn(`[settings-sync] could not apply ${key}: ${message}`);
+        }
+        applied += 1;
+      }
+      // As it is here now: not every value can be taken over.
+      synced[key] = stableStringify(setting.read(accounts));
+    }
+    if (applied > 0) {
+      console.info(`[settings-sync] applied ${applied} setting(s) from another device`);
+    }
+  }
+
+  private async formerSettings(): Promise<Values> {
+    try {
+      return settingsFromWhole((await this.request('GET', '/v1/settings')).settings);
+    } catch (error) {
+      console.warn(`[settings-sync] ${(error as Error).message}`);
+      return {};
+    }
+  }
+
+  /** One after the other; the next step also comes after one that has failed. */
+  private enqueue(step: () => Promise<void>): Promise<void> {
+    this.lastStep = this.lastStep
+      .then(step)
+      .catch((error: Error) => console.warn(`[settings-sync] ${error.message}`));
+    return this.lastStep;
+  }
+
+  private async request(method: 'GET' | 'POST', path: string, body?: object): Promise<any> {
+    // Signing in again gives a new token, and somebody else's must not be used.
+    const identity = identityOfSync();
+    if (identity?.person !== this.person) throw new Error(`${this.person} has signed out`);
+    const options = {
+      method,
+      headers: { Accept: 'application/json' },
+      ...(body && { body: JSON.stringify(body) }),
+    };
+    const response = await tellService(path, options, identity.token);
+    if (!response.ok) throw new Error(`${method} ${path}: HTTP ${response.status}`);
+    return response.json();
+  }
+}
+
+function localAddresses() {
+  return accountAddresses(AppEnv.config.get('accounts') ?? []);
+}
