@@ -65,7 +65,7 @@ function sharedClient(path: string): BuiltClient {
 export const SEEN_TIPS = [
   ...['ThreadSearchBar', 'ModeToggle', 'ToolbarSnooze', 'SendLaterButton', 'OpenTrackingButton'],
   ...['LinkTrackingButton', 'SendRemindersComposerButton', 'SendRemindersPopoverButton'],
-  'GrammarCheckToggle',
+  ...['GrammarCheckToggle', 'ActivityListButton'],
 ];
 
 /** The settings of somebody who has set up an account, whose server does not answer. */

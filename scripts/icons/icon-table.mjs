@@ -235,15 +235,19 @@ export const icons = {
   'appearance-mode-splitVertical': { shape: 'panes-split-vertical', size: 48, stroke: 2 },
 
   // Activity
+  'icon-activity-mailopen': { shape: 'mail-open', size: 16, colour: ACCENT },
+  'icon-activity-linkopen': { shape: 'mouse-pointer-click', size: 16, colour: GREEN },
+  'activity-drill-down-arrow': { shape: 'chevron-right', size: 16 },
+  'activity-list-empty': { shape: 'activity', size: 64, stroke: 2.5 },
+  'activity-loading-mask': { shape: 'empty-figures', size: 360, height: 120 },
   ...drawn(
-    { size: 16 },
+    { size: 96, stroke: 5 },
     {
-      'icon-activity-mailopen': 'mail-open',
-      'icon-activity-linkopen': 'mouse-pointer-click',
-      'activity-drill-down-arrow': 'chevron-right',
+      'metric-background-read-receipts': 'mail-open',
+      'metric-background-link-tracking': 'mouse-pointer-click',
+      'metric-background-replies': 'reply',
     },
   ),
-  'activity-list-empty': { shape: 'activity', size: 64, stroke: 2.5 },
 
   // Drawn in their own colours, dark on light
   ...drawn({ size: 14, colour: DARK }, { 'modal-close': 'x', 'dropdown-chevron': 'chevron-down' }),

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { SUPPORT_ADDRESS, WEB_DOMAIN } from '../config/service-addresses';
+import { DOCUMENTATION, SUPPORT_ADDRESS, WEB_DOMAIN } from '../config/service-addresses';
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
 import type { Application } from './application';
@@ -60,9 +60,8 @@ export function installCommands(application: Application) {
       }),
     'application:check-for-update': () => autoUpdateManager.check(),
     'application:install-update': () => autoUpdateManager.install(),
-    'application:view-help': () => openWebPage(`https://${WEB_DOMAIN}/docs`),
-    'application:view-getting-started': () =>
-      openWebPage(`https://${WEB_DOMAIN}/docs/create-a-mailbox`),
+    'application:view-help': () => openWebPage(DOCUMENTATION),
+    'application:view-getting-started': () => openWebPage(`${DOCUMENTATION}/create-a-mailbox`),
     'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
     'application:view-license': () =>
       void shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),

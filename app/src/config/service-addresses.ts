@@ -39,17 +39,20 @@ export const SIGNATURE_ICONS = `${WEB_SITE}signature-assets/`;
 
 export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
 
+/** Tells how to use the program. */
+export const DOCUMENTATION = `${WEB_SITE}docs`;
+
 /** How to make the system open mail links here, where the program cannot do it. */
-export const DEFAULT_CLIENT_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/default-mail-client`;
+export const DEFAULT_CLIENT_DOCUMENTATION = `${DOCUMENTATION}/default-mail-client`;
 
 /** Stands behind the "@" in the Message-ID of everything that is written in the client. */
 export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
 
 /** What a search may consist of. */
-export const SEARCH_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/search`;
+export const SEARCH_DOCUMENTATION = `${DOCUMENTATION}/search`;
 
 /** How to write templates and fill them in. */
-export const TEMPLATE_DOCUMENTATION = `https://${WEB_DOMAIN}/docs/templates`;
+export const TEMPLATE_DOCUMENTATION = `${DOCUMENTATION}/templates`;
 
 export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
 

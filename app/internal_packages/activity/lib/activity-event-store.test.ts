@@ -12,6 +12,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/database-store')),
   ...(await import('../../../src/flux/stores/focused-perspective-store')),
   ...(await import('../../../src/flux/actions')),
+  ...(await import('../../../src/flux/announcement')),
   ...(await import('../../../src/flux/models/contact')),
   ...(await import('../../../src/flux/models/message')),
   ...(await import('../../../src/flux/models/thread')),
@@ -23,6 +24,7 @@ vi.mock('quenby-exports', async () => ({
 let page: PageInProcess;
 let mail: MailChanges;
 let hub: Hub;
+let markViewed: () => void;
 let store: (typeof import('./activity-event-store'))['ActivityEventStore'];
 
 beforeAll(async () => {
@@ -36,6 +38,7 @@ beforeAll(async () => {
   const { installHub } = await import('../../../src/global/hub');
   installHub(hub);
   mail = await mailChangesIn(page);
+  ({ markViewed } = await import('./mark-viewed'));
   ({ ActivityEventStore: store } = await import('./activity-event-store'));
 });
 afterAll(async () => {
@@ -98,6 +101,11 @@ it('lists what readers did, counts what is new, and notifies once for each conve
     'About one: bob@example.org',
   ]);
   expect(store.unreadCount()).toBe(5);
+  // All of it is older than this first start.
+  expect(notify).not.toHaveBeenCalled();
+
+  Object.assign(AppEnv.savedState, { activityListNotified: now - 100 });
+  FocusedPerspectiveStore.trigger();
   const shown = notify.mock.calls.map(
     ([options]: any[]) => `${options.title}: ${options.subtitle}`,
   );
@@ -111,7 +119,7 @@ it('lists what readers did, counts what is new, and notifies once for each conve
   FocusedPerspectiveStore.trigger();
   expect(store.actions().map(({ timestamp }) => now - timestamp)).toEqual([10, 20, 40, 60]);
 
-  store.markViewed();
+  markViewed();
   expect(store.unreadCount()).toBe(0);
   mail.persist(
     sent('late', ['bob@example.org'], {

@@ -10,6 +10,7 @@ import {
 import { QuenbyStore } from 'quenby-store';
 import { actionsOf, type ActivityAction } from './activity-action';
 import { ActivityDataSource } from './activity-data-source';
+import { markViewed } from './mark-viewed';
 import { configForPluginId } from './plugin-helpers';
 
 const MOST_MESSAGES = 500;
@@ -34,6 +35,9 @@ class ActivityEventStoreClass extends QuenbyStore {
   private readonly notifiedAt = new Map<string, number>();
 
   activate(): void {
+    // At the first start everything would be news, however old it is.
+    seenActivity().activityListNotified ||= Date.now() / 1000;
+    this.listenTo(markViewed, this.noteViewed);
     this.listenTo(FocusedPerspectiveStore, this.update);
     setTimeout(() => {
       const source = new ActivityDataSource();
@@ -66,14 +70,6 @@ class ActivityEventStoreClass extends QuenbyStore {
     return !activityListNotified || timestamp >= activityListNotified;
   }
 
-  /** The person has closed the list. */
-  markViewed(): void {
-    seenActivity().activityListViewed = Date.now() / 1000;
-    AppEnv.saveWindowState();
-    this.unseen = 0;
-    this.trigger();
-  }
-
   async focusThread(threadId: string): Promise<void> {
     AppEnv.displayWindow();
     Actions.closePopover();
@@ -86,6 +82,13 @@ class ActivityEventStoreClass extends QuenbyStore {
     }
     Actions.ensureCategoryIsFocused('sent', thread.accountId);
     Actions.setFocus({ collection: 'thread', item: thread });
+  }
+
+  private noteViewed(): void {
+    seenActivity().activityListViewed = Date.now() / 1000;
+    AppEnv.saveWindowState();
+    this.unseen = 0;
+    this.trigger();
   }
 
   private update(): void {

@@ -1,4 +1,4 @@
-import { WEB_SITE } from '../../config/service-addresses';
+import { DOCUMENTATION } from '../../config/service-addresses';
 import { hub } from '../../global/hub';
 import { deliverBrowserIpc, ipcBridge } from '../../platform/ipc';
 import { openWebLink } from './web-links';
@@ -12,7 +12,7 @@ const commands: Readonly<Record<string, () => void>> = {
   'application:show-calendar': () => showSheet('Calendar'),
   'application:show-contacts': () => showSheet('Contacts'),
   'application:show-tasks': () => showSheet('Tasks'),
-  'application:view-help': () => openWebLink(`${WEB_SITE}docs`),
+  'application:view-help': () => openWebLink(DOCUMENTATION),
 };
 
 export function answerApplicationCommands(): void {

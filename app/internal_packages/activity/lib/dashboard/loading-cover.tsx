@@ -1,0 +1,11 @@
+import { RetinaImg } from 'quenby-component-kit';
+
+/** Lies over the figures while they are not there yet. */
+export function LoadingCover({ active }: { readonly active: boolean }) {
+  return (
+    <div className={`loading-cover${active ? ' active' : ''}`} aria-busy={active}>
+      <RetinaImg name="activity-loading-mask.png" mode={RetinaImg.Mode.ContentIsMask} />
+    </div>
+  );
+}
+LoadingCover.displayName = 'LoadingCover';
