@@ -19,10 +19,11 @@ const FRAME_SHEET = 'static/style/email-frame.less';
 
 /** Resolves when the workspace is to be seen. */
 export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
+  const styles = Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]);
   await DatabaseStore.opening;
   // Conversations come while the features around them start.
   attempt('mail', startMail);
-  await Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]);
+  await styles;
   environment.themes.onDidChangeActiveThemes(() => void loadEmailFrameStyles());
   environment.packages.activateAll();
   environment.bootComplete = true;

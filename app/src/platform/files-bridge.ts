@@ -3,6 +3,7 @@ import { askHost } from './host-requests';
 import { withoutBrowserForm } from './missing-operations';
 import type { Disposable } from '../utils/disposable';
 import { readTextFile, watchFile } from './text-files';
+import { webFiles } from './web-files';
 
 /** Files of the person's computer, as far as they are open to us. */
 export interface FilesBridge {
@@ -76,4 +77,6 @@ async function isFile(path: string): Promise<boolean> {
   return facts !== null && !facts.isFolder;
 }
 
-export const filesBridge: FilesBridge = isBrowser() ? withoutBrowserForm(hostFiles) : hostFiles;
+export const filesBridge: FilesBridge = isBrowser()
+  ? { ...withoutBrowserForm(hostFiles), ...webFiles }
+  : hostFiles;

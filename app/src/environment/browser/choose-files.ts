@@ -1,5 +1,7 @@
-/** Their names, and the files themselves; null when the person chose none. */
-export type TakeFiles = (names: readonly string[] | null, files?: readonly File[]) => void;
+import { remember } from '../../platform/web-files';
+
+/** Their names, and the files themselves. */
+export type TakeFiles = (names: readonly string[], files: readonly File[]) => void;
 
 /** Some browsers do not tell that the person has changed their mind. */
 const GIVEN_UP_AFTER_MS = 120_000;
@@ -11,12 +13,11 @@ export function chooseFiles(isForSeveral: boolean, take: TakeFiles): void {
   input.addEventListener('change', () => {
     const files = [...(input.files ?? [])];
     input.remove();
-    if (files.length === 0) take(null);
-    else
-      take(
-        files.map(({ name }) => name),
-        files,
-      );
+    // Whoever asks for paths reads the files by their names.
+    take(
+      files.map(file => remember(file)),
+      files,
+    );
   });
   document.body.append(input);
   input.click();
