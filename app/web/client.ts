@@ -1,11 +1,13 @@
 /** The client behind the sign-in. Its stores read their settings while this loads. */
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
+import { QuenbyAppBar } from '../src/components/quenby-app-bar';
 import type { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
 import { storedFlavour } from '../src/environment/browser/browser-themes';
 import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
 import { installHub } from '../src/global/hub';
+import { startCompactLayout } from '../src/services/browser-compact-layout';
 import { startAccountStreams } from '../src/services/replica/account-streams';
 import { startBrowserTaskBridge } from '../src/services/replica/task-bridge';
 import { SheetContainer } from '../src/sheets/sheet-container';
@@ -28,10 +30,14 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
   environment.packages.activateAll();
   environment.bootComplete = true;
 
+  startCompactLayout();
+  const appBar = document.createElement('div');
+  appBar.id = 'quenby-app-bar-host';
+  createRoot(appBar).render(createElement(QuenbyAppBar));
   const workspace = document.createElement('quenby-workspace');
   Object.assign(workspace, { id: 'sheet-container', className: 'sheet-container', tabIndex: -1 });
   createRoot(workspace).render(createElement(SheetContainer));
-  bootElement('app').append(workspace);
+  bootElement('app').append(appBar, workspace);
   bootElement('boot').hidden = true;
 }
 

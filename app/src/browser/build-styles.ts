@@ -28,6 +28,8 @@ try {
     const compile = compilerWith(packageName);
     const sheets = [interfaceFont(), compile(application)];
     for (const name of browserPackages) sheets.push(...sheetsOf(name).map(compile));
+    // Last, since it changes how the others look on narrow screens.
+    sheets.push(compile(join(resourcePath, 'static', 'style', 'browser', 'index.less')));
     const ofFrames = [messageFrame, ...sheetsOf(packageName)].map(compile);
     writeFileSync(join(site, `app-styles-${theme}.css`), sheets.join('\n'));
     writeFileSync(join(site, `email-frame-${theme}.css`), ofFrames.join('\n'));

@@ -13,6 +13,7 @@ import {
 import {
   Actions,
   AttachmentStore,
+  PoppedOutDrafts,
   QuotedPicturesStore,
   TypedAhead,
   Utils,
@@ -138,7 +139,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
               onDrop={this.drop}
             >
               {this.state.isDropping && <DropToAttachCover />}
-              {AppEnv.isComposerWindow() ? (
+              {this.isAlone() ? (
                 <ScrollRegion className="composer-scroll-region">{content}</ScrollRegion>
               ) : (
                 content
@@ -161,6 +162,12 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
         </KeyCommandsRegion>
       </div>
     );
+  }
+
+  /** In a window of its own, or over the page of a browser. */
+  private isAlone(): boolean {
+    const { headerMessageId } = this.props.draft;
+    return AppEnv.isComposerWindow() || PoppedOutDrafts.isDraftPoppedOut(headerMessageId);
   }
 
   private exposedProps() {

@@ -2,6 +2,7 @@ import { ComponentRegistry, Platform, WorkspaceStore } from 'quenby-exports';
 import { MessageListHeaderBar } from './message-list-header-bar';
 import * as OpenThreadFromWeb from './open-thread-from-web';
 import { ToolbarRole } from './injects-toolbar-buttons';
+import { QuenbyCommandBar } from './quenby-command-bar';
 import { SelectedItemsStack } from './selected-items-stack';
 import { FlagButtons, MoveButtons } from './thread-action-buttons';
 import { DownButton, UpButton } from './thread-arrow-buttons';
@@ -21,7 +22,12 @@ const components = () => {
     [ThreadListHeaderBar, { location: list, modes: ['split', 'list', 'splitVertical'] }],
     [ThreadList, { location: list, role: 'ThreadList', modes: ['split', 'list'] }],
     [ThreadListVertical, { location: list, modes: ['splitVertical'] }],
-    ...(Platform.isBrowser() ? [[MessageListHeaderBar, headerPlace] as const] : []),
+    ...(Platform.isBrowser()
+      ? ([
+          [MessageListHeaderBar, headerPlace],
+          [QuenbyCommandBar, { location: WorkspaceStore.Sheet.Global!.Header }],
+        ] as const)
+      : []),
     [SelectedItemsStack, { location: message, modes: ['split'] }],
     [ThreadListToolbar, { location: list.Toolbar, modes: ['list'] }],
     [MessageListToolbar, { location: message.Toolbar }],

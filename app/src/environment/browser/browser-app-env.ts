@@ -179,7 +179,7 @@ export class BrowserAppEnv extends RememberingWindow {
     if (windowType === 'composer' && typeof headerMessageId === 'string') {
       // It draws with the stores, which need this environment.
       const { openComposerOverlay } = require('../../components/composer-overlay');
-      openComposerOverlay(headerMessageId);
+      openComposerOverlay(headerMessageId, windowProps);
     } else {
       console.warn('[AppEnv.newWindow] unsupported in browser:', windowType);
     }

@@ -1,0 +1,68 @@
+import { useEffect, useRef, useState } from 'react';
+import { Actions } from '../../flux/actions';
+import { AccountStore } from '../../flux/stores/account-store';
+import { localized } from '../../intl';
+import { signOut, signOutEverywhere } from '../../services/hosted-service/sign-out';
+import { useStores } from '../use-stores';
+
+const choices = () => [
+  { label: localized('Settings'), choose: () => Actions.openPreferences() },
+  { label: localized('Sign Out'), choose: () => void signOut() },
+  { label: localized('Sign Out Everywhere'), choose: askAboutAllDevices },
+];
+
+function askAboutAllDevices() {
+  const question = localized(
+    'Sign out on every device and browser where you are signed in to Quenby?',
+  );
+  if (confirm(question)) void signOutEverywhere();
+}
+
+/** Who is signed in, with the way to the settings and out. */
+export function AccountMenu() {
+  const label = useStores([AccountStore], () => AccountStore.accounts()[0]?.emailAddress ?? '');
+  const [isOpen, setOpen] = useState(false);
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const closeFromOutside = ({ target }: MouseEvent) => {
+      if (!element.current!.contains(target as Node)) setOpen(false);
+    };
+    document.addEventListener('click', closeFromOutside, true);
+    return () => document.removeEventListener('click', closeFromOutside, true);
+  }, []);
+  return (
+    <div
+      ref={element}
+      className="app-bar-account"
+      onKeyDown={event => event.key === 'Escape' && setOpen(false)}
+    >
+      <button
+        className="app-bar-avatar"
+        title={label}
+        aria-label={label || localized('Account')}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {label.charAt(0).toUpperCase() || '?'}
+      </button>
+      {isOpen && (
+        <div className="app-bar-menu" role="menu">
+          <div className="app-bar-menu-account">{label}</div>
+          {choices().map(({ label: name, choose }) => (
+            <button
+              key={name}
+              role="menuitem"
+              onClick={() => {
+                setOpen(false);
+                choose();
+              }}
+            >
+              {name}
+            </button>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

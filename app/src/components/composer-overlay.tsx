@@ -1,0 +1,191 @@
+import { useEffect, useRef, useState, type PointerEvent, type RefObject } from 'react';
+import { createRoot } from 'react-dom/client';
+import { Actions } from '../flux/actions';
+import { WorkspaceStore } from '../flux/stores/workspace-store';
+import { localized } from '../intl';
+import { unzoomed, zoomOfPage } from '../platform/page-zoom';
+import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
+import { isDraftPoppedOut, setDraftPoppedOut } from '../services/popped-out-drafts';
+import { useStores } from './use-stores';
+
+interface SendFailure {
+  readonly errorMessage?: string;
+  readonly errorDetail?: string;
+}
+
+/** In pixels, from the edges of the page. */
+const MARGIN = 4;
+const SMALLEST = { width: 380, height: 300 };
+const LARGEST_LEAVES = 20;
+
+/** So that the person sees the message go. */
+const AFTER_SENDING_MS = 150;
+
+/**
+ * Shows a draft over the page of the browser build, which has no other windows.
+ *
+ * @param failure why the draft is back although it was sent
+ */
+export function openComposerOverlay(headerMessageId: string, failure: SendFailure = {}): void {
+  if (!isDraftPoppedOut(headerMessageId)) show(headerMessageId);
+  const { errorMessage, errorDetail } = failure;
+  if (errorMessage) void AppEnv.showErrorDialog(errorMessage, { detail: errorDetail });
+}
+
+function show(headerMessageId: string) {
+  const [Composer] = ComponentRegistry.findComponentsMatching({ role: 'Composer' });
+  if (!Composer) {
+    console.warn('[composer-overlay] no Composer component registered');
+    return;
+  }
+  setDraftPoppedOut(headerMessageId, true);
+  const host = document.createElement('div');
+  host.id = `quenby-composer-overlay-${headerMessageId}`;
+  document.body.append(host);
+  const root = createRoot(host);
+  const close = () => {
+    setDraftPoppedOut(headerMessageId, false);
+    root.unmount();
+    host.remove();
+  };
+  root.render(<Overlay {...{ headerMessageId, Composer, close }} />);
+}
+
+interface OverlayProps {
+  readonly headerMessageId: string;
+  readonly Composer: RegisteredComponent;
+  /** What has been written is saved. */
+  readonly close: () => void;
+}
+
+interface Place {
+  readonly left?: number;
+  readonly top?: number;
+  readonly right?: 'auto';
+  readonly bottom?: 'auto';
+  readonly width?: number;
+  readonly height?: number;
+}
+
+function Overlay({ headerMessageId, Composer, close }: OverlayProps) {
+  const isCompact = useStores([WorkspaceStore], () => WorkspaceStore.isCompactLayout());
+  const [isExpanded, setExpanded] = useState(false);
+  const [place, setPlace] = useState<Place>({});
+  const box = useRef<HTMLElement>(null);
+  const composer = useRef<{ focus(): void }>(null);
+  const layout = isCompact ? 'compact' : isExpanded ? 'expanded' : 'docked';
+  useEffect(() => setPlace({}), [layout]);
+  useCloseWithDraft(headerMessageId, close);
+
+  const move = (event: PointerEvent<HTMLElement>) => {
+    if (layout === 'docked')
+      drag(event, box, ({ left, top, width, height }, x, y) => {
+        const within = (start: number, limit: number) => Math.max(MARGIN, Math.min(start, limit));
+        const [pageWidth, pageHeight] = pageSize();
+        setPlace(({ width: chosenWidth, height: chosenHeight }) => ({
+          width: chosenWidth,
+          height: chosenHeight,
+          left: within(left + x, pageWidth - width - MARGIN),
+          top: within(top + y, pageHeight - height - MARGIN),
+          right: 'auto',
+          bottom: 'auto',
+        }));
+      });
+  };
+  const resize = (event: PointerEvent<HTMLElement>) =>
+    drag(event, box, ({ width, height }, x, y) => {
+      const [pageWidth, pageHeight] = pageSize();
+      setPlace(former => ({
+        ...former,
+        width: Math.max(SMALLEST.width, Math.min(width + x, pageWidth - LARGEST_LEAVES)),
+        height: Math.max(SMALLEST.height, Math.min(height + y, pageHeight - LARGEST_LEAVES)),
+      }));
+    });
+
+  const expandLabel = localized('Expand / restore');
+  const closeLabel = localized('Close (draft is saved)');
+  return (
+    <section
+      ref={box}
+      className={`quenby-composer-overlay ${layout}`}
+      aria-label={localized('New Message')}
+      style={layout === 'docked' ? place : undefined}
+    >
+      <header className="composer-overlay-header" onPointerDown={move}>
+        <span>{localized('New Message')}</span>
+        <button
+          className="composer-overlay-expand"
+          title={expandLabel}
+          aria-label={expandLabel}
+          onClick={() => setExpanded(!isExpanded)}
+        >
+          ⤢
+        </button>
+        <button
+          className="composer-overlay-close"
+          title={closeLabel}
+          aria-label={closeLabel}
+          onClick={close}
+        >
+          ✕
+        </button>
+      </header>
+      <div className="composer-overlay-body">
+        <Composer
+          ref={composer}
+          className="composer-full-window"
+          headerMessageId={headerMessageId}
+          onDraftReady={() => composer.current?.focus()}
+        />
+      </div>
+      {layout === 'docked' && <div className="composer-overlay-grip" onPointerDown={resize} />}
+    </section>
+  );
+}
+
+/** Once it is sent or deleted, there is nothing left to write. */
+function useCloseWithDraft(headerMessageId: string, close: () => void) {
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stops = [
+      Actions.sendDraft.listen(sent => {
+        if (sent === headerMessageId) timer = setTimeout(close, AFTER_SENDING_MS);
+      }),
+      Actions.destroyDraft.listen(draft => {
+        if (draft.headerMessageId === headerMessageId) close();
+      }),
+    ];
+    return () => {
+      clearTimeout(timer);
+      stops.forEach(stop => stop());
+    };
+  }, [headerMessageId, close]);
+}
+
+/** Also over the frames of messages, which would keep the pointer for themselves. */
+function drag(
+  event: PointerEvent<HTMLElement>,
+  box: RefObject<HTMLElement | null>,
+  moved: (from: ReturnType<typeof unzoomed>, x: number, y: number) => void,
+) {
+  if ((event.target as Element).closest('button')) return;
+  event.preventDefault();
+  const { pointerId, clientX, clientY } = event;
+  const handle: HTMLElement = event.currentTarget;
+  const from = unzoomed(box.current!.getBoundingClientRect());
+  const zoom = zoomOfPage();
+  const end = new AbortController();
+  const { signal } = end;
+  handle.setPointerCapture(pointerId);
+  handle.addEventListener(
+    'pointermove',
+    now => moved(from, (now.clientX - clientX) / zoom, (now.clientY - clientY) / zoom),
+    { signal },
+  );
+  handle.addEventListener('lostpointercapture', () => end.abort(), { signal });
+}
+
+function pageSize(): [width: number, height: number] {
+  const zoom = zoomOfPage();
+  return [innerWidth / zoom, innerHeight / zoom];
+}

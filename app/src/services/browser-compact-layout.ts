@@ -1,0 +1,145 @@
+/**
+ * Fits the page of the browser build to narrow screens: one pane at a time, and the sidebar as a drawer
+ * that slides over it. The chosen layout stays as it is, since the person's other devices share it.
+ */
+import { Actions } from '../flux/actions';
+import { WorkspaceStore } from '../flux/stores/workspace-store';
+
+/** Too narrow for two panes: telephones. */
+export const COMPACT_QUERY = '(max-width: 767px)';
+const DRAWER_QUERY = '(max-width: 1023px)';
+
+/** Every view has its own. */
+const DRAWER =
+  '.column-RootSidebar, .column-ContactsSidebar, .quenby-calendar .calendar-source-list';
+const DRAWER_BUTTON = '.app-bar-nav-toggle';
+const FIRST_STOP = '.item.selected, [tabindex="0"], button';
+
+/** Picked there, something is shown beside the drawer, not in its place. */
+const PICKS = '.column-ContactsSidebar .item, .mini-month-view .day-grid';
+const PICK_IS_SEEN_MS = 120;
+
+const OPEN = 'qz-drawer-open';
+
+let hasStarted = false;
+
+export function startCompactLayout(): void {
+  if (hasStarted) return;
+  hasStarted = true;
+  followWidth();
+  followVisibleHeight();
+  keepPressesFromPanesBelow();
+  closeAfterPicks();
+}
+
+export function isDrawerOpen(): boolean {
+  return document.body.classList.contains(OPEN);
+}
+
+export function openDrawer(): void {
+  if (!WorkspaceStore.isSidebarDrawer()) return;
+  while (WorkspaceStore.sheetStack().length > 1) WorkspaceStore.popSheet();
+  if (drawer()) {
+    showDrawer();
+    return;
+  }
+  // This view has none, so that of the mail is meant.
+  const stop = WorkspaceStore.listen(() => {
+    stop();
+    requestAnimationFrame(() => drawer() && showDrawer());
+  });
+  Actions.selectRootSheet(WorkspaceStore.Sheet.Threads!);
+}
+
+export function closeDrawer(): void {
+  if (!isDrawerOpen()) return;
+  document.body.classList.remove(OPEN);
+  drawer()?.removeAttribute('aria-modal');
+}
+
+export function toggleDrawer(): void {
+  if (isDrawerOpen()) closeDrawer();
+  else openDrawer();
+}
+
+const drawer = () => document.querySelector(DRAWER);
+
+function showDrawer() {
+  document.body.classList.add(OPEN);
+  requestAnimationFrame(() => {
+    const element = drawer();
+    element?.setAttribute('aria-modal', 'true');
+    element?.querySelector<HTMLElement>(FIRST_STOP)?.focus({ preventScroll: true });
+  });
+}
+
+function followWidth() {
+  const [compact, narrow] = [matchMedia(COMPACT_QUERY), matchMedia(DRAWER_QUERY)];
+  const apply = () => {
+    document.body.classList.toggle('qz-compact', compact.matches);
+    document.body.classList.toggle('qz-drawer', narrow.matches);
+    if (!narrow.matches) closeDrawer();
+    WorkspaceStore.setResponsiveLayout({
+      compact: compact.matches,
+      sidebarDrawer: narrow.matches,
+    });
+  };
+  for (const query of [compact, narrow]) query.addEventListener('change', apply);
+  apply();
+}
+
+/** The keyboard of a telephone lies over the page without making it any smaller. */
+function followVisibleHeight() {
+  const viewport = window.visualViewport;
+  const measure = () => {
+    const { height, offsetTop } = viewport ?? { height: innerHeight, offsetTop: 0 };
+    const { style } = document.documentElement;
+    style.setProperty('--qz-vv-height', `${Math.round(height)}px`);
+    style.setProperty('--qz-vv-top', `${Math.round(offsetTop)}px`);
+  };
+  for (const change of ['resize', 'scroll']) viewport?.addEventListener(change, measure);
+  window.addEventListener('resize', measure);
+  measure();
+}
+
+/** What is dimmed takes no input. A press there only closes the drawer, as Escape does. */
+function keepPressesFromPanesBelow() {
+  const guard = (event: Event) => {
+    if (!isDrawerOpen()) return;
+    const target = event.target as Element;
+    if (drawer()?.contains(target) || target.closest(DRAWER_BUTTON)) return;
+    event.stopPropagation();
+    // A finger whose touch is refused never clicks.
+    if (event.type !== 'touchstart') event.preventDefault();
+    if (event.type === 'click') closeDrawer();
+  };
+  for (const press of ['pointerdown', 'mousedown', 'touchstart', 'click']) {
+    document.addEventListener(press, guard, { capture: true, passive: false });
+  }
+  document.addEventListener(
+    'keydown',
+    event => {
+      if (event.key !== 'Escape' || !isDrawerOpen()) return;
+      event.preventDefault();
+      event.stopPropagation();
+      closeDrawer();
+    },
+    true,
+  );
+}
+
+function closeAfterPicks() {
+  Actions.focusMailboxPerspective.listen(closeDrawer);
+  Actions.focusDefaultMailboxPerspectiveForAccounts.listen(closeDrawer);
+  let rootSheet = WorkspaceStore.rootSheet();
+  WorkspaceStore.listen(() => {
+    const isElsewhere = rootSheet !== WorkspaceStore.rootSheet();
+    if (isElsewhere || WorkspaceStore.sheetStack().length > 1) closeDrawer();
+    rootSheet = WorkspaceStore.rootSheet();
+  });
+  document.addEventListener('click', ({ target }) => {
+    if (isDrawerOpen() && (target as Element).closest(PICKS)) {
+      setTimeout(closeDrawer, PICK_IS_SEEN_MS);
+    }
+  });
+}
