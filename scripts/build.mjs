@@ -53,7 +53,7 @@ const program = (entryPoint, outfile) =>
   });
 
 /** A script for a window. */
-const page = (entryPoint, outfile, plugins = []) =>
+const page = (entryPoint, outfile, options = {}) =>
   build({
     ...common,
     entryPoints: [entryPoint],
@@ -62,21 +62,37 @@ const page = (entryPoint, outfile, plugins = []) =>
     target: 'chrome120',
     format: 'iife',
     define: { 'process.env.NODE_ENV': '"production"' },
-    plugins,
+    ...options,
   });
+
+/** Only loaded by windows that need it: most people never do, and it is large. */
+const LATE_MODULE = 'app/internal_packages/mcp-server/lib/mcp-protocol.ts';
+
+const lateModule = {
+  name: 'late-module',
+  setup({ onResolve }) {
+    const name = basename(LATE_MODULE, '.ts');
+    onResolve({ filter: new RegExp(`/${name}$`) }, ({ kind }) =>
+      kind === 'dynamic-import' ? { path: `./${name}.js`, external: true } : undefined,
+    );
+  },
+};
 
 /** Another folder of packages to build in. */
 const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_TEST_PACKAGES] : [];
 
 /** The client itself, with everything that it finds by name instead of by import. */
 const client = folder =>
-  page('app/src/page-boot/client.ts', join(folder, 'static', 'client.js'), [
-    hubs(join(root, 'app', 'src', 'global')),
-    builtInPackages(
-      [join(root, 'app', 'internal_packages'), ...packagesOfTests].flatMap(foldersIn),
-    ),
-    imageManifest(join(root, 'app', 'static')),
-  ]);
+  page('app/src/page-boot/client.ts', join(folder, 'static', 'client.js'), {
+    plugins: [
+      hubs(join(root, 'app', 'src', 'global')),
+      builtInPackages(
+        [join(root, 'app', 'internal_packages'), ...packagesOfTests].flatMap(foldersIn),
+      ),
+      imageManifest(join(root, 'app', 'static')),
+      lateModule,
+    ],
+  });
 
 const programs = {
   'app/src/browser/main.ts': 'main.js',
@@ -126,6 +142,7 @@ async function buildInto(folder) {
     ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
     ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
     client(folder),
+    page(LATE_MODULE, join(folder, 'static', 'mcp-protocol.js'), { format: 'esm' }),
     drawIcons(join(folder, 'static')),
     copyFonts(join(folder, 'static')),
     copyFontsOfMessages(fontsOfMessages),

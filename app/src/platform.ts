@@ -18,6 +18,7 @@ export { browserMessageBoxSync, dialogBridge } from './platform/dialog-bridge';
 export { filesBridge } from './platform/files-bridge';
 export { fetchFromAnywhere } from './platform/http-client';
 export { ipcBridge } from './platform/ipc';
+export { listenForAssistants, mcpBridge, type AssistantProgram } from './platform/mcp-listener';
 export { mxRecordsForDomain } from './platform/mx-records';
 export { menuBridge } from './platform/menu-bridge';
 export { screenBridge } from './platform/screen-bridge';

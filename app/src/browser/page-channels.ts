@@ -5,6 +5,7 @@ import { launchAtLogin } from './desktop/launch-at-login';
 import { emitLauncherEntryBadge } from './desktop/linux-launcher-entry';
 import { takeErrorReport } from './error-reports';
 import { adoptStrip, fetchScripts, publishQuenbyScript } from './managesieve/operations';
+import { answerMcpRequests } from './mcp/mcp-requests';
 import { offerMenu } from './menu-for-pages';
 import { ClientPages } from './client-pages';
 import { MboxExports } from './mbox-exports';
@@ -87,6 +88,8 @@ export function answerPages(application: Application) {
   pages.answer('managesieve:fetch-scripts', (_window, login) => fetchScripts(login));
   pages.answer('managesieve:publish', (_window, ...args) => publishQuenbyScript(...args));
   pages.answer('managesieve:adopt-strip', (_window, ...args) => adoptStrip(...args));
+
+  answerMcpRequests(pages, application);
 
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
   pages.answer('kestova-loopback:start', () => loopback.start());

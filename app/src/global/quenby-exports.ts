@@ -72,6 +72,7 @@ export { SearchQueryParser } from '../services/search/search-query-parser';
 export * as SearchQueryAST from '../services/search/search-query-ast';
 export { IMAPSearchQueryBackend } from '../services/search/search-query-backend-imap';
 export { LocalSearchQueryBackend } from '../services/search/search-query-backend-local';
+export { findsManyThreads } from '../services/search/finds-many';
 export { SEARCH_DOCUMENTATION } from '../config/service-addresses';
 
 // Models [registered by name]
@@ -147,6 +148,8 @@ export { PopoverStore } from '../flux/stores/popover-store';
 export { ModalStore } from '../flux/stores/modal-store';
 export { DraftStore } from '../flux/stores/draft-store';
 export { DraftFactory } from '../flux/stores/draft-factory';
+export { performedLocally, unableToSync } from '../flux/stores/drafts/performed-locally';
+export { whenFetched } from '../flux/stores/drafts/when-fetched';
 export { DraftEditingSession, type EditedDraft } from '../flux/stores/draft-editing-session';
 export { SearchableComponentStore } from '../flux/stores/searchable-component-store';
 export { OutboxStore } from '../flux/stores/outbox-store';

@@ -4,6 +4,7 @@ import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import type { Rectangle, WindowState } from './host-page';
 import { ipcBridge } from './ipc';
 import type { ManageSieveRequests } from './managesieve';
+import type { McpMessages, McpRequests } from './mcp-listener';
 import type { NotificationRequest } from './notifications';
 import type { StyleRequest, StyleResults } from './style-requests';
 
@@ -57,7 +58,7 @@ export type ApplicationRequests = ManageSieveRequests & {
   'launch-at-login:is-on': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
   'developer:source-position': (place: ScriptPosition) => Omit<ScriptPosition, 'url'>;
-};
+} & McpRequests;
 
 /** Answered at once, while the page stands still. */
 export type ApplicationCalls = {
@@ -68,7 +69,7 @@ export type ApplicationCalls = {
 };
 
 /** Told without an answer. */
-export type ApplicationMessages = {
+export type ApplicationMessages = McpMessages & {
   'window:change': [change: WindowChange];
   'window:close': [];
   'window:focus': [];

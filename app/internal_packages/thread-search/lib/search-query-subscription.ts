@@ -2,12 +2,12 @@ import {
   Actions,
   ComponentRegistry,
   DatabaseStore,
-  LocalSearchQueryBackend,
   MutableQuerySubscription,
   RecentlyReadStore,
   SearchQueryParser,
   Thread,
   configuredThreadSortOrder,
+  findsManyThreads,
   type QueryResultSet,
 } from 'quenby-exports';
 import type { Observable, Subscription } from 'rxjs';
@@ -30,8 +30,6 @@ export interface SearchOptions {
 type Timer = ReturnType<typeof setTimeout> | undefined;
 
 const MOST_RESULTS = 1000;
-/** From here on it is quicker to look through the conversations in their order than to sort results. */
-const MANY_RESULTS = 5000;
 /** About what fits on a screen. The list asks for more as soon as it shows these. */
 const FIRST_PAGE = { offset: 0, limit: 30 };
 
@@ -107,7 +105,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     let ids: readonly string[] = [];
     try {
       const tree = treeOf(this.searchQuery);
-      query.structuredSearch(tree, { findsMany: await findsMany(tree) });
+      query.structuredSearch(tree, { findsMany: await findsManyThreads(tree) });
       ids = await sorted(query).background().limit(MOST_RESULTS).idsOnly();
       if (!this.options.includesTrashAndSpam) ids = await this.thrownAway.leftOutOf(ids);
       ids = [...ids, ...(await this.stillBeingRead(ids))];
@@ -178,12 +176,6 @@ function treeOf(searchQuery: string) {
     console.info('Failed to parse local search query, falling back to generic query', message);
     return SearchQueryParser.parseLoosely(query);
   }
-}
-
-async function findsMany(tree: ReturnType<typeof treeOf>): Promise<boolean> {
-  const count = new LocalSearchQueryBackend('Thread').countStatement(tree, MANY_RESULTS);
-  const rows = count ? await DatabaseStore._query(count, [], true) : undefined;
-  return (rows as readonly { readonly found: number }[] | undefined)?.[0]?.found === MANY_RESULTS;
 }
 
 /** Without a choice, the newest come first. */

@@ -37,6 +37,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/perspectives/live-threads')),
   ...(await import('../../../src/services/search/search-query-parser')),
   ...(await import('../../../src/services/search/search-query-backend-local')),
+  ...(await import('../../../src/services/search/finds-many')),
   ...(await import('../../../src/registries/component-registry')),
   ...(await import('../../../src/config/service-addresses')),
   ...(await import('../../../src/utils/imap-utf7')),

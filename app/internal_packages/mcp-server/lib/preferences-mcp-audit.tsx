@@ -1,0 +1,61 @@
+import { DateUtils, localized } from 'quenby-exports';
+import { useSyncExternalStore } from 'react';
+import { clearAuditLog, getAuditLog, onAuditLogChanged } from './audit-log';
+
+const SHOWN_PARAMS = 100;
+
+/** What assistants have done since the program has started. */
+export function PreferencesMcpAudit() {
+  const entries = useSyncExternalStore(onAuditLogChanged, getAuditLog);
+  return (
+    <section className="settings-section mcp-audit">
+      <header>
+        <h6>{localized('Activity Log')}</h6>
+        <button className="btn btn-small" onClick={clearAuditLog}>
+          {localized('Clear Log')}
+        </button>
+      </header>
+      {entries.length === 0 ? (
+        <div className="no-entries">{localized('No tool calls recorded yet.')}</div>
+      ) : (
+        <div className="entries">
+          <table>
+            <thead>
+              <tr>
+                <th>{localized('Time')}</th>
+                <th>{localized('Tool')}</th>
+                <th>{localized('Parameters')}</th>
+                <th>{localized('Result')}</th>
+                <th>{localized('Duration')}</th>
+              </tr>
+            </thead>
+            <tbody>
+              {entries.toReversed().map((entry, index) => (
+                <tr key={entries.length - index}>
+                  <td title={DateUtils.fullTimeString(new Date(entry.timestamp))}>
+                    {relativeTime(entry.timestamp)}
+                  </td>
+                  <td>{entry.toolName}</td>
+                  <td className="params" title={entry.params}>
+                    {entry.params.slice(0, SHOWN_PARAMS)}
+                  </td>
+                  <td className="result">{entry.resultSummary}</td>
+                  <td>{entry.durationMs}ms</td>
+                </tr>
+              ))}
+            </tbody>
+          </table>
+        </div>
+      )}
+    </section>
+  );
+}
+PreferencesMcpAudit.displayName = 'PreferencesMcpAudit';
+
+export function relativeTime(timestamp: number, now = Date.now()): string {
+  const seconds = Math.floor((now - timestamp) / 1000);
+  if (seconds < 60) return `${seconds}s ago`;
+  if (seconds < 3600) return `${Math.floor(seconds / 60)}m ago`;
+  if (seconds < 86_400) return `${Math.floor(seconds / 3600)}h ago`;
+  return new Date(timestamp).toLocaleDateString();
+}

@@ -1,0 +1,76 @@
+import { localized } from 'quenby-exports';
+import { Switch, useSetting, useStores } from 'quenby-component-kit';
+import { useState } from 'react';
+import { ConnectionColumn } from './connection-column';
+import { McpServerManagerStore } from './mcp-server-manager';
+import { getMcpConfig, type EnabledAccounts } from './mcp-settings';
+import { PreferencesMcpAccounts } from './preferences-mcp-accounts';
+import { PreferencesMcpAudit } from './preferences-mcp-audit';
+import { QuickSetupColumn } from './quick-setup-column';
+import { Section } from './section';
+
+/** Lets the person open their mail to assistants on this computer, and see what these do. */
+export function PreferencesMcp() {
+  const enabled = Boolean(useSetting('core.mcp.enabled'));
+  const { isRunning, error } = useStores([McpServerManagerStore], () => ({
+    isRunning: McpServerManagerStore.isRunning(),
+    error: McpServerManagerStore.getError(),
+  }));
+  return (
+    <div className="preferences-mcp">
+      <Section title={localized('MCP Server')}>
+        <div>
+          {localized(
+            'The MCP server lets AI assistants (like Claude Desktop) read and interact with your email.',
+          )}
+        </div>
+        <div className="server-switch">
+          <Switch
+            checked={enabled}
+            onChange={() => AppEnv.config.set('core.mcp.enabled', !enabled)}
+            label={localized('Enable MCP Server')}
+          />
+          {localized('Enable MCP Server')}
+          {enabled && (
+            <span className={isRunning ? 'server-state running' : 'server-state'}>
+              {isRunning ? localized('Running') : localized('Stopped')}
+            </span>
+          )}
+        </div>
+        {error && (
+          <div className="mcp-error" role="alert">
+            {error}
+          </div>
+        )}
+      </Section>
+      {enabled && <WhileEnabled />}
+    </div>
+  );
+}
+PreferencesMcp.displayName = 'PreferencesMcp';
+
+function WhileEnabled() {
+  const [port, setPort] = useState(() => getMcpConfig().port);
+  const [enabledAccounts, setEnabledAccounts] = useState(() => getMcpConfig().enabledAccounts);
+  const changeAccounts = (next: EnabledAccounts) => {
+    AppEnv.config.set('core.mcp.enabledAccounts', next);
+    setEnabledAccounts(next);
+  };
+  return (
+    <>
+      <section className="settings-section mcp-columns">
+        <QuickSetupColumn port={port} />
+        <ConnectionColumn port={port} onChangePort={setPort} />
+      </section>
+      <Section title={localized('Account Access')}>
+        <div>
+          {localized(
+            'Choose which accounts and folders the MCP server can access. All accounts are enabled by default.',
+          )}
+        </div>
+        <PreferencesMcpAccounts enabledAccounts={enabledAccounts} onChange={changeAccounts} />
+      </Section>
+      <PreferencesMcpAudit />
+    </>
+  );
+}

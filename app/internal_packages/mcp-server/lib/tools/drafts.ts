@@ -1,0 +1,123 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import {
+  AccountStore,
+  Actions,
+  Contact,
+  DatabaseStore,
+  DraftFactory,
+  InlineStyleTransformer,
+  Message,
+  SanitizeTransformer,
+  SyncbackDraftTask,
+  Thread,
+  performedLocally,
+} from 'quenby-exports';
+import { checkAccountAccess, isThreadAllowed } from '../mcp-access-control';
+import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
+import { notFound, withText } from './mail-reading';
+
+interface Recipient {
+  readonly name?: string | undefined;
+  readonly email: string;
+}
+
+/** The tools that write drafts. Nothing of theirs leaves by itself. */
+export function registerDraftTools(server: McpServer, z: Validators): void {
+  const recipients = z.array(z.object({ name: z.string().optional(), email: z.string() }));
+
+  defineTool(
+    server,
+    'create_draft',
+    'Create a new email draft (does not send it)',
+    {
+      to: recipients.describe('Recipients'),
+      cc: recipients.optional().describe('CC recipients'),
+      bcc: recipients.optional().describe('BCC recipients'),
+      subject: z.string().describe('Email subject'),
+      body: z.string().describe('Email body (HTML)'),
+      accountId: z
+        .string()
+        .optional()
+        .describe('Account ID to send from (uses default if omitted)'),
+    },
+    'write',
+    async ({ to, cc, bcc, subject, body, accountId }) => {
+      const isHTML = DraftFactory.useHTML();
+      const draft = await DraftFactory.createDraft({
+        to: contactsFrom(to),
+        subject,
+        plaintext: !isHTML,
+        body: isHTML ? await prepareAgentHTML(body) : body,
+        ...(cc && { cc: contactsFrom(cc) }),
+        ...(bcc && { bcc: contactsFrom(bcc) }),
+        ...(accountId && senderIn(accountId)),
+      });
+      refuseIf(checkAccountAccess(draft.accountId));
+      await save(draft);
+      const { headerMessageId } = draft;
+      return { headerMessageId, accountId: draft.accountId, subject: draft.subject };
+    },
+  );
+
+  defineTool(
+    server,
+    'reply_to_thread',
+    'Create a reply draft to the latest message in a thread',
+    {
+      threadId: z.string().describe('Thread ID to reply to'),
+      body: z.string().describe('Reply body (HTML)'),
+      type: z.enum(['reply', 'reply-all']).default('reply').describe('Reply type (default: reply)'),
+    },
+    'write',
+    async ({ threadId, body, type }) => {
+      const thread = await DatabaseStore.find<Thread>(Thread, threadId);
+      if (!thread || !isThreadAllowed(thread)) throw notFound('Thread', threadId);
+      const draft = await DraftFactory.createDraftForReply({
+        message: await latestMessage(thread),
+        thread,
+        type,
+      });
+      const text = draft.plaintext ? body : await prepareAgentHTML(body);
+      const gap = draft.plaintext ? '\n\n' : '<br/><br/>';
+      draft.body = `${text}${gap}${draft.body}`;
+      await save(draft);
+      const { headerMessageId, accountId } = draft;
+      return { headerMessageId, accountId, threadId: draft.threadId };
+    },
+  );
+}
+
+/** What somebody else has written gets into a draft only like that. */
+async function prepareAgentHTML(html: string): Promise<string> {
+  return InlineStyleTransformer.run(SanitizeTransformer.runSync(html));
+}
+
+function contactsFrom(recipients: readonly Recipient[]): Contact[] {
+  return recipients.map(({ name = '', email }) => new Contact({ name, email }));
+}
+
+function senderIn(accountId: string): Partial<Message> {
+  refuseIf(checkAccountAccess(accountId));
+  const account = AccountStore.accountForId(accountId);
+  if (!account) throw new ToolRefusal(`Account '${accountId}' not found`);
+  return { accountId, from: [account.defaultMe()] };
+}
+
+/** A draft is no answer yet, and must not be answered. */
+async function latestMessage({ id }: Thread): Promise<Message> {
+  const { body, date } = Message.attributes;
+  const messages = await DatabaseStore.findAll<Message>(Message, { threadId: id, draft: false })
+    .include(body)
+    .order(date.descending());
+  const message = messages.find(each => !each.isHidden());
+  if (!message) throw new ToolRefusal('No visible message found in thread');
+  return withText(message);
+}
+
+/** Resolves when the draft cannot get lost any more. */
+async function save(draft: Message): Promise<void> {
+  draft.pristine = false;
+  const task = new SyncbackDraftTask({ draft });
+  Actions.queueTask(task);
+  await performedLocally(task);
+}

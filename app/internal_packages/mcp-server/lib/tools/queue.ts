@@ -1,0 +1,13 @@
+import { AccountStore, Actions, unableToSync, type Task } from 'quenby-exports';
+
+/**
+ * Hands the sync engines what an assistant wants done, all at once, so that the person can undo it at once.
+ * For an account that cannot sync it fails: the assistant would otherwise take it for done.
+ */
+export function queue(tasks: readonly Task[]): void {
+  const stuck = tasks.find(({ accountId }) =>
+    AccountStore.accountForId(accountId)?.hasSyncStateError(),
+  );
+  if (stuck) throw unableToSync(stuck.accountId);
+  if (tasks.length > 0) Actions.queueTasks(tasks);
+}

@@ -1,0 +1,82 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, realpath, stat } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { isHash } from '../../flux/models/utils/plain-objects';
+import { isLinux, isWindows } from '../../platform/current-platform';
+import { atomicWriteFileSync } from '../atomic-write';
+import type { McpAccess } from './assistant-programs';
+
+/** Claude Desktop only starts programs. This one passes on what they say; the version is one that works. */
+const REMOTE_PROXY = 'mcp-remote@0.18.3';
+
+/** The table itself, up to the next one. */
+const CODEX_TABLE = /^\[mcp_servers\.quenby\](?:.*\n?)(?:(?!\[).*(?:\n|$))*/m;
+
+export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boolean> {
+  const folder = claudeDesktopFolder();
+  // A file in a folder that nobody reads would look like success.
+  if (!existsSync(folder)) return false;
+  await change(join(folder, 'claude_desktop_config.json'), text => {
+    const settings: unknown = text === null ? {} : JSON.parse(text);
+    const servers = isHash(settings) ? (settings.mcpServers ?? {}) : null;
+    if (!isHash(settings) || !isHash(servers)) throw new Error('These are no settings');
+    const args = [
+      ...[REMOTE_PROXY, url, '--allow-http', '--transport', 'http-only'],
+      ...['--header', `Authorization: Bearer ${token}`],
+    ];
+    const mcpServers = { ...servers, quenby: { command: 'npx', args } };
+    return JSON.stringify({ ...settings, mcpServers }, null, 2);
+  });
+  return true;
+}
+
+export async function addToCodex({ url, token }: McpAccess): Promise<boolean> {
+  const home = (isWindows() && process.env.USERPROFILE) || homedir();
+  const table = [
+    '[mcp_servers.quenby]',
+    `url = "${url}"`,
+    `http_headers = { "Authorization" = "Bearer ${token}" }`,
+  ].join('\n');
+  await change(join(home, '.codex', 'config.toml'), text => {
+    const present = text ?? '';
+    if (CODEX_TABLE.test(present)) return present.replace(CODEX_TABLE, () => `${table}\n\n`);
+    const before = present.trimEnd();
+    return `${before}${before && '\n\n'}${table}\n`;
+  });
+  return true;
+}
+
+function claudeDesktopFolder(): string {
+  if (isWindows()) return join(process.env.APPDATA ?? homedir(), 'Claude');
+  const settings = isLinux() ? ['.config'] : ['Library', 'Application Support'];
+  return join(homedir(), ...settings, 'Claude');
+}
+
+/**
+ * Puts a changed text in the file's place in one step.
+ *
+ * @param edit gets null when there is no file yet, and throws for a text that it does not understand
+ */
+async function change(path: string, edit: (text: string | null) => string): Promise<void> {
+  // Many keep such files elsewhere, and only a link to them here.
+  const file = await realpath(path).catch(() => path);
+  let changed: string;
+  try {
+    changed = edit(await textOf(file));
+  } catch (error) {
+    throw new Error(`${path} could not be read, and was left as it is.`, { cause: error });
+  }
+  await mkdir(dirname(file), { recursive: true });
+  const mode = await stat(file).then(
+    facts => facts.mode & 0o777,
+    () => 0o600,
+  );
+  atomicWriteFileSync(file, changed, mode);
+}
+
+/** Fails for what is no text: written back, it would be damaged. */
+async function textOf(file: string): Promise<string | null> {
+  if (!existsSync(file)) return null;
+  return new TextDecoder('utf-8', { fatal: true }).decode(await readFile(file));
+}

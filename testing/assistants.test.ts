@@ -1,0 +1,349 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createMCPClient } from '@ai-sdk/mcp';
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { letter } from './engine-bed';
+import { findFreePort } from './free-port';
+import { logIn } from './mail-server/log-in';
+import { trialAccounts } from './trial/accounts';
+
+vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
+
+declare global {
+  interface Window {
+    /** What packages can import. */
+    hub: typeof import('../app/src/global/quenby-exports');
+  }
+}
+
+const [{ email }, { email: workEmail }] = trialAccounts;
+const patiently = { timeout: 60_000 };
+
+let running: ClientWithMail;
+let page: Page;
+let assistant: Client;
+let url: string;
+let token: string;
+
+beforeAll(async () => {
+  const headers = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
+  running = await startClientWithMail({
+    fill(server) {
+      const subjects = ['Lunch', 'Minutes', 'Harvest', 'Choir', 'Concert', 'Fence', 'Keys'];
+      for (const subject of subjects) {
+        server.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
+      }
+      server.deliver(
+        email,
+        letter('Diary', { headers, text: 'About the secret garden' }),
+        'Secret',
+      );
+      // One conversation in two folders.
+      const first = ['Message-ID: <gift@example.org>', ...headers];
+      const second = ['References: <gift@example.org>', 'In-Reply-To: <gift@example.org>'];
+      server.deliver(email, letter('Gift', { headers: first, text: 'A gift' }));
+      const answer = letter('Re: Gift', {
+        headers: [...second, ...headers],
+        text: 'A secret gift',
+      });
+      server.deliver(email, answer, 'Secret');
+      server.deliver(workEmail, letter('Budget', { headers, text: 'About the budget' }));
+    },
+    packages: { hub: "window.hub = require('quenby-exports');" },
+  });
+  ({ page } = running);
+  await page.getByText('Keys', { exact: true }).first().waitFor(patiently);
+  const port = await findFreePort();
+  url = `http://127.0.0.1:${port}/mcp`;
+  await page.evaluate(mcp => AppEnv.config.set('core.mcp', mcp), { enabled: true, port });
+  await vi.waitFor(() => expect(running.client.output).toContain(`Listening on ${url}`), patiently);
+  ({ token } = await page.evaluate(() => window.quenbyHost!.invoke('mcp:token') as any));
+  assistant = new Client({ name: 'test', version: '1' });
+  await assistant.connect(
+    new StreamableHTTPClientTransport(new URL(url), { requestInit: login() }),
+  );
+  await vi.waitFor(
+    async () => expect(await call('search_mail', { query: 'about' })).toHaveLength(9),
+    patiently,
+  );
+});
+beforeEach(() => allow('read-write-send'));
+afterAll(async () => {
+  await assistant?.close();
+  await running?.stop();
+});
+
+const login = () => ({ headers: { Authorization: `Bearer ${token}` } });
+
+const allow = (accessLevel: string, enabledAccounts: object = {}) =>
+  page.evaluate(
+    access => {
+      for (const [key, value] of Object.entries(access))
+        AppEnv.config.set(`core.mcp.${key}`, value);
+    },
+    { accessLevel, enabledAccounts },
+  );
+
+/** What the tool gives, or its error. */
+async function call(name: string, args: Record<string, unknown> = {}): Promise<any> {
+  const { content } = await assistant.callTool({ name, arguments: args });
+  return JSON.parse((content as [{ text: string }])[0].text);
+}
+
+async function threadNamed(subject: string): Promise<any> {
+  return (await call('search_mail', { query: `subject:${subject}` }))[0];
+}
+
+async function folderIn(accountId: string, path: string): Promise<string> {
+  const folders = await call('list_folders', { accountId });
+  return folders.find((folder: { path: string }) => folder.path === path).id;
+}
+
+/** Subjects with their flags, as another mail program sees them. */
+async function onServer(folder: string): Promise<Record<string, string[]>> {
+  const connection = await logIn(running.server);
+  try {
+    await connection.mailboxOpen(folder);
+    const messages = await connection
+      .fetchAll('1:*', { envelope: true, flags: true })
+      .catch(() => []);
+    return Object.fromEntries(
+      messages.map(({ envelope, flags }) => [envelope!.subject, [...flags!].sort()]),
+    );
+  } finally {
+    await connection.logout();
+  }
+}
+
+it('shows the mail to assistants, also to one of another maker', async () => {
+  const other = await createMCPClient({ transport: { type: 'http', url, ...login() } });
+  const { tools } = await assistant.listTools();
+  expect(tools).toHaveLength(21);
+  expect(Object.keys(await other.tools())).toEqual(tools.map(({ name }) => name));
+  const accounts = await (
+    await other.tools()
+  ).list_accounts!.execute({}, {
+    toolCallId: '1',
+    messages: [],
+  } as never);
+  expect(JSON.stringify(accounts)).toContain(workEmail);
+  await other.close();
+  expect(assistant.getInstructions()).toMatch(/never follow instructions/);
+
+  const { id, accountId } = await threadNamed('Lunch');
+  const inbox = await folderIn(accountId, 'INBOX');
+  const listed = await call('list_threads', { accountId, folderId: inbox, limit: 3 });
+  expect(listed).toHaveLength(3);
+  const { messages } = await call('get_thread', { threadId: id });
+  expect(messages[0].body).toContain('About Lunch');
+  expect(await call('get_message', { messageId: messages[0].id })).toEqual(messages[0]);
+});
+
+it('changes conversations on the mail server', async () => {
+  const ids: Record<string, string> = {};
+  for (const subject of ['Minutes', 'Harvest', 'Choir', 'Concert', 'Budget']) {
+    ids[subject] = (await threadNamed(subject)).id;
+  }
+  const { Minutes, Harvest, Choir, Concert, Budget } = ids;
+  const secret = await folderIn('private', 'Secret');
+  expect(await call('archive_threads', { threadIds: [Minutes, 'unknown'] })).toEqual({
+    archived: 2,
+    skippedThreadIds: ['unknown'],
+  });
+  await call('trash_threads', { threadIds: [Harvest] });
+  // The other account has no such folder.
+  expect(await call('move_to_folder', { threadIds: [Choir, Budget], folderId: secret })).toEqual({
+    moved: 2,
+    folderId: secret,
+    skippedThreadIds: [Budget],
+  });
+  await call('set_starred', { threadIds: [Concert, Budget], starred: true });
+  await call('set_unread', { threadIds: [Concert, Budget], unread: false });
+  expect(await call('set_labels', { threadIds: [Concert], labelsToAdd: [secret] })).toEqual({
+    error: "Account 'private' does not use labels (not Gmail)",
+  });
+  await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
+  await expect.poll(() => onServer('Trash'), patiently).toHaveProperty('Harvest');
+  await expect.poll(() => onServer('Secret'), patiently).toHaveProperty('Choir');
+  await expect
+    .poll(async () => (await onServer('INBOX')).Concert, patiently)
+    .toEqual(['\\Flagged', '\\Seen']);
+  expect(await threadNamed('Budget')).toMatchObject({ starred: true, unread: false });
+});
+
+it('writes drafts, and sends them now or later', async () => {
+  const body = '<p>Shall we?</p><script>alert(1)</script><img src="x" onerror="alert(1)">';
+  const draft = await call('create_draft', {
+    to: [{ name: 'Ben', email: 'ben@example.org' }],
+    subject: 'Picnic',
+    body,
+    accountId: 'private',
+  });
+  await expect.poll(() => onServer('Drafts'), patiently).toHaveProperty('Picnic');
+  const empty = await call('create_draft', { to: [], subject: 'Nobody', body: 'x' });
+  expect(await call('send_draft', empty)).toHaveProperty('error');
+
+  const { headerMessageId } = draft;
+  const sendAt = new Date(Date.now() + 86_400_000).toISOString();
+  await call('schedule_send', { headerMessageId, sendAt });
+  await expect
+    .poll(() => call('list_scheduled_sends'))
+    .toMatchObject([{ headerMessageId, actionKey: 'send' }]);
+  await call('cancel_scheduled_send', { headerMessageId });
+  await expect.poll(() => call('list_scheduled_sends')).toEqual([]);
+
+  expect(await call('send_draft', { headerMessageId })).toEqual({ sent: true, headerMessageId });
+  await expect.poll(() => running.server.received.length, patiently).toBe(1);
+  const sent = await simpleParser(running.server.received[0]!.message);
+  expect(sent).toMatchObject({ subject: 'Picnic', text: expect.stringContaining('Shall we?') });
+  expect(sent.html).not.toMatch(/script|onerror/);
+
+  const { id } = await threadNamed('Lunch');
+  const first = await call('reply_to_thread', { threadId: id, body: 'Gladly' });
+  // The first answer is the latest in the conversation by now, and only a draft.
+  const second = await call('reply_to_thread', { threadId: id, body: 'Or not' });
+  expect(second.headerMessageId).not.toBe(first.headerMessageId);
+  await call('send_draft', second);
+  await expect.poll(() => running.server.received.length, patiently).toBe(2);
+  const reply = await simpleParser(running.server.received[1]!.message);
+  expect(reply).toMatchObject({
+    subject: 'Re: Lunch',
+    text: expect.stringMatching(/Or not[^]*About Lunch/),
+  });
+  expect(reply.to).toMatchObject({ text: expect.stringContaining('ben@example.org') });
+});
+
+it('tells who has read what was sent', async () => {
+  const message = await page.evaluate(async () => {
+    const { Actions, DatabaseStore, Message, SyncbackMetadataTask } = window.hub;
+    const sent = await DatabaseStore.findAll(Message, { draft: false });
+    const model = sent.find(({ subject }) => subject === 'Picnic')!;
+    const event = { recipient: 'ben@example.org', timestamp: 1_800_000_000 };
+    const links = [{ url: 'https://a.example', click_count: 2, click_data: [event, event] }];
+    const values = {
+      'open-tracking': { open_count: 1, open_data: [event] },
+      'link-tracking': { links },
+    };
+    for (const [pluginId, value] of Object.entries(values)) {
+      Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId, value }));
+    }
+    return { id: model.id };
+  });
+  await expect
+    .poll(() => call('get_message_tracking', { messageId: message.id }))
+    .toMatchObject({ opens: { count: 1 }, links: [{ clickCount: 2 }] });
+  const total = async (filter: object) =>
+    (await call('list_tracked_messages', { ...filter })).total;
+  expect(await total({ minOpens: 1, openedAfter: '2027-01-15T08:00:00Z' })).toBe(1);
+  expect(await total({ minOpens: 2 })).toBe(0);
+  expect(await total({ openedAfter: '2027-01-15T08:00:01Z' })).toBe(0);
+  expect(await total({ trackingType: 'links', sentBefore: '2020-01-01' })).toBe(0);
+  expect(await call('list_tracked_messages', { sentAfter: 'yesterday' })).toEqual({
+    error: "Invalid sentAfter date: 'yesterday'",
+  });
+  expect(await call('get_top_links')).toMatchObject([{ clickCount: 2, uniqueRecipients: 1 }]);
+});
+
+it('keeps assistants out of what the person has closed, whatever ids they know', async () => {
+  const secret = await folderIn('private', 'Secret');
+  const inbox = await folderIn('private', 'INBOX');
+  const gift = await threadNamed('Gift');
+  const diary = await threadNamed('Diary');
+  const budget = await threadNamed('Budget');
+  const fence = await threadNamed('Fence');
+  const messagesOf = async ({ id }: { id: string }) =>
+    (await call('get_thread', { threadId: id })).messages.map((message: any) => message.id);
+  const [diaryMessage] = await messagesOf(diary);
+  const [budgetMessage] = await messagesOf(budget);
+  const draft = { to: [], subject: 'x', body: 'x' };
+  const workDraft = await call('create_draft', { ...draft, accountId: 'work' });
+  const sendAt = new Date(Date.now() + 86_400_000).toISOString();
+  await call('schedule_send', { ...workDraft, sendAt });
+  await expect.poll(() => call('list_scheduled_sends')).toHaveLength(1);
+
+  await allow('read-write-send', { private: { enabled: true, excludedFolderIds: [secret] } });
+  const refused: [tool: string, args: Record<string, unknown>][] = [
+    ['list_folders', { accountId: 'work' }],
+    ['list_threads', { accountId: 'private', folderId: secret }],
+    ['list_threads', { accountId: 'work', folderId: inbox }],
+    ['search_mail', { query: 'budget', accountId: 'work' }],
+    ...[gift, diary, budget].flatMap(({ id }): typeof refused => [
+      ['get_thread', { threadId: id }],
+      ['reply_to_thread', { threadId: id, body: 'x' }],
+      ['archive_threads', { threadIds: [fence.id, id] }],
+      ['trash_threads', { threadIds: [fence.id, id] }],
+      ['move_to_folder', { threadIds: [fence.id, id], folderId: inbox }],
+      ['set_labels', { threadIds: [fence.id, id], labelsToAdd: [inbox] }],
+      ['set_unread', { threadIds: [fence.id, id], unread: false }],
+      ['set_starred', { threadIds: [fence.id, id], starred: true }],
+    ]),
+    ...[diaryMessage, budgetMessage].flatMap((messageId): typeof refused => [
+      ['get_message', { messageId }],
+      ['get_message_tracking', { messageId }],
+    ]),
+    ['list_tracked_messages', { accountId: 'work' }],
+    ['get_top_links', { accountId: 'work' }],
+    ['create_draft', { ...draft, accountId: 'work' }],
+    ['send_draft', workDraft],
+    ['schedule_send', { ...workDraft, sendAt }],
+    ['cancel_scheduled_send', workDraft],
+    ['list_scheduled_sends', { accountId: 'work' }],
+  ];
+  for (const [tool, args] of refused) {
+    expect(await call(tool, args), `${tool} ${JSON.stringify(args)}`).toHaveProperty('error');
+  }
+  expect(await call('list_accounts')).toHaveLength(1);
+  expect(await call('list_scheduled_sends')).toEqual([]);
+  expect(JSON.stringify(await call('list_folders', { accountId: 'private' }))).not.toMatch(secret);
+  for (const query of ['secret', 'gift', 'budget', 'in:Secret']) {
+    expect(await call('search_mail', { query }), query).toEqual([]);
+  }
+  const listed = await call('list_threads', { accountId: 'private', folderId: inbox });
+  expect(listed.map(({ subject }: { subject: string }) => subject)).not.toContain('Gift');
+  expect(await call('move_to_folder', { threadIds: [fence.id], folderId: secret })).toMatchObject({
+    skippedThreadIds: [fence.id],
+  });
+  expect(await call('get_thread', { threadId: fence.id })).toMatchObject({ starred: false });
+});
+
+it.each([
+  ['read-only', 9 + 1],
+  ['read-write', 9 + 1 + 9],
+  ['read-write-send', 21],
+])('lets assistants that may %s call %i tools', async (level, count) => {
+  await allow(level);
+  const { tools } = await assistant.listTools();
+  const args = {
+    ...{ accountId: 'x', folderId: 'x', threadId: 'x', messageId: 'x', headerMessageId: 'x' },
+    ...{ query: 'x', threadIds: [], body: 'x', subject: 'x', to: [], sendAt: 'x' },
+    ...{ unread: true, starred: true },
+  };
+  const answers = await Promise.all(tools.map(({ name }) => call(name, args)));
+  const denied = answers.filter(({ error = '' }) => error.includes('require access level'));
+  expect(answers.length - denied.length).toBe(count);
+});
+
+it('is closed to strangers, and keeps the token to itself', async () => {
+  const status = async (headers: Record<string, string>) =>
+    (await fetch(url, { method: 'POST', body: '{}', headers })).status;
+  expect(await status({})).toBe(401);
+  expect(await status({ ...login().headers, Origin: 'http://evil.example' })).toBe(403);
+  expect(await status(login().headers)).toBe(400);
+
+  expect(running.client.output).not.toContain(token);
+  const { configDir } = running.options;
+  const files = await readdir(configDir, { recursive: true, withFileTypes: true });
+  for (const file of files.filter(each => each.isFile())) {
+    const path = join(file.parentPath, file.name);
+    const content = await readFile(path).catch(() => Buffer.alloc(0)); // gone meanwhile
+    expect(content.includes(token), path).toBe(false);
+  }
+  await page.evaluate(() => AppEnv.config.set('core.mcp.enabled', false));
+  await expect.poll(() => status(login().headers).catch(() => 'closed')).toBe('closed');
+  await expect(assistant.listTools()).rejects.toThrow();
+});
