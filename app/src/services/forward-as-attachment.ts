@@ -2,25 +2,45 @@ import type {} from '../global/app-env';
 import { Actions } from '../flux/actions';
 import type { Message } from '../flux/models/message';
 import { AccountStore } from '../flux/stores/account-store';
+import { AttachmentStore } from '../flux/stores/attachment-store';
 import { DraftFactory } from '../flux/stores/draft-factory';
 import { TaskQueue } from '../flux/stores/task-queue';
 import { GetMessageRFC2822Task } from '../flux/tasks/get-message-rfc2822-task';
 import { SyncbackDraftTask } from '../flux/tasks/syncback-draft-task';
 import { localized } from '../intl';
+import { isBrowser } from '../platform/current-platform';
 import { filesBridge } from '../platform/files-bridge';
+import { messageAsFile } from './browser-messages';
 
 /** Opens a new message that has this one attached, exactly as it came. */
-export async function forwardAsAttachment(message: Message): Promise<void> {
+export function forwardAsAttachment(message: Message): Promise<void> {
+  return isBrowser() ? forwardMessageAsAttachment(message) : forwardFromDisk(message);
+}
+
+async function forwardMessageAsAttachment(message: Message): Promise<void> {
+  const blob = await messageAsFile(message);
+  const headerMessageId = await beginDraftAbout(message);
+  const onCreated = () => Actions.composePopoutDraft(headerMessageId);
+  await AttachmentStore._onAddBrowserBlob({ headerMessageId, blob, onCreated });
+}
+
+async function forwardFromDisk(message: Message): Promise<void> {
   const filePath = await download(message);
   if (!filePath) {
     const problem = localized('Could not download the original message. Please try again.');
     void AppEnv.showErrorDialog(problem);
     return;
   }
-  const { accountId, subject } = message;
+  const headerMessageId = await beginDraftAbout(message);
+  const onCreated = () => Actions.composePopoutDraft(headerMessageId);
+  Actions.addAttachment({ filePath, headerMessageId, onCreated });
+}
+
+/** Resolves with its Message-ID when it is saved. */
+async function beginDraftAbout({ accountId, subject }: Message): Promise<string> {
   const account = AccountStore.accountForId(accountId);
   const draft = await DraftFactory.createDraft({
-    subject: `Fwd: ${subject}`,
+    subject: `Fwd: ${subject ?? ''}`,
     accountId,
     ...(account && { from: [account.defaultMe()] }),
   });
@@ -28,9 +48,7 @@ export async function forwardAsAttachment(message: Message): Promise<void> {
   const isSaved = TaskQueue.waitForPerformLocal(saving);
   Actions.queueTask(saving);
   await isSaved;
-  const { headerMessageId } = draft;
-  const onCreated = () => Actions.composePopoutDraft(headerMessageId);
-  Actions.addAttachment({ filePath, headerMessageId, onCreated });
+  return draft.headerMessageId;
 }
 
 /** Where the file lies; null when the server did not give the message. */

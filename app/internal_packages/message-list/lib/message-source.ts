@@ -1,5 +1,6 @@
 import {
   Actions,
+  BrowserMessages,
   EmlUtils,
   GetMessageRFC2822Task,
   Platform,
@@ -8,10 +9,11 @@ import {
   type Message,
 } from 'quenby-exports';
 
-const { appBridge, filesBridge, windowBridge } = Platform;
+const { appBridge, filesBridge, isBrowser, windowBridge } = Platform;
 
 /** Shows a message exactly as it was sent, in a window of its own. */
 export async function showSource(message: Message): Promise<void> {
+  if (isBrowser()) return BrowserMessages.showMessageOriginal(message);
   const path = `${appBridge.getPath('temp')}/${message.id}`;
   await writeSource(message, path);
   if (!(await filesBridge.exists(path))) {
@@ -24,6 +26,7 @@ export async function showSource(message: Message): Promise<void> {
 }
 
 export async function saveSource(message: Message): Promise<void> {
+  if (isBrowser()) return BrowserMessages.downloadMessageEml(message);
   const defaultPath = EmlUtils.defaultEmlFilename(message.subject);
   await AppEnv.showSaveDialog({ title: localized('Save Email'), defaultPath }, async path => {
     if (path) await writeSource(message, path);

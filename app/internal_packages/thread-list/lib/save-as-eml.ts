@@ -1,7 +1,9 @@
 import {
   Actions,
+  BrowserMessages,
   EmlUtils,
   GetMessageRFC2822Task,
+  Platform,
   localized,
   type Message,
   type Thread,
@@ -14,6 +16,10 @@ export async function saveAsEml(threads: readonly Thread[]): Promise<void> {
   const messages = newest.filter(message => message !== null);
   const [message] = messages;
   if (!message) return;
+  if (Platform.isBrowser()) {
+    for (const each of messages) await BrowserMessages.downloadMessageEml(each);
+    return;
+  }
   if (threads.length === 1) {
     const defaultPath = EmlUtils.defaultEmlFilename(message.subject);
     void AppEnv.showSaveDialog({ defaultPath }, path => {

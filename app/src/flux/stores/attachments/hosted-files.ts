@@ -1,11 +1,8 @@
-import {
-  browserDownload,
-  browserPreviewKind,
-  currentFileToken,
-  openAttachmentPreview,
-} from '../../../services/browser-files';
-import { hub } from '../../../global/hub';
 import { rootURLForServer } from '../../../config/service-root';
+import { hub } from '../../../global/hub';
+import { browserDownload } from '../../../services/browser-download';
+import { currentFileToken } from '../../../services/hosted-service/file-token';
+import { browserPreviewKind } from '../../../services/preview-kind';
 import type { File } from '../../models/file';
 import { AccountStore } from '../account-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
@@ -35,6 +32,8 @@ export const hostedFiles: AttachmentFiles = {
   async preview(file) {
     const url = readableAddressOf(file);
     if (!url) return;
+    // It is drawn above the stores, and rarely needed.
+    const { openAttachmentPreview } = require('../../../components/attachment-preview');
     openAttachmentPreview({ file, url, onDownload: () => void hostedFiles.save(file) });
   },
 

@@ -1,0 +1,204 @@
+import { useEffect, useRef, useState, type RefObject } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import type { File } from '../flux/models/file';
+import { localized } from '../intl';
+import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
+import { PdfPages } from './pdf-pages';
+
+interface PreviewedFile {
+  readonly file: File;
+  /** Where its bytes are. */
+  readonly url: string;
+  readonly onDownload: () => void;
+}
+
+const ID = 'quenby-attachment-preview';
+const TEXT_PREVIEW_BYTES = 1024 * 1024;
+
+let open: { readonly root: Root; readonly container: HTMLElement } | null = null;
+
+/**
+ * Shows an attachment over the page of the browser build. Nothing in the file runs: pictures are only
+ * drawn, texts are plain, and the pages of a PDF become pictures.
+ */
+export function openAttachmentPreview(previewed: PreviewedFile): void {
+  closeAttachmentPreview();
+  const container = Object.assign(document.createElement('div'), { id: ID });
+  document.body.append(container);
+  open = { root: createRoot(container), container };
+  open.root.render(<AttachmentPreview {...previewed} onClose={closeAttachmentPreview} />);
+}
+
+export function closeAttachmentPreview(): void {
+  if (!open) return;
+  open.root.unmount();
+  open.container.remove();
+  open = null;
+}
+
+type Content =
+  | { readonly status: 'loading' | 'error' }
+  | { readonly status: 'ready'; readonly picture?: string; readonly text?: string };
+
+function AttachmentPreview({
+  file,
+  url,
+  onDownload,
+  onClose,
+}: PreviewedFile & { readonly onClose: () => void }) {
+  const [content, setContent] = useState<Content>({ status: 'loading' });
+  const [note, setNote] = useState<string | null>(null);
+  const pages = useRef<HTMLDivElement>(null);
+  const closeButton = useFocusWhileOpen();
+  useEscape(onClose);
+
+  useEffect(() => {
+    const closing = new AbortController();
+    const { signal } = closing;
+    load(file, url, { pages: pages.current, signal, setContent, setNote }).catch(() => {
+      if (!signal.aborted) setContent({ status: 'error' });
+    });
+    return () => closing.abort();
+  }, [file, url]);
+
+  const name = file.displayName() || file.filename || '';
+  return (
+    <div
+      className="attachment-preview-backdrop"
+      onMouseDown={event => event.target === event.currentTarget && onClose()}
+    >
+      <div className="attachment-preview" role="dialog" aria-modal aria-label={name}>
+        <header className="attachment-preview-header">
+          <span className="attachment-preview-name" title={name}>
+            {name}
+          </span>
+          <span
+            className="attachment-preview-badge"
+            title={localized(
+              'This file is shown read-only. Scripts, links and remote content inside it are turned off.',
+            )}
+          >
+            {localized('Protected view')}
+          </span>
+          <button className="btn" onClick={onDownload}>
+            {localized('Download')}
+          </button>
+          <button ref={closeButton} className="btn" onClick={onClose}>
+            {localized('Close')}
+          </button>
+        </header>
+        {note && <div className="attachment-preview-note">{note}</div>}
+        <div className="attachment-preview-body">
+          <Body content={content} />
+          {browserPreviewKind(file) === 'pdf' && content.status !== 'error' && (
+            <div ref={pages} className="attachment-preview-pages" />
+          )}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+function Body({ content }: { readonly content: Content }) {
+  if (content.status !== 'ready') {
+    return (
+      <p className="attachment-preview-message">
+        {content.status === 'error'
+          ? localized('This file could not be previewed. You can still download it.')
+          : localized('Loading preview…')}
+      </p>
+    );
+  }
+  const { picture, text } = content;
+  return (
+    <>
+      {picture && <img className="attachment-preview-image" src={picture} alt="" />}
+      {text !== undefined && <pre className="attachment-preview-text">{text}</pre>}
+    </>
+  );
+}
+
+interface Viewer {
+  readonly pages: HTMLElement | null;
+  /** Tells that the viewer has closed. */
+  readonly signal: AbortSignal;
+  readonly setContent: (content: Content) => void;
+  readonly setNote: (note: string) => void;
+}
+
+async function load(file: File, url: string, viewer: Viewer): Promise<void> {
+  const { pages, signal, setContent, setNote } = viewer;
+  const response = await fetch(url, { signal });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const bytes = await response.arrayBuffer();
+  signal.throwIfAborted();
+  switch (browserPreviewKind(file)) {
+    case 'image': {
+      const blob = new Blob([bytes], { type: imageTypeForPreview(file) });
+      const picture = URL.createObjectURL(blob);
+      signal.addEventListener('abort', () => URL.revokeObjectURL(picture));
+      setContent({ status: 'ready', picture });
+      break;
+    }
+    case 'text':
+      setContent({
+        status: 'ready',
+        text: new TextDecoder().decode(bytes.slice(0, TEXT_PREVIEW_BYTES)),
+      });
+      if (bytes.byteLength > TEXT_PREVIEW_BYTES) {
+        setNote(
+          localized('Only the beginning of this file is shown. Download it to see the rest.'),
+        );
+      }
+      break;
+    case 'pdf': {
+      const document = await PdfPages.open(bytes, signal);
+      setContent({ status: 'ready' });
+      const { shown, all } = document;
+      if (shown < all) {
+        setNote(
+          localized(
+            'Showing the first %1$@ of %2$@ pages. Download the file to see the rest.',
+            shown,
+            all,
+          ),
+        );
+      }
+      await document.drawInto(pages!);
+      break;
+    }
+    default:
+      throw new Error('There is no preview for such files');
+  }
+}
+
+/** The focus goes back where it was. */
+function useFocusWhileOpen(): RefObject<HTMLButtonElement | null> {
+  const button = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    const former = document.activeElement;
+    button.current!.focus();
+    return () => {
+      if (former instanceof HTMLElement && former.isConnected) former.focus();
+    };
+  }, []);
+  return button;
+}
+
+/** Nothing below the viewer hears the key. */
+function useEscape(onClose: () => void) {
+  useEffect(() => {
+    const closing = new AbortController();
+    document.addEventListener(
+      'keydown',
+      event => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        event.stopPropagation();
+        onClose();
+      },
+      { capture: true, signal: closing.signal },
+    );
+    return () => closing.abort();
+  }, [onClose]);
+}
