@@ -82,11 +82,13 @@ async function sendRows(
   const startedAt = performance.now();
   let last: SnapshotPiece | undefined;
   try {
+    let coming = nextPiece(thread);
     for (;;) {
-      thread.postMessage('next');
-      const [piece] = (await once(thread, 'message')) as [SnapshotPiece | null];
+      const piece = await coming;
       if (response.destroyed) return false;
       if (!piece) break;
+      // Read while this one is on its way.
+      coming = nextPiece(thread);
       // Only when there is more behind it: an answer without any object counts as broken.
       if (last) {
         const after = writeMarker({ head, ...last.position });
@@ -104,6 +106,13 @@ async function sendRows(
   if (!last) response.write(`${JSON.stringify(inboxLine(engine))}\n`);
   response.write(finishedTasks(engine));
   return true;
+}
+
+async function nextPiece(thread: Worker): Promise<SnapshotPiece | null> {
+  const answer = once(thread, 'message');
+  thread.postMessage('next');
+  const [piece] = (await answer) as [SnapshotPiece | null];
+  return piece;
 }
 
 /** Browsers that missed their end would show them as running for ever. */

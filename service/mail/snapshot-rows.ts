@@ -44,8 +44,9 @@ export function* snapshotPieces(
       .prepare(
         modelClass === 'Message'
           ? // Opened without its text, a draft would be empty.
-            `SELECT CASE WHEN draft != 0 THEN json_set(data, '$.body', IFNULL(value, '')) ELSE data END
-              FROM Message LEFT JOIN MessageBody ON MessageBody.id = Message.id WHERE Message.id = ?`
+            `SELECT CASE WHEN draft = 0 THEN data ELSE json_set(data, '$.body',
+                IFNULL((SELECT value FROM MessageBody WHERE MessageBody.id = Message.id), '')) END
+              FROM Message WHERE id = ?`
           : `SELECT data FROM ${modelClass} WHERE id = ?`,
       )
       .pluck();
