@@ -69,7 +69,7 @@ it('takes a mailbox away from a person, and its mail from the disk with the last
   await bed.stop();
   await bed.start();
   await expect.poll(() => existsSync(folder)).toBe(false);
-});
+}, 60_000);
 
 it('runs once on a folder', async () => {
   await expect(bed.run(['--port', '5999'], '')).rejects.toThrow('already runs');

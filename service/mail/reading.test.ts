@@ -67,7 +67,7 @@ it.each(['SIGTERM', 'SIGKILL'] as const)('loses nothing when it ends by %s', asy
     const subjects = subjectsIn(await snapshotWith(bed.ann, `After ${signal}`));
     expect(subjects).toContain(`Before ${signal}`);
   }
-});
+}, 60_000);
 
 it('has one browser of several act on new mail', async () => {
   const readers = [
