@@ -47,27 +47,31 @@ it('says at once to a browser that has read everything that there is nothing new
   reader.close();
 });
 
-it.each(['SIGTERM', 'SIGKILL'] as const)('loses nothing when it ends by %s', async signal => {
-  const before = await bed.snapshot(bed.ann);
-  const reader = await bed.stream(bed.ann, cursorOf(before));
-  bed.mail.deliver('ann@example.org', letter(`Before ${signal}`));
-  await reader.object('Message', ({ subject }) => subject === `Before ${signal}`);
-  const cursor = reader.lines.at(-1).cursor as string;
-  await bed.stop(signal);
-  bed.mail.deliver('ann@example.org', letter(`After ${signal}`));
-  await bed.start();
+it.each(['SIGTERM', 'SIGKILL'] as const)(
+  'loses nothing when it ends by %s',
+  async signal => {
+    const before = await bed.snapshot(bed.ann);
+    const reader = await bed.stream(bed.ann, cursorOf(before));
+    bed.mail.deliver('ann@example.org', letter(`Before ${signal}`));
+    await reader.object('Message', ({ subject }) => subject === `Before ${signal}`);
+    const cursor = reader.lines.at(-1).cursor as string;
+    await bed.stop(signal);
+    bed.mail.deliver('ann@example.org', letter(`After ${signal}`));
+    await bed.start();
 
-  const again = await bed.stream(bed.ann, cursor);
-  // After a breakdown lines could be missing: the browser has to read everything anew.
-  expect(again.status).toBe(signal === 'SIGTERM' ? 200 : 409);
-  if (signal === 'SIGTERM') {
-    await again.object('Message', ({ subject }) => subject === `After ${signal}`);
-    again.close();
-  } else {
-    const subjects = subjectsIn(await snapshotWith(bed.ann, `After ${signal}`));
-    expect(subjects).toContain(`Before ${signal}`);
-  }
-}, 60_000);
+    const again = await bed.stream(bed.ann, cursor);
+    // After a breakdown lines could be missing: the browser has to read everything anew.
+    expect(again.status).toBe(signal === 'SIGTERM' ? 200 : 409);
+    if (signal === 'SIGTERM') {
+      await again.object('Message', ({ subject }) => subject === `After ${signal}`);
+      again.close();
+    } else {
+      const subjects = subjectsIn(await snapshotWith(bed.ann, `After ${signal}`));
+      expect(subjects).toContain(`Before ${signal}`);
+    }
+  },
+  60_000,
+);
 
 it('has one browser of several act on new mail', async () => {
   const readers = [

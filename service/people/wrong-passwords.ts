@@ -1,3 +1,5 @@
+const MOST_KEYS = 10_000;
+
 /**
  * Counts tries with wrong passwords, for each person and network address together: strangers could
  * otherwise lock people out.
@@ -15,6 +17,8 @@ export class WrongPasswords {
   }
 
   note(key: string): void {
+    // Whoever tries one name after the other must not fill the memory.
+    if (this.tries.size > MOST_KEYS) for (const each of this.tries.keys()) this.recent(each);
     this.tries.set(key, [...this.recent(key), Date.now()]);
   }
 
