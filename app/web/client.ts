@@ -10,6 +10,7 @@ import { installHub } from '../src/global/hub';
 import { startCompactLayout } from '../src/services/browser-compact-layout';
 import { startAccountStreams } from '../src/services/replica/account-streams';
 import { startBrowserTaskBridge } from '../src/services/replica/task-bridge';
+import { startSettingsSync } from '../src/services/settings-sync';
 import { SheetContainer } from '../src/sheets/sheet-container';
 import { buildStamp } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
@@ -19,13 +20,17 @@ import { followComposeRequest, followThreadRequests } from './page-requests';
 /** Message frames take their styles from the sheet with this name, as on the desktop. */
 const FRAME_SHEET = 'static/style/email-frame.less';
 
+const LONGEST_WAIT_FOR_SETTINGS_MS = 4000;
+
 /** Resolves when the workspace is to be seen. */
 export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
-  const styles = Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]);
+  const appearance = settingsFromElsewhere().then(() =>
+    Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]),
+  );
   await DatabaseStore.opening;
   // Conversations come while the features around them start.
   attempt('mail', startMail);
-  await styles;
+  await appearance;
   environment.themes.onDidChangeActiveThemes(() => void loadEmailFrameStyles());
   environment.packages.activateAll();
   environment.bootComplete = true;
@@ -47,6 +52,15 @@ export function startServices(): void {
   attempt('mailto intent', followComposeRequest);
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
+}
+
+/** The person first sees their own look and layout, unless the service takes too long. */
+function settingsFromElsewhere(): Promise<void> {
+  const settings = startSettingsSync().catch(error =>
+    console.error('[quenby] settings sync failed to start:', error),
+  );
+  const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_WAIT_FOR_SETTINGS_MS));
+  return Promise.race([settings, limit]);
 }
 
 function startMail() {
