@@ -28,12 +28,12 @@ async function boot() {
   await claimReplica(closeReplica);
 
   const personKey = identity.emailAddress || firstAccount.accountId;
-  await loadBrowserLocalization(personKey);
-  const environment = new BrowserAppEnv(personKey);
-  seedAccounts(accounts);
   // A cached worker of an earlier build would not understand us.
   const worker = new URL(`db-worker.js?v=${buildStamp()}`, import.meta.url);
   setBrowserDatabaseWorkerUrl(worker.href, await replicaName(personKey));
+  await loadBrowserLocalization(personKey);
+  const environment = new BrowserAppEnv(personKey);
+  seedAccounts(accounts);
   const { showWorkspace, startServices } = await import('./client');
   // The addresses of pictures in messages carry it.
   await fileToken;

@@ -24,23 +24,24 @@ export interface BrowserDatabase {
   wipe(): Promise<boolean>;
 }
 
-const place = { workerUrl: '', name: 'mailbox' };
+let opening: Promise<BrowserDatabase> | undefined;
 
-/** To be called before anything loads the database store, which opens the replica at once. */
-export function setBrowserDatabaseWorkerUrl(workerUrl: string, name?: string): void {
-  place.workerUrl = workerUrl;
-  if (name) place.name = name;
+/**
+ * To be called before anything loads the database store. The worker gets ready while the rest of the client
+ * is still loading.
+ */
+export function setBrowserDatabaseWorkerUrl(workerUrl: string, name = 'mailbox'): void {
+  opening = openBrowserDatabase(name, workerUrl);
+  // Whoever waits for it hears of the failure.
+  opening.catch(() => {});
 }
 
 /** The one that the page's mail is kept in. */
 export async function openReplica(): Promise<BrowserDatabase> {
-  const { workerUrl, name } = place;
-  if (!workerUrl) {
-    throw new Error(
-      'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
-    );
-  }
-  return openBrowserDatabase(name, workerUrl);
+  if (opening) return opening;
+  throw new Error(
+    'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
+  );
 }
 
 /** Where the worker keeps the files of its replicas. */
