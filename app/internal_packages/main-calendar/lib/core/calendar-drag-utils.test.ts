@@ -128,6 +128,12 @@ it.each([
   expect(detectHitZone(x, y, bounds, 12, direction)).toEqual({ mode, cursor });
 });
 
+it('leaves a short event a place to be moved by', () => {
+  const bounds = { left: 0, right: 100, top: 0, bottom: 21 };
+  const modes = [6, 7, 13, 15].map(y => detectHitZone(50, y, bounds, 12, 'vertical').mode);
+  expect(modes).toEqual(['resize-start', 'move', 'move', 'resize-end']);
+});
+
 it.each([
   ['04 00:00', '04 23:59:59', true, 'Mar 4'],
   ['04 00:00', '05 00:00', true, 'Mar 4'],

@@ -28,9 +28,11 @@ export function detectHitZone(
   const isVertical = direction === 'vertical';
   const fromStart = isVertical ? mouseY - bounds.top : mouseX - bounds.left;
   const fromEnd = isVertical ? bounds.bottom - mouseY : bounds.right - mouseX;
+  // A short event can still be moved.
+  const edge = Math.min(edgeZoneSize, (fromStart + fromEnd) / 3);
   const cursor = isVertical ? 'ns-resize' : 'ew-resize';
-  if (fromStart < edgeZoneSize) return { mode: 'resize-start', cursor };
-  if (fromEnd < edgeZoneSize) return { mode: 'resize-end', cursor };
+  if (fromStart < edge) return { mode: 'resize-start', cursor };
+  if (fromEnd < edge) return { mode: 'resize-end', cursor };
   return { mode: 'move', cursor: 'grab' };
 }
 
