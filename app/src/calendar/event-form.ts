@@ -3,6 +3,12 @@ import type { ShowAs } from '../icalendar/event-text';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import type { EventAttendee, EventOccurrence } from './occurrences';
+import {
+  type RepeatOption,
+  type Repetition,
+  repeatOptionToRRule,
+  repetitionOf,
+} from './repetition';
 
 /** What the editor of an event shows, and what of it goes into the event's text. */
 export interface EventForm {
@@ -17,24 +23,15 @@ export interface EventForm {
   readonly allDay: boolean;
   readonly attendees: readonly EventAttendee[];
   readonly repeat: RepeatOption;
+  /** What the event's rule says where that is none of the options. */
+  readonly ownRule?: string;
   /** A key of `ICSEventHelpers.ALARM_TRIGGERS`. */
   readonly alert: string;
   readonly showAs: ShowAs;
   readonly timezone: string;
 }
 
-export type RepeatOption = 'none' | 'daily' | 'weekly' | 'monthly' | 'yearly';
-
-export const repeatOptionToRRule = (option: RepeatOption) =>
-  option === 'none' ? undefined : `FREQ=${option.toUpperCase()}`;
-
-export function frequencyToRepeatOption(frequency = ''): RepeatOption {
-  const option = frequency.toLowerCase();
-  const isOffered = ['daily', 'weekly', 'monthly', 'yearly'].includes(option);
-  return isOffered ? (option as RepeatOption) : 'none';
-}
-
-type StoredFields = Pick<EventForm, 'repeat' | 'alert' | 'showAs' | 'timezone'>;
+type StoredFields = Repetition & Pick<EventForm, 'alert' | 'showAs' | 'timezone'>;
 
 /** What an occurrence does not tell of itself. */
 export function storedFields(
@@ -45,7 +42,7 @@ export function storedFields(
   const own =
     recurrenceIdStart === undefined ? ics : ICSEventHelpers.textOfDate(ics, recurrenceIdStart);
   return {
-    repeat: frequencyToRepeatOption(ICSEventHelpers.getRecurrenceInfo(ics).frequency),
+    ...repetitionOf(ics),
     alert: ICSEventHelpers.getEventAlarm(own),
     showAs: ICSEventHelpers.getEventShowAs(own),
     timezone: ICSEventHelpers.getEventTimezone(own) ?? localZone,

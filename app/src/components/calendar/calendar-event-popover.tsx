@@ -5,11 +5,11 @@ import {
   editedEvent,
   type EventForm,
   isRuleChanged,
-  repeatOptionToRRule,
   storedFields,
 } from '../../calendar/event-form';
 import { extractNotesFromDescription } from '../../calendar/event-notes';
 import { type EventOccurrence, parseEventIdFromOccurrence } from '../../calendar/occurrences';
+import { repeatOptionToRRule } from '../../calendar/repetition';
 import { saveEdit } from '../../calendar/recurring-event-actions';
 import { showRecurringEventDialog } from '../../calendar/recurring-event-dialog';
 import * as DateUtils from '../../date-utils';

@@ -84,7 +84,11 @@ export function EventEditor(props: EventEditorProps) {
           <TimeZoneSelector value={form.timezone} onChange={timezone => change({ timezone })} />
         )}
         {canRepeat && (
-          <RepeatSelector value={form.repeat} onChange={repeat => change({ repeat })} />
+          <RepeatSelector
+            value={form.repeat}
+            ownRule={form.ownRule}
+            onChange={repeat => change({ repeat })}
+          />
         )}
         <AlertSelector value={form.alert} onChange={alert => change({ alert })} />
         <ShowAsSelector value={form.showAs} onChange={showAs => change({ showAs })} />

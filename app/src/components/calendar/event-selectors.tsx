@@ -1,4 +1,4 @@
-import type { RepeatOption } from '../../calendar/event-form';
+import type { RepeatOption } from '../../calendar/repetition';
 import type { ShowAs } from '../../icalendar/event-text';
 import { localized } from '../../intl';
 import { Switch } from '../switch';
@@ -62,8 +62,16 @@ const REPETITIONS: Choices<RepeatOption> = [
   ['yearly', localized('Every Year')],
 ];
 
-export function RepeatSelector(props: SelectorProps<RepeatOption>) {
-  return <ChoiceRow {...props} label={localized('repeat:')} choices={REPETITIONS} />;
+interface RepeatSelectorProps extends SelectorProps<RepeatOption> {
+  /** What the event's rule says where that is none of the others. */
+  readonly ownRule?: string;
+}
+
+export function RepeatSelector({ ownRule, ...props }: RepeatSelectorProps) {
+  const choices: Choices<RepeatOption> = ownRule
+    ? [['other', ownRule], ...REPETITIONS]
+    : REPETITIONS;
+  return <ChoiceRow {...props} label={localized('repeat:')} choices={choices} />;
 }
 
 const AVAILABILITIES: Choices<ShowAs> = [
