@@ -146,3 +146,21 @@ it('makes an event from a phrase, and finds it again', async () => {
   await page.keyboard.press('Enter');
   await popover.getByText('Tea with Ann').waitFor();
 });
+
+it('tells what the server has refused, also once the calendar is closed', async () => {
+  const refusal = (window: Page) => window.getByText('The event could not be saved');
+  await page.keyboard.press('Escape');
+  await dav.request('DELETE', 'nora@example.org/home/');
+  await box('Tea with Ann').click();
+  await page.keyboard.press('ArrowDown');
+  await refusal(page).waitFor();
+  await page.keyboard.press('Enter');
+
+  await dav.pause();
+  const former = await box('Tea with Ann').boundingBox();
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(() => box('Tea with Ann').boundingBox()).not.toEqual(former);
+  await page.evaluate(() => window.quenbyHost!.send('window:close'));
+  await dav.resume();
+  await refusal(running.page).waitFor();
+});

@@ -29,8 +29,12 @@ export function answerEnvironment({
   styles.answer(host);
   const pages = new ClientPages(host);
   pages.answer('packages:list', () => userPackages.all());
+  const mainWindow = () => windowManager.get(MAIN_WINDOW);
   pages.answer('main-window:message-box', (_window, box) =>
-    host.dialogs.messageBox(box, windowManager.get(MAIN_WINDOW)?.hostWindow),
+    host.dialogs.messageBox(box, mainWindow()?.hostWindow),
+  );
+  pages.answer('front-window:message-box', (_window, box) =>
+    host.dialogs.messageBox(box, (windowManager.focusedWindow() ?? mainWindow())?.hostWindow),
   );
   pages.answer('system:scrolls-naturally', scrollsNaturally);
   if (!options.devMode) return;

@@ -4,10 +4,11 @@ import type { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
 import { AccountStore } from '../flux/stores/account-store';
 import { DatabaseStore } from '../flux/stores/database-store';
+import { TaskQueue } from '../flux/stores/task-queue';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
+import { Task } from '../flux/tasks/task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
-import { isAccepted } from './refused-changes';
 
 /** What all views and editors of the calendar need to make events. */
 
@@ -61,7 +62,8 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
   const invitesGuests = account !== null && attendees.length > 0;
   const task = SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
   Actions.queueTask(task);
-  if (!(await isAccepted(task))) return;
+  const { status, error } = await TaskQueue.waitForPerformRemote(task);
+  if (status !== Task.Status.Complete || error) return;
   const stored = await DatabaseStore.findBy(Event, { icsuid: uid, accountId });
   if (stored) Actions.focusCalendarEvent({ id: stored.id, start: event.recurrenceStart });
 }

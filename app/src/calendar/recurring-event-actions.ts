@@ -5,7 +5,6 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { ChangingEvents } from './changing-events';
-import { isAccepted } from './refused-changes';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */
@@ -86,11 +85,8 @@ export function excludeOccurrence(event: Event, start: number, isAllDay: boolean
 export function deleteEvent(stored: Event): void {
   const event = ChangingEvents.latest(stored);
   const { id: modelId, accountId } = event;
-  const task = new DestroyModelTask({
-    ...{ modelId, modelName: 'Event', endpoint: '/events', accountId, event },
-  });
-  Actions.queueTask(task);
-  void isAccepted(task, localized('The event could not be deleted'));
+  const names = { modelName: 'Event', endpoint: '/events' };
+  Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event }));
 }
 
 /** Of two changes in quick succession the second begins with what the first has made. */
@@ -102,7 +98,5 @@ export function saveEdit(
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
   Object.assign(event, { ics: edit(ics), recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
-  const task = SyncbackEventTask.forUpdating({ event, undoData, description });
-  Actions.queueTask(task);
-  void isAccepted(task);
+  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description }));
 }

@@ -18,6 +18,7 @@ import { hostOfWindow } from '../platform/current-platform';
 import { dialogBridge } from '../platform/dialog-bridge';
 import type { OpenDialogOptions, SaveDialogOptions } from '../platform/dialog-options';
 import type { PrepareUnload } from '../platform/host-page';
+import { showHostMessageBoxes } from '../platform/host-message-boxes';
 import { changeWindow, windowState } from '../platform/host-window';
 import { ipcBridge } from '../platform/ipc';
 import { CommandRegistry } from '../registries/command-registry';
@@ -77,6 +78,7 @@ export class AppEnvConstructor extends WindowControl {
       resourcePath,
     });
     reportUncaughtErrors();
+    showHostMessageBoxes();
     initializeLocalization();
     document.body.classList.add(`platform-${getPlatform()}`);
     useImageManifest(imageManifest, getPlatform());

@@ -9,21 +9,21 @@ import type { MessageBoxOptions } from '../platform/dialog-options';
 /** Tells the person of an error. Resolves with the index of the pressed button. */
 export async function showErrorDialog(
   error: ErrorMessage,
-  { showInMainWindow = false, detail }: ErrorDialogOptions = {},
+  { detail, ...place }: ErrorDialogOptions = {},
 ): Promise<number> {
   const { title, message } = textsOf(error);
   const buttons = [localized('Okay'), ...(detail ? [localized('Show Detail')] : [])];
   const box = { type: 'warning', buttons, message: title, detail: message, cancelId: 0 } as const;
-  const response = await ask(box, showInMainWindow && !AppEnv.isMainWindow());
+  const { response } = await ask(box, place);
   if (detail && response === 1) showDetail(message, detail);
   return response;
 }
 
-async function ask(box: MessageBoxOptions, inMainWindow: boolean): Promise<number> {
-  const { response } = inMainWindow
-    ? await askApplication('main-window:message-box', box)
-    : await dialogBridge.showMessageBox(box);
-  return response;
+function ask(box: MessageBoxOptions, { showInFrontWindow, showInMainWindow }: ErrorDialogOptions) {
+  if (showInFrontWindow) return askApplication('front-window:message-box', box);
+  return showInMainWindow && !AppEnv.isMainWindow()
+    ? askApplication('main-window:message-box', box)
+    : dialogBridge.showMessageBox(box);
 }
 
 function textsOf(error: ErrorMessage): { title: string; message: string } {

@@ -8,6 +8,8 @@ export type ErrorMessage = string | number | { readonly title: string; readonly 
 
 export interface ErrorDialogOptions {
   readonly showInMainWindow?: boolean;
+  /** Where the person is now: what failed may have been done in a window that is closed. */
+  readonly showInFrontWindow?: boolean;
   /** Shown only to those who ask for it. */
   readonly detail?: string;
 }

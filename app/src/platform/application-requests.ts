@@ -23,6 +23,8 @@ export type ApplicationRequests = ManageSieveRequests & {
   'packages:list': () => readonly UserPackage[];
   /** Asks in the main window, whichever window wants to know. */
   'main-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
+  /** Asks in the window that has the focus, or else in the main window. */
+  'front-window:message-box': (options: MessageBoxOptions) => MessageBoxAnswer;
   /** Whether content follows the fingers on a touch pad. Only macOS can say. */
   'system:scrolls-naturally': () => boolean;
   /** Resolves with its id, or with null when the system cannot show notifications. */

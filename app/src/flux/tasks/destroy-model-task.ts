@@ -3,7 +3,7 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
 import { SyncbackEventTask } from './syncback-event-task';
-import { Task } from './task';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -36,5 +36,12 @@ export class DestroyModelTask extends Task {
     const { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd } = this.event;
     const members = { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd };
     return SyncbackEventTask.forCreating({ event: new Event(members), calendarId, accountId });
+  }
+
+  override onError({ debuginfo }: TaskError): void {
+    if (!this.event) return;
+    const title = localized('The event could not be deleted');
+    const message = debuginfo ?? '';
+    void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true });
   }
 }

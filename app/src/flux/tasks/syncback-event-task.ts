@@ -5,7 +5,7 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
 import { SendEventInviteTask } from './send-event-invite-task';
-import { Task } from './task';
+import { Task, type TaskError } from './task';
 
 /** All of an event that a change can touch. */
 type EventState = Pick<Event, 'ics' | 'recurrenceStart' | 'recurrenceEnd'>;
@@ -104,6 +104,12 @@ export class SyncbackEventTask extends Task {
       sequence: 0,
     });
     if (invitation) Actions.queueTask(invitation);
+  }
+
+  override onError({ debuginfo }: TaskError): void {
+    const title = localized('The event could not be saved');
+    const message = debuginfo ?? '';
+    void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true });
   }
 
   private saving(state: EventState, members: Partial<MembersOf<typeof attributes>>): this {
