@@ -1,0 +1,158 @@
+// @vitest-environment jsdom
+import { JSDOM } from 'jsdom';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { BrowserConfigPersistence } from '../../config/browser-config-persistence';
+import { Config } from '../../config/config';
+import { configSchema } from '../../config/config-schema';
+import { accountAddresses, decodeAccountGroups, encodeAccountGroups } from './account-groups';
+import { SettingsSync } from './settings-sync';
+
+/** The service, as far as it keeps settings. */
+const service = vi.hoisted(() => ({
+  stored: new Map<string, { value: unknown; cursor: number }>(),
+  former: null as object | null,
+  isAway: false,
+  person: 'ann@example.org',
+}));
+
+vi.mock('./sync-identity', () => ({
+  identityOfSync: () => ({ token: 'secret', person: service.person }),
+}));
+vi.mock('../hosted-service/ask-service', () => ({
+  async tellService(path: string, { method, body }: RequestInit) {
+    if (service.isAway) return new Response('{}', { status: 503 });
+    if (path === '/v1/settings') return Response.json({ settings: service.former });
+    if (method === 'POST') {
+      const { changes } = JSON.parse(body as string);
+      for (const [key, value] of Object.entries(changes)) store(key, value);
+      return Response.json({});
+    }
+    const since = Number(new URLSearchParams(path.split('?')[1]).get('since'));
+    const changed = [...service.stored].filter(([, { cursor }]) => cursor > since);
+    const keys = Object.fromEntries(changed.map(([key, { value }]) => [key, value]));
+    return Response.json({ keys, cursor: `${count}` });
+  },
+}));
+
+let count = 1;
+function store(key: string, value: unknown) {
+  service.stored.set(key, { value, cursor: ++count });
+}
+const storedKeys = () => [...service.stored.keys()].sort();
+
+/** A computer of the person, with settings and storage of its own. */
+class Device {
+  private readonly storage = new JSDOM('', { url: 'https://quenby.example' }).window.localStorage;
+  readonly config = this.at(() => {
+    const config = new Config(new BrowserConfigPersistence('device'), console.error);
+    config.load();
+    config.setSchema(undefined, structuredClone(configSchema()));
+    return config;
+  });
+  private readonly sync = this.at(() => new SettingsSync('ann@example.org'));
+
+  set(path: string, value: unknown) {
+    this.at(() => (value === null ? this.config.unset(path) : this.config.set(path, value)));
+  }
+
+  get(path: string): unknown {
+    return this.at(() => this.config.get(path));
+  }
+
+  pull(): Promise<void> {
+    return this.at(() => this.sync.pull());
+  }
+
+  push(): Promise<void> {
+    return this.at(() => this.sync.push());
+  }
+
+  /** Until another device has its turn. */
+  private at<Result>(act: () => Result): Result {
+    vi.stubGlobal('localStorage', this.storage);
+    vi.stubGlobal('AppEnv', { config: this.config, themes: { setActiveTheme() {} } });
+    return act();
+  }
+}
+
+const DELAY = 'core.reading.markAsReadDelay';
+const MODE = 'core.workspace.mode';
+
+beforeEach(() => {
+  vi.spyOn(console, 'info').mockReturnValue();
+  service.stored.clear();
+  Object.assign(service, { former: null, isAway: false, person: 'ann@example.org' });
+});
+afterEach(() => vi.unstubAllGlobals());
+
+it('takes what the person has chosen to their other devices, and no defaults', async () => {
+  const [one, other] = [new Device(), new Device()];
+  one.set(DELAY, 2000);
+  await one.pull();
+  expect(storedKeys()).toEqual([DELAY]);
+
+  other.set(DELAY, 0);
+  await other.pull();
+  expect(other.get(DELAY)).toBe(2000);
+  other.set(DELAY, -1);
+  await other.push();
+  await one.pull();
+  expect(one.get(DELAY)).toBe(-1);
+
+  store(DELAY, null);
+  await one.pull();
+  expect(one.get(DELAY)).toBe(500);
+});
+
+it('keeps a change that another device has not heard of', async () => {
+  const device = new Device();
+  await device.pull();
+  device.set(MODE, 'split');
+  store(MODE, 'list');
+  await device.pull();
+  expect(device.get(MODE)).toBe('split');
+  expect(service.stored.get(MODE)!.value).toBe('split');
+});
+
+it('sends nothing before it knows what the person has elsewhere', async () => {
+  store(DELAY, 2000);
+  const device = new Device();
+  service.isAway = true;
+  await expect(device.pull()).rejects.toThrow('GET /v1/settings/keys: HTTP 503');
+  service.isAway = false;
+  device.set(MODE, 'split');
+  await device.push();
+  expect(storedKeys()).toEqual([DELAY]);
+  await device.pull();
+  expect(storedKeys()).toEqual([DELAY, MODE]);
+  expect(device.get(DELAY)).toBe(2000);
+});
+
+it('never gives one person the settings of another', async () => {
+  const device = new Device();
+  await device.pull();
+  device.set(DELAY, 2000);
+  service.person = 'ben@example.org';
+  await expect(device.push()).rejects.toThrow('signed out');
+  expect(storedKeys()).toEqual([]);
+});
+
+it('begins with what the service has kept in one piece', async () => {
+  const accounts = [{ id: 'old', emailAddress: 'Ann@example.org' }];
+  const sending = { defaultAccountIdForSend: 'old' };
+  service.former = { '*': { accounts, core: { sending, reading: { markAsReadDelay: 2000 } } } };
+  const device = new Device();
+  device.set('accounts', [{ id: 'new', emailAddress: 'ann@example.org' }]);
+  await device.pull();
+  expect(device.get(DELAY)).toBe(2000);
+  expect(device.get('core.sending.defaultAccountIdForSend')).toBe('new');
+  expect(storedKeys()).toEqual([DELAY, 'core.sending.defaultAccountForSend']);
+});
+
+it('keeps the members of groups whose accounts are elsewhere', () => {
+  const here = accountAddresses([{ id: 'a', emailAddress: 'Ann@example.org' }]);
+  const group = { id: 'g', name: 'Work', color: 'red', members: ['ann@example.org', 'b@x.org'] };
+  const decoded = decodeAccountGroups([group], here);
+  expect(decoded).toMatchObject([{ accountIds: ['a'], memberEmails: ['b@x.org'] }]);
+  expect(encodeAccountGroups(decoded as never, here)).toEqual([group]);
+});

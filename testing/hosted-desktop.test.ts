@@ -1,0 +1,155 @@
+import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { buildClient, startClient, type BuiltClient, type Client } from './client';
+import { startDisplay, type TestDisplay } from './display';
+import { letter } from './engine-bed';
+import { FormBrowser, ServiceBed } from './service-bed';
+import { startSessionBus, type SessionBus } from './session-bus';
+
+vi.setConfig({ testTimeout: 120_000 });
+const patiently = { timeout: 30_000 };
+
+const bed = new ServiceBed();
+let program: BuiltClient;
+let display: TestDisplay;
+let folder: string;
+const computers: Computer[] = [];
+
+beforeAll(async () => {
+  [program, display, folder] = await Promise.all([
+    buildClient(),
+    startDisplay(),
+    mkdtemp(join(tmpdir(), 'quenby-hosted-')),
+  ]);
+}, 120_000);
+afterEach(() => Promise.all(computers.splice(0).map(computer => computer.stop())));
+afterAll(async () => {
+  await Promise.all([program.remove(), display.stop()]);
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** A desktop that was told of the service. In place of a browser it notes the addresses. */
+class Computer {
+  private client!: Client;
+  private bus!: SessionBus;
+  private readonly folder: string;
+
+  constructor(name: string) {
+    this.folder = join(folder, name);
+    computers.push(this);
+  }
+
+  async start(): Promise<void> {
+    const configDir = join(this.folder, 'config');
+    const services = join(configDir, 'packages', 'services');
+    await mkdir(services, { recursive: true });
+    const manifest = {
+      name: 'services',
+      main: 'main.js',
+      syncInit: true,
+      engines: { quenby: '*' },
+    };
+    await writeFile(join(services, 'package.json'), JSON.stringify(manifest));
+    await writeFile(
+      join(services, 'main.js'),
+      `exports.activate = () => { globalThis.services = require('quenby-exports'); };`,
+    );
+    const opener = join(this.folder, 'xdg-open');
+    await writeFile(opener, `#!/bin/sh\nprintf %s "$1" > '${this.folder}/opened'\n`);
+    await chmod(opener, 0o700);
+    this.bus = await startSessionBus();
+    this.client = await startClient({
+      program: program.path,
+      configDir,
+      env: {
+        ...this.bus.env,
+        DISPLAY: display.name,
+        PATH: `${this.folder}:${process.env.PATH}`,
+        QUENBY_SERVICE: bed.site,
+      },
+    });
+  }
+
+  window(key: string): Promise<Page> {
+    return this.client.window(key);
+  }
+
+  /** Begins at the welcome page, and ends with mail. */
+  async signIn(person: { email: string; password: string }): Promise<Page> {
+    const setup = await this.window('onboarding');
+    await setup.getByRole('button', { name: 'Sign in with Kestova' }).click(patiently);
+    await this.comeBackFromBrowser(person);
+    await setup.getByRole('button', { name: 'Looks Good!' }).click(patiently);
+    return this.window('default');
+  }
+
+  async stop(): Promise<void> {
+    await this.client?.stop();
+    await this.bus?.stop();
+  }
+
+  private async comeBackFromBrowser({ email, password }: { email: string; password: string }) {
+    const opened = () => readFile(join(this.folder, 'opened'), 'utf8').catch(() => '');
+    await expect.poll(opened, patiently).toContain('/oauth/authorize');
+    const browser = new FormBrowser(bed.site);
+    await browser.open(await opened());
+    await browser.submit({ email, password });
+    await browser.submit({ choice: 'continue' });
+    await fetch(browser.address);
+  }
+}
+
+/** What the client's packages can use, put there by the package above. */
+declare const services: typeof import('quenby-exports');
+
+const syncMailboxes = (page: Page) =>
+  page.evaluate(() => services.KestovaMailboxes.syncKestovaMailboxes());
+const addresses = (page: Page) =>
+  page.evaluate(() => services.AccountStore.accounts().map(({ emailAddress }) => emailAddress));
+
+it('signs in, and has the mailboxes that the person has at the service', async () => {
+  const computer = new Computer('desk');
+  await computer.start();
+  bed.mail.deliver(bed.ann.email, letter('Through the service'));
+  const page = await computer.signIn(bed.ann);
+  await page.getByRole('option').filter({ hasText: 'Through the service' }).waitFor(patiently);
+  const secrets = await page.evaluate(() => services.KeyManager._getKeyHash());
+  expect(Object.keys(secrets)).toContain(`${bed.ann.email}-imap`);
+  expect(Object.values(secrets)).not.toContain(bed.ann.password);
+
+  await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
+  const { json: offered } = await bed.ask('GET /v1/mailboxes/available', { as: bed.ann });
+  const body = { id: offered[0].id };
+  await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body });
+  expect(await syncMailboxes(page)).toMatchObject({ added: [bed.ben.email], failed: [] });
+  expect(await addresses(page)).toEqual([bed.ann.email, bed.ben.email]);
+
+  await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ann.email], '');
+  expect(await syncMailboxes(page)).toMatchObject({ removed: [bed.ben.email] });
+  expect(await addresses(page)).toEqual([bed.ann.email]);
+
+  const browser = new FormBrowser(bed.site);
+  await browser.open('/portal/security');
+  const { email, password } = bed.ann;
+  await browser.submit({ email, password });
+  for (const [, computer = ''] of browser.page.matchAll(/name="computer" value="([\w-]+)"/g)) {
+    await browser.submit({ computer });
+  }
+  await page.getByText('Cannot authenticate with').first().waitFor(patiently);
+});
+
+it('takes a preference from one desktop to another', async () => {
+  const [one, other] = [new Computer('one'), new Computer('other')];
+  await one.start();
+  const first = await one.signIn(bed.ann);
+  await first.evaluate(() => AppEnv.config.set('core.reading.markAsReadDelay', 2000));
+  const keys = async () => (await bed.ask('GET /v1/settings/keys', { as: bed.ann })).json.keys;
+  await expect.poll(keys, patiently).toMatchObject({ 'core.reading.markAsReadDelay': 2000 });
+  await other.start();
+  const second = await other.signIn(bed.ann);
+  const delay = () => second.evaluate(() => AppEnv.config.get('core.reading.markAsReadDelay'));
+  await expect.poll(delay, patiently).toBe(2000);
+});
