@@ -39,27 +39,33 @@ export function AddMailboxPicker() {
   };
 
   return (
-    <section className="add-mailbox-picker">
+    <section className="settings-section add-mailbox-picker">
       <h6>{localized('Add mailbox')}</h6>
-      <p>{localized('Mailboxes you run on Kestova that are not in your mail yet.')}</p>
-      <ul>
-        {available.map(mailbox => (
-          <li key={mailbox.id}>
-            <span>
-              {mailbox.emailAddress}
-              {mailbox.account && <span className="owner"> · {mailbox.account}</span>}
-            </span>
-            <button className="btn" disabled={busyId !== null} onClick={() => void add(mailbox)}>
-              {mailbox.id === busyId ? localized('Adding…') : localized('Add')}
-            </button>
-          </li>
-        ))}
-      </ul>
-      {error && (
-        <p className="error" role="alert">
-          {error}
-        </p>
-      )}
+      <div className="settings">
+        <p>{localized('Mailboxes you run on Kestova that are not in your mail yet.')}</p>
+        <ul>
+          {available.map(mailbox => (
+            <li key={mailbox.id}>
+              <span>
+                {mailbox.emailAddress}
+                {mailbox.account && <span className="owner"> · {mailbox.account}</span>}
+              </span>
+              <button
+                className="btn btn-small"
+                disabled={busyId !== null}
+                onClick={() => void add(mailbox)}
+              >
+                {mailbox.id === busyId ? localized('Adding…') : localized('Add')}
+              </button>
+            </li>
+          ))}
+        </ul>
+        {error && (
+          <p className="error" role="alert">
+            {error}
+          </p>
+        )}
+      </div>
     </section>
   );
 }
