@@ -4,7 +4,9 @@ import { RetinaImg } from 'quenby-component-kit';
 export function LoadingCover({ active }: { readonly active: boolean }) {
   return (
     <div className={`loading-cover${active ? ' active' : ''}`} aria-busy={active}>
-      <RetinaImg name="activity-loading-mask.png" mode={RetinaImg.Mode.ContentIsMask} />
+      <div className="picture">
+        <RetinaImg name="activity-loading-mask.png" mode={RetinaImg.Mode.ContentIsMask} />
+      </div>
     </div>
   );
 }

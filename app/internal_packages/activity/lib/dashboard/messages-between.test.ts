@@ -11,7 +11,6 @@ let page: PageInProcess;
 let database: ModelDatabase;
 beforeAll(async () => {
   page = await PageInProcess.open();
-  vi.stubGlobal('requestAnimationFrame', setImmediate);
   const { Message } = await import('../../../../src/flux/models/message');
   database = new ModelDatabase(page.folder);
   const seconds = [

@@ -7,40 +7,47 @@ export interface MessageSpan {
 }
 
 const CHUNK_SIZE = 500;
-/** A window that is out of sight draws nothing, and an export must come to its end there too. */
-const LONGEST_WAIT_FOR_FRAME_MS = 100;
 
 const { id, accountId, date } = Message.attributes;
 
 /** The messages after the start and before the end, oldest first, but no drafts. */
 export async function* messagesBetween(
-  { accountIds, startDate, endDate }: MessageSpan,
+  span: MessageSpan,
   signal: AbortSignal,
 ): AsyncGenerator<readonly Message[]> {
-  let isLeft: readonly Matcher[] = [date.greaterThan(wholeSeconds(startDate))];
-  let last: readonly Message[] = [];
-  while (true) {
-    await nextFrame();
-    const chunk = await DatabaseStore.findAll<Message>(Message)
-      .where([accountId.in(accountIds), date.lessThan(wholeSeconds(endDate)), ...isLeft])
-      .order(date.ascending())
-      .limit(CHUNK_SIZE)
-      .background();
+  let newest: readonly Message[] = [];
+  let next: Promise<readonly Message[]> | null = read(span, [
+    date.greaterThan(wholeSeconds(span.startDate)),
+  ]);
+  while (next) {
+    const chunk: readonly Message[] = await next;
     if (signal.aborted) return;
+    newest = ofNewestSecond([...newest, ...chunk]);
+    // Read while the caller is busy with this one.
+    next = chunk.length < CHUNK_SIZE ? null : read(span, following(newest));
     yield chunk.filter(({ draft }) => !draft);
-    if (chunk.length < CHUNK_SIZE) return;
-
-    // Others may share its second.
-    const newest = chunk.at(-1)!.date;
-    last = [...last, ...chunk].filter(message => message.date.getTime() === newest.getTime());
-    isLeft = [date.greaterThanOrEqualTo(newest), id.notIn(last.map(message => message.id))];
   }
 }
 
-const wholeSeconds = (time: Date) => new Date(Math.floor(time.getTime() / 1000) * 1000);
+async function read(
+  { accountIds, endDate }: MessageSpan,
+  position: readonly Matcher[],
+): Promise<readonly Message[]> {
+  return DatabaseStore.findAll<Message>(Message)
+    .where([accountId.in(accountIds), date.lessThan(wholeSeconds(endDate)), ...position])
+    .order(date.ascending())
+    .limit(CHUNK_SIZE)
+    .background();
+}
 
-const nextFrame = () =>
-  new Promise<unknown>(resolve => {
-    requestAnimationFrame(resolve);
-    setTimeout(resolve, LONGEST_WAIT_FOR_FRAME_MS);
-  });
+function ofNewestSecond(messages: readonly Message[]): readonly Message[] {
+  const newest = messages.at(-1)?.date.getTime();
+  return messages.filter(message => message.date.getTime() === newest);
+}
+
+/** Others may share the second of the last ones. */
+function following(newest: readonly Message[]): readonly Matcher[] {
+  return [date.greaterThanOrEqualTo(newest[0]!.date), id.notIn(newest.map(message => message.id))];
+}
+
+const wholeSeconds = (time: Date) => new Date(Math.floor(time.getTime() / 1000) * 1000);
