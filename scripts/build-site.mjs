@@ -23,6 +23,7 @@ const entries = {
   app: 'app/web/app.ts',
   'db-worker': 'app/web/db-worker.ts',
   'expression-worker': 'app/src/mail-rules/expression-worker.ts',
+  sw: 'app/web/sw.ts',
 };
 
 /**

@@ -16,6 +16,7 @@ import { buildStamp } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
 import { startBuildWatcher } from './build-watcher';
 import { followComposeRequest, followThreadRequests } from './page-requests';
+import { disableWebPush, enableWebPush, initWebPush } from './web-push';
 
 /** Message frames take their styles from the sheet with this name, as on the desktop. */
 const FRAME_SHEET = 'static/style/email-frame.less';
@@ -52,6 +53,7 @@ export function startServices(): void {
   attempt('mailto intent', followComposeRequest);
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
+  attempt('push', startPush);
 }
 
 /** The person first sees their own look and layout, unless the service takes too long. */
@@ -68,8 +70,18 @@ function startMail() {
   const accounts = AccountStore.accounts();
   const accountIds = accounts.map(({ id }) => id);
   const streams = startAccountStreams(webDb, accountIds);
-  // For whoever looks for a fault, in the browser's console.
-  Object.assign(window, { __quenby: { streams, accounts, webDb, persistent: webDb.persistent } });
+  // For whoever looks for a fault, in the browser's console. The preferences use it as well.
+  const handle = { streams, accounts, webDb, persistent: webDb.persistent };
+  const push = { enablePush: enableWebPush, disablePush: disableWebPush };
+  Object.assign(window, { __quenby: { ...handle, ...push } });
+}
+
+function startPush() {
+  const setting = 'core.notifications.enabled';
+  void initWebPush(AppEnv.config.get(setting) !== false);
+  AppEnv.config.onDidChange(setting, ({ newValue }) => {
+    void (newValue === false ? disableWebPush() : enableWebPush());
+  });
 }
 
 function attempt(name: string, start: () => void) {
