@@ -9,12 +9,17 @@ import { NotifWrapper } from './notif-wrapper';
 import { ActivitySidebar } from './sidebar/activity-sidebar';
 
 const notices = [
-  AccountErrorNotification,
-  DefaultClientNotification,
-  DevModeNotification,
   DisabledMailRulesNotification,
   OfflineNotification,
-  UpdateNotification,
+  // The others speak of the engines and the program on this computer.
+  ...(Platform.isBrowser()
+    ? []
+    : [
+        AccountErrorNotification,
+        DefaultClientNotification,
+        DevModeNotification,
+        UpdateNotification,
+      ]),
 ];
 
 const panels = [ActivitySidebar, NotifWrapper];

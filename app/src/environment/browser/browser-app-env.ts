@@ -60,7 +60,11 @@ export class BrowserAppEnv extends RememberingWindow {
   };
   /** The hosted service runs the engines. */
   readonly drovanBridge = new Proxy(
-    { forceRelaunchClient: () => this.reload() },
+    {
+      forceRelaunchClient: () => this.reload(),
+      // It stores mail with the stores, which need this environment.
+      sendSyncMailNow: () => require('../../services/replica/mail-stream').connectWaitingStreams(),
+    },
     { get: (known, name) => Reflect.get(known, name) ?? (() => {}) },
   );
   readonly windowEventHandler = { openLink: openWebLink };

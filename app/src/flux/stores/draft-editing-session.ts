@@ -179,8 +179,9 @@ export class DraftEditingSession extends QuenbyStore {
     if (this.isDestroyed || !draft) return;
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
-    if (isBrowser()) await saveInReplica(draft);
-    const isStored = await performedLocally(task);
+    // From there it is delivered, however long the service cannot be reached.
+    const isKept = isBrowser() && (await saveInReplica(draft));
+    const isStored = isKept || (await performedLocally(task));
     // It may have moved on during the save.
     if (isStored && draft.accountId === this.shown!.accountId) this.removeFormerCopies();
   }

@@ -36,6 +36,13 @@ interface StreamLine extends Delta {
   readonly cursor?: string | number;
 }
 
+const running = new Set<BrowserMailStream>();
+
+/** There may be a way to the service again: nobody shall wait for their next try. */
+export function connectWaitingStreams(): void {
+  for (const stream of running) stream.connectIfWaiting();
+}
+
 /** Keeps an account's mail in the replica as it is on the hosted service, for as long as the page is open. */
 export class BrowserMailStream {
   private cursor: string;
@@ -57,6 +64,7 @@ export class BrowserMailStream {
   /** Resolves when the stream has stopped for good. */
   async start(): Promise<void> {
     addEventListener('online', this.reconnectNow);
+    running.add(this);
     while (!this.isStopped) {
       try {
         await this.readOnce();
@@ -76,14 +84,20 @@ export class BrowserMailStream {
     this.request?.abort('the stream was stopped');
     this.wake();
     removeEventListener('online', this.reconnectNow);
+    running.delete(this);
   }
 
+  /** An open request may belong to a network that is gone. */
   readonly reconnectNow = (): void => {
     if (this.isStopped) return;
-    this.failures = 0;
     this.request?.abort('connects anew');
-    this.wake();
+    this.connectIfWaiting();
   };
+
+  connectIfWaiting(): void {
+    this.failures = 0;
+    this.wake();
+  }
 
   private async readOnce(): Promise<void> {
     const request = new SilenceWatch();

@@ -13,6 +13,7 @@ import {
   searchTextOf,
   type SearchedMessage,
 } from '../search/search-row';
+import { storeWhenPossible } from './storage-room';
 import { writeInTurn } from './write-queue';
 
 /** In one transaction, which clicks on unread mail wait for. */
@@ -207,7 +208,9 @@ export async function rebuildSearchIndex(webDb: BrowserDatabase, accountId: stri
       if (rows.length === 0) break;
       for (let start = 0; start < rows.length; start += THREADS_AT_ONCE) {
         const ids = rows.slice(start, start + THREADS_AT_ONCE).map(({ id }) => id as string);
-        await writeInTurn(webDb, () => indexFewThreads(webDb, ids));
+        await storeWhenPossible(accountId, () =>
+          writeInTurn(webDb, () => indexFewThreads(webDb, ids)),
+        );
       }
     }
     for (const modelClass of Object.keys(OTHERS)) await indexAll(webDb, accountId, modelClass);
@@ -227,7 +230,8 @@ async function indexAll(webDb: BrowserDatabase, accountId: string, modelClass: s
     );
     if (rows.length === 0) return;
     const modelJSONs = rows.map(({ data }) => JSON.parse(data as string));
-    await writeInTurn(webDb, () => indexOthers(webDb, { type: 'persist', modelClass, modelJSONs }));
+    const line = { type: 'persist', modelClass, modelJSONs } as const;
+    await storeWhenPossible(accountId, () => writeInTurn(webDb, () => indexOthers(webDb, line)));
     after = rows.at(-1)!['id'] as string;
   }
 }

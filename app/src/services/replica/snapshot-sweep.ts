@@ -23,12 +23,14 @@ const SWEEP_MAX_SAFE_FRACTION = 0.5;
 
 /** Everything of the account is under suspicion until the snapshot brings it. */
 export async function beginSweep(webDb: BrowserDatabase, accountId: string): Promise<void> {
-  const suspected = SWEPT_CLASSES.map(modelClass => ({
-    sql: `INSERT INTO _quenby_missing (accountId, modelClass, id)
-      SELECT accountId, ?, id FROM \`${modelClass}\` WHERE accountId = ?`,
-    values: [modelClass, accountId],
-  }));
-  await writeInTurn(webDb, () => webDb.batch([endStatement(accountId), ...suspected]));
+  await writeInTurn(webDb, async () => {
+    await webDb.batch([endStatement(accountId)]);
+    for (const modelClass of SWEPT_CLASSES) {
+      const sql = `INSERT INTO _quenby_missing (accountId, modelClass, id)
+        SELECT accountId, ?, id FROM \`${modelClass}\` WHERE accountId = ?`;
+      await webDb.run(sql, [modelClass, accountId]);
+    }
+  });
 }
 
 /** For lines of a snapshot, to be stored with them. */

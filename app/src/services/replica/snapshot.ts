@@ -60,8 +60,8 @@ export async function bootstrapFromSnapshot(
     // Comes before everything that the snapshot brings, without holding up the request for it.
     if (!isResumed) beginSweep(webDb, accountId).catch(() => {});
     for (let request = 0; request < maxRequests; request++) {
-      const outcome = await readAnswer(webDb, accountId, after, onReady);
-      const { cursor, marker, isEmpty } = outcome;
+      const answer = await readAnswer(webDb, accountId, after, onReady);
+      const { cursor, marker, isEmpty } = answer;
       if (isEmpty) {
         console.warn(`[snapshot] ${accountId} returned no objects — treating as a broken producer`);
         return null;
@@ -72,8 +72,9 @@ export async function bootstrapFromSnapshot(
         await removeNote(webDb, markerKey(accountId));
         await beginSweep(webDb, accountId);
         isResumed = false;
+        after = null;
       } else if (marker === undefined) return null;
-      after = marker ?? null;
+      else after = marker;
     }
   } catch (error) {
     const { message } = error as Error;
@@ -88,15 +89,14 @@ export async function finishBootstrap(
   accountId: string,
   cursor: string,
 ): Promise<void> {
-  await writeInTurn(webDb, () =>
-    webDb.batch([
-      outdateStatement(accountId),
-      noteStatement(searchKey(accountId), '1'),
-      noteStatement(`cursor.${accountId}`, cursor),
-      removalOf(markerKey(accountId)),
-      endStatement(accountId),
-    ]),
-  );
+  const statements = [
+    outdateStatement(accountId),
+    noteStatement(searchKey(accountId), '1'),
+    noteStatement(`cursor.${accountId}`, cursor),
+    removalOf(markerKey(accountId)),
+    endStatement(accountId),
+  ];
+  await storeWhenPossible(accountId, () => writeInTurn(webDb, () => webDb.batch(statements)));
 }
 
 /** Snapshots leave the search to the end, which may be in a later page. */

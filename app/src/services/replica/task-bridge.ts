@@ -82,18 +82,17 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
   const webDb = DatabaseStore._webDb!;
   const noted = noteSave(webDb, task);
   try {
-    await deliver(task.accountId, messageFor(task), () => {
-      tellThatDraftWaits(task);
-      if (!isLastSave(task)) return false;
-      noteFailure(task);
-      return true;
+    await deliver(task.accountId, messageFor(task), {
+      onFailure() {
+        if (isLastSave(task)) noteFailure(task);
+        tellThatDraftWaits(task);
+      },
+      isWanted: () => isLastSave(task),
     });
     await noted;
     await noteDelivery(webDb, task);
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
-    noteFailure(task);
-    tellThatDraftWaits(task);
   }
 }
 
@@ -127,11 +126,16 @@ function fetchBodies(messages: readonly Message[]): void {
   }
 }
 
-/** @param mayRetry asked before each new attempt */
+interface DeliveryOptions {
+  readonly onFailure?: () => void;
+  /** Asked before each new attempt. */
+  readonly isWanted?: () => boolean;
+}
+
 async function deliver(
   accountId: string,
   message: TaskMessage,
-  mayRetry = () => true,
+  { onFailure, isWanted = () => true }: DeliveryOptions = {},
 ): Promise<void> {
   if (!storedIdentity()) throw new Error('not signed in');
   const body = JSON.stringify(message);
@@ -144,9 +148,10 @@ async function deliver(
       const keepalive = attempt === 1 && size < LARGEST_TO_OUTLIVE_PAGE;
       const failure = await post(accountId, body, keepalive);
       if (!failure) return;
+      onFailure?.();
       if (!failure.isPassing) throw failure.error;
-      if (!mayRetry()) return;
       await new Promise(resolve => setTimeout(resolve, BETWEEN_ATTEMPTS_MS * attempt));
+      if (!isWanted()) return;
       if (attempt === MOST_ATTEMPTS) throw failure.error;
     }
   } finally {

@@ -1,0 +1,131 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { ModelDatabase } from '../../../../testing/model-database';
+import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
+import { replicaIn } from '../../../../testing/replica-in-process';
+import { Message } from '../../flux/models/message';
+import { Thread } from '../../flux/models/thread';
+import type { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
+import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
+
+let page: PageInProcess;
+let database: ModelDatabase;
+let Actions: typeof import('../../flux/actions').Actions;
+let tasks: typeof import('../../flux/tasks/change-starred-task') &
+  typeof import('../../flux/tasks/syncback-draft-task');
+let drafts: typeof import('./local-drafts');
+const told: DatabaseChangeRecord[] = [];
+
+/** Statuses of the next answers; 0 for none. Everything is well afterwards. */
+let answers: number[] = [];
+const posted: { path: string; message: any }[] = [];
+vi.mock('../../platform/http-client', () => ({
+  fetchFromAnywhere: (url: string, options: RequestInit) => service(url, options),
+}));
+const service = async (url: string, { body }: RequestInit) => {
+  posted.push({ path: new URL(url).pathname, message: JSON.parse(body as string) });
+  const status = answers.shift() ?? 200;
+  if (status === 0) throw new TypeError('Failed to fetch');
+  return new Response('{}', { status });
+};
+
+beforeAll(async () => {
+  page = await PageInProcess.open();
+  vi.useFakeTimers({ shouldAdvanceTime: true });
+  vi.spyOn(console, 'error').mockReturnValue();
+  vi.stubGlobal('localStorage', { getItem: () => '{"token":"secret"}' });
+  database = new ModelDatabase(page.folder);
+  const replica = replicaIn(database);
+  const { DatabaseStore } = await import('../../flux/stores/database-store');
+  DatabaseStore._webDb = replica;
+  DatabaseStore.listen(record => told.push(record));
+  ({ Actions } = await import('../../flux/actions'));
+  tasks = {
+    ...(await import('../../flux/tasks/change-starred-task')),
+    ...(await import('../../flux/tasks/syncback-draft-task')),
+  };
+  DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
+  DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
+  drafts = await import('./local-drafts');
+  (await import('./task-bridge')).startBrowserTaskBridge();
+  database.persist(new Thread({ id: 't', accountId: 'a/b' }));
+});
+beforeEach(() => {
+  answers = [];
+  posted.length = told.length = page.dialogs.length = 0;
+});
+afterAll(async () => {
+  vi.useRealTimers();
+  database.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+const star = () =>
+  new tasks.ChangeStarredTask({ accountId: 'a/b', threadIds: ['t'], starred: true });
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+it('hands a task over, once more when the answer was lost', async () => {
+  answers = [0, 503];
+  const task = star();
+  Actions.queueTask(task);
+  await seconds(5);
+  expect(posted.map(({ path }) => path)).toEqual(Array(3).fill('/mail/a%2Fb/tasks'));
+  expect(posted[2]!.message).toMatchObject({ type: 'queue-task', task: { id: task.id } });
+  expect(page.dialogs).toEqual([]);
+});
+
+it.each([
+  [[404, 404, 404], 3],
+  [Array(12).fill(0), 12],
+])(
+  'tells once of several tasks that never arrive, and shows what they were to change',
+  async (lost, attempts) => {
+    answers = lost;
+    Actions.queueTasks([star(), star(), star()]);
+    await seconds(17);
+    expect(posted).toHaveLength(attempts);
+    expect(page.dialogs).toEqual([
+      expect.objectContaining({ message: expect.stringContaining('perform 3 actions') }),
+    ]);
+    expect(told[0]).toMatchObject({
+      type: 'persist',
+      objectClass: 'Thread',
+      objects: [{ id: 't' }],
+    });
+  },
+);
+
+it('keeps a draft for later without a word, and never brings an older text after a newer', async () => {
+  const draft = (body: string) =>
+    new Message({ id: 'd', accountId: 'a/b', headerMessageId: 'd@x', draft: true, body });
+  answers = [0];
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: draft('first') }));
+  await seconds(1);
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: draft('second') }));
+  await seconds(20);
+  const texts = () => posted.map(({ message }) => message.task.draft.body);
+  expect(texts()).toEqual(['first', 'second']);
+
+  answers = Array(4).fill(0);
+  const last = draft('third');
+  database.persist(last);
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: last }));
+  await seconds(20);
+  expect([posted.length, page.dialogs]).toEqual([6, []]);
+  const saves = await drafts.savesToRepeat(replicaIn(database), 'a/b');
+  Actions.queueTasks(saves);
+  await seconds(1);
+  expect(texts().at(-1)).toBe('third');
+  expect(await drafts.undeliveredDrafts(replicaIn(database), 'a/b')).toEqual([]);
+});
+
+it('lets the page go only when everything has been handed over', async () => {
+  answers = [503];
+  Actions.queueTask(star());
+  const done = vi.fn();
+  const mayGo = () => page.beforeUnload.every(ask => ask(done));
+  expect(mayGo()).toBe(false);
+  await seconds(3);
+  expect(done).toHaveBeenCalledOnce();
+  expect(mayGo()).toBe(true);
+});

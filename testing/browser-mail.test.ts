@@ -1,0 +1,159 @@
+import { simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { letter } from './engine-bed';
+import { logIn } from './mail-server/log-in';
+import { ServiceBed } from './service-bed';
+import { WebBrowser } from './web-client';
+
+vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
+
+const MANY = 3000;
+const bed = new ServiceBed({ site: true });
+const patiently = { timeout: 30_000 };
+
+let browser: WebBrowser;
+beforeAll(async () => {
+  for (const subject of ['Lunch', 'Minutes', 'Plans']) {
+    bed.mail.deliver(bed.ann.email, letter(subject, { text: `All about ${subject}` }));
+  }
+  for (let number = 0; number < MANY; number++) {
+    bed.mail.deliver(bed.ben.email, letter(`Letter ${number}`));
+  }
+  browser = await WebBrowser.open(bed.site);
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await row(page, 'Lunch').waitFor();
+  await page.close();
+});
+afterAll(() => browser?.close());
+// Only one of them has the mail.
+afterEach(() => Promise.all(browser.context.pages().map(page => page.close())));
+
+const row = (page: Page, subject: string) =>
+  page.locator('.thread-list .list-item', { hasText: subject });
+
+/** What the browser's own copy of the mail holds. */
+const inReplica = (page: Page, sql: string): Promise<unknown[]> =>
+  page.evaluate(async text => {
+    const { webDb } = (window as any).__quenby; // eslint-disable-line @typescript-eslint/no-explicit-any
+    return (await webDb.all(text)).map((found: object) => Object.values(found)[0]);
+  }, sql);
+
+/** The texts of a folder, as another mail program finds them. */
+async function onServer(folder: string): Promise<string[]> {
+  const connection = await logIn(bed.mail, bed.mail.accounts[0]!);
+  try {
+    await connection.mailboxOpen(folder);
+    const messages = await connection.fetchAll('1:*', { source: true });
+    const parsed = await Promise.all(messages.map(({ source }) => simpleParser(source!)));
+    return parsed.map(({ text }) => text ?? '');
+  } finally {
+    await connection.logout();
+  }
+}
+
+it('shows mail as it is on the server, and changes it there', async () => {
+  const page = await browser.openPage();
+  await row(page, 'Minutes').click();
+  await page.frameLocator('.message-item-wrap iframe').getByText('All about Minutes').waitFor();
+  await row(page, 'Minutes').hover();
+  await row(page, 'Minutes').getByRole('button', { name: 'Archive' }).click();
+  await row(page, 'Minutes').waitFor({ state: 'hidden' });
+  await expect.poll(() => onServer('Archive'), patiently).toHaveLength(1);
+  bed.mail.deliver(bed.ann.email, letter('Invitation'));
+  await row(page, 'Invitation').waitFor({ timeout: 10_000 });
+  await expect.poll(() => inReplica(page, 'SELECT threadId FROM EngineSearchRow')).toHaveLength(4);
+});
+
+it('forgets what was deleted while the browser was closed, and keeps what was written offline', async () => {
+  const page = await browser.openPage();
+  await row(page, 'Lunch').click();
+  await page.frameLocator('.message-item-wrap iframe').getByText('All about Lunch').waitFor();
+  await page.keyboard.press('r');
+  await page.locator('[data-slate-editor]:focus').waitFor();
+  await page.keyboard.type('See you there');
+  await expect.poll(() => onServer('Drafts'), patiently).toHaveLength(1);
+  await bed.stop('SIGKILL');
+  await page.keyboard.type(', whatever the weather');
+  const saved = "SELECT value FROM MessageBody WHERE value LIKE '%whatever the weather%'";
+  await expect.poll(() => inReplica(page, saved), patiently).toHaveLength(1);
+  await page.close({ runBeforeUnload: false });
+
+  const connection = await logIn(bed.mail, bed.mail.accounts[0]!);
+  await connection.mailboxOpen('INBOX');
+  const plans = await connection.search({ subject: 'Plans' });
+  await connection.messageDelete(plans as number[]);
+  await connection.logout();
+  await bed.start();
+  const next = await browser.openPage();
+  await row(next, 'Lunch').waitFor();
+  await expect
+    .poll(async () => (await onServer('Drafts')).join(), patiently)
+    .toContain('whatever the weather');
+  await row(next, 'Plans').waitFor({ state: 'hidden', ...patiently });
+  await expect
+    .poll(() => inReplica(next, 'SELECT id FROM Message WHERE draft != 0'), patiently)
+    .toHaveLength(1);
+});
+
+it('goes on where a closed tab has left a mailbox', async () => {
+  const other = await WebBrowser.open(bed.site);
+  try {
+    const asked: string[] = [];
+    const page = await other.openPage();
+    other.context.on('request', request => asked.push(request.url()));
+    await other.signIn(page, bed.ben);
+    await row(page, 'Letter').first().waitFor();
+    await page.close();
+    const next = await other.openPage();
+    const count = () => inReplica(next, 'SELECT COUNT(*) FROM Message');
+    await expect.poll(() => count().catch(() => 0), { timeout: 60_000 }).toEqual([MANY]);
+    expect(asked.filter(url => /snapshot/.test(url))).toEqual([
+      expect.stringMatching(/snapshot$/),
+      expect.stringMatching(/snapshot\?after=/),
+    ]);
+    const found = 'SELECT COUNT(*) FROM ThreadSearch WHERE ThreadSearch MATCH \'"letter"\'';
+    await expect.poll(() => inReplica(next, found), { timeout: 60_000 }).toEqual([MANY]);
+  } finally {
+    await other.close();
+  }
+});
+
+it('announces new mail while no page is open', async () => {
+  await browser.context.grantPermissions(['notifications'], { origin: bed.site });
+  const page = await browser.openPage();
+  await row(page, 'Lunch').waitFor();
+  const session = await browser.context.newCDPSession(page);
+  const registered = new Promise<string>(resolve =>
+    session.on('ServiceWorker.workerRegistrationUpdated', ({ registrations }) => {
+      if (registrations[0]) resolve(registrations[0].registrationId);
+    }),
+  );
+  await session.send('ServiceWorker.enable');
+  const registrationId = await registered;
+  const push = (mail: object | string) => {
+    const data = typeof mail === 'string' ? mail : JSON.stringify(mail);
+    return session.send('ServiceWorker.deliverPushMessage', {
+      origin: bed.site,
+      registrationId,
+      data,
+    });
+  };
+  const now = Date.now() / 1000;
+  await push({ title: 'While the page shows it', sentAt: now });
+  await page.goto('about:blank');
+  await push({ title: 'Hours ago', sentAt: now - 1801 });
+  await push({ title: 'Ben', body: 'Lunch?', threadId: 't', sentAt: now });
+  await push({ title: 'Ben', body: 'Lunch!', threadId: 't', sentAt: now });
+  await push('no JSON');
+  const shown = async () => {
+    await page.goto(`${bed.site}/build.json`);
+    return page.evaluate(async () => {
+      const registration = await navigator.serviceWorker.getRegistration();
+      const notifications = await registration!.getNotifications();
+      return notifications.map(({ title, body }) => `${title}: ${body}`).sort();
+    });
+  };
+  await expect.poll(shown, patiently).toEqual(['Ben: Lunch!', 'Quenby: no JSON']);
+});
