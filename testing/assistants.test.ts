@@ -1,4 +1,6 @@
+import { once } from 'node:events';
 import { readdir, readFile } from 'node:fs/promises';
+import { createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { createMCPClient } from '@ai-sdk/mcp';
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
@@ -326,6 +328,32 @@ it.each([
   const answers = await Promise.all(tools.map(({ name }) => call(name, args)));
   const denied = answers.filter(({ error = '' }) => error.includes('require access level'));
   expect(answers.length - denied.length).toBe(count);
+});
+
+it('shows the person what was done, and lets them lock an assistant out', async () => {
+  await page.keyboard.press('Control+,');
+  await page.getByRole('tab', { name: 'MCP Server' }).click();
+  const newest = page.locator('.mcp-audit tbody tr').first();
+  await call('get_thread', { threadId: 'unknown' });
+  await expect
+    .poll(() => newest.innerText())
+    .toMatch(/get_thread\s+{"threadId":"unknown"}\s+error/);
+  await page.getByText('Clear Log').click();
+  await page.getByText('No tool calls recorded yet.').waitFor();
+
+  await page.getByTitle('Regenerate token').click();
+  await expect.poll(() => call('list_accounts').catch(String)).toContain('Unauthorized');
+  ({ token } = await page.evaluate(() => window.quenbyHost!.invoke('mcp:token') as any));
+
+  const other = createServer().listen(0, '127.0.0.1');
+  await once(other, 'listening');
+  const taken = (other.address() as AddressInfo).port;
+  await page.getByLabel('Port').fill(String(taken));
+  await page.getByText(`Port ${taken} is already in use. Choose a different port.`).waitFor();
+  await page.getByText('Stopped').waitFor();
+  await page.getByLabel('Port').fill(new URL(url).port);
+  await page.getByText('Running').waitFor();
+  other.close();
 });
 
 it('is closed to strangers, and keeps the token to itself', async () => {

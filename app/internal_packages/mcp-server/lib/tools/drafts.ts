@@ -78,8 +78,7 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
         type,
       });
       const text = draft.plaintext ? body : await prepareAgentHTML(body);
-      const gap = draft.plaintext ? '\n\n' : '<br/><br/>';
-      draft.body = `${text}${gap}${draft.body}`;
+      draft.body = `${text}\n\n${draft.body}`;
       await save(draft);
       const { headerMessageId, accountId } = draft;
       return { headerMessageId, accountId, threadId: draft.threadId };

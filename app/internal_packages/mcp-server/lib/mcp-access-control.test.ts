@@ -1,0 +1,48 @@
+import type { Message, Thread } from 'quenby-exports';
+import { beforeEach, expect, it, vi } from 'vitest';
+import {
+  allowedMessages,
+  checkAccessLevel,
+  isMessageAllowed,
+  isThreadAllowed,
+} from './mcp-access-control';
+import type { EnabledAccounts } from './mcp-settings';
+
+const category = (id: string) => ({ id });
+/** Of an account with labels. The text lies in one folder, and the conversation has a label as well. */
+const thread = { id: 't', accountId: 'a', categories: ['all', 'diary'].map(category) };
+const labelled = { ...thread, labels: [category('diary')] } as unknown as Thread;
+const message = { accountId: 'a', threadId: 't', folder: category('all') } as Message;
+
+vi.mock('quenby-exports', () => ({
+  AccountStore: { accountForId: () => ({ usesLabels: () => true }) },
+  DatabaseStore: { modelify: async () => [labelled] },
+}));
+
+let settings: { accessLevel?: string; enabledAccounts?: EnabledAccounts };
+beforeEach(() => vi.stubGlobal('AppEnv', { config: { get: () => settings } }));
+
+it.each([
+  [undefined, true, true],
+  [{}, true, true],
+  [{ b: { enabled: true } }, false, false],
+  [{ a: { enabled: false } }, false, false],
+  [{ a: { enabled: true } }, true, true],
+  [{ a: { enabled: true, excludedFolderIds: ['all'] } }, false, false],
+  // The message itself does not know its label.
+  [{ a: { enabled: true, excludedFolderIds: ['diary'] } }, false, true],
+])('with %j lets assistants see the thread: %s, the message by itself: %s', async (...row) => {
+  const [enabledAccounts, seesThread, seesMessage] = row;
+  settings = { enabledAccounts: enabledAccounts as EnabledAccounts };
+  expect(isThreadAllowed(labelled)).toBe(seesThread);
+  expect(isMessageAllowed(message)).toBe(seesMessage);
+  expect(await allowedMessages([message])).toHaveLength(seesThread ? 1 : 0);
+});
+
+it('takes a level that it does not know for reading only', () => {
+  settings = { accessLevel: 'constructor' };
+  expect(checkAccessLevel('read')).toBeNull();
+  expect(checkAccessLevel('send')).toBe(
+    "Access denied: 'send' operations require access level 'read-write-send', but current level is 'constructor'.",
+  );
+});
