@@ -15,6 +15,7 @@ const labelled = { ...thread, labels: [category('diary')] } as unknown as Thread
 const message = { accountId: 'a', threadId: 't', folder: category('all') } as Message;
 
 vi.mock('quenby-exports', () => ({
+  Thread: class {},
   AccountStore: { accountForId: () => ({ usesLabels: () => true }) },
   DatabaseStore: { modelify: async () => [labelled] },
 }));
