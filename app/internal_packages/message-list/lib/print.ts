@@ -1,4 +1,4 @@
-import { Actions, Platform, PrintedMessages, type Thread } from 'quenby-exports';
+import { Actions, Platform, PrintedMessages, localized, type Thread } from 'quenby-exports';
 
 /** As the conversation is drawn now: what is closed is not printed. */
 export function print(thread: Thread): void {
@@ -8,5 +8,7 @@ export function print(thread: Thread): void {
     return;
   }
   const messages = PrintedMessages.shownMessages();
-  void PrintedMessages.printInPage({ title: thread.subject || 'Message', html, messages });
+  const styleTags = AppEnv.themes.styleTagsForPaper();
+  const title = thread.subject || localized('Message');
+  void PrintedMessages.printInPage({ title, styleTags, html, messages });
 }

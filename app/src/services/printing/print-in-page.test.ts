@@ -10,6 +10,7 @@ it('prints the messages of a dark page in black, each below its sender, and clea
     `<section><b>${id}</b><div><iframe data-message-id="${id}"></iframe></div></section>`;
   const view: PrintedView = {
     title: 'Lunch',
+    styleTags: '',
     html: `<div class="scroll-region">${section('ann')}${section('loading')}${section('ben')}</div>`,
     messages: {
       ben: {

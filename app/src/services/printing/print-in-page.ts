@@ -2,6 +2,8 @@ import { layOutMessages, type PrintedMessages } from './laid-out-messages';
 
 export interface PrintedView {
   readonly title: string;
+  /** The client's style sheets as markup, with those of a light theme. */
+  readonly styleTags: string;
   /** Its markup, in which the frames of messages are empty. */
   readonly html: string;
   readonly messages: PrintedMessages;
@@ -10,7 +12,9 @@ export interface PrintedView {
 /** Whatever the theme: paper is white. */
 const STYLE = `
 .message-toolbar-container, .footer-reply-area, .hover-actions, .sidebar-view-switcher,
-.find-in-thread, .message-icons-wrap { display: none !important; }
+.find-in-thread, .message-icons-wrap, .message-actions-wrap, .header-toggle-control,
+.file-action-icon, .quoted-text-control, .reply-bar { display: none !important; }
+html, body { height: auto; overflow: visible; }
 .message-list-region, .message-list, .messages-wrap { height: auto; opacity: 1; }
 @media print {
   body { background: white !important; color: black !important; }
@@ -26,9 +30,16 @@ const AFTER_PRINTING_MS = 1000;
 const LONGEST_PRINTING_MS = 60_000;
 
 /** Prints from within a page, for want of further windows: in a frame that nobody sees. */
-export async function printInPage({ title, html, messages }: PrintedView): Promise<void> {
+export async function printInPage({
+  title,
+  styleTags,
+  html,
+  messages,
+}: PrintedView): Promise<void> {
   const frame = document.createElement('iframe');
   frame.setAttribute('aria-hidden', 'true');
+  // It shows what strangers have written, and only we print it.
+  frame.setAttribute('sandbox', 'allow-same-origin allow-modals');
   frame.style.cssText = FRAME_STYLE;
   document.body.append(frame);
   const { contentDocument: page, contentWindow: view } = frame;
@@ -37,11 +48,9 @@ export async function printInPage({ title, html, messages }: PrintedView): Promi
     console.warn('[print] iframe document unavailable');
     return;
   }
-  const sheets = [...document.querySelectorAll('link[rel="stylesheet"], style')];
-  const styles = sheets.map(({ outerHTML }) => outerHTML).join('\n');
   page.open();
   page.write(`<!doctype html><html><head><meta charset="utf-8"><title></title>
-${styles}<style>${STYLE}</style></head><body>${html}</body></html>`);
+${styleTags}<style>${STYLE}</style></head><body>${html}</body></html>`);
   page.close();
   page.title = title;
   const removeSoon = () => setTimeout(() => frame.remove(), AFTER_PRINTING_MS);
