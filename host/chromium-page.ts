@@ -7,6 +7,8 @@ type PageEvents = {
   loaded: [];
   /** Somebody wants the window closed: the desktop, or the page itself. It stays until `close`. */
   'close-asked': [];
+  /** A stranger's page inside this one, which waits with its first script until all listeners return. */
+  'inner-page': [page: ChromiumPage];
   /** Its process ended; Chromium names the way, for example "killed". */
   crash: [status: string];
   /** The page and its window are no more. */

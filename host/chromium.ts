@@ -270,15 +270,22 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   }
 
   private receive(method: string, params: any, sessionId: string | undefined) {
-    if (method === 'Target.attachedToTarget') this.attached(params);
+    if (method === 'Target.attachedToTarget') this.attached(params, sessionId);
     else if (method === 'Target.detachedFromTarget') this.detached(params.sessionId);
     else if (method === 'Target.targetCrashed')
       this.pageOfTarget(params.targetId)?.emit('crash', params.status);
     else if (sessionId) this.pages.get(sessionId)?.emit('event', method, params);
   }
 
-  private attached({ targetInfo, sessionId }: { targetInfo: TargetInfo; sessionId: string }) {
+  private attached({ targetInfo, sessionId }: Attachment, outerSessionId: string | undefined) {
     const page = new ChromiumPage(this.pipe, sessionId, targetInfo.targetId);
+    const outerPage = this.pages.get(outerSessionId ?? '');
+    if (outerPage) {
+      this.pages.set(sessionId, page);
+      outerPage.emit('inner-page', page);
+      page.resume();
+      return;
+    }
     if (targetInfo.type !== 'page') {
       page.resume();
       return;
@@ -318,6 +325,11 @@ interface ScreenInfo {
   readonly availHeight: number;
   readonly devicePixelRatio: number;
   readonly isPrimary: boolean;
+}
+
+interface Attachment {
+  readonly targetInfo: TargetInfo;
+  readonly sessionId: string;
 }
 
 interface TargetInfo {

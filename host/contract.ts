@@ -183,6 +183,8 @@ export interface ServedFile {
   readonly contentType: string;
   /** A file to stream, or the bytes themselves. */
   readonly body: { readonly file: string } | Uint8Array | string;
+  /** For a page that may do something else than all others. */
+  readonly contentSecurityPolicy?: string;
 }
 
 export interface HostDialogs {

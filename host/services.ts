@@ -17,6 +17,7 @@ import { FileChoosers } from './dialogs/file-choosers';
 import { OpenPlaces } from './files/open-places';
 import { answerFileRequests } from './files/page-files';
 import { FileViewer } from './file-viewer';
+import { GuestPages } from './guest-pages';
 import { answerHttpRequests } from './http-client';
 import type { PageLink } from './page-link';
 import { PageServices } from './page-services';
@@ -126,6 +127,10 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   pages.hear('shell:show-item-in-folder', (_window, path) =>
     shell.showItemInFolder(places.check(path, 'read')),
   );
+  const guests = new GuestPages(link, (window, name, news) =>
+    pages.tell(window, 'guest:news', name, news),
+  );
+  pages.answer('guest:prepare', window => guests.follow(windowOf(window.id)!));
   pages.answer('spelling:languages', () => SPELLING_LANGUAGES);
   pages.answer('spelling:present-languages', () => presentLanguages(surroundings.profilePath));
   pages.answer('spelling:check-language', (_window, language) => spelling.checkLanguage(language));

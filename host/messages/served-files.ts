@@ -48,6 +48,9 @@ function cachingOf({ contentType }: ServedFile): string {
 
 async function sendFile(request: IncomingMessage, response: ServerResponse, file: ServedFile) {
   if (file.contentType) response.setHeader('Content-Type', file.contentType);
+  if (file.contentSecurityPolicy) {
+    response.setHeader('Content-Security-Policy', file.contentSecurityPolicy);
+  }
   response.setHeader('Cache-Control', cachingOf(file));
   if (typeof file.body === 'string' || file.body instanceof Uint8Array) {
     response.end(file.body);

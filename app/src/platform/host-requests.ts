@@ -57,6 +57,9 @@ export type HostRequests = {
   /** Resolves with empty text, or with why not. */
   'shell:open-path': (path: string) => string;
 
+  /** Lets guest pages run in this window, and tells how they fare. */
+  'guest:prepare': () => void;
+
   /** Codes such as "de" or "en-GB". */
   'spelling:languages': () => readonly string[];
   'spelling:present-languages': () => readonly string[];
@@ -93,6 +96,7 @@ export type HostNews = {
   /** Exactly one for each run that was started. */
   'engine:close': [run: number, end: EngineEnd];
   'files:changed': [watch: number, name: string];
+  'guest:news': [name: string, news: GuestNews];
   'http:data': [id: string, bytes: Uint8Array];
   /** The body is complete, or what went wrong. */
   'http:end': [id: string, error: string | null];
@@ -102,6 +106,17 @@ export type HostNews = {
    */
   'dialog:show-message-box': [box: number, options: MessageBoxOptions, deadline: number];
 };
+
+/** What happens to a stranger's page inside one of ours. */
+export type GuestNews =
+  | { readonly type: 'navigated'; readonly url: string; readonly status: number }
+  /** Chromium's word for why, such as "ConnectionRefused". */
+  | { readonly type: 'failed'; readonly url: string; readonly reason: string }
+  | { readonly type: 'finished' }
+  /** It wants to show this in a window of its own. */
+  | { readonly type: 'opens'; readonly url: string }
+  /** On its console. */
+  | { readonly type: 'says'; readonly text: string };
 
 export interface DatabaseOptions {
   /**
