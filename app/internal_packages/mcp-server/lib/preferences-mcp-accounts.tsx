@@ -33,13 +33,10 @@ function AccountRow({ account, enabledAccounts, onChange }: AccountRowProps) {
   const excluded = enabledAccounts[accountId]?.excludedFolderIds ?? [];
   const isMixed = isOpen && excluded.length > 0;
   const name = label || emailAddress;
+  const toggle = () => setIsExpanded(!isExpanded);
   return (
     <div className="mcp-account">
-      <div
-        className="account-header"
-        aria-expanded={isExpanded}
-        {...pressable(() => setIsExpanded(!isExpanded))}
-      >
+      <div className="account-header" onClick={toggle}>
         <input
           type="checkbox"
           aria-label={name}
@@ -50,11 +47,18 @@ function AccountRow({ account, enabledAccounts, onChange }: AccountRowProps) {
           onClick={event => event.stopPropagation()}
           onChange={() => onChange(withAccountSwitched(enabledAccounts, accountId, allIds))}
         />
-        <DisclosureTriangle visible collapsed={!isExpanded} />
-        <span className="account-name" dir="auto">
-          {name}
-        </span>
-        {name !== emailAddress && <span className="account-address">{emailAddress}</span>}
+        <div
+          className="account-name"
+          aria-expanded={isExpanded}
+          {...pressable(event => {
+            event.stopPropagation();
+            toggle();
+          })}
+        >
+          <DisclosureTriangle visible collapsed={!isExpanded} />
+          <span dir="auto">{name}</span>
+          {name !== emailAddress && <span className="account-address">{emailAddress}</span>}
+        </div>
       </div>
       {isExpanded && isOpen && (
         <FolderList
