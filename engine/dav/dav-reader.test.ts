@@ -77,4 +77,12 @@ describe('calendars and contacts', () => {
     await expect.poll(() => titles('Event'), SOON).toContain('Tea');
     expect(titles('Event')).not.toContain('Lunch');
   }, 60_000);
+
+  it('show what takes place long before or after now, and nothing else', async () => {
+    const wedding = event('wedding', 'SUMMARY:Wedding', 'DTSTART:20060105T120000Z');
+    const objects = { 'wedding.ics': wedding };
+    await server.give(ann, 'family', { kind: 'calendar', name: 'Family', objects });
+    await start();
+    await expect.poll(() => titles('Event'), SOON).toEqual(['Wedding']);
+  });
 });

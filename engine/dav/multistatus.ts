@@ -16,10 +16,13 @@ export interface Multistatus {
   readonly syncToken: string | null;
 }
 
+/** An answer without anything in it may end where it begins. */
+const END = /<(?:\/[^<>]*multistatus\s*|[^<>/]*multistatus\s[^<>]*\/)>\s*$/;
+
 /** Fails when the answer is none, or was cut off: what it leaves out must not count as gone. */
 export function readMultistatus(answer: DavAnswer): Multistatus {
   const root = answer.status === 207 ? readXml(answer.text) : null;
-  if (root?.name !== 'd:multistatus' || !/<\/[^<>]*multistatus\s*>\s*$/.test(answer.text)) {
+  if (root?.name !== 'd:multistatus' || !END.test(answer.text)) {
     throw new DavFailure('Reading an answer', answer);
   }
   return {

@@ -2,6 +2,7 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
+import { tellOfRefusal } from './refusal';
 import { SyncbackEventTask } from './syncback-event-task';
 import { Task, type TaskError } from './task';
 
@@ -38,10 +39,7 @@ export class DestroyModelTask extends Task {
     return SyncbackEventTask.forCreating({ event: new Event(members), calendarId, accountId });
   }
 
-  override onError({ debuginfo }: TaskError): void {
-    if (!this.event) return;
-    const title = localized('The event could not be deleted');
-    const message = debuginfo ?? '';
-    void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true });
+  override onError(error: TaskError): void {
+    if (this.event) tellOfRefusal(localized('The event could not be deleted'), error);
   }
 }

@@ -1,7 +1,8 @@
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -16,5 +17,9 @@ export class DestroyTodoTask extends Task {
 
   override label(): string {
     return localized('Deleting task...');
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The task could not be deleted'), error);
   }
 }

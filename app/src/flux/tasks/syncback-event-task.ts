@@ -4,6 +4,7 @@ import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
+import { tellOfRefusal } from './refusal';
 import { SendEventInviteTask } from './send-event-invite-task';
 import { Task, type TaskError } from './task';
 
@@ -106,10 +107,8 @@ export class SyncbackEventTask extends Task {
     if (invitation) Actions.queueTask(invitation);
   }
 
-  override onError({ debuginfo }: TaskError): void {
-    const title = localized('The event could not be saved');
-    const message = debuginfo ?? '';
-    void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true });
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The event could not be saved'), error);
   }
 
   private saving(state: EventState, members: Partial<MembersOf<typeof attributes>>): this {

@@ -2,7 +2,8 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Todo } from '../models/todo';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 export { buildTodoICS } from './todo-ics';
 
@@ -21,5 +22,9 @@ export class SyncbackTodoTask extends Task {
 
   override label(): string {
     return localized('Saving task...');
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The task could not be saved'), error);
   }
 }
