@@ -104,6 +104,9 @@ export interface DatePatterns {
   readonly DATE_FORMAT_LONG: string;
   readonly DATE_FORMAT_LONG_NO_YEAR: string;
   readonly DATE_FORMAT_SHORT: string;
+  readonly DATE_FORMAT_SHORT_DAY: string;
+  readonly DATE_FORMAT_SHORT_WEEKDAY: string;
+  readonly DATE_FORMAT_SHORT_DATE: string;
   readonly DATE_FORMAT_llll_NO_TIME: string;
   readonly DATE_FORMAT_LLLL_NO_TIME: string;
   /** For both ends of a span of days. */
@@ -115,6 +118,9 @@ const ENGLISH_PATTERNS: DatePatterns = {
   DATE_FORMAT_LONG: 'ddd, MMM D, YYYY h:mm A',
   DATE_FORMAT_LONG_NO_YEAR: 'ddd, MMM D, h:mm A',
   DATE_FORMAT_SHORT: 'MMM D, h:mm A',
+  DATE_FORMAT_SHORT_DAY: 'MMM D',
+  DATE_FORMAT_SHORT_WEEKDAY: 'ddd, MMM D',
+  DATE_FORMAT_SHORT_DATE: 'MMM D, YYYY',
   DATE_FORMAT_llll_NO_TIME: 'ddd, MMM D, YYYY ',
   DATE_FORMAT_LLLL_NO_TIME: 'dddd, MMMM D, YYYY ',
   DATE_FORMAT_MONTH_DAY: 'MMMM D',
@@ -131,6 +137,9 @@ export function datePatternsOf(language: string): DatePatterns {
     DATE_FORMAT_LONG: datePattern(language, { weekday, ...SHORT_DATE, ...TIME }),
     DATE_FORMAT_LONG_NO_YEAR: datePattern(language, { weekday, ...SHORT_DAY, ...TIME }),
     DATE_FORMAT_SHORT: datePattern(language, { ...SHORT_DAY, ...TIME }),
+    DATE_FORMAT_SHORT_DAY: datePattern(language, SHORT_DAY),
+    DATE_FORMAT_SHORT_WEEKDAY: datePattern(language, { weekday, ...SHORT_DAY }),
+    DATE_FORMAT_SHORT_DATE: datePattern(language, SHORT_DATE),
     DATE_FORMAT_llll_NO_TIME: datePattern(language, { weekday, ...SHORT_DATE }),
     DATE_FORMAT_LLLL_NO_TIME: datePattern(language, { weekday: 'long', ...LONG_DATE }),
     DATE_FORMAT_MONTH_DAY: datePattern(language, { month: 'long', day: 'numeric' }),
@@ -142,6 +151,9 @@ export const {
   DATE_FORMAT_LONG,
   DATE_FORMAT_LONG_NO_YEAR,
   DATE_FORMAT_SHORT,
+  DATE_FORMAT_SHORT_DAY,
+  DATE_FORMAT_SHORT_WEEKDAY,
+  DATE_FORMAT_SHORT_DATE,
   DATE_FORMAT_llll_NO_TIME,
   DATE_FORMAT_LLLL_NO_TIME,
   DATE_FORMAT_MONTH_DAY,

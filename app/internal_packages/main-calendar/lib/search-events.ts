@@ -49,12 +49,14 @@ export function colorOfSuggestion(calendar: Pick<Calendar, 'id' | 'name'> | unde
 /** Whole days are told up to their last one. */
 export function timeOfSuggestion({ start, end, isAllDay }: EventOccurrence): string {
   const [first, last] = [dateOf(start), dateOf(isAllDay ? end - 1 : end)];
-  const write = (date: Date, pattern: string) => DateUtils.format(date, pattern);
+  const write = (date: Date, pattern: string) => DateUtils.format(date, pattern)!.trim();
+  const { DATE_FORMAT_SHORT, DATE_FORMAT_SHORT_DAY, DATE_FORMAT_SHORT_DATE } = DateUtils;
   const isOneDay = first.toDateString() === last.toDateString();
   if (isAllDay) {
-    if (isOneDay) return write(first, 'ddd, MMM D, YYYY')!;
-    return `${write(first, 'MMM D')} - ${write(last, 'MMM D, YYYY')}`;
+    if (isOneDay) return write(first, DateUtils.DATE_FORMAT_llll_NO_TIME);
+    return `${write(first, DATE_FORMAT_SHORT_DAY)} - ${write(last, DATE_FORMAT_SHORT_DATE)}`;
   }
-  if (!isOneDay) return `${write(first, 'MMM D, h:mm A')} - ${write(last, 'MMM D, h:mm A')}`;
-  return `${write(first, 'ddd, MMM D')} · ${write(first, 'h:mm A')} - ${write(last, 'h:mm A')}`;
+  if (!isOneDay) return `${write(first, DATE_FORMAT_SHORT)} - ${write(last, DATE_FORMAT_SHORT)}`;
+  const day = write(first, DateUtils.DATE_FORMAT_SHORT_WEEKDAY);
+  return `${day} · ${write(first, 'LT')} - ${write(last, 'LT')}`;
 }

@@ -26,6 +26,7 @@ export function CalendarSelector(props: CalendarSelectorProps) {
     <div className="calendar-selector">
       <span className="calendar-dot" style={{ background: calcColor(selectedCalendarId) }} />
       <select
+        tabIndex={0}
         aria-label={localized('Calendar')}
         value={selectedCalendarId}
         onChange={({ target }) => choose(target.value)}

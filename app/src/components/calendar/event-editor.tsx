@@ -60,6 +60,7 @@ export function EventEditor(props: EventEditorProps) {
       requestAnimationFrame(() => field()?.focus());
     };
   return (
+    // Tab passes over buttons and lists that do not ask for it by their `tabIndex`.
     <TabGroupRegion className="calendar-event-popover event-editor">
       <div className="event-editor-fields">
         <input
@@ -179,6 +180,7 @@ function EditorSection({ title, onClose, children }: EditorSectionProps) {
         <span>{title}</span>
         <button
           type="button"
+          tabIndex={0}
           className="btn btn-icon"
           aria-label={localized('Close')}
           onClick={onClose}
@@ -198,7 +200,7 @@ interface AddLinkProps {
 
 function AddLink({ onClick, children }: AddLinkProps) {
   return (
-    <button type="button" className="event-editor-add" onClick={onClick}>
+    <button type="button" tabIndex={0} className="event-editor-add" onClick={onClick}>
       {children}
     </button>
   );

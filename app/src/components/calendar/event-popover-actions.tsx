@@ -11,10 +11,16 @@ export function EventPopoverActions(props: EventPopoverActionsProps) {
   const { onSave, onCancel, saveDisabled = false, saveLabel = localized('Save') } = props;
   return (
     <div className="event-popover-actions">
-      <button type="button" className="btn" onClick={onCancel}>
+      <button type="button" tabIndex={0} className="btn" onClick={onCancel}>
         {localized('Cancel')}
       </button>
-      <button type="button" className="btn btn-emphasis" disabled={saveDisabled} onClick={onSave}>
+      <button
+        type="button"
+        tabIndex={0}
+        className="btn btn-emphasis"
+        disabled={saveDisabled}
+        onClick={onSave}
+      >
         {saveLabel}
       </button>
     </div>

@@ -23,6 +23,7 @@ function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
   return (
     <EventPropertyRow label={label}>
       <select
+        tabIndex={0}
         aria-label={label.replace(/:$/, '')}
         value={value}
         onChange={({ target }) => onChange(target.value as Value)}

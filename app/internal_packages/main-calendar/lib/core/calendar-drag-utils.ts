@@ -161,7 +161,7 @@ export const canDragEvent = ({ isCancelled }: EventOccurrence, isCalendarReadOnl
   !isCalendarReadOnly && !isCancelled;
 
 export function formatDragPreviewTime(start: number, end: number, isAllDay: boolean): string {
-  const pattern = isAllDay ? 'MMM D' : 'LT';
+  const pattern = isAllDay ? DateUtils.DATE_FORMAT_SHORT_DAY : 'LT';
   const write = (unix: number) => DateUtils.format(dateOf(unix), pattern)!;
   // Whole days may end with their last second, or with the midnight after it.
   const [from, to] = [write(start), write(isAllDay ? end - 1 : end)];

@@ -37,7 +37,9 @@ export function TimeGridView({ view, ...props }: TimeGridViewProps) {
     const subscription = dataSource
       .buildObservable({ startUnix, endUnix, disabledCalendars })
       .subscribe(delivered => {
-        const show = () => setEvents(delivered.events);
+        // Tab goes through them as they stand here.
+        const inOrder = delivered.events.toSorted((one, other) => one.start - other.start);
+        const show = () => setEvents(inOrder);
         // The days that come into view were drawn before as neighbours, and the rest may take its time.
         // What the person moves may not.
         if (isFirst) startTransition(show);

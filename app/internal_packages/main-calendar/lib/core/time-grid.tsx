@@ -56,6 +56,12 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   const today = dayStart(new Date()).getTime();
   const todayIndex = days.findIndex(day => day.getTime() === today);
   const daysInView = days.length / 3;
+  const [firstInView, setFirstInView] = useState(daysInView);
+  const isInView = (index: number) => index >= firstInView && index < firstInView + daysInView;
+  const noteDaysInView = () => {
+    const { scrollLeft, clientWidth } = dayArea.current!;
+    setFirstInView(Math.round((Math.abs(scrollLeft) / clientWidth) * daysInView));
+  };
   return (
     <div className="time-grid">
       <div className="time-grid-legend">
@@ -66,7 +72,7 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
           <HourLabels intervalHeight={intervalHeight} />
         </div>
       </div>
-      <div className={DAY_AREA} ref={dayArea}>
+      <div className={DAY_AREA} ref={dayArea} onScrollEnd={noteDaysInView}>
         <div className="rendered-days">
           <div className="day-labels">
             {days.map((day, index) => (
@@ -79,6 +85,8 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
             height={allDayHeight}
             start={unixOf(days[0]!)}
             end={lastSecondOf(days.at(-1)!)}
+            startInView={unixOf(days[firstInView]!)}
+            endInView={lastSecondOf(days[firstInView + daysInView - 1]!)}
             allDayEvents={groups.allDay!}
             allDayOverlap={allDayOverlap}
           />
@@ -91,14 +99,16 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
           >
             <div className="event-columns" style={{ height: gridHeight }}>
               <EventGridBackground height={gridHeight} intervalHeight={intervalHeight} />
-              {days.map(day => (
-                <WeekViewEventColumn
-                  {...props}
-                  key={day.getTime()}
-                  day={day}
-                  dayEnd={lastSecondOf(day)}
-                  events={groups[unixOf(day)]!}
-                />
+              {days.map((day, index) => (
+                // Tab would else lead through the days before those in view, and take them along.
+                <div key={day.getTime()} className="event-column-place" inert={!isInView(index)}>
+                  <WeekViewEventColumn
+                    {...props}
+                    day={day}
+                    dayEnd={lastSecondOf(day)}
+                    events={groups[unixOf(day)]!}
+                  />
+                </div>
               ))}
               <CurrentTimeIndicator
                 visible={todayIndex >= daysInView && todayIndex < 2 * daysInView}

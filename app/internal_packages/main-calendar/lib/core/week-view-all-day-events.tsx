@@ -12,6 +12,9 @@ interface WeekViewAllDayEventsProps extends EventBoxesProps {
   /** The first and the last second of all rendered days, since 1970. */
   readonly start: number;
   readonly end: number;
+  /** The same of the days in view. */
+  readonly startInView: number;
+  readonly endInView: number;
   readonly allDayEvents: readonly EventOccurrence[];
   readonly allDayOverlap: OverlapById;
 }
@@ -20,24 +23,30 @@ interface WeekViewAllDayEventsProps extends EventBoxesProps {
 export const WeekViewAllDayEvents = memo(function WeekViewAllDayEvents(
   props: WeekViewAllDayEventsProps,
 ) {
-  const { minorDim, height, start, end, allDayEvents, allDayOverlap, ...others } = props;
+  const { minorDim, height, start, end, startInView, endInView, ...more } = props;
+  const { allDayEvents, allDayOverlap, ...others } = more;
+  const isInView = (event: EventOccurrence) => event.start <= endInView && event.end > startInView;
+  const place = (events: readonly EventOccurrence[]) => (
+    <PlacedEvents
+      {...others}
+      events={events}
+      overlap={allDayOverlap}
+      scope={{
+        scopeStart: start,
+        scopeEnd: end,
+        direction: 'horizontal',
+        fixedSize: minorDim,
+      }}
+    />
+  );
   return (
     <div
       className="all-day-events"
       style={{ height }}
       {...timeContainer('all-day-area', start, end)}
     >
-      <PlacedEvents
-        {...others}
-        events={allDayEvents}
-        overlap={allDayOverlap}
-        scope={{
-          scopeStart: start,
-          scopeEnd: end,
-          direction: 'horizontal',
-          fixedSize: minorDim,
-        }}
-      />
+      {place(allDayEvents.filter(isInView))}
+      <div inert>{place(allDayEvents.filter(event => !isInView(event)))}</div>
     </div>
   );
 }, isDrawnAlike);

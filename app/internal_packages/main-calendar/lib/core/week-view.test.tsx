@@ -133,3 +133,15 @@ it('takes hold of an event where it is pressed, and gives the keys to the calend
   expect(handlers.onEventClick).toHaveBeenCalledOnce();
   expect(handlers.onCalendarClick).not.toHaveBeenCalled();
 });
+
+it('keeps the keys among the days in view', () => {
+  render(view());
+  const before = { start: unixOf(new Date(2024, 2, 1, 9)), end: unixOf(new Date(2024, 2, 1, 10)) };
+  const wholeDay = { start: unixOf(new Date(2024, 2, 1)), end: unixOf(new Date(2024, 2, 2)) };
+  deliver(
+    ...[event('now', 9), event('before', 9, before)],
+    event('trip', 9, { ...wholeDay, isAllDay: true }),
+  );
+  const isReachable = (id: string) => box(id).closest('[inert]') === null;
+  expect(['now', 'before', 'trip'].map(isReachable)).toEqual([true, false, false]);
+});
