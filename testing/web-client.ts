@@ -1,7 +1,12 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { chromium, type BrowserContext, type Page } from 'playwright-core';
+import {
+  chromium,
+  type BrowserContext,
+  type BrowserContextOptions,
+  type Page,
+} from 'playwright-core';
 
 interface Login {
   readonly email: string;
@@ -24,11 +29,12 @@ export class WebBrowser {
     });
   }
 
-  static async open(site: string): Promise<WebBrowser> {
+  static async open(site: string, options: BrowserContextOptions = {}): Promise<WebBrowser> {
     const profile = await mkdtemp(join(tmpdir(), 'quenby-browser-'));
     const context = await chromium.launchPersistentContext(profile, {
       executablePath: '/usr/bin/chromium',
       viewport: { width: 1280, height: 800 },
+      ...options,
     });
     return new WebBrowser(site, profile, context);
   }

@@ -6,6 +6,7 @@ import {
   Platform,
   RemoteContentPolicy,
   Utils,
+  WorkspaceStore,
   localized,
   type Message,
 } from 'quenby-exports';
@@ -27,6 +28,9 @@ const SANDBOX = Platform.isBrowser() ? 'allow-same-origin' : 'allow-forms allow-
 
 /** For the scroll bar below a message that is too wide. */
 const SCROLLBAR_HEIGHT = 20;
+
+/** Below it, nobody can read the text. */
+const SMALLEST_ZOOM = 0.5;
 
 /**
  * The body of a message in a document of its own, where it can neither restyle nor steer the window.
@@ -147,11 +151,19 @@ export default class EmailFrame extends Component<EmailFrameProps> {
       if (getComputedStyle(body).height === '0px') body.style.height = 'auto';
       content = body;
     }
+    if (body && WorkspaceStore.isSidebarDrawer()) shrinkToWidth(body, frame.element!.clientWidth);
     const isTooWide = content.scrollWidth > frame.element!.clientWidth;
     const height = content.scrollHeight + (isTooWide ? SCROLLBAR_HEIGHT : 0);
     frame.setHeightQuietly(height);
     this.wrapper.current!.style.height = `${height}px`;
   }
+}
+
+/** Nobody sees on a small screen that a message goes on beside it. */
+function shrinkToWidth(body: HTMLElement, width: number) {
+  body.style.zoom = '';
+  const { scrollWidth } = body.ownerDocument.documentElement;
+  if (scrollWidth > width) body.style.zoom = `${Math.max(width / scrollWidth, SMALLEST_ZOOM)}`;
 }
 
 function currentLook(): string {

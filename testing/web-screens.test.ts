@@ -1,0 +1,118 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
+import { letter } from './engine-bed';
+import { ServiceBed } from './service-bed';
+import { WebBrowser } from './web-client';
+
+vi.setConfig({ testTimeout: 60_000, hookTimeout: 120_000 });
+
+const TELEPHONE = { width: 390, height: 844 };
+const TABLET = { width: 820, height: 1180 };
+const COMPUTER = { width: 1280, height: 800 };
+
+const PICTURE = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><script>top.ran = 1</script></svg>`;
+const withFiles = letter('Papers', {
+  headers: ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=b'],
+  text: [
+    ...['--b', 'Content-Type: text/plain', '', 'Have a look'],
+    ...['--b', 'Content-Type: text/plain', 'Content-Disposition: attachment; filename=notes.md'],
+    ...['', '<b>Notes</b>'],
+    ...['--b', 'Content-Type: text/html', 'Content-Disposition: attachment; filename=dot.svg'],
+    ...['', PICTURE, '--b--'],
+  ].join('\r\n'),
+});
+
+const bed = new ServiceBed({ site: true });
+let browser: WebBrowser;
+
+beforeAll(async () => {
+  bed.mail.deliver(bed.ann.email, letter('Lunch'));
+  bed.mail.deliver(bed.ann.email, withFiles);
+  browser = await WebBrowser.open(bed.site, { hasTouch: true });
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await row(page, 'Papers').waitFor();
+  await page.close();
+});
+afterAll(() => browser?.close());
+// Only one of them has the mail.
+afterEach(() => Promise.all(browser.context.pages().map(page => page.close())));
+
+const row = (page: Page, subject: string) =>
+  page.locator('.thread-list .list-item', { hasText: subject });
+const composer = (page: Page) => page.locator('.quenby-composer-overlay');
+
+async function openAt(size: typeof TELEPHONE): Promise<Page> {
+  const page = await browser.openPage();
+  await page.setViewportSize(size);
+  await row(page, 'Papers').waitFor();
+  return page;
+}
+
+it('shows one pane at a time on a telephone, and the folders above it', async () => {
+  const page = await openAt(TELEPHONE);
+  const folders = page.locator('.column-RootSidebar');
+  const open = () => page.getByRole('button', { name: 'Folders' }).tap();
+  await open();
+  await folders.waitFor();
+  // The conversation below is not what this finger means.
+  await page.touchscreen.tap(375, 250);
+  await folders.waitFor({ state: 'hidden' });
+  await row(page, 'Papers').tap();
+  await page.getByRole('toolbar', { name: 'Reply' }).waitFor();
+  await open();
+  await folders.getByText('Inbox').first().tap();
+  await folders.waitFor({ state: 'hidden' });
+  await row(page, 'Papers').tap({ trial: true });
+  await page.getByRole('combobox', { name: 'Views' }).selectOption('Tasks');
+  await open();
+  await folders.waitFor();
+  await page.setViewportSize(COMPUTER);
+  expect(await folders.getAttribute('aria-modal')).toBeNull();
+  const width = await page.evaluate(() => document.documentElement.scrollWidth);
+  expect(width).toBe(COMPUTER.width);
+});
+
+it('shows attachments without running them, and messages as they were sent', async () => {
+  const page = await openAt(TABLET);
+  await row(page, 'Papers').click();
+  const viewer = page.getByRole('dialog');
+  const preview = (name: string) =>
+    page.locator('.file-attachment-item', { hasText: name }).getByLabel('Preview').click();
+  await preview('notes.md');
+  await viewer.getByText('<b>Notes</b>').waitFor();
+  const saving = page.waitForEvent('download');
+  await viewer.getByRole('button', { name: 'Download' }).click();
+  expect(await readFile(await (await saving).path(), 'utf8')).toContain('<b>Notes</b>');
+  await page.keyboard.press('Escape');
+  await viewer.waitFor({ state: 'detached' });
+
+  await page.locator('.message-actions-ellipsis').click();
+  const opening = browser.context.waitForEvent('page');
+  await page.getByText('Show Original').click();
+  const original = await opening;
+  await original.getByText('boundary=b').waitFor();
+  expect(await page.evaluate(() => 'ran' in window)).toBe(false);
+});
+
+it('keeps drafts above the page, wherever they are moved, until they are sent', async () => {
+  const page = await openAt(COMPUTER);
+  await page.getByRole('button', { name: 'New Message' }).click();
+  await page.keyboard.type('ben@example.org');
+  await composer(page).getByPlaceholder('Subject').fill('Moved');
+  await page.mouse.move(800, 200);
+  await page.mouse.down();
+  await page.mouse.move(100, 100, { steps: 3 });
+  await page.mouse.up();
+  expect((await composer(page).boundingBox())!.x).toBe(4);
+  await page.setViewportSize(TELEPHONE);
+  await expect.poll(() => composer(page).boundingBox()).toEqual({ x: 0, y: 0, ...TELEPHONE });
+  await page.getByRole('button', { name: 'Close (draft is saved)' }).click();
+  await page.setViewportSize(COMPUTER);
+  await page.locator('.column-RootSidebar').getByText('Drafts').click();
+  await page.locator('.draft-list .list-item', { hasText: 'Moved' }).dblclick();
+  await composer(page).getByRole('button', { name: 'Send', exact: true }).click();
+  await page.keyboard.press('Enter');
+  await composer(page).waitFor({ state: 'detached' });
+});
