@@ -44,19 +44,19 @@ export type McpMessages = {
   'mcp:answer-end': [id: string];
 };
 
-type Answer = (request: Request) => Promise<Response>;
+type Handler = (request: Request) => Promise<Response>;
 
 /** The open requests, with what ends each. */
-const open = new Map<string, AbortController>();
-let answer: Answer = async () => Response.error();
+const openRequests = new Map<string, AbortController>();
+let handle: Handler = async () => Response.error();
 
 /**
  * Has the main process listen on this computer only, for whoever shows the token.
  *
- * @param handler gets what assistants ask
+ * @param handler answers what assistants ask
  */
-export async function listenForAssistants(port: number, handler: Answer): Promise<void> {
-  answer = handler;
+export async function listenForAssistants(port: number, handler: Handler): Promise<void> {
+  handle = handler;
   ipcBridge.removeListener('mcp:request', receive).on('mcp:request', receive);
   ipcBridge.removeListener('mcp:request-gone', forget).on('mcp:request-gone', forget);
   await askApplication('mcp:listen', port);
@@ -71,15 +71,16 @@ export const mcpBridge = {
     askApplication('mcp:add-to-program', program, port),
 };
 
+/** Nobody waits for the answer any more. */
 function forget(_event: unknown, id: string): void {
-  open.get(id)?.abort();
+  openRequests.get(id)?.abort();
 }
 
 async function receive(_event: unknown, id: string, asked: McpRequest): Promise<void> {
   const gone = new AbortController();
-  open.set(id, gone);
+  openRequests.set(id, gone);
   try {
-    const response = await answer(
+    const response = await handle(
       new Request(asked.url, {
         method: asked.method,
         headers: asked.headers.map(([...header]) => header),
@@ -94,7 +95,7 @@ async function receive(_event: unknown, id: string, asked: McpRequest): Promise<
   } catch (error) {
     console.error('[MCP Server] A request could not be answered:', error);
   } finally {
-    open.delete(id);
+    openRequests.delete(id);
     tellApplication('mcp:answer-end', id);
   }
 }
