@@ -29,8 +29,8 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
     Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]),
   );
   await DatabaseStore.opening;
-  // Conversations come while the features around them start.
-  attempt('mail', startMail);
+  // Conversations come while the features around them start, which leaves no time to ask for them.
+  await startMail();
   await appearance;
   environment.themes.onDidChangeActiveThemes(() => void loadEmailFrameStyles());
   environment.packages.activateAll();
@@ -65,11 +65,11 @@ function settingsFromElsewhere(): Promise<void> {
   return Promise.race([settings, limit]);
 }
 
-function startMail() {
+async function startMail(): Promise<void> {
   const webDb = DatabaseStore._webDb!;
   const accounts = AccountStore.accounts();
   const accountIds = accounts.map(({ id }) => id);
-  const streams = startAccountStreams(webDb, accountIds);
+  const streams = await startAccountStreams(webDb, accountIds);
   // For whoever looks for a fault, in the browser's console. The preferences use it as well.
   const handle = { streams, accounts, webDb, persistent: webDb.persistent };
   const push = { enablePush: enableWebPush, disablePush: disableWebPush };

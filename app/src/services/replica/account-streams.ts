@@ -12,8 +12,8 @@ import {
   bootstrapFromSnapshot,
   fetchHeadCursor,
   finishBootstrap,
-  hasUnfinishedBootstrap,
   rebuildSearchIndexIfDirty,
+  unfinishedBootstrap,
 } from './snapshot';
 import { sweepAccountAfterSnapshot } from './snapshot-sweep';
 
@@ -39,19 +39,22 @@ export class AccountStream {
     readonly accountId: string,
   ) {}
 
-  /** Resolves when the stream of changes has been opened. */
+  /** Resolves when the service has been asked. */
   async start(): Promise<void> {
     const { webDb, accountId } = this;
-    const [cursor, isUnfinished] = await Promise.all([
+    const [cursor, after] = await Promise.all([
       readNote(webDb, cursorKey(accountId)),
-      hasUnfinishedBootstrap(webDb, accountId),
+      unfinishedBootstrap(webDb, accountId),
       rememberUndelivered(webDb, accountId),
     ]);
-    if (cursor === null || isUnfinished || (await this.isFarBehind(cursor))) {
-      return this.rebuild();
-    }
+    if (cursor === null || after !== null) void this.rebuild(after);
+    else void this.goOn(cursor);
+  }
+
+  private async goOn(cursor: string): Promise<void> {
+    if (await this.isFarBehind(cursor)) return this.rebuild(null);
     this.follow(cursor);
-    rebuildSearchIndexIfDirty(webDb, accountId).catch(() => {});
+    rebuildSearchIndexIfDirty(this.webDb, this.accountId).catch(() => {});
   }
 
   /** Reading all missed changes would take longer than reading the mailbox anew. */
@@ -75,9 +78,9 @@ export class AccountStream {
   }
 
   /** Does not give up: without a complete snapshot there is nothing that the stream could go on from. */
-  private async rebuild(): Promise<void> {
-    for (;;) {
-      const cursor = await this.readSnapshot();
+  private async rebuild(unfinished: string | null): Promise<void> {
+    for (let after = unfinished; ; after = await unfinishedBootstrap(this.webDb, this.accountId)) {
+      const cursor = await this.readSnapshot(after);
       if (cursor !== null) {
         this.bootstrapRetries = 0;
         return this.follow(cursor);
@@ -92,10 +95,10 @@ export class AccountStream {
   }
 
   /** Gives the cursor from which the changes go on. */
-  private async readSnapshot(): Promise<string | null> {
+  private async readSnapshot(after: string | null): Promise<string | null> {
     const { webDb, accountId } = this;
     ReplicaBootstrapStore.setPhase(accountId, 'bootstrapping');
-    const cursor = await bootstrapFromSnapshot(webDb, accountId, {
+    const cursor = await bootstrapFromSnapshot(webDb, accountId, after, {
       onReady: () =>
         narration.log(`[mail] ${accountId}: replica seeded enough to show, still loading`),
     });
@@ -153,7 +156,7 @@ export class AccountStream {
       const wait = Math.min(60_000, 2000 * this.rebuilds);
       await new Promise(resolve => setTimeout(resolve, wait));
     }
-    await this.rebuild();
+    await this.rebuild(null);
   }
 
   /** What was written while the service could not be reached. */
@@ -163,18 +166,16 @@ export class AccountStream {
   }
 }
 
-/** Resolves when each account is as far as an earlier visit has left it, or has been filled. */
-export function startAccountStreams(
+/** Resolves when the service has been asked for all accounts' mail, which comes in its own time. */
+export async function startAccountStreams(
   webDb: BrowserDatabase,
   accountIds: readonly string[],
-): readonly AccountStream[] {
+): Promise<readonly AccountStream[]> {
   if (!webDb.persistent) {
     console.warn('[quenby] local replica is in-memory (OPFS unavailable) — re-syncing each load');
   }
+  for (const accountId of accountIds) localStorage.removeItem(`quenby.cursor.${accountId}`);
   const streams = accountIds.map(accountId => new AccountStream(webDb, accountId));
-  for (const stream of streams) {
-    localStorage.removeItem(`quenby.cursor.${stream.accountId}`);
-    void stream.start();
-  }
+  await Promise.all(streams.map(stream => stream.start()));
   return streams;
 }

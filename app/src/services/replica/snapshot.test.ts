@@ -54,7 +54,8 @@ const threads = (...ids: string[]) => ({
 });
 const progress = (after: string) => ({ type: 'snapshot-progress', after });
 const end = (cursor: string) => ({ type: 'snapshot-end', cursor });
-const read = () => snapshot.bootstrapFromSnapshot(replica, 'a');
+const marker = () => snapshot.unfinishedBootstrap(replica, 'a');
+const read = async () => snapshot.bootstrapFromSnapshot(replica, 'a', await marker());
 const stored = () => database.sqlite.prepare('SELECT id FROM Thread ORDER BY id').pluck().all();
 
 it('goes on behind what is stored when the connection was lost', async () => {
@@ -65,11 +66,11 @@ it('goes on behind what is stored when the connection was lost', async () => {
   };
   expect(await read()).toBeNull();
   expect(stored()).toEqual(['1', '2', '3']);
-  expect(await snapshot.hasUnfinishedBootstrap(replica, 'a')).toBe(true);
+  expect(await marker()).toBe('x/2');
   expect(await read()).toBe('40');
   expect(stored()).toEqual(['1', '2', '3', '4', '5']);
   await snapshot.finishBootstrap(replica, 'a', '40');
-  expect(await snapshot.hasUnfinishedBootstrap(replica, 'a')).toBe(false);
+  expect(await marker()).toBeNull();
 });
 
 it('begins anew when the service has forgotten how far it was', async () => {

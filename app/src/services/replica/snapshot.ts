@@ -36,25 +36,27 @@ interface Outcome {
   readonly isEmpty: boolean;
 }
 
-/** Whether an earlier page has left one in the middle. */
-export async function hasUnfinishedBootstrap(
+/** Where one goes on that an earlier page has left in the middle; null when there is none. */
+export function unfinishedBootstrap(
   webDb: BrowserDatabase,
   accountId: string,
-): Promise<boolean> {
-  return (await readNote(webDb, markerKey(accountId))) !== null;
+): Promise<string | null> {
+  return readNote(webDb, markerKey(accountId));
 }
 
 /**
- * Reads the snapshot, in as many answers as the service makes of it, from where an earlier attempt has
- * ended. Resolves with the cursor from which the stream of changes goes on. Null when it did not come to
- * its end: what came is stored, and the next attempt goes on there.
+ * Reads the snapshot, in as many answers as the service makes of it. Resolves with the cursor from which
+ * the stream of changes goes on. Null when it did not come to its end: what came is stored, and the next
+ * attempt goes on there.
+ *
+ * @param after where an earlier attempt has ended
  */
 export async function bootstrapFromSnapshot(
   webDb: BrowserDatabase,
   accountId: string,
+  after: string | null,
   { maxRequests = MOST_REQUESTS, onReady }: SnapshotOptions = {},
 ): Promise<string | null> {
-  let after = await readNote(webDb, markerKey(accountId));
   let isResumed = after !== null;
   try {
     // Comes before everything that the snapshot brings, without holding up the request for it.
