@@ -29,6 +29,8 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
     Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]),
   );
   await DatabaseStore.opening;
+  // Drafts from an earlier visit may have to be delivered at once.
+  attempt('task bridge', startBrowserTaskBridge);
   // Conversations come while the features around them start, which leaves no time to ask for them.
   await startMail();
   await appearance;
@@ -49,7 +51,6 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
 
 /** What goes on behind the workspace. None of it may keep the others from starting. */
 export function startServices(): void {
-  attempt('task bridge', startBrowserTaskBridge);
   attempt('mailto intent', followComposeRequest);
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
