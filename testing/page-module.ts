@@ -4,6 +4,8 @@ import { chromium, type Page } from 'playwright-core';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
+const ADDRESS = 'http://localhost/';
+
 export interface PageModule {
   /** A page in which the module's exports are the global `tested`. */
   readonly page: Page;
@@ -33,7 +35,14 @@ export async function openPageModule(
     }),
   });
   const page = await browser.newPage({ deviceScaleFactor: options.pixelRatio ?? 1 });
-  await page.setContent(options.html ?? '<!doctype html><body></body>');
+  // Modules that ask where the browser client came from need an address.
+  await page.route(ADDRESS, route =>
+    route.fulfill({
+      contentType: 'text/html',
+      body: options.html ?? '<!doctype html><body></body>',
+    }),
+  );
+  await page.goto(ADDRESS);
   await page.addScriptTag({ content: await bundlePageModule(modulePath) });
   return { page, close: () => browser.close() };
 }
