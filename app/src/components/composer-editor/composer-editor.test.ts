@@ -193,6 +193,17 @@ describe('typing', () => {
     expect(await html()).toBe(`<div>abc</div>${signature}`);
   });
 
+  it.each([
+    ['one click', 1],
+    ['two clicks on a word', 2],
+  ])('keeps all that is typed right after %s in a signature', async (_, clickCount) => {
+    const signature = '<div><signature id="s"><div>Ann</div></signature></div>';
+    await open(`<div>a</div>${signature}`, 'start');
+    await page.getByText('Ann').click({ clickCount });
+    await type('xyz');
+    expect(await html()).toBe(`<div>a</div>${signature}<div>xyz</div>`);
+  });
+
   it('goes on in plain text below a heading', async () => {
     await open('<h1>a</h1>');
     await type('<Enter>b');

@@ -26,7 +26,7 @@ import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
-import { syncSelectedLine, syncSelection } from './sync-selection';
+import { leaveDrawnText, syncSelectedLine, syncSelection } from './sync-selection';
 import { typeIntoUndrawnText } from './type-undrawn';
 import { useLiveEditor } from './use-live-editor';
 import { useSetting } from '../use-setting';
@@ -78,6 +78,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
   const onKeyDown = (event: KeyboardEvent) => {
     typing.note(event);
     syncSelection(editor);
+    leaveDrawnText(editor, event);
     // The text must not break where the caret is.
     if (isCommandEnter(event)) {
       event.preventDefault();

@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import { Range } from 'slate';
 import { IS_NODE_MAP_DIRTY } from 'slate-dom';
 import { ReactEditor } from 'slate-react';
@@ -23,4 +24,26 @@ export function syncSelectedLine(editor: LiveEditor): void {
   syncSelection(editor);
   const { selection } = editor;
   if (selection) editor.select(editor.unhangRange(selection, { voids: true }));
+}
+
+/** What a key is called whose letter comes by way of an input method. */
+const COMPOSED_KEYS = ['Process', 'Dead', 'Unidentified'];
+
+/**
+ * Makes room for a letter after a click into a signature or a table. Their text takes none, and the web
+ * engine would drop it without a word. What is selected there stays so that it can be copied.
+ */
+export function leaveDrawnText(editor: LiveEditor, event: KeyboardEvent): void {
+  const selection = document.getSelection();
+  const element = selection?.anchorNode?.parentElement;
+  if (!editor.selection || !element || element.isContentEditable) return;
+  if (!ReactEditor.hasTarget(editor, element) || IS_NODE_MAP_DIRTY.get(editor)) return;
+  if (!selection.isCollapsed && !isForText(event)) return;
+  const { startContainer, startOffset } = ReactEditor.toDOMRange(editor, editor.selection);
+  selection.collapse(startContainer, startOffset);
+}
+
+function isForText(event: KeyboardEvent): boolean {
+  const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+  return !isCommand && ([...event.key].length === 1 || COMPOSED_KEYS.includes(event.key));
 }
