@@ -6,7 +6,7 @@ import { routes } from './routes';
 const bed = new ServiceBed();
 
 /** Whoever reaches these has another right than a session, or needs none. */
-const FOR_ANYBODY = /^\/(first|oauth|portal|o|link|api\/pictures)\/|^\/v1\/auth\/oauth$/;
+const FOR_ANYBODY = /^\/(first|oauth|portal|o|link|api\/(pictures|pages))\/|^\/v1\/auth\/oauth$/;
 
 /** Pictures in pages are asked for without a header: their address carries the right. */
 const isFile = ({ method, path }: Route) => method === 'GET' && path.includes('/files/');

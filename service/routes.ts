@@ -23,6 +23,7 @@ import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { savePicture, sendPicture } from './public-pictures/public-pictures';
 import { subscribe, tellPushKey, unsubscribe } from './push/push-requests';
+import { sendSharedPage, sharePage } from './shared-pages/shared-pages';
 import { answerProgram, askToContinue } from './sign-in/authorize';
 import { exchangeCode, signOut, signOutEverywhere } from './sign-in/session-requests';
 import { followLink, sendMark } from './tracking/mark-requests';
@@ -79,6 +80,8 @@ export const routes: readonly Route[] = [
 
   forPerson('POST /api/save-public-asset', savePicture),
   forAnybody('GET /api/pictures/:name', sendPicture),
+  forPerson('POST /api/share-static-page', sharePage),
+  forAnybody('GET /api/pages/:name', sendSharedPage),
   forPerson('POST /api/grammar/check', checkGrammar),
   forPerson('GET /api/newsletter/first-account/:address', answerNewsletter),
   forPerson('POST /api/newsletter/first-account/:address', answerNewsletter),

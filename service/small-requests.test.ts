@@ -30,6 +30,17 @@ it('shows pictures of signatures to everybody, and nothing else', async () => {
   expect((await save(large)).status).toBe(413);
 });
 
+it('shows a shared page to whoever has its link, without letting it do anything', async () => {
+  const share = async (key: string, html: string, as = bed.ann) =>
+    (await bed.ask('POST /api/share-static-page', { as, body: { key, html } })).json.link;
+  const link = await share('plan', '<script>first</script>');
+  expect(await share('plan', '<script>second</script>')).toBe(link);
+  expect(await share('plan', 'of Ben', bed.ben)).not.toBe(link);
+  const response = await fetch(link);
+  expect(await response.text()).toBe('<script>second</script>');
+  expect(response.headers.get('content-security-policy')).toMatch(/^sandbox; default-src 'none';/);
+});
+
 it('remembers who wants the newsletter', async () => {
   const path = '/api/newsletter/first-account/ann%40example.org?name=Ann';
   const statuses = [];
