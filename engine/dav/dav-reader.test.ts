@@ -1,3 +1,6 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
@@ -30,8 +33,8 @@ describe('calendars and contacts', () => {
   beforeEach(async () => void (server = await DavServer.start()));
   afterEach(() => server.stop());
 
-  const start = () =>
-    bed.start(engineAccount(bed.server, undefined, { dav_url: server.url }) as never);
+  const start = (url = server.url) =>
+    bed.start(engineAccount(bed.server, undefined, { dav_url: url }) as never);
   const titles = (className: string) =>
     bed.stored<{ ics: string }>(className).map(({ ics }) => /SUMMARY:(.*)/.exec(ics)?.[1]);
 
@@ -85,4 +88,54 @@ describe('calendars and contacts', () => {
     await start();
     await expect.poll(() => titles('Event'), SOON).toEqual(['Wedding']);
   });
+
+  it('keep an event that is made while the server answers what it has', async () => {
+    await server.give(ann, 'office', { kind: 'calendar', name: 'Work' });
+    await server.give(ann, 'friends', {
+      ...{ kind: 'contacts', name: 'Friends' },
+      objects: { 'ben.vcf': card('ben', 'FN:Ben Frost') },
+    });
+    let letGo = () => {};
+    const held = new Promise<void>(resolve => (letGo = resolve));
+    let isAsked = false;
+    const between = await passOn(server.url, async question => {
+      if (!question.includes('sync-collection')) return;
+      isAsked = true;
+      await held;
+    });
+    try {
+      const engine = await start(`http://127.0.0.1:${(between.address() as AddressInfo).port}/`);
+      await expect.poll(() => isAsked, SOON).toBe(true);
+      const [calendar] = bed.stored<CalendarJSON>('Calendar');
+      await engine.perform('SyncbackEventTask', {
+        ...{ event: { ics: lunch }, calendarId: calendar!.id },
+      });
+      letGo();
+      // Address books come after all calendars.
+      await expect.poll(() => bed.stored('Contact'), SOON).toHaveLength(1);
+      expect(titles('Event')).toEqual(['Lunch']);
+    } finally {
+      between.close();
+      between.closeAllConnections();
+    }
+  }, 60_000);
 });
+
+/** @param hold what an answer waits for, by the text of its question */
+async function passOn(url: string, hold: (question: string) => Promise<void>): Promise<Server> {
+  const between = createServer(async (request, response) => {
+    const question = await text(request);
+    const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
+    const answer = await fetch(new URL(request.url!, url), {
+      ...{ method: request.method, headers, redirect: 'manual' },
+      ...(question && { body: question }),
+    });
+    const content = await answer.text();
+    await hold(question);
+    const { location, etag } = Object.fromEntries(answer.headers);
+    response.writeHead(answer.status, { ...(location && { location }), ...(etag && { etag }) });
+    response.end(content);
+  });
+  await new Promise<void>(resolve => between.listen(0, '127.0.0.1', resolve));
+  return between;
+}

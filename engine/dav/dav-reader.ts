@@ -108,6 +108,7 @@ export class DavReader {
       const first = await addressesBetween(connection, url, start, end);
       await this.fetch(connection, collection, url, first);
     }
+    const before = this.etagsOf(collection);
     const changes =
       (syncToken && (await changesSince(connection, url, collection.syncToken))) ||
       (await listAll(connection, url));
@@ -117,7 +118,7 @@ export class DavReader {
     });
     const addresses = changed.map(([address]) => address);
     await this.fetch(connection, collection, url, addresses);
-    await this.removeGone(collection, changes);
+    await this.removeGone(collection, changes, before);
     this.engine.store.database.run(
       'UPDATE EngineDavCollection SET syncToken = ?, changeTag = ? WHERE id = ?',
       // Told by the listing, and older than what was read: nothing that came since is passed over.
@@ -148,21 +149,29 @@ export class DavReader {
     });
   }
 
+  /** Of all that is known there, by address. */
+  private etagsOf({ id }: DavCollection): ReadonlyMap<string, string> {
+    const objects = this.engine.store.database.all<DavObject>(
+      'SELECT url, etag FROM EngineDavObject WHERE collectionId = ?',
+      id,
+    );
+    return new Map(objects.map(({ url, etag }) => [url, etag]));
+  }
+
+  /** @param before the etags when the server was asked */
   private async removeGone(
     collection: DavCollection,
     { present, gone, isComplete }: CollectionChanges,
+    before: ReadonlyMap<string, string>,
   ): Promise<void> {
     const { store, ids } = this.engine;
-    const known = store.database.all<{ url: string }>(
-      "SELECT url FROM EngineDavObject WHERE collectionId = ? AND etag != ''",
-      collection.id,
-    );
     const missing = isComplete
-      ? known.map(({ url }) => url).filter(url => !present.has(url))
+      ? [...before].flatMap(([url, etag]) => (etag && !present.has(url) ? [url] : []))
       : gone;
     await store.changeSlowly(missing, (change, url) => {
       const object = davObjectAt(change, collection.id, url);
-      if (!object) return;
+      // Sent there since: the answer is older than that.
+      if (!object || object.etag !== before.get(url)) return;
       if (object.serverText === null) return new DavRows(change, ids).remove(object);
       // Deleted there and changed here: it is going to be written anew.
       change.database.run(
