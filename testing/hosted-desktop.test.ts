@@ -1,6 +1,7 @@
 import { chmod, mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { buildClient, startClient, type BuiltClient, type Client } from './client';
@@ -139,6 +140,27 @@ it('signs in, and has the mailboxes that the person has at the service', async (
     await browser.submit({ computer });
   }
   await page.getByText('Cannot authenticate with').first().waitFor(patiently);
+});
+
+it('tells the sender at a desktop who has opened their answer', async () => {
+  const computer = new Computer('reader');
+  await computer.start();
+  bed.mail.deliver(bed.ann.email, letter('Menu', { headers: [`From: Ben <${bed.ben.email}>`] }));
+  const page = await computer.signIn(bed.ann);
+  await page.evaluate(() => AppEnv.config.set('core.composing.readReceipts', true));
+  await page.getByRole('option').filter({ hasText: 'Menu' }).click(patiently);
+  await page.getByText('Write a reply…').click(patiently);
+  await page.locator('[data-slate-editor]:focus').waitFor(patiently);
+  await page.getByRole('button', { name: 'Enable Open Tracking' }).click();
+  await page.keyboard.type('Soup, please.');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => bed.mail.received.length, patiently).toBe(1);
+
+  const { html } = await simpleParser(bed.mail.received[0]!.message);
+  expect(html).toContain('Soup, please.');
+  const picture = /<img[^>]* src="([^"]+\/o\/[^"]+)"/.exec(String(html))?.[1];
+  expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200);
+  await page.locator('.open-tracking-message-status.opened').waitFor({ timeout: 60_000 });
 });
 
 it('takes a preference from one desktop to another', async () => {
