@@ -10,7 +10,8 @@ export function ownServiceAddress(): string | undefined {
     process?: { env?: Readonly<Record<string, string | undefined>> };
     location?: { origin: string };
   };
-  if (isBrowser()) return location?.origin;
+  // A page of no site has the origin "null".
+  if (isBrowser()) return location?.origin === 'null' ? undefined : location?.origin;
   const told = hostOfWindow()?.boot.environment ?? process?.env;
   return told?.QUENBY_SERVICE || undefined;
 }
