@@ -91,6 +91,8 @@ export function stylesFor(
   const besideX = { left: width / 2, transform: `translate(calc(-50% + ${x}px), ${y}px)` };
   const besideY = { top: height / 2, transform: `translate(${x}px, calc(-50% + ${y}px))` };
   const pointer = { zoom: POINTER_ZOOM };
+  // Without `left` it would stand on the other side where the language runs from right to left.
+  const atSide = { top: height, left: 0 };
   switch (direction) {
     case 'up':
       return {
@@ -110,7 +112,7 @@ export function stylesFor(
         panel: { ...besideY, right: GAP },
         pointer: {
           ...pointer,
-          top: height,
+          ...atSide,
           transform: 'translate(calc(13px - 100%), -50%) rotate(270deg)',
         },
       };
@@ -118,7 +120,7 @@ export function stylesFor(
       return {
         container: { top, left: left + width, height },
         panel: { ...besideY, left: GAP },
-        pointer: { ...pointer, top: height, transform: 'translate(-12px, -50%) rotate(90deg)' },
+        pointer: { ...pointer, ...atSide, transform: 'translate(-12px, -50%) rotate(90deg)' },
       };
     default:
       return { container: {}, panel: {}, pointer };

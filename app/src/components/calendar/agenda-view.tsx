@@ -121,7 +121,9 @@ function AgendaDay({ day, events, selected, onEventClick }: AgendaDayProps) {
     <section className={isToday ? 'agenda-day today' : 'agenda-day'}>
       <h2 className="agenda-day-heading">
         <span className="weekday">{day.format('dddd')}</span>
-        <span className="date">{LONG_DAY.format(day.toDate())}</span>
+        <span className="date" dir="auto">
+          {LONG_DAY.format(day.toDate())}
+        </span>
         {isToday && <span className="today-badge">{localized('Today')}</span>}
       </h2>
       {events.length === 0 && <div className="agenda-no-events">{localized('No events')}</div>}
@@ -165,12 +167,19 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
       tabIndex={0}
       onClick={mouseEvent => onEventClick(mouseEvent, event)}
       onDoubleClick={({ currentTarget }) => openEvent(event, currentTarget)}
-      onKeyDown={({ key, currentTarget }) => {
+      onKeyDown={keyEvent => {
+        const { key, currentTarget } = keyEvent;
         if (key === 'Enter') openEvent(event, currentTarget);
+        if (key !== ' ') return;
+        keyEvent.preventDefault();
+        currentTarget.click();
       }}
     >
       <span className="agenda-event-bar" style={isSelected ? undefined : { background: band }} />
-      <span className="agenda-event-time">{timeText(event)}</span>
+      <span className="agenda-event-time">
+        {/* The start comes first, also where the text around it runs from right to left. */}
+        <bdi>{timeText(event)}</bdi>
+      </span>
       <span className="agenda-event-text">
         <span className="agenda-event-title" style={isSelected ? undefined : { color: text }}>
           {title || localized('(No title)')}

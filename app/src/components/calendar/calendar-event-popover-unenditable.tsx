@@ -94,7 +94,7 @@ function EventTime({ event }: Pick<CalendarEventPopoverUnenditableProps, 'event'
     <div className="event-popover-time">
       {day}
       <br />
-      {time}
+      <bdi>{time}</bdi>
     </div>
   );
 }
@@ -102,6 +102,8 @@ function EventTime({ event }: Pick<CalendarEventPopoverUnenditableProps, 'event'
 /** "9 AM", where the language and the person count hours that way. */
 function clockText(time: number): string {
   const date = dayjs(time * 1000);
+  const countsTo24 = !/a/i.test(dayjs.localeData().longDateFormat('LT'));
+  if (countsTo24) return date.format('LT');
   const pattern = getTimeFormat({ upperCase: true });
   return date.format(date.minute() === 0 ? pattern.replace('h:mm', 'h') : pattern);
 }

@@ -28,7 +28,9 @@ export function HeaderControls(props: HeaderControlsProps) {
             onClick={prevAction}
           />
         )}
-        <span className="title">{title}</span>
+        <span className="title" dir="auto">
+          {title}
+        </span>
         {nextAction && (
           <TurnButton
             label={localized('Next')}

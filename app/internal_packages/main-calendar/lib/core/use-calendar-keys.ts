@@ -1,4 +1,4 @@
-import type { CalendarView, EventOccurrence } from 'quenby-exports';
+import { isRTL, type CalendarView, type EventOccurrence } from 'quenby-exports';
 import { useRef, useState } from 'react';
 import type { EventTimes } from './event-changes';
 import { timesAfterKey, type ArrowDirection, type TimeOperation } from './keyboard-changes';
@@ -29,7 +29,7 @@ export function useCalendarKeys({ view, latestEvent, change, remove }: KeysOfCal
     changes.last = changes.last
       .then(async () => {
         const event = latestEvent();
-        const times = event && timesAfterKey(event, view, operation, direction);
+        const times = event && timesAfterKey(event, view, operation, meantBy(direction));
         if (times) await change(event, times, operation);
       })
       .finally(() => (changes.count -= 1));
@@ -44,6 +44,12 @@ export function useCalendarKeys({ view, latestEvent, change, remove }: KeysOfCal
     return { 'core:remove-from-view': () => stable.remove(), ...Object.fromEntries(arrows) };
   });
   return handlers;
+}
+
+/** The next day may lie to the left. */
+function meantBy(direction: ArrowDirection): ArrowDirection {
+  if (!isRTL || direction === 'up' || direction === 'down') return direction;
+  return direction === 'left' ? 'right' : 'left';
 }
 
 /** Whether all dates are meant: a key that is held down would ask it again and again. */
