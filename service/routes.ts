@@ -18,7 +18,8 @@ import {
   listOffered,
 } from './mailboxes/account-requests';
 import { answerNewsletter } from './newsletter/newsletter';
-import { showMailboxes } from './portal/mailboxes-page';
+import { changeMailbox, showMailbox } from './portal/mailbox-page';
+import { addToMail, showMailboxes } from './portal/mailboxes-page';
 import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { savePicture, sendPicture } from './public-pictures/public-pictures';
@@ -37,6 +38,9 @@ export const routes: readonly Route[] = [
   forAnybody('GET /oauth/authorize', askToContinue),
   forAnybody('POST /oauth/authorize', answerProgram),
   forAnybody('GET /portal/mail', showMailboxes),
+  forAnybody('POST /portal/mail', addToMail),
+  forAnybody('GET /portal/mailbox', showMailbox),
+  forAnybody('POST /portal/mailbox', changeMailbox),
   forAnybody('GET /portal/security', showSecurity),
   forAnybody('POST /portal/security', changeSecurity),
   forAnybody('POST /portal/sign-in', signInToPortal),

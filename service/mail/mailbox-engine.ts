@@ -156,6 +156,7 @@ export class MailboxEngine {
     const hasNewSettings = this.refusedSettings !== undefined && !isRefused;
     if (this.pausedUntil > Date.now() && !hasNewSettings) return;
     this.refusedSettings = undefined;
+    if (hasNewSettings) this.error = undefined;
 
     if (this.log.mayLackLines) this.restartLog();
     this.log.begin();
@@ -241,6 +242,8 @@ export class MailboxEngine {
   private receive(text: string): void {
     const modelClass = publishedClass(text);
     if (!modelClass) return;
+    // It has news of the server: whatever was wrong before is over.
+    if (modelClass !== 'Task') this.error = undefined;
     // Most lines are passed on as they are; those of a first reading are long.
     const isRead =
       modelClass === 'Task' ||

@@ -136,6 +136,15 @@ export class Mailboxes {
     return changes > 0;
   }
 
+  /** Out of the person's mail; they may add it again. */
+  takeOut(personId: string, id: string): void {
+    this.database.run(
+      'UPDATE MailboxAccess SET isAdded = 0 WHERE personId = ? AND mailboxId = ?',
+      personId,
+      id,
+    );
+  }
+
   /** Takes the right to it away. Nobody could remove a mailbox without people: it goes too. */
   withdraw(personId: string, id: string): void {
     this.database.write(() => {

@@ -58,6 +58,21 @@ export async function prepareMailbox(
   };
 }
 
+/** Signs in to a known mailbox once with another password. Nothing is stored before `save` runs. */
+export async function prepareNewPassword(
+  { mailboxes }: Service,
+  { id, emailAddress, displayName }: Mailbox,
+  password: string,
+): Promise<{ save: () => Mailbox }> {
+  const settings = {
+    ...mailboxes.settingsOf(id),
+    imap_password: password,
+    smtp_password: password,
+  };
+  await testMailbox({ id, emailAddress, displayName, settings });
+  return { save: () => mailboxes.save({ id, emailAddress, displayName, settings }) };
+}
+
 const surroundings = {
   mxRecords: async (domain: string) => {
     const records = await resolveMx(domain).catch(() => []);

@@ -1,9 +1,11 @@
-import { textOfError } from '../mail/engine-errors';
+import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { textOfError } from '../mail/engine-errors';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import { html } from './markup';
-import { answerPage } from './page';
-import { portalLinks } from './security-page';
+import { answerPage, redirect } from './page';
+import { portalLinks } from './portal-links';
+import { isOwnForm, type Visitor } from './portal-visits';
 import { personOrSignIn } from './sign-in-page';
 
 /** GET /portal/mail: the person's mailboxes, and how they fare. */
@@ -24,7 +26,7 @@ export function showMailboxes(exchange: Exchange): void {
       </ul>
       ${offered.length > 0 && html`<h2>Not in your mail yet</h2>`}
       <ul>
-        ${offered.map(({ emailAddress }) => html`<li>${emailAddress}</li>`)}
+        ${offered.map(mailbox => offerLine(mailbox, visitor))}
       </ul>
       ${portalLinks(visitor)}`,
   });
@@ -41,5 +43,26 @@ function mailboxLine({ service }: Exchange, { id, emailAddress }: Mailbox) {
       <small>Used by ${users.join(', ')}</small>
       ${error !== undefined && html`<small class="wrong">${textOfError(error)}</small>`}
     </span>
+    <a href="/portal/mailbox?id=${id}">Change</a>
   </li>`;
+}
+
+function offerLine({ id, emailAddress }: Mailbox, { formToken }: Visitor) {
+  return html`<li>
+    ${emailAddress}
+    <form method="post" action="/portal/mail">
+      <input type="hidden" name="token" value="${formToken}" />
+      <button class="small" name="add" value="${id}">Add</button>
+    </form>
+  </li>`;
+}
+
+/** POST /portal/mail: adds a mailbox that is offered to the person. */
+export async function addToMail(exchange: Exchange): Promise<void> {
+  const visitor = personOrSignIn(exchange);
+  if (!visitor) return;
+  const { service, request, response } = exchange;
+  const form = await readForm(request);
+  if (isOwnForm(visitor, form)) service.mailboxes.add(visitor.personId, form.get('add') ?? '');
+  redirect(response, '/portal/mail');
 }

@@ -27,6 +27,8 @@ input, select { width: 100%; margin-top: .25rem; padding: .55rem .7rem; font: in
   background: transparent; border: 1px solid var(--line); border-radius: 7px }
 option { background: var(--card) }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 1px }
+label.choice { margin-top: .5rem; font-weight: 400 }
+label.choice input { width: auto; margin: 0 .5rem 0 0 }
 .row { display: flex; gap: .75rem }
 .row > :first-child { flex: 1 }
 .actions { display: flex; flex-wrap: wrap; gap: .75rem; margin-top: 1.5rem }

@@ -20,6 +20,10 @@ export interface Visitor {
   readonly formToken: string;
 }
 
+export interface SignedIn extends Visitor {
+  readonly personId: string;
+}
+
 export class PortalVisits {
   constructor(private readonly database: ServiceDatabase) {}
 

@@ -1,15 +1,14 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
-import { networkAddress } from '../http/network-address';
-import { WrongPasswords } from '../people/wrong-passwords';
+import { NotAccepted } from '../not-accepted';
+import type { Person } from '../people/people';
+import { tryPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
-import { isOwnForm, type Visitor } from './portal-visits';
-
-const wrongPasswords = new WrongPasswords(10, 15);
+import { isOwnForm, type SignedIn, type Visitor } from './portal-visits';
 
 /** Who has signed in on these pages. Without anybody, the page for that is the answer. */
-export function personOrSignIn(exchange: Exchange): (Visitor & { personId: string }) | undefined {
+export function personOrSignIn(exchange: Exchange): SignedIn | undefined {
   const { service, request, response } = exchange;
   const visitor = service.portal.of(request, response);
   if (visitor.personId !== undefined) return { ...visitor, personId: visitor.personId };
@@ -67,15 +66,16 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
   const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
   if (!isOwnForm(visitor, form)) return refuse('That page was too old. Please try again.');
 
-  const key = `${emailAddress.trim().toLowerCase()} ${networkAddress(request)}`;
-  if (wrongPasswords.areTooMany(key)) {
-    return refuse('Too many wrong passwords. Please try again in 15 minutes.');
+  let person: Person | undefined;
+  try {
+    person = await tryPassword(exchange, emailAddress, () =>
+      service.people.withPassword(emailAddress, form.get('password') ?? ''),
+    );
+  } catch (error) {
+    if (!(error instanceof NotAccepted)) throw error;
+    return refuse(error.message);
   }
-  // Before it is known to be one: tries made at the same time count too.
-  wrongPasswords.note(key);
-  const person = await service.people.withPassword(emailAddress, form.get('password') ?? '');
   if (!person) return refuse('The address or the password is not right.');
-  wrongPasswords.forget(key);
   service.portal.signIn(response, person.id);
   redirect(response, next);
 }

@@ -1,0 +1,163 @@
+import { readForm } from '../http/body';
+import type { Exchange } from '../http/exchange';
+import { textOfError } from '../mail/engine-errors';
+import type { Mailbox } from '../mailboxes/mailboxes';
+import { prepareNewPassword } from '../mailboxes/register-mailbox';
+import { NotAccepted } from '../not-accepted';
+import type { Person } from '../people/people';
+import { areEqual } from '../secrets';
+import { tryPassword } from './limited-tries';
+import { html } from './markup';
+import { answerPage, redirect } from './page';
+import { isOwnForm, type SignedIn } from './portal-visits';
+import { portalLinks } from './portal-links';
+import { personOrSignIn } from './sign-in-page';
+
+/** GET /portal/mailbox?id=: how one mailbox fares, and who may use it. */
+export function showMailbox(exchange: Exchange): void {
+  const visitor = personOrSignIn(exchange);
+  if (!visitor) return;
+  const mailbox = mailboxOf(exchange, visitor);
+  if (mailbox) answerWithMailbox(exchange, visitor, mailbox);
+}
+
+/** POST /portal/mailbox?id= */
+export async function changeMailbox(exchange: Exchange): Promise<void> {
+  const visitor = personOrSignIn(exchange);
+  if (!visitor) return;
+  const mailbox = mailboxOf(exchange, visitor);
+  if (!mailbox) return;
+  const { service, request, response } = exchange;
+  const form = await readForm(request);
+  if (!isOwnForm(visitor, form)) return redirect(response, request.url!);
+  try {
+    switch (form.get('change')) {
+      case 'password':
+        await changePassword(exchange, visitor, mailbox, form.get('new-password') ?? '');
+        break;
+      case 'people':
+        await changePeople(exchange, visitor, mailbox, form);
+        break;
+      case 'take-out':
+        service.mailboxes.takeOut(visitor.personId, mailbox.id);
+        service.gateway.endRevoked();
+        return redirect(response, '/portal/mail');
+    }
+    redirect(response, request.url!);
+  } catch (error) {
+    if (!(error instanceof NotAccepted)) throw error;
+    answerWithMailbox(exchange, visitor, mailbox, error.message);
+  }
+}
+
+/** One in the person's mail. Otherwise the list of all is the answer. */
+function mailboxOf({ service, query, response }: Exchange, { personId }: SignedIn) {
+  const mailbox = service.mailboxes.ofPerson(personId, query.get('id') ?? '');
+  if (!mailbox) redirect(response, '/portal/mail');
+  return mailbox;
+}
+
+async function changePassword(
+  exchange: Exchange,
+  { personId }: SignedIn,
+  mailbox: Mailbox,
+  password: string,
+): Promise<void> {
+  const { service } = exchange;
+  const { save } = await prepareNewPassword(service, mailbox, password);
+  service.database.write(() => {
+    // The right to it may have gone while the mail server was asked.
+    if (service.mailboxes.ofPerson(personId, mailbox.id)) save();
+  });
+  service.engines.of(mailbox.id).use();
+}
+
+/** Only for those who know the mailbox's own password: others use it as guests. */
+async function changePeople(
+  exchange: Exchange,
+  { personId }: SignedIn,
+  { id, emailAddress }: Mailbox,
+  form: URLSearchParams,
+): Promise<void> {
+  const { people, mailboxes, gateway } = exchange.service;
+  const isOwner = await tryPassword(exchange, `mailbox ${id}`, async () => {
+    const password = String(mailboxes.settingsOf(id)['imap_password']);
+    return areEqual(password, form.get('mailbox-password') ?? '') || undefined;
+  });
+  if (!isOwner) throw new NotAccepted(`That is not the password of ${emailAddress}.`);
+  const address = form.get('person')?.trim();
+  const added = address ? people.named(address) : undefined;
+  if (address && !added) throw new NotAccepted(`Nobody here is called “${address}”.`);
+
+  const staying = form.getAll('may-use');
+  // Somebody else may have let in people who are not on this page yet: they stay.
+  for (const shown of form.getAll('shown')) {
+    const person = staying.includes(shown) ? undefined : people.named(shown);
+    if (person && person.id !== personId) mailboxes.withdraw(person.id, id);
+  }
+  if (added) mailboxes.offer(added.id, id);
+  gateway.endRevoked();
+}
+
+function answerWithMailbox(
+  { service, request, response }: Exchange,
+  visitor: SignedIn,
+  { id, emailAddress }: Mailbox,
+  wrong?: string,
+): void {
+  const { error } = service.engines.of(id);
+  const others = service.mailboxes
+    .peopleOf(id)
+    .filter(personId => personId !== visitor.personId)
+    .flatMap(personId => service.people.get(personId) ?? []);
+  const address = request.url!;
+  answerPage(response, {
+    title: emailAddress,
+    status: wrong === undefined ? 200 : 400,
+    content: html`${error !== undefined && html`<p class="wrong">${textOfError(error)}</p>`}
+      ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
+      <h2>Password</h2>
+      <form method="post" action="${address}">
+        <input type="hidden" name="token" value="${visitor.formToken}" />
+        <label
+          >New password of the mailbox
+          <small>When your mail provider has given you another one.</small>
+          <input name="new-password" type="password" autocomplete="off" required />
+        </label>
+        <div class="actions"><button name="change" value="password">Save password</button></div>
+      </form>
+      <h2>Who may use it</h2>
+      <form method="post" action="${address}">
+        <input type="hidden" name="token" value="${visitor.formToken}" />
+        <p>You</p>
+        ${others.map(personChoice)}
+        <label
+          >Somebody else
+          <small>The address with which they sign in here.</small>
+          <input name="person" type="email" autocomplete="off" />
+        </label>
+        <label
+          >Password of the mailbox
+          <input name="mailbox-password" type="password" autocomplete="off" required />
+        </label>
+        <div class="actions"><button name="change" value="people">Save people</button></div>
+      </form>
+      <h2>Your mail</h2>
+      <form method="post" action="${address}">
+        <input type="hidden" name="token" value="${visitor.formToken}" />
+        <p class="quiet">You can add the mailbox again at any time.</p>
+        <div class="actions">
+          <button name="change" value="take-out">Take it out of my mail</button>
+        </div>
+      </form>
+      ${portalLinks(visitor)}`,
+  });
+}
+
+function personChoice({ emailAddress }: Person) {
+  return html`<input type="hidden" name="shown" value="${emailAddress}" />
+    <label class="choice">
+      <input type="checkbox" name="may-use" value="${emailAddress}" checked />
+      ${emailAddress}
+    </label>`;
+}
