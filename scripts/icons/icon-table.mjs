@@ -43,6 +43,7 @@ export const icons = {
       'toolbar-down-arrow': 'chevron-down',
       'toolbar-person-sidebar': 'panel-right',
       'toolbar-calendar': 'calendar',
+      'toolbar-settings': 'settings',
       'toolbar-bulb-on': 'sun',
       'toolbar-bulb-off': 'moon',
       'toolbar-export-contact': 'upload',

@@ -5,7 +5,11 @@ import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { localized } from '../intl';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
-import { isDraftPoppedOut, setDraftPoppedOut } from '../services/popped-out-drafts';
+import {
+  isDraftPoppedOut,
+  onPoppedOutDraftsChange,
+  setDraftPoppedOut,
+} from '../services/popped-out-drafts';
 import { useStores } from './use-stores';
 
 interface SendFailure {
@@ -43,11 +47,13 @@ function show(headerMessageId: string) {
   host.id = `quenby-composer-overlay-${headerMessageId}`;
   document.body.append(host);
   const root = createRoot(host);
-  const close = () => {
-    setDraftPoppedOut(headerMessageId, false);
+  const close = () => setDraftPoppedOut(headerMessageId, false);
+  const stop = onPoppedOutDraftsChange(() => {
+    if (isDraftPoppedOut(headerMessageId)) return;
+    stop();
     root.unmount();
     host.remove();
-  };
+  });
   root.render(<Overlay {...{ headerMessageId, Composer, close }} />);
 }
 

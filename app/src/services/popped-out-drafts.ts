@@ -6,6 +6,7 @@ export function isDraftPoppedOut(headerMessageId: string): boolean {
   return poppedOut.has(headerMessageId);
 }
 
+/** False closes the composer. */
 export function setDraftPoppedOut(headerMessageId: string, isPoppedOut: boolean): void {
   if (isPoppedOut) poppedOut.add(headerMessageId);
   else poppedOut.delete(headerMessageId);

@@ -1,6 +1,7 @@
 import {
   Actions,
   DateUtils,
+  PoppedOutDrafts,
   localized,
   type DraftEditingSession,
   type EditedDraft,
@@ -39,7 +40,10 @@ export function SendLaterButton({ draft, session, isValidDraft }: SendLaterButto
     Actions.closePopover();
     if (isSameSecond(chosen, date)) return;
     const isScheduled = await change(() => scheduleDraft(session, chosen));
-    if (isScheduled && AppEnv.isComposerWindow()) AppEnv.close();
+    if (!isScheduled) return;
+    // There is nothing more to do.
+    if (AppEnv.isComposerWindow()) AppEnv.close();
+    else PoppedOutDrafts.setDraftPoppedOut(draft.headerMessageId, false);
   };
   const onCancelSendLater = () => {
     Actions.closePopover();
