@@ -117,6 +117,8 @@ it('signs in, and has the mailboxes that the person has at the service', async (
   bed.mail.deliver(bed.ann.email, letter('Through the service'));
   const page = await computer.signIn(bed.ann);
   await page.getByRole('option').filter({ hasText: 'Through the service' }).waitFor(patiently);
+  const newsletter = `GET /api/newsletter/first-account/${bed.ann.email}?name=Ann`;
+  expect((await bed.ask(newsletter, { as: bed.ann })).json).toEqual({ status: 'Subscribed' });
   const secrets = await page.evaluate(() => services.KeyManager._getKeyHash());
   expect(Object.keys(secrets)).toContain(`${bed.ann.email}-imap`);
   expect(Object.values(secrets)).not.toContain(bed.ann.password);
@@ -163,15 +165,25 @@ it('tells the sender at a desktop who has opened their answer', async () => {
   await page.locator('.open-tracking-message-status.opened').waitFor({ timeout: 60_000 });
 });
 
-it('takes a preference from one desktop to another', async () => {
+it('takes preferences and mail rules from one desktop to another', async () => {
   const [one, other] = [new Computer('one'), new Computer('other')];
   await one.start();
   const first = await one.signIn(bed.ann);
   await first.evaluate(() => AppEnv.config.set('core.reading.markAsReadDelay', 2000));
+  await first.evaluate(() => {
+    const [account] = services.AccountStore.accounts();
+    services.Actions.addMailRule({ accountId: account!.id, name: 'Invoices' });
+  });
   const keys = async () => (await bed.ask('GET /v1/settings/keys', { as: bed.ann })).json.keys;
   await expect.poll(keys, patiently).toMatchObject({ 'core.reading.markAsReadDelay': 2000 });
+  const path = `GET /v1/mailrules/${bed.ann.email}`;
+  const storedRules = async () => (await bed.ask(path, { as: bed.ann })).json.rules;
+  await expect.poll(storedRules, patiently).toMatchObject([{ name: 'Invoices' }]);
   await other.start();
   const second = await other.signIn(bed.ann);
   const delay = () => second.evaluate(() => AppEnv.config.get('core.reading.markAsReadDelay'));
   await expect.poll(delay, patiently).toBe(2000);
+  const rules = () =>
+    second.evaluate(() => services.MailRulesStore.rules().map(({ name }) => name));
+  await expect.poll(rules, patiently).toEqual(['Invoices']);
 });
