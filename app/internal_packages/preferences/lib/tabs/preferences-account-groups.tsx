@@ -1,5 +1,12 @@
 import { useStores } from 'quenby-component-kit';
-import { AccountGroupStore, Actions, localized } from 'quenby-exports';
+import {
+  AccountGroupStore,
+  Actions,
+  HAS_HOSTED_SERVICE,
+  Platform,
+  localized,
+  settingsSyncActive,
+} from 'quenby-exports';
 import { useState } from 'react';
 import { CreateGroupDialog } from './account-groups/create-group-dialog';
 import { GroupDetails } from './account-groups/group-details';
@@ -16,35 +23,45 @@ export function PreferencesAccountGroups() {
     Actions.createAccountGroup({ name, accountIds: [] });
     setSelectedId(AccountGroupStore.groups().at(-1)?.id);
   };
+  const staysHere = HAS_HOSTED_SERVICE && !Platform.isBrowser() && !settingsSyncActive();
   return (
-    <div className="container-account-groups">
-      <GroupList
-        groups={groups}
-        selectedId={selected?.id}
-        renamedId={renamedId}
-        onAdd={() =>
-          Actions.openModal({ component: <CreateGroupDialog onCreate={create} />, width: 420 })
-        }
-        onSelect={setSelectedId}
-        onRenamed={() => setRenamedId(null)}
-      />
-      {selected ? (
-        <GroupDetails
-          key={selected.id}
-          group={selected}
-          onRename={() => setRenamedId(selected.id)}
-        />
-      ) : (
-        <div className="no-group">
-          <h2>{localized('No Group Selected')}</h2>
-          <p>
-            {localized(
-              'Create a group using the "+ Add" button, then select it to assign accounts.',
-            )}
-          </p>
-        </div>
+    <>
+      {staysHere && (
+        <p className="platform-note">
+          {localized(
+            'Sign in with Kestova to keep groups and settings in step with your other devices.',
+          )}
+        </p>
       )}
-    </div>
+      <div className="container-account-groups">
+        <GroupList
+          groups={groups}
+          selectedId={selected?.id}
+          renamedId={renamedId}
+          onAdd={() =>
+            Actions.openModal({ component: <CreateGroupDialog onCreate={create} />, width: 420 })
+          }
+          onSelect={setSelectedId}
+          onRenamed={() => setRenamedId(null)}
+        />
+        {selected ? (
+          <GroupDetails
+            key={selected.id}
+            group={selected}
+            onRename={() => setRenamedId(selected.id)}
+          />
+        ) : (
+          <div className="no-group">
+            <h2>{localized('No Group Selected')}</h2>
+            <p>
+              {localized(
+                'Create a group using the "+ Add" button, then select it to assign accounts.',
+              )}
+            </p>
+          </div>
+        )}
+      </div>
+    </>
   );
 }
 PreferencesAccountGroups.displayName = 'PreferencesAccountGroups';
