@@ -4,6 +4,7 @@ module.exports = {
     tsPreCompilationDeps: true,
     tsConfig: { fileName: 'tsconfig.pages.json' },
     doNotFollow: { path: 'node_modules' },
+    exclude: { path: '^app/web/dist' },
   },
   forbidden: [
     {

@@ -6,12 +6,10 @@ import { cp, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
-import { builtInPackages } from './client-bundle/built-in-packages.mjs';
-import { hubs } from './client-bundle/hubs.mjs';
-import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { root } from './project.mjs';
 import { appHtml, SITE_ITSELF } from './site/app-page.mjs';
+import { bundleForPages } from './site/page-scripts.mjs';
+import { buildSpikePages } from './site/spike-pages.mjs';
 
 const app = join(root, 'app');
 
@@ -40,7 +38,15 @@ export async function buildSite(folder, environment) {
 
   await mkdir(join(site, 'auth', 'callback'), { recursive: true });
   await Promise.all([
-    bundle(site, { isStaging, buildId }),
+    bundleForPages({
+      outdir: site,
+      entryPoints: entries,
+      isStaging,
+      buildId,
+      packages: browserPackages,
+      // Nothing shows before the whole script is there.
+      minify: true,
+    }),
     writeFile(join(site, 'index.html'), page('/app.js')),
     writeFile(join(site, 'auth', 'callback', 'index.html'), page('/app.js')),
     writeFile(join(site, 'app.html'), page('app.js')),
@@ -61,6 +67,7 @@ export async function buildSite(folder, environment) {
     cp(join(app, 'web', 'app-icons'), join(site, 'app-icons'), { recursive: true }),
     cp(join(app, 'web', 'webmanifest.json'), join(site, 'manifest.webmanifest')),
   ]);
+  if (process.env.WITH_SPIKES) await buildSpikePages(site, { isStaging, buildId });
   // Open tabs learn from it that there is a new client.
   await writeFile(join(site, 'build.json'), JSON.stringify({ build: buildId }));
 }
@@ -84,34 +91,6 @@ async function productionApi() {
   const { IDENTITY_ROOTS } = await import('../app/src/config/service-addresses.ts');
   return new URL(IDENTITY_ROOTS.production).origin;
 }
-
-const bundle = (site, { isStaging, buildId }) =>
-  build({
-    absWorkingDir: root,
-    tsconfig: join(root, 'tsconfig.json'),
-    entryPoints: entries,
-    outdir: site,
-    bundle: true,
-    platform: 'browser',
-    target: 'es2022',
-    format: 'esm',
-    // Tables of the replica and stored records are named by classes.
-    keepNames: true,
-    // Nothing shows before the whole script is there.
-    minify: true,
-    legalComments: 'none',
-    define: {
-      'process.env.NODE_ENV': '"production"',
-      __QUENBY_ENV__: isStaging ? '"staging"' : '"production"',
-      __QUENBY_BUILD__: JSON.stringify(buildId),
-    },
-    plugins: [
-      hubs(join(app, 'src', 'global')),
-      builtInPackages(browserPackages.map(name => join(app, 'internal_packages', name))),
-      imageManifest(join(app, 'static')),
-    ],
-    logLevel: 'warning',
-  });
 
 /** The same files under a second name. Nothing happens when the folder is missing. */
 async function share(source, target) {

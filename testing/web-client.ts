@@ -23,7 +23,7 @@ export class WebBrowser {
     private readonly profile: string,
     readonly context: BrowserContext,
   ) {
-    context.on('weberror', ({ error }) => this.complaints.push(`${error().stack}`));
+    context.on('weberror', complaint => this.complaints.push(`${complaint.error().stack}`));
     context.on('console', message => {
       if (message.type() === 'error') this.complaints.push(message.text());
     });
