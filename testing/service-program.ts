@@ -95,7 +95,8 @@ export class ServiceProgram {
 /** With room for the other parts of the service beside it. */
 export function findServicePort(): Promise<number> {
   const { trackingHost, mail } = placesOf('http://127.0.0.1:1000');
-  const others = [Number(trackingHost.split(':')[1]), mail.imapPort, mail.smtpPort];
+  const { imapPort, smtpPort, sievePort } = mail;
+  const others = [Number(trackingHost.split(':')[1]), imapPort, smtpPort, sievePort];
   return findFreePorts([1000, ...others].map(port => port - 1000));
 }
 

@@ -82,7 +82,7 @@ export function plainLogin(base64: string): Login | undefined {
 }
 
 /** The words of a command. One can be quoted, or follow as so many bytes of its own. */
-async function readCommand(client: LineSocket): Promise<string[]> {
+export async function readCommand(client: LineSocket): Promise<string[]> {
   const words: string[] = [];
   let rest = await client.line();
   while (rest.trim() !== '') {

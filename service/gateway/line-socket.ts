@@ -1,9 +1,17 @@
 import { once } from 'node:events';
-import type { Socket } from 'node:net';
-import { connect as connectTls } from 'node:tls';
+import { isIP, type Socket } from 'node:net';
+import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
 
 /** Nobody sends more before they have signed in. */
 const LONGEST_INPUT = 65_536;
+
+/** How long somebody may be silent before they have signed in. */
+const PATIENCE = 60_000;
+
+interface SecureOptions {
+  readonly host: string;
+  readonly rejectUnauthorized: boolean;
+}
 
 /** The other side is gone, or says what nobody says there. */
 export class BrokenTalk extends Error {}
@@ -17,7 +25,7 @@ export class LineSocket {
 
   constructor(private socket: Socket) {
     socket.on('error', () => undefined);
-    socket.setTimeout(60_000, () => socket.destroy());
+    socket.setTimeout(PATIENCE, () => socket.destroy());
   }
 
   /** Without its end. */
@@ -45,13 +53,29 @@ export class LineSocket {
     this.socket.write(text);
   }
 
-  /** What has arrived before could have been put there by somebody between. */
-  async secure(options: { host: string; rejectUnauthorized: boolean }): Promise<void> {
+  /** As the client of a server that has agreed to it. */
+  secure({ host, rejectUnauthorized }: SecureOptions): Promise<void> {
+    // An address has no place in the greeting of TLS, though the certificate has to name it.
+    const servername = isIP(host) ? undefined : host;
+    const secured = connectTls({ socket: this.socket, host, servername, rejectUnauthorized });
+    return this.replaceWith(secured, 'secureConnect');
+  }
+
+  /** As the server, for a client that has asked for it. */
+  secureFor(certificate: { readonly cert: Buffer; readonly key: Buffer }): Promise<void> {
+    const secureContext = createSecureContext(certificate);
+    const secured = new TLSSocket(this.socket, { isServer: true, secureContext });
+    return this.replaceWith(secured, 'secure');
+  }
+
+  private async replaceWith(secured: TLSSocket, ready: string): Promise<void> {
+    // What has arrived before could have been put there by somebody between.
     this.received = Buffer.alloc(0);
-    const secured = connectTls({ ...options, socket: this.socket, servername: options.host });
-    secured.on('error', () => undefined);
-    await once(secured, 'secureConnect');
+    this.socket.setTimeout(0);
     this.socket = secured;
+    secured.on('error', () => undefined);
+    secured.setTimeout(PATIENCE, () => secured.destroy());
+    await once(secured, ready, { signal: AbortSignal.timeout(PATIENCE) });
   }
 
   /** Passes everything on from now on, in both directions, until one side ends. */

@@ -1,10 +1,12 @@
 import { once } from 'node:events';
-import { createServer, type Server } from 'node:tls';
+import { createServer as createPlainServer, type Server } from 'node:net';
+import { createServer } from 'node:tls';
 import type { Service } from '../service';
 import { readCertificate } from './certificate';
 import { DeviceLogins } from './device-logins';
 import { serveImap } from './imap-gateway';
 import { LineSocket } from './line-socket';
+import { serveSieve } from './sieve-gateway';
 import { serveSmtp } from './smtp-gateway';
 
 /**
@@ -24,19 +26,31 @@ export class MailGateway {
     const host = this.service.settings.certificate ? undefined : listen.host;
     const logins = new DeviceLogins(this.service);
     this.logins = logins;
+    const { imapPort, smtpPort, sievePort } = places.mail;
     for (const [port, serve] of [
-      [places.mail.imapPort, serveImap],
-      [places.mail.smtpPort, serveSmtp],
+      [imapPort, serveImap],
+      [smtpPort, serveSmtp],
     ] as const) {
       const server = createServer(certificate, socket => {
         const client = new LineSocket(socket);
         // Whatever went wrong between the two, they see a connection that has ended.
         serve(this.service, logins, client).catch(() => client.destroy());
       });
-      server.listen(port, host);
-      await once(server, 'listening');
-      this.servers.push(server);
+      await this.open(server, port, host);
     }
+    // Computers publish filters only where they can check the certificate.
+    if (!this.service.settings.certificate) return;
+    const server = createPlainServer(socket => {
+      const client = new LineSocket(socket);
+      serveSieve(this.service, logins, client, certificate).catch(() => client.destroy());
+    });
+    await this.open(server, sievePort, host);
+  }
+
+  private async open(server: Server, port: number, host: string | undefined): Promise<void> {
+    server.listen(port, host);
+    await once(server, 'listening');
+    this.servers.push(server);
   }
 
   /** Ends the connections of computers that may not come in any more. */

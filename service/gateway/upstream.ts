@@ -107,6 +107,35 @@ async function smtpAnswer(upstream: LineSocket): Promise<string[]> {
   return lines;
 }
 
+const SIEVE_PORT = 4190;
+
+/** Signs in where a mail server takes filters: beside its IMAP, and always with TLS. */
+export async function openSieve(login: ServerLogin): Promise<LineSocket> {
+  const upstream = await open({ ...login, port: SIEVE_PORT, security: 'starttls' });
+  try {
+    await sieveAnswer(upstream);
+    upstream.write('STARTTLS\r\n');
+    await sieveAnswer(upstream);
+    await upstream.secure(securityOf(login));
+    await sieveAnswer(upstream);
+    const message = Buffer.from(`\0${login.username}\0${login.password}`).toString('base64');
+    upstream.write(`AUTHENTICATE "PLAIN" "${message}"\r\n`);
+    await sieveAnswer(upstream);
+    return upstream;
+  } catch (error) {
+    upstream.destroy();
+    throw error;
+  }
+}
+
+async function sieveAnswer(upstream: LineSocket): Promise<void> {
+  for (;;) {
+    const line = await upstream.line();
+    if (/^OK\b/i.test(line)) return;
+    if (!line.startsWith('"')) throw new BrokenTalk('The mail server has refused the login');
+  }
+}
+
 function securityOf({ host, allowsUnprovenCertificate }: ServerLogin) {
   return { host, rejectUnauthorized: !allowsUnprovenCertificate };
 }

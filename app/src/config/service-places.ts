@@ -8,6 +8,8 @@ export interface ServicePlaces {
     readonly host: string;
     readonly imapPort: number;
     readonly smtpPort: number;
+    /** For the filters of the mail server. */
+    readonly sievePort: number;
     /** Nobody signs a certificate for this machine's own name. */
     readonly allowsUnprovenCertificate: boolean;
   };
@@ -18,10 +20,11 @@ export function placesOf(address: string): ServicePlaces {
   const { origin, protocol, hostname, port } = new URL(address);
   if (protocol === 'https:') {
     const host = `link.${hostname}`;
-    const mail = { host, imapPort: 993, smtpPort: 465, allowsUnprovenCertificate: false };
+    const ports = { imapPort: 993, smtpPort: 465, sievePort: 4190 };
+    const mail = { host, ...ports, allowsUnprovenCertificate: false };
     return { site: origin, trackingHost: host, mail };
   }
-  // The lower ports need rights. For the usual 5101 these are 5102, 5993 and 5465.
+  // The lower ports need rights. For the usual 5101 these are 5102, 5993, 5465 and 4190.
   const own = Number(port);
   return {
     site: origin,
@@ -30,6 +33,7 @@ export function placesOf(address: string): ServicePlaces {
       host: 'localhost',
       imapPort: own + 892,
       smtpPort: own + 364,
+      sievePort: own - 911,
       allowsUnprovenCertificate: true,
     },
   };

@@ -21,7 +21,8 @@ export class ManageSieveSession {
     await this.connect();
     const capabilities = await this.startTLS();
     await this.authenticate(username, password);
-    return capabilities;
+    // Who leads many people to their servers knows only now what the right one can do.
+    return { ...capabilities, ...parseCapabilities(await this.command('CAPABILITY')) };
   }
 
   /** Ends the connection at once. */

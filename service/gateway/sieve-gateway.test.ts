@@ -1,0 +1,39 @@
+import { afterAll, expect, it, vi } from 'vitest';
+import { fetchScripts, publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
+import { placesOf } from '../../app/src/config/service-places';
+import { freeAddress } from '../../testing/mail-server/dovecot';
+import { Network } from '../../testing/mail-server/network';
+import { ServiceBed } from '../../testing/service-bed';
+
+// The mail server's certificate does not name the place from which this test leads to the service.
+vi.mock('node:tls', async importOriginal => {
+  const tls = await importOriginal<typeof import('node:tls')>();
+  const connect = (options: object) => tls.connect({ ...options, rejectUnauthorized: false });
+  return { ...tls, connect };
+});
+
+const bed = new ServiceBed();
+const ways: { close(): Promise<void> }[] = [];
+afterAll(() => Promise.all(ways.map(way => way.close())));
+
+it('lets a desktop publish rules on the real server, and says what that can do', async () => {
+  await bed.stop();
+  const { certificateFile } = bed.mail;
+  const key = certificateFile.replace('certificate.pem', 'key.pem');
+  await bed.start(['--certificate', certificateFile, '--key', key]);
+  const host = freeAddress();
+  const port = placesOf(bed.site).mail.sievePort;
+  // Desktops know no other port.
+  ways.push(await new Network().lead(() => ({ host: '127.0.0.1', port }), { host, port: 4190 }));
+
+  const mailboxId = await bed.mailboxOf(bed.ann);
+  const path = `/v1/accounts/${mailboxId}/device-credential`;
+  const { password } = (await bed.ask(`POST ${path}`, { as: bed.ann, body: {} })).json;
+  const login = { host, username: 'ann@example.org', password };
+  expect((await fetchScripts(login)).capabilities['SIEVE']).toContain('fileinto');
+  const script = 'require "fileinto";\r\nfileinto "Archive";\r\n';
+  await publishQuenbyScript(login, script);
+  const { json } = await bed.ask(`GET /mail/${mailboxId}/sieve`, { as: bed.ann });
+  expect(json.activeScript).toBe(script);
+  await expect(fetchScripts({ ...login, password: 'ann-secret' })).rejects.toThrow('not right');
+});
