@@ -36,7 +36,7 @@ export async function changesSince(
       ),
     });
     if (answer.status !== 207) return null;
-    const { responses, syncToken: next } = readMultistatus(answer);
+    const { responses, syncToken: next } = await readMultistatus(answer);
     let isMore = false;
     for (const { url, status, properties } of responses) {
       if (isSame(url, collection)) {
@@ -67,7 +67,8 @@ export async function listAll(
     body: xmlBody('d:propfind', '<d:prop><d:getetag/><d:resourcetype/></d:prop>'),
   });
   const present = new Map<string, string>();
-  for (const { url, properties } of readMultistatus(answer).responses) {
+  const { responses } = await readMultistatus(answer);
+  for (const { url, properties } of responses) {
     const isFolder = (properties.get('d:resourcetype')?.children.length ?? 0) > 0;
     if (isFolder || isSame(url, collection)) continue;
     present.set(url.href, properties.get('d:getetag')?.text.trim() ?? '');
@@ -94,7 +95,9 @@ export async function addressesBetween(
     ),
   });
   // Only a matter of order: everything is read afterwards.
-  return answer.status === 207 ? readMultistatus(answer).responses.map(({ url }) => url.href) : [];
+  if (answer.status !== 207) return [];
+  const { responses } = await readMultistatus(answer);
+  return responses.map(({ url }) => url.href);
 }
 
 /** The texts at these addresses; those that are gone are left out. */
@@ -116,7 +119,8 @@ export async function fetchTexts(
     depth: '1',
     body: xmlBody(report!, `<d:prop><d:getetag/><${data}/></d:prop>${hrefs.join('')}`),
   });
-  return readMultistatus(answer).responses.flatMap(({ url, properties }) => {
+  const { responses } = await readMultistatus(answer);
+  return responses.flatMap(({ url, properties }) => {
     const text = properties.get(data!)?.text;
     const etag = properties.get('d:getetag')?.text.trim() ?? '';
     return text ? [{ url: url.href, etag, text }] : [];

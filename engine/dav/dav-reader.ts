@@ -2,6 +2,7 @@ import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { CalendarJSON, ContactBookJSON } from '../model-json';
 import { forEachOwed, OwedWork } from '../owed-work';
+import { readAhead } from '../read-ahead';
 import {
   addressesBetween,
   changesSince,
@@ -112,10 +113,9 @@ export class DavReader {
     const changes =
       (syncToken && (await changesSince(connection, url, collection.syncToken))) ||
       (await listAll(connection, url));
-    const changed = [...changes.present].filter(([address, etag]) => {
-      const object = davObjectAt(this.engine.store, collection.id, address);
-      return !object || !etag || object.etag !== etag;
-    });
+    const changed = [...changes.present].filter(
+      ([address, etag]) => !etag || before.get(address) !== etag,
+    );
     const addresses = changed.map(([address]) => address);
     await this.fetch(connection, collection, url, addresses);
     await this.removeGone(collection, changes, before);
@@ -134,11 +134,9 @@ export class DavReader {
     url: URL,
     addresses: readonly string[],
   ): Promise<void> {
-    for (let start = 0; start < addresses.length; start += TEXTS_AT_ONCE) {
-      const next = addresses.slice(start, start + TEXTS_AT_ONCE);
-      const texts = await fetchTexts(connection, collection.kind, url, next);
-      await this.takeIn(collection, texts);
-    }
+    const pieces = textsInPieces(connection, collection, url, addresses);
+    // The server looks for the next ones while these are stored.
+    for await (const texts of readAhead(pieces, 1)) await this.takeIn(collection, texts);
   }
 
   private async takeIn(collection: DavCollection, texts: readonly DavText[]): Promise<void> {
@@ -248,6 +246,17 @@ export class DavReader {
       if (change.object(table, id)) change.remove(table, trace);
       change.database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
     });
+  }
+}
+
+async function* textsInPieces(
+  connection: DavServer['connection'],
+  { kind }: DavCollection,
+  url: URL,
+  addresses: readonly string[],
+): AsyncGenerator<readonly DavText[]> {
+  for (let start = 0; start < addresses.length; start += TEXTS_AT_ONCE) {
+    yield fetchTexts(connection, kind, url, addresses.slice(start, start + TEXTS_AT_ONCE));
   }
 }
 

@@ -1,4 +1,4 @@
-import { parseDocument } from 'htmlparser2';
+import { Parser } from 'htmlparser2';
 
 /** The prefixes that our requests use, and answers are read by, whichever theirs are. */
 const NAMESPACES: Readonly<Record<string, string>> = {
@@ -18,48 +18,62 @@ export interface XmlElement {
   readonly text: string;
 }
 
+/** Of a listing with thousands of events; then others have their turn. */
+const LETTERS_AT_ONCE = 50_000;
+
 /** Null when the text has no element at all. */
-export function readXml(text: string): XmlElement | null {
-  const { children } = parseDocument(text, { xmlMode: true, decodeEntities: true });
-  return readElements(children as unknown as XmlNode[], {})[0] ?? null;
+export async function readXml(text: string): Promise<XmlElement | null> {
+  const reader = new XmlReader();
+  const parser = new Parser(reader, { xmlMode: true, decodeEntities: true });
+  for (let start = 0; start < text.length; start += LETTERS_AT_ONCE) {
+    if (start > 0) await new Promise(resolve => setImmediate(resolve));
+    parser.write(text.slice(start, start + LETTERS_AT_ONCE));
+  }
+  parser.end();
+  return reader.document.children[0] ?? null;
 }
 
-/** What of the parser's nodes is needed here. */
-interface XmlNode {
-  readonly type: string;
-  readonly data?: string;
-  readonly name?: string;
-  readonly attribs?: Record<string, string>;
-  readonly children?: readonly XmlNode[];
+interface OpenElement extends XmlElement {
+  readonly children: XmlElement[];
+  text: string;
+  /** What the prefixes in it stand for. */
+  readonly spaces: Readonly<Record<string, string>>;
 }
 
-function readElements(
-  nodes: readonly XmlNode[],
-  outerSpaces: Readonly<Record<string, string>>,
-): XmlElement[] {
-  return nodes.flatMap(({ type, name = '', attribs = {}, children = [] }) => {
-    if (type !== 'tag') return [];
-    const spaces = { ...outerSpaces };
-    for (const [attribute, value] of Object.entries(attribs)) {
-      if (attribute === 'xmlns') spaces[''] = value;
-      else if (attribute.startsWith('xmlns:')) spaces[attribute.slice('xmlns:'.length)] = value;
-    }
-    const [local = '', written = ''] = name.split(':').reverse();
-    const prefix = prefixOf.get(spaces[written] ?? '');
-    return [
-      {
-        name: prefix ? `${prefix}:${local}` : local,
-        attributes: attribs,
-        children: readElements(children, spaces),
-        text: children.map(textOf).join(''),
-      },
-    ];
-  });
+class XmlReader {
+  readonly document: OpenElement = {
+    ...{ name: '', attributes: {}, children: [], text: '', spaces: {} },
+  };
+  private readonly open = [this.document];
+
+  onopentag(written: string, attributes: Readonly<Record<string, string>>): void {
+    const parent = this.open.at(-1)!;
+    const spaces = spacesWithin(parent.spaces, attributes);
+    const [local = '', space = ''] = written.split(':').reverse();
+    const prefix = prefixOf.get(spaces[space] ?? '');
+    const name = prefix ? `${prefix}:${local}` : local;
+    const element = { name, attributes, children: [], text: '', spaces };
+    parent.children.push(element);
+    this.open.push(element);
+  }
+
+  ontext(text: string): void {
+    this.open.at(-1)!.text += text;
+  }
+
+  onclosetag(): void {
+    this.open.pop();
+  }
 }
 
-function textOf({ type, data = '', children = [] }: XmlNode): string {
-  if (type === 'text') return data;
-  return type === 'cdata' ? children.map(textOf).join('') : '';
+function spacesWithin(
+  outer: OpenElement['spaces'],
+  attributes: Readonly<Record<string, string>>,
+): OpenElement['spaces'] {
+  const declared = Object.entries(attributes).filter(([name]) => /^xmlns(:|$)/.test(name));
+  if (declared.length === 0) return outer;
+  const own = declared.map(([name, space]) => [name.slice('xmlns:'.length), space]);
+  return { ...outer, ...Object.fromEntries(own) };
 }
 
 /** The first element that one reaches by these names. */

@@ -115,7 +115,8 @@ async function homeBelow(
       body: xmlBody('d:propfind', `<d:prop><${property}/></d:prop>`),
     });
     if (answer.status !== 207) return null;
-    const value = readMultistatus(answer).responses[0]?.properties.get(property);
+    const { responses } = await readMultistatus(answer);
+    const value = responses[0]?.properties.get(property);
     const href = value?.children.find(({ name }) => name === 'd:href')?.text.trim();
     return href ? new URL(href, answer.url) : null;
   };

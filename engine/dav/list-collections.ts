@@ -38,8 +38,9 @@ export async function listCollections(
     ),
   });
   const type = kind === 'calendars' ? 'cal:calendar' : 'card:addressbook';
-  return readMultistatus(answer)
-    .responses.filter(({ properties }) => {
+  const { responses } = await readMultistatus(answer);
+  return responses
+    .filter(({ properties }) => {
       const types = properties.get('d:resourcetype');
       return descend(types, type) && !descend(types, 'cs:subscribed');
     })

@@ -10,8 +10,8 @@ it.each([
   // A calendar without events in these months.
   ['<?xml version="1.0"?>\n<d:multistatus xmlns:d="DAV:" />', 0],
   ['<multistatus xmlns="DAV:"></multistatus>', 0],
-])('finds in %j %i responses', (text, count) => {
-  expect(read(text).responses).toHaveLength(count);
+])('finds in %j %i responses', async (text, count) => {
+  expect((await read(text)).responses).toHaveLength(count);
 });
 
 it.each([
@@ -19,6 +19,6 @@ it.each([
   `<multistatus xmlns="DAV:">${response}`,
   '<multistatus xmlns="DAV:"><response><href/>',
   '<html/>',
-])('does not believe %j, which was cut off or says something else', text => {
-  expect(() => read(text)).toThrow('answered 207');
+])('does not believe %j, which was cut off or says something else', async text => {
+  await expect(read(text)).rejects.toThrow('answered 207');
 });

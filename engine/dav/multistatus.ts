@@ -16,24 +16,28 @@ export interface Multistatus {
   readonly syncToken: string | null;
 }
 
+/** There may be thousands, and somebody waiting for a click. */
+const RESPONSES_AT_ONCE = 500;
+
 /** An answer without anything in it may end where it begins. */
 const END = /<(?:\/[^<>]*multistatus\s*|[^<>/]*multistatus\s[^<>]*\/)>\s*$/;
 
 /** Fails when the answer is none, or was cut off: what it leaves out must not count as gone. */
-export function readMultistatus(answer: DavAnswer): Multistatus {
-  const root = answer.status === 207 ? readXml(answer.text) : null;
+export async function readMultistatus(answer: DavAnswer): Promise<Multistatus> {
+  const root = answer.status === 207 ? await readXml(answer.text) : null;
   if (root?.name !== 'd:multistatus' || !END.test(answer.text)) {
     throw new DavFailure('Reading an answer', answer);
   }
-  return {
-    responses: childrenNamed(root, 'd:response').flatMap(response => {
-      const href = descend(response, 'd:href')?.text.trim();
-      if (!href) return [];
-      const status = statusOf(descend(response, 'd:status'));
-      return [{ url: new URL(href, answer.url), status, properties: foundProperties(response) }];
-    }),
-    syncToken: descend(root, 'd:sync-token')?.text.trim() || null,
-  };
+  const responses: DavResponse[] = [];
+  for (const [index, response] of childrenNamed(root, 'd:response').entries()) {
+    if (index % RESPONSES_AT_ONCE === 0) await new Promise(resolve => setImmediate(resolve));
+    const href = descend(response, 'd:href')?.text.trim();
+    if (!href) continue;
+    const status = statusOf(descend(response, 'd:status'));
+    const url = new URL(href, answer.url);
+    responses.push({ url, status, properties: foundProperties(response) });
+  }
+  return { responses, syncToken: descend(root, 'd:sync-token')?.text.trim() || null };
 }
 
 function foundProperties(response: XmlElement): Map<string, XmlElement> {

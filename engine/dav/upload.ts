@@ -93,7 +93,7 @@ class Upload {
       await this.readBack(object);
       return false;
     }
-    const elsewhere = addressOfNamesake(answer);
+    const elsewhere = await addressOfNamesake(answer);
     if (elsewhere && elsewhere !== object.url) {
       this.note(object, { url: elsewhere });
       await this.readBack({ ...object, url: elsewhere });
@@ -176,9 +176,9 @@ function withUid(component: ContentComponent, uid: string): ContentComponent {
 }
 
 /** The server has the event already, under another address. */
-function addressOfNamesake(answer: DavAnswer): string | null {
+async function addressOfNamesake(answer: DavAnswer): Promise<string | null> {
   if (answer.status !== 403 && answer.status !== 409) return null;
-  const error = readXml(answer.text);
+  const error = await readXml(answer.text);
   const conflict = error?.children.find(({ name }) => name.endsWith(':no-uid-conflict'));
   const href = descend(conflict, 'd:href')?.text.trim();
   return href ? new URL(href, answer.url).href : null;
