@@ -32,10 +32,15 @@ export class DavServer {
   static async start(accounts: readonly TestAccount[] = defaultAccounts): Promise<DavServer> {
     const folder = await mkdtemp(join(tmpdir(), 'quenby-dav-'));
     const server = new DavServer(folder, await findFreePort(), accounts);
-    const users = accounts.map(({ email, password }) => `${email}:${password}\n`);
-    await writeFile(join(folder, 'users'), users.join(''));
+    await server.setPasswords(({ password }) => password);
     await server.resume();
     return server;
+  }
+
+  /** From now on nobody is let in with another. */
+  async setPasswords(of: (account: TestAccount) => string): Promise<void> {
+    const users = this.accounts.map(account => `${account.email}:${of(account)}\n`);
+    await writeFile(join(this.folder, 'users'), users.join(''));
   }
 
   /** Begins to answer, again after `pause`. */

@@ -27,7 +27,7 @@ export class DavServers {
     if (this.engine.account.isMailOnly) return null;
     const known = this.connections.get(kind);
     if (known) return known;
-    if (Date.now() < (this.restUntil.get(kind) ?? 0)) return null;
+    if (this.isLockedOut(kind)) return null;
     const home = await this.home(kind, isAskedFor);
     if (!home) return null;
     const { account } = this.engine;
@@ -36,6 +36,11 @@ export class DavServers {
     const server = { connection, home: new URL(home.url) };
     this.connections.set(kind, server);
     return server;
+  }
+
+  /** The server has refused the login, and is left alone. */
+  isLockedOut(kind: DavKind): boolean {
+    return Date.now() < (this.restUntil.get(kind) ?? 0);
   }
 
   isKnown(kind: DavKind): boolean {

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
-import { EngineBed } from '../../testing/engine-bed';
-import type { CalendarJSON, EventJSON, TodoJSON } from '../model-json';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { CalendarJSON, EventJSON, MessageJSON, TodoJSON } from '../model-json';
 
 const SOON = { timeout: 15_000 };
 const ann = 'ann@example.org';
@@ -129,6 +129,27 @@ describe('changes of events and to-dos', () => {
     await server.resume();
     await start();
     await expect.poll(onServer, SOON).toContain('Late lunch');
+  }, 60_000);
+
+  it('wait while only the calendar server refuses the password', async () => {
+    const first = await ready();
+    await server.setPasswords(() => 'another');
+    const known = stored()!;
+    const save = (title: string, { ics, ...event } = stored()!) =>
+      first.perform('SyncbackEventTask', {
+        ...{ event: { ...event, ics: ics.replace(/SUMMARY:.*/, `SUMMARY:${title}`) } },
+        ...{ calendarId: known.cid, undoData: { ics } },
+      });
+    for (const title of ['Late lunch', 'Later lunch'])
+      expect((await save(title)).error).toMatchObject({ key: 'login-refused' });
+    expect(stored()!.ics).toContain('Later lunch');
+    bed.server.deliver(ann, letter('Hello'));
+    await first.waitForObject<MessageJSON>('Message', ({ subject }) => subject === 'Hello');
+
+    await first.kill();
+    await server.setPasswords(({ password }) => password);
+    await start();
+    await expect.poll(onServer, SOON).toContain('Later lunch');
   }, 60_000);
 
   it('tick a to-do off and leave everything else in it', async () => {

@@ -33,13 +33,12 @@ export async function upload(
     let wait = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]! * 1000;
     try {
       const server = await servers.server(kind, true);
+      if (!server && servers.isLockedOut(kind)) throw refusedLogin();
       if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
       return await new Upload(engine, server.connection, change).run();
     } catch (error) {
       servers.judge(kind, error);
-      if (error instanceof DavRefusedLogin || error instanceof AllRefused) {
-        throw new KeyedError('refused', error.message);
-      }
+      if (error instanceof DavRefusedLogin || error instanceof AllRefused) throw refusedLogin();
       if (error instanceof KeyedError) throw error;
       if (error instanceof DavFailure) wait = error.retryAfter ?? wait;
       engine.log.write('A change waits for the calendar server', error);
@@ -47,6 +46,12 @@ export async function upload(
     await engine.dav.untilWokenOr(wait, callOff);
   }
 }
+
+/** The key of a change that no server has looked at. */
+export const LOGIN_REFUSED = 'login-refused';
+
+const refusedLogin = () =>
+  new KeyedError(LOGIN_REFUSED, 'The calendar server does not take the mail password');
 
 /** In the state file, as the server that the account does not have. */
 function keepHere(engine: Engine, { id, text }: ObjectChange): void {

@@ -1,5 +1,5 @@
 import { type ObjectChange, settleChange, showChange } from '../dav/object-changes';
-import { upload } from '../dav/upload';
+import { LOGIN_REFUSED, upload } from '../dav/upload';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
@@ -42,7 +42,9 @@ export function davTask<Task extends TaskJSON>(
       if (failures.length > 0) throw failures[0];
     },
 
-    settle(change, task, notes, engine) {
+    settle(change, task, notes, engine, { error }) {
+      // The person may have a new password. What they have changed stays, and is sent at the next start.
+      if (error?.key === LOGIN_REFUSED) return;
       for (const wanted of notes) settleChange(change, engine, task, wanted);
     },
   };

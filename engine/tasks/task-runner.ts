@@ -207,7 +207,7 @@ export class TaskRunner {
 
   private finish({ task, notes }: StoredTask, end: Partial<TaskJSON>): void {
     this.engine.store.change('now', change => {
-      workFor(task).settle?.(change, task, notes, this.engine);
+      workFor(task).settle?.(change, task, notes, this.engine, end);
       change.save('Task', { ...shown(task), ...end });
     });
     this.stored.finish(task);

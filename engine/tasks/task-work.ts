@@ -80,9 +80,15 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
 
   /**
    * The end, whichever, in the transaction that writes the finished task: from now on the database has
-   * to show the server's truth.
+   * to show the server's truth. `end` is what its row says of it.
    */
-  settle?(change: MailChange, task: Task, notes: Notes, engine: Engine): void;
+  settle?(
+    change: MailChange,
+    task: Task,
+    notes: Notes,
+    engine: Engine,
+    end: Partial<TaskJSON>,
+  ): void;
 
   /** Rows of finished tasks are removed after a while, but not as long as this holds. */
   isRowNeeded?(task: Task): boolean;

@@ -3,7 +3,8 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Contact } from '../models/contact';
 import { ContactGroup } from '../models/contact-group';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -48,5 +49,9 @@ export class ChangeContactGroupMembershipTask extends Task {
     const { contacts, group } = this;
     const direction = this.direction === 'remove' ? 'add' : 'remove';
     return ChangeContactGroupMembershipTask.forMoving({ contacts, group, direction });
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The group could not be changed'), error);
   }
 }

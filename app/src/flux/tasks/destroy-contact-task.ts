@@ -2,7 +2,8 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Contact } from '../models/contact';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -21,5 +22,9 @@ export class DestroyContactTask extends Task {
 
   override description(): string {
     return localized('Removed %@ contacts', this.contacts.length);
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The contacts could not be deleted'), error);
   }
 }

@@ -1,8 +1,10 @@
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { ContactGroup } from '../models/contact-group';
+import { tellOfRefusal } from './refusal';
 import { SyncbackContactGroupTask } from './syncback-contactgroup-task';
-import { Task } from './task';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -22,5 +24,9 @@ export class DestroyContactGroupTask extends Task {
   /** A new group of that name, without the members. */
   override createUndoTask(): SyncbackContactGroupTask {
     return SyncbackContactGroupTask.forCreating(this.group.accountId, this.group.name);
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The group could not be changed'), error);
   }
 }

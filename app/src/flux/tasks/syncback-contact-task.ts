@@ -1,7 +1,9 @@
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Contact } from '../models/contact';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -28,5 +30,9 @@ export class SyncbackContactTask extends Task {
 
   static forUpdating({ contact }: { readonly contact: Contact }): SyncbackContactTask {
     return new SyncbackContactTask({ contact, accountId: contact.accountId });
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The contact could not be saved'), error);
   }
 }

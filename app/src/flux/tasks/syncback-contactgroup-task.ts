@@ -1,7 +1,9 @@
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { ContactGroup } from '../models/contact-group';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -27,5 +29,9 @@ export class SyncbackContactGroupTask extends Task {
 
   override createUndoTask(): SyncbackContactGroupTask {
     return SyncbackContactGroupTask.forRenaming(this.group, this.previousName);
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusal(localized('The group could not be changed'), error);
   }
 }
