@@ -5,7 +5,7 @@ import {
   FocusContainer,
   MultiselectList,
 } from 'quenby-component-kit';
-import { Actions, FocusedContentStore } from 'quenby-exports';
+import { Actions, FocusedContentStore, WorkspaceStore } from 'quenby-exports';
 import { columns } from './draft-list-columns';
 import { DraftListStore } from './draft-list-store';
 import type { ListedDraft } from './listed-draft';
@@ -27,6 +27,7 @@ export function DraftList() {
             itemPropsProvider={rowProperties}
             EmptyComponent={EmptyListState}
             keymapHandlers={commands}
+            onClick={openByTap}
             onDoubleClick={open}
           />
         </FocusContainer>
@@ -56,6 +57,11 @@ function openAtCursor(): void {
   const id = FocusedContentStore.keyboardCursorId('draft');
   const draft = id && DraftListStore.dataSource().getById(id);
   if (draft) open(draft);
+}
+
+/** On small screens, where nobody taps twice. */
+function openByTap(draft: ListedDraft): void {
+  if (WorkspaceStore.isSidebarDrawer()) open(draft);
 }
 
 function open({ headerMessageId, uploadTaskId }: ListedDraft): void {

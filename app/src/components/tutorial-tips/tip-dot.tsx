@@ -88,6 +88,8 @@ export class TipDot {
     const element = this.control.element();
     this.setVisible(
       TipsStore.isTipVisible(key) &&
+        // A finger is only on the control when it wants to use it.
+        !WorkspaceStore.isSidebarDrawer() &&
         isOnTop() &&
         element !== undefined &&
         DOMUtils.nodeIsVisible(element),
