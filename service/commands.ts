@@ -6,9 +6,12 @@ import type { Service } from './service';
 
 interface PersonOptions {
   readonly name?: string | undefined;
+  /** For those who have lost what shows their codes. */
+  readonly 'no-second-factor'?: boolean | undefined;
 }
 
-interface MailboxOptions extends PersonOptions {
+interface MailboxOptions {
+  readonly name?: string | undefined;
   readonly for?: string | undefined;
   readonly 'not-for'?: string | undefined;
   readonly imap?: string | undefined;
@@ -16,14 +19,17 @@ interface MailboxOptions extends PersonOptions {
 }
 
 export async function addPerson(
-  { people, database }: Service,
+  { people, secondFactors, database }: Service,
   emailAddress: string,
-  { name }: PersonOptions,
+  { name, 'no-second-factor': forgetsFactor }: PersonOptions,
 ): Promise<void> {
   const isKnown = people.named(emailAddress) !== undefined;
   const password = await readPassword(`New password for ${emailAddress}: `);
   const save = await people.prepare(emailAddress, password, name);
-  database.write(save);
+  database.write(() => {
+    const { id } = save();
+    if (forgetsFactor) secondFactors.remove(id);
+  });
   console.log(isKnown ? `${emailAddress} has a new password.` : `${emailAddress} can sign in now.`);
 }
 

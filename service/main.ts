@@ -2,7 +2,8 @@
  * Quenby's mail service: sign-in, mail for browsers, what follows a person.
  *
  *   main.js [options]                            runs the service
- *   main.js [options] person ADDRESS             adds a person, or gives them a new password
+ *   main.js [options] person ADDRESS             adds a person, or gives them a new password;
+ *                                                --no-second-factor asks for no more codes
  *   main.js [options] mailbox ADDRESS --for ADDRESS
  *                                                adds a mailbox, or lets one more person use it;
  *                                                --not-for takes the right away
@@ -28,6 +29,8 @@ try {
       certificate: { type: 'string' },
       key: { type: 'string' },
       grammar: { type: 'string' },
+      'second-factor': { type: 'boolean' },
+      'no-second-factor': { type: 'boolean' },
       for: { type: 'string' },
       'not-for': { type: 'string' },
       name: { type: 'string' },

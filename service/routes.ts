@@ -20,6 +20,7 @@ import {
 import { answerNewsletter } from './newsletter/newsletter';
 import { changeMailbox, showMailbox } from './portal/mailbox-page';
 import { addToMail, showMailboxes } from './portal/mailboxes-page';
+import { changeSecondFactor, showSecondFactor } from './portal/second-factor-page';
 import { changeSecurity, showSecurity } from './portal/security-page';
 import { signInToPortal, signOutOfPortal } from './portal/sign-in-page';
 import { savePicture, sendPicture } from './public-pictures/public-pictures';
@@ -43,6 +44,8 @@ export const routes: readonly Route[] = [
   forAnybody('POST /portal/mailbox', changeMailbox),
   forAnybody('GET /portal/security', showSecurity),
   forAnybody('POST /portal/security', changeSecurity),
+  forAnybody('GET /portal/second-factor', showSecondFactor),
+  forAnybody('POST /portal/second-factor', changeSecondFactor),
   forAnybody('POST /portal/sign-in', signInToPortal),
   forAnybody('POST /portal/sign-out', signOutOfPortal),
 

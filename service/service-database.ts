@@ -10,6 +10,7 @@ import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
+import { secondFactorTables } from './people/second-factors';
 import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
 import { pushTables } from './push/push-subscriptions';
@@ -20,6 +21,7 @@ import { toldMetadataTables } from './tracking/told-metadata';
 /** Each subject keeps its own tables, and names them here. */
 const tables: readonly string[] = [
   ...personTables,
+  ...secondFactorTables,
   ...sessionTables,
   ...fileTokenTables,
   ...portalTables,

@@ -14,6 +14,8 @@ export interface ServiceSettings {
   readonly places: ServicePlaces;
   /** A LanguageTool server. */
   readonly grammarServer?: string | undefined;
+  /** Nobody reads mail with a password alone. */
+  readonly needsSecondFactor: boolean;
   /** For tests, whose push service is on this machine. */
   readonly allowsLocalPush: boolean;
   /** Files by which computers recognise the mail server; without them it has one of its own making. */
@@ -28,6 +30,7 @@ export interface SettingsGiven {
   readonly listen?: string | undefined;
   readonly certificate?: string | undefined;
   readonly key?: string | undefined;
+  readonly 'second-factor'?: boolean | undefined;
 }
 
 const USUAL_PORT = 5101;
@@ -41,6 +44,7 @@ export function readSettings({
   certificate: cert,
   key,
   grammar,
+  'second-factor': needsSecondFactor = false,
 }: SettingsGiven): ServiceSettings {
   const number = port === undefined ? USUAL_PORT : Number(port);
   if (!Number.isInteger(number) || number < 1 || number > 65_534) {
@@ -52,6 +56,7 @@ export function readSettings({
     site,
     listen: { host: listen ?? '127.0.0.1', port: number },
     places: placesOf(site),
+    needsSecondFactor,
     allowsLocalPush: process.env['QUENBY_LOCAL_PUSH'] === 'yes',
     grammarServer: grammar,
     certificate: cert && key ? { cert: resolve(cert), key: resolve(key) } : undefined,

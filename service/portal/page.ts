@@ -29,6 +29,8 @@ option { background: var(--card) }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 1px }
 label.choice { margin-top: .5rem; font-weight: 400 }
 label.choice input { width: auto; margin: 0 .5rem 0 0 }
+.picture { width: 12rem; margin: 1rem auto }
+.picture svg { display: block; border-radius: 7px }
 .row { display: flex; gap: .75rem }
 .row > :first-child { flex: 1 }
 .actions { display: flex; flex-wrap: wrap; gap: .75rem; margin-top: 1.5rem }

@@ -18,7 +18,7 @@ export function showSecurity(exchange: Exchange): void {
 }
 
 function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: string): void {
-  const { people, sessions, devicePasswords } = exchange.service;
+  const { people, sessions, devicePasswords, secondFactors } = exchange.service;
   const { emailAddress } = people.get(visitor.personId)!;
   const open = sessions.ofPerson(visitor.personId);
   const computers = devicePasswords.ofPerson(visitor.personId);
@@ -37,7 +37,13 @@ function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: strin
       <ul>
         ${computers.map(computer => computerLine(exchange, computer, visitor))}
       </ul>
-      ${passwordForm(emailAddress, visitor)} ${portalLinks(visitor)}`,
+      ${passwordForm(emailAddress, visitor)}
+      <h2>One-time codes</h2>
+      <p>
+        ${secondFactors.has(visitor.personId) ? 'Needed beside your password.' : 'Not needed.'}
+        <a href="/portal/second-factor">Change</a>
+      </p>
+      ${portalLinks(visitor)}`,
   });
 }
 

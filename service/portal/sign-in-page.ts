@@ -2,10 +2,13 @@ import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
+import { HalfSignIns } from './half-sign-ins';
 import { tryPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { isOwnForm, type SignedIn, type Visitor } from './portal-visits';
+
+const halfSignIns = new HalfSignIns();
 
 /** Who has signed in on these pages. Without anybody, the page for that is the answer. */
 export function personOrSignIn(exchange: Exchange): SignedIn | undefined {
@@ -56,7 +59,30 @@ function showSignIn(
   });
 }
 
-/** POST /portal/sign-in */
+function askForCode(
+  { response }: Exchange,
+  { formToken }: Visitor,
+  { next, started, error }: { next: string; started: string; error?: string },
+): void {
+  answerPage(response, {
+    title: 'One more step',
+    status: error === undefined ? 200 : 403,
+    content: html`<form method="post" action="/portal/sign-in">
+      <input type="hidden" name="token" value="${formToken}" />
+      <input type="hidden" name="next" value="${next}" />
+      <input type="hidden" name="started" value="${started}" />
+      <label
+        >One-time code
+        <small>Your program for codes shows it.</small>
+        <input name="code" inputmode="numeric" autocomplete="one-time-code" required autofocus />
+      </label>
+      ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
+      <div class="actions"><button class="main">Sign in</button></div>
+    </form>`,
+  });
+}
+
+/** POST /portal/sign-in: with a password, and then with a code from those who need one. */
 export async function signInToPortal(exchange: Exchange): Promise<void> {
   const { service, request, response } = exchange;
   const visitor = service.portal.of(request, response);
@@ -65,6 +91,18 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
   const next = ownPath(form.get('next'));
   const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
   if (!isOwnForm(visitor, form)) return refuse('That page was too old. Please try again.');
+  const started = form.get('started');
+  if (started !== null) {
+    const personId = halfSignIns.personOf(started);
+    if (personId === undefined) return refuse('That took too long. Please try again.');
+    if (!service.secondFactors.accepts(personId, form.get('code') ?? '')) {
+      const error = 'That code is not right, or was used before. Please try the next one.';
+      return askForCode(exchange, visitor, { next, started, error });
+    }
+    halfSignIns.end(started);
+    service.portal.signIn(response, personId);
+    return redirect(response, next);
+  }
 
   let person: Person | undefined;
   try {
@@ -76,6 +114,9 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
     return refuse(error.message);
   }
   if (!person) return refuse('The address or the password is not right.');
+  if (service.secondFactors.has(person.id)) {
+    return askForCode(exchange, visitor, { next, started: halfSignIns.begin(person.id) });
+  }
   service.portal.signIn(response, person.id);
   redirect(response, next);
 }

@@ -4,6 +4,7 @@ import { html } from '../portal/markup';
 import { answerPage, redirect } from '../portal/page';
 import { isOwnForm } from '../portal/portal-visits';
 import { personOrSignIn } from '../portal/sign-in-page';
+import { lacksSecondFactor } from './second-factor';
 import { clientWithId, isOwnAddress } from './sign-in-clients';
 import type { CodeRequest } from './sign-in-codes';
 
@@ -47,10 +48,19 @@ export async function answerProgram(exchange: Exchange): Promise<void> {
     service.portal.signOut(request);
     return redirect(response, request.url!);
   }
-  const result: Record<string, string> =
-    choice === 'continue'
-      ? { code: service.codes.issue(visitor.personId, asked) }
-      : { error: 'access_denied', error_description: 'Sign-in was cancelled.' };
+  let result: Record<string, string>;
+  if (choice !== 'continue') {
+    result = { error: 'access_denied', error_description: 'Sign-in was cancelled.' };
+  } else if (asked.client === 'web' && lacksSecondFactor(service, visitor.personId)) {
+    result = {
+      error: 'invalid_request',
+      error_description: 'Set up one-time codes first.',
+      hint: 'two_factor_required',
+    };
+  } else {
+    // Desktops learn only from the exchange what is missing: a hint here would not reach them.
+    result = { code: service.codes.issue(visitor.personId, asked) };
+  }
   const address = new URL(asked.redirectUri);
   address.search = new URLSearchParams({ ...result, state: query.get('state') ?? '' }).toString();
   redirect(response, address.href);

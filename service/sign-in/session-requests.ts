@@ -1,6 +1,7 @@
 import { readJson, textOf } from '../http/body';
 import type { Answer, Exchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import { lacksSecondFactor } from './second-factor';
 import { clientWithId } from './sign-in-clients';
 
 /** POST /v1/auth/oauth: the program comes with the code that the person has brought back to it. */
@@ -15,6 +16,10 @@ export async function exchangeCode({ service, request }: Exchange): Promise<Answ
       verifier: textOf(body['codeVerifier']),
     });
   if (!result) throw new Refusal(400, 'That sign-in has expired. Please sign in again.');
+  if (lacksSecondFactor(service, result.personId)) {
+    service.sessions.end(result.sessionId);
+    throw new Refusal(403, 'Set up one-time codes first.', { hint: 'two_factor_required' });
+  }
   return { ...service.people.get(result.personId), token: result.token };
 }
 

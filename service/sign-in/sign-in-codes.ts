@@ -66,7 +66,7 @@ export class SignInCodes {
   exchange(
     code: string,
     { client, redirectUri, verifier }: Omit<CodeRequest, 'challenge'> & { verifier: string },
-  ): { personId: string; token: string } | undefined {
+  ): { personId: string; sessionId: string; token: string } | undefined {
     const id = tokenHash(code);
     const row = this.database.get<Row>('SELECT * FROM SignInCode WHERE id = ?', id);
     if (!row) return undefined;
@@ -82,7 +82,7 @@ export class SignInCodes {
     return this.database.write(() => {
       const session = this.sessions.start(row.personId, client);
       this.database.run('UPDATE SignInCode SET sessionId = ? WHERE id = ?', session.id, id);
-      return { personId: row.personId, token: session.token };
+      return { personId: row.personId, sessionId: session.id, token: session.token };
     });
   }
 }

@@ -1,0 +1,90 @@
+import { renderSVG } from 'uqr';
+import { readForm } from '../http/body';
+import type { Exchange } from '../http/exchange';
+import { NotAccepted } from '../not-accepted';
+import { factorAddress, newFactorSecret } from '../people/second-factors';
+import { tryPassword } from './limited-tries';
+import { html, Markup } from './markup';
+import { answerPage, redirect } from './page';
+import { portalLinks } from './portal-links';
+import { isOwnForm, type SignedIn } from './portal-visits';
+import { personOrSignIn } from './sign-in-page';
+
+/** GET /portal/second-factor: where the person begins or ends to need one-time codes. */
+export function showSecondFactor(exchange: Exchange): void {
+  const visitor = personOrSignIn(exchange);
+  if (visitor) answerWithForm(exchange, visitor, newFactorSecret());
+}
+
+/** POST /portal/second-factor */
+export async function changeSecondFactor(exchange: Exchange): Promise<void> {
+  const visitor = personOrSignIn(exchange);
+  if (!visitor) return;
+  const { service, request, response } = exchange;
+  const { people, secondFactors } = service;
+  const { personId } = visitor;
+  const form = await readForm(request);
+  if (!isOwnForm(visitor, form)) return redirect(response, '/portal/second-factor');
+  const secret = form.get('secret');
+  try {
+    const { emailAddress } = people.get(personId)!;
+    const person = await tryPassword(exchange, emailAddress, () =>
+      people.withPassword(emailAddress, form.get('password') ?? ''),
+    );
+    if (!person) throw new NotAccepted('That is not your password.');
+    if (secret === null) secondFactors.remove(personId);
+    else if (!secondFactors.add(personId, secret, form.get('code') ?? '')) {
+      throw new NotAccepted('That code is not right. Please try the next one.');
+    }
+    redirect(response, '/portal/security');
+  } catch (error) {
+    if (!(error instanceof NotAccepted)) throw error;
+    answerWithForm(exchange, visitor, secret ?? newFactorSecret(), error.message);
+  }
+}
+
+function answerWithForm(
+  { service, response }: Exchange,
+  visitor: SignedIn,
+  secret: string,
+  wrong?: string,
+): void {
+  const isOn = service.secondFactors.has(visitor.personId);
+  const { emailAddress } = service.people.get(visitor.personId)!;
+  answerPage(response, {
+    title: 'One-time codes',
+    status: wrong === undefined ? 200 : 400,
+    content: html`<form method="post" action="/portal/second-factor">
+        <input type="hidden" name="token" value="${visitor.formToken}" />
+        ${
+          isOn
+            ? html`<p class="quiet">You sign in with your password and a code.</p>`
+            : codeFields(emailAddress, secret)
+        }
+        <label
+          >Your password
+          <input name="password" type="password" autocomplete="current-password" required />
+        </label>
+        ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
+        <div class="actions">
+          <button class="${isOn ? '' : 'main'}">${isOn ? 'Stop asking for codes' : 'Begin'}</button>
+        </div>
+      </form>
+      ${portalLinks(visitor)}`,
+  });
+}
+
+function codeFields(emailAddress: string, secret: string) {
+  const address = factorAddress(emailAddress, secret);
+  return html`<p class="quiet">
+      Scan this with the program for one-time codes on your telephone. From then on you need a code
+      each time you sign in.
+    </p>
+    <div class="picture">${new Markup(renderSVG(address))}</div>
+    <p><small>Or type it there: ${secret.replace(/.{4}(?=.)/g, '$& ')}</small></p>
+    <input type="hidden" name="secret" value="${secret}" />
+    <label
+      >The code that it shows
+      <input name="code" inputmode="numeric" autocomplete="one-time-code" required />
+    </label>`;
+}

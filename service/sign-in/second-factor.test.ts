@@ -1,0 +1,68 @@
+import { Secret, TOTP } from 'otpauth';
+import { expect, it } from 'vitest';
+import { DESKTOP_CLIENT_ID, WEB_CLIENT_ID } from '../../app/src/config/service-addresses';
+import { FormBrowser, ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const ann = { email: 'ann@example.org', password: 'ann-secret' };
+const HALF_MINUTE = 30_000;
+
+const authorizePath = (clientId: string, redirectUri: string) =>
+  `/oauth/authorize?${new URLSearchParams({
+    response_type: 'code',
+    client_id: clientId,
+    redirect_uri: redirectUri,
+    state: 's',
+    code_challenge: 'iMnq5o6zALKXGivsnlom_0F5_WYda32GHkxlV7mq7hQ',
+    code_challenge_method: 'S256',
+  })}`;
+
+it('tells programs that codes are missing where everybody needs them', async () => {
+  await bed.stop();
+  await bed.start(['--second-factor']);
+  const browser = new FormBrowser(bed.site);
+  await browser.open(authorizePath(WEB_CLIENT_ID, `${bed.site}/auth/callback`));
+  await browser.submit(ann);
+  await browser.submit({ choice: 'continue' });
+  expect(new URL(browser.address).searchParams.get('hint')).toBe('two_factor_required');
+
+  const redirectUri = 'http://127.0.0.1:4000/callback';
+  await browser.open(authorizePath(DESKTOP_CLIENT_ID, redirectUri));
+  await browser.submit({ choice: 'continue' });
+  const code = new URL(browser.address).searchParams.get('code');
+  const body = { code, codeVerifier: 'verifier', redirectUri, clientId: DESKTOP_CLIENT_ID };
+  expect(await bed.ask('POST /v1/auth/oauth', { body })).toEqual({
+    status: 403,
+    json: { error: expect.any(String), hint: 'two_factor_required' },
+  });
+});
+
+it('asks for a code beside the password, and takes each once', async () => {
+  const browser = new FormBrowser(bed.site);
+  await browser.open('/portal/second-factor');
+  await browser.submit(ann);
+  const secret = Secret.fromBase32(/name="secret" value="(\w+)"/.exec(browser.page)![1]!);
+  const codeIn = (wait: number) => new TOTP({ secret }).generate({ timestamp: Date.now() + wait });
+  const used = codeIn(0);
+  await browser.submit({ code: 'abcdef', password: ann.password });
+  expect(browser.page).toContain('That code is not right');
+  await browser.submit({ code: used, password: ann.password });
+  expect(browser.page).toContain('Needed beside your password.');
+
+  const other = new FormBrowser(bed.site);
+  await other.open('/portal/mail');
+  await other.submit(ann);
+  await other.submit({ code: used });
+  expect(other.page).toContain('That code is not right, or was used before.');
+  await other.open('/portal/mail');
+  expect(other.page).toContain('Sign in to Kestova');
+  await other.submit(ann);
+  await other.submit({ code: codeIn(HALF_MINUTE) });
+  expect(other.page).toContain('Mailboxes');
+
+  await bed.run(['person', ann.email, '--no-second-factor'], ann.password);
+  const third = new FormBrowser(bed.site);
+  await third.open('/portal/mail');
+  await third.submit(ann);
+  expect(third.page).toContain('Mailboxes');
+});
