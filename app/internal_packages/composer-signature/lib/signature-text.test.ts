@@ -25,6 +25,9 @@ it.each([
   [`Hi<br/>${old}${quote}`, `Hi<br/>${fresh}${quote}`],
   // What was typed below the signature is now above it.
   [`Hi${old} PS${quote}`, `Hi PS${fresh}${quote}`],
+  // The person has deleted the line above the quote, by which it is known.
+  [`Hi${old}<blockquote>Bye ${old}</blockquote>`, `Hi<blockquote>Bye ${old}</blockquote>${fresh}`],
+  [`Hi<signature id="old">A${old}B</signature>`, `Hi${fresh}`],
 ])('signs %j', (body, signed) => {
   expect(applySignature(body, { id: 'sig-1', body: 'Yours, $& Ann' })).toBe(signed);
 });

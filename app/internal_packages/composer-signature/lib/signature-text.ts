@@ -37,11 +37,25 @@ export function applySignature(
 ): string {
   const start = quoteStart(body);
   const isSigned = currentSignatureId(body) !== null;
-  const text = body.slice(0, start).replace(RegExpUtils.quenbySignatureRegex(), '');
+  const text = withoutSignature(body.slice(0, start));
   const quote = body.slice(start);
   if (!signature) return text + quote;
   const spacer = isSigned || countTrailingBreaks(text) >= 2 ? '' : '<br/>';
   return `${text}${spacer}<signature id="${signature.id}">${signature.body}</signature>${quote}`;
+}
+
+/** Only the element itself goes: behind it there can be text, or a quote in which others have signed. */
+function withoutSignature(text: string): string {
+  const start = RegExpUtils.quenbySignatureRegex().exec(text)?.index;
+  if (start === undefined) return text;
+  const tags = /<(\/?)signature\b[^>]*>/g;
+  tags.lastIndex = start;
+  let depth = 0;
+  for (let tag = tags.exec(text); tag; tag = tags.exec(text)) {
+    depth += tag[1] ? -1 : 1;
+    if (depth === 0) return text.slice(0, start) + text.slice(tags.lastIndex);
+  }
+  return text;
 }
 
 function countTrailingBreaks(text: string): number {
