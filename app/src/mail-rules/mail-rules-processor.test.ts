@@ -134,6 +134,12 @@ it('leaves rules to the mail server, with what they stop', async () => {
   done = [];
   const older = { date: new Date(Date.now() - 60_000) };
   expect(await process(rules, [message('m1', older)])).toEqual(['t1 starred']);
+  // What it would forward once more stays where the server has left it.
+  const last = rule('sends', ['forward boss@example.com', 'stopProcessing']);
+  done = [];
+  expect(await process([last, rules[2]!], messages.slice(0, 1), { forReprocessing: true })).toEqual(
+    [],
+  );
   keepServerRules('ann', []);
 });
 

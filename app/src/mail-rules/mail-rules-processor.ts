@@ -63,7 +63,7 @@ class RulesProcessor {
       const isDue = dueHere(rule, forReprocessing);
       const left = messages.filter(({ id }) => !stopped.has(id));
       // The server does not tell whom it has stopped for: that has to be found out here again.
-      const tested = stops && !forReprocessing ? left : left.filter(isDue);
+      const tested = stops ? left : left.filter(isDue);
       try {
         const matching = await this.matching(rule, tested);
         if (stops) for (const { id } of matching) stopped.add(id);
