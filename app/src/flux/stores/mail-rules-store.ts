@@ -217,10 +217,13 @@ function startServices(): void {
   } catch (error) {
     console.warn('Could not start rules sync', error);
   }
-  const followPerson = () => {
-    const { startSettingsSync } = hub();
-    startSettingsSync().catch(error => console.warn('Could not start settings sync', error));
-  };
-  followPerson();
-  hub().IdentityStore.listen(followPerson);
+  try {
+    const { IdentityStore, startSettingsSync } = hub();
+    const followPerson = () =>
+      void startSettingsSync().catch(error => console.warn('Could not start settings sync', error));
+    followPerson();
+    IdentityStore.listen(followPerson);
+  } catch (error) {
+    console.warn('Could not start settings sync', error);
+  }
 }
