@@ -47,7 +47,11 @@ export function installCommands(application: Application) {
       windowManager.ensureWindow(CONTACTS_WINDOW);
       mainWindow()?.sendMessage('run-contact-sync');
     },
-    'application:show-tasks': () => windowManager.ensureWindow(TASKS_WINDOW),
+    'application:show-tasks'() {
+      windowManager.ensureWindow(TASKS_WINDOW);
+      // Tasks lie in calendars.
+      mainWindow()?.sendMessage('run-calendar-sync');
+    },
     'application:add-identity': () => openSetup(localized('Welcome to Quenby'), {}),
     'application:add-account': ({
       existingAccountJSON,
