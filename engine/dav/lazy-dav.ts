@@ -25,6 +25,7 @@ export class LazyDav {
 
   /** Somebody wants to see what is new. */
   look(): void {
+    this.endSleep();
     void this.load().then(({ reader }) => reader.look());
   }
 
@@ -36,9 +37,14 @@ export class LazyDav {
 
   /** The network is back, or the computer was asleep. Nothing is loaded for that. */
   wake(): void {
+    this.endSleep();
+    void this.loading?.then(({ reader }) => reader.start());
+  }
+
+  /** Changes that wait for a server are tried again. */
+  private endSleep(): void {
     this.sleep.abort();
     this.sleep = new AbortController();
-    void this.loading?.then(({ reader }) => reader.start());
   }
 
   end(): void {
