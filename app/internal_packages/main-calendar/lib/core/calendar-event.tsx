@@ -13,6 +13,8 @@ import { type EventBoxGestures, useEventBox } from './use-event-box';
 interface CalendarEventProps extends EventBoxPlace, EventBoxGestures {
   readonly selected: boolean;
   readonly isDragging?: boolean;
+  /** The next event hides the lower half. */
+  readonly isCovered?: boolean;
   /** Packages have registered components for the boxes of events. */
   readonly hasAddOns?: boolean;
 }
@@ -25,7 +27,7 @@ export const CalendarEvent = memo(function CalendarEvent(props: CalendarEventPro
 });
 
 function EventBox(props: CalendarEventProps) {
-  const { event, direction = 'vertical', selected, isDragging, hasAddOns } = props;
+  const { event, direction = 'vertical', selected, isDragging, isCovered, hasAddOns } = props;
   const { isCancelled, isPending, isRecurring, isException } = event;
   const { attributes, isDraggable, cursor } = useEventBox(
     props,
@@ -39,6 +41,7 @@ function EventBox(props: CalendarEventProps) {
     isCancelled && 'cancelled',
     isPending && 'pending',
     isDragging && 'dragging',
+    isCovered && 'covered',
     isDraggable && 'draggable',
   ];
   return (

@@ -3,7 +3,7 @@ import { ComponentRegistry, type EventOccurrence, occurrenceKey } from 'quenby-e
 import { CalendarEvent, EVENT_ADD_ONS } from './calendar-event';
 import type { CalendarViewProps } from './calendar-views';
 import type { EventBoxPlace } from './event-box-place';
-import type { OverlapById } from './week-view-helpers';
+import { type OverlapById, TICK_STEP } from './week-view-helpers';
 
 /** What the boxes of a view have to know beside their events. */
 export type EventBoxesProps = Pick<
@@ -51,6 +51,7 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
         selected={selected.has(key)}
         focused={key === focused && beginsHere}
         isDragging={key === dragged}
+        isCovered={scope.direction !== 'horizontal' && isCovered(event, events)}
         isCalendarReadOnly={readOnlyCalendarIds.has(event.calendarId)}
         onClick={props.onEventClick}
         onDoubleClick={props.onEventDoubleClick}
@@ -61,6 +62,11 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
     );
   });
 }
+
+/** Boxes are at least half an hour high, and the next event may begin before that is over. */
+const isCovered = ({ start, end }: EventOccurrence, events: readonly EventOccurrence[]) =>
+  end - start < TICK_STEP &&
+  events.some(next => next.start >= end && next.start < start + TICK_STEP && next.end > end);
 
 /** While an event is dragged, only what it leaves and enters is drawn anew. */
 export function isDrawnAlike<Props extends EventBoxesProps>(before: Props, after: Props): boolean {
