@@ -14,9 +14,42 @@ const pages = {
     heading: 'the real DatabaseStore, in a browser',
     hint: 'Runs the store through which the whole client asks, as it is on the desktop, against the SQLite worker on the private file system. A PASS means that the store works in a browser.',
   },
+  appenv: {
+    heading: 'the browser AppEnv',
+    hint: 'Builds the environment of the browser client, with settings that are kept in local storage, and the real store. Reload the page to see that the settings are still there.',
+  },
+  boot: {
+    heading: 'workspace boot',
+    hint: 'Starts the workspace and its sheets, and shows a component that was registered for a place in them.',
+  },
+  pkg: {
+    heading: 'package activation',
+    hint: 'Starts real features, such as the account sidebar. Their components appear in the sheets, with the styles that the build has compiled.',
+  },
   data: {
     heading: 'message data',
     hint: 'Seeds one account, writes a folder, conversations and messages into the replica as they come from the service, and watches the list show them.',
+  },
+  live: {
+    heading: 'live supervisor stream',
+    hint: 'Fills the inbox from the stream of changes of a real mailbox, which the server of this page passes on.',
+  },
+  realmail: {
+    heading: 'real IMAP mail',
+    hint: 'Shows mail from lines that the sync engine has written while it read a real mailbox over IMAP.',
+  },
+  stream: {
+    heading: 'mail delta stream',
+    hint: 'Fills the inbox from a stream in place of a local seed, and shows a later conversation arriving.',
+  },
+  delta: {
+    heading: 'live delta loop',
+    hint: 'Follows the changes that the hosted service tells of, writes them into the replica, tells it of one more, and watches that one come back.',
+  },
+  bootstrap: {
+    title: 'Quenby — replica bootstrap',
+    heading: 'replica bootstrap',
+    hint: 'Fills the replica from a snapshot of a mailbox. Cut the transfer and reload the page: it goes on where it was.',
   },
 };
 
