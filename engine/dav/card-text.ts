@@ -14,6 +14,9 @@ export function completeCard(vcf: string): string {
   if (!card || !facts) return vcf;
   const has = (wanted: string) => card.lines.some(({ name }) => name === wanted);
   const lines = card.lines.filter(({ name, value }) => name !== 'FN' || value.trim() !== '');
+  const isNewer = card.lines.some(
+    ({ name, value }) => name === 'VERSION' && value.trim() === '4.0',
+  );
   return writeComponent({
     ...card,
     lines: [
@@ -23,6 +26,8 @@ export function completeCard(vcf: string): string {
       ...(lines.some(({ name }) => name === 'FN')
         ? []
         : [line('FN', escapedText(facts.name || ' '))]),
+      // Until version 4 a card must have its parts, though they may say nothing.
+      ...(isNewer || has('N') ? [] : [line('N', ';;;;')]),
     ],
   });
 }
