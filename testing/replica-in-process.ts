@@ -10,6 +10,7 @@ export function replicaIn({ sqlite }: ModelDatabase): BrowserDatabase {
     sqlite.prepare(sql).run(...values).changes;
   return {
     persistent: true,
+    damage: new Promise(() => {}),
     all: async (sql, values = []) => sqlite.prepare(sql).all(...values) as ReplicaRow[],
     run: async (sql, values = []) => ({ changes: run({ sql, values }) }),
     batch: async statements => ({

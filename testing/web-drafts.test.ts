@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { letter } from './engine-bed';
 import { ServiceBed } from './service-bed';
 import { WebBrowser } from './web-client';
 
@@ -8,8 +9,8 @@ vi.setConfig({ testTimeout: 90_000 });
 
 const bed = new ServiceBed({ site: true });
 let browser: WebBrowser;
-beforeAll(async () => void (browser = await WebBrowser.open(bed.site)));
-afterAll(() => browser?.close());
+beforeEach(async () => void (browser = await WebBrowser.open(bed.site)));
+afterEach(() => browser?.close());
 
 /** Types a text, and leaves no moment for it to be saved. */
 async function write(page: Page, text: string): Promise<void> {
@@ -53,4 +54,30 @@ it('keeps what is being written when another tab takes over, and when the person
   await second.getByRole('button', { name: 'Sign in with Kestova' }).click();
   await second.getByRole('button', { name: 'Continue' }).click();
   await expect.poll(() => drafts(second), { timeout: 30_000 }).toContain('Written before leaving');
+});
+
+it('fetches damaged mail anew, and keeps the draft that only this browser has', async () => {
+  bed.mail.deliver(bed.ben.email, letter('Lunch'));
+  const lunch = (page: Page) => page.locator('.thread-list .list-item', { hasText: 'Lunch' });
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ben);
+  await lunch(page).waitFor();
+  await page.route('**/tasks', route => route.abort());
+  await write(page, 'Never delivered');
+  await expect.poll(() => drafts(page), { timeout: 30_000 }).toContain('Never delivered');
+  await page.evaluate(async () => {
+    // Conversations are looked for where something else lies.
+    const elsewhere = "(SELECT rootpage FROM sqlite_master WHERE type = 'index' LIMIT 1)";
+    await (globalThis as any).__quenby.webDb.exec(
+      `PRAGMA writable_schema = ON; UPDATE sqlite_master SET rootpage = ${elsewhere} WHERE name = 'Thread'`,
+    );
+  });
+  await page.close({ runBeforeUnload: false });
+
+  const next = await browser.openPage();
+  await next.waitForEvent('load');
+  await lunch(next).waitFor();
+  expect(await drafts(next)).toContain('Never delivered');
+  const snapshot = async () => JSON.stringify((await bed.snapshot(bed.ben)).lines);
+  await expect.poll(snapshot, { timeout: 30_000 }).toContain('Never delivered');
 });

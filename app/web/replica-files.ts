@@ -13,6 +13,8 @@ const POOL = {
   forceReinitIfPreviouslyFailed: true,
 };
 
+const DAMAGED = /SQLITE_(CORRUPT|NOTADB)/;
+
 /** The worker of a page that has just gone still holds its files for a while. */
 const WAITS_MS = [0, 150, 300, 600, 1000, 1500, 2000];
 
@@ -72,6 +74,14 @@ function openIn(pool: FilePool, path: string): OpenDatabase {
     if (name !== path && !name.startsWith(`${path}-`)) pool.unlink(name);
   }
   const database = new pool.OpfsSAHPoolDb(path);
-  database.exec(SETTINGS);
-  return database;
+  try {
+    database.exec(SETTINGS);
+    return database;
+  } catch (error) {
+    database.close();
+    if (!DAMAGED.test((error as Error).message)) throw error;
+    console.warn('[sqlite] the replica cannot be read, beginning anew:', error);
+    for (const name of pool.getFileNames()) pool.unlink(name);
+    return openIn(pool, path);
+  }
 }

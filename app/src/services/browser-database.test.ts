@@ -91,6 +91,29 @@ it('deletes the replica of whoever was signed in before, and all when somebody s
   await page.close();
 });
 
+it('begins anew when the file is no database any more', async () => {
+  const page = await browser.openPage();
+  await open(page, 'mailbox-e');
+  await page.evaluate(() => replica.exec('CREATE TABLE Lost (a)'));
+  await page.reload();
+  await page.evaluate(async () => {
+    const root = await navigator.storage.getDirectory();
+    const pool = await root.getDirectoryHandle('.quenby-opfs');
+    const files = await pool.getDirectoryHandle('.opaque');
+    for await (const handle of files.values()) {
+      const file = handle as FileSystemFileHandle;
+      if ((await file.getFile()).size <= 4096) continue;
+      const writer = await file.createWritable({ keepExistingData: true });
+      // Behind what the pool itself writes there.
+      await writer.write({ type: 'write', position: 4096, data: 'no database'.repeat(20) });
+      await writer.close();
+    }
+  });
+  expect(await open(page, 'mailbox-e')).toBe(true);
+  expect(await all(page, 'SELECT name FROM sqlite_master')).toEqual([]);
+  await page.close();
+});
+
 it('keeps the replica in memory while another page holds the files', async () => {
   const [first, second] = [await browser.openPage(), await browser.openPage()];
   await open(first);

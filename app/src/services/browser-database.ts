@@ -10,6 +10,8 @@ import type {
 export interface BrowserDatabase {
   /** False for one in memory, which goes with the page. */
   readonly persistent: boolean;
+  /** Resolves when its file has turned out to be damaged. */
+  readonly damage: Promise<Error>;
   all(sql: string, values?: readonly unknown[]): Promise<ReplicaRow[]>;
   run(sql: string, values?: readonly unknown[]): Promise<{ readonly changes: number }>;
   /**
@@ -24,14 +26,19 @@ export interface BrowserDatabase {
   wipe(): Promise<boolean>;
 }
 
+/** As SQLite says it of a file that nothing can make good again. */
+const DAMAGED = /SQLITE_(CORRUPT|NOTADB)/;
+
 let opening: Promise<BrowserDatabase> | undefined;
+let openAnew: () => Promise<BrowserDatabase>;
 
 /**
  * To be called before anything loads the database store. The worker gets ready while the rest of the client
  * is still loading.
  */
 export function setBrowserDatabaseWorkerUrl(workerUrl: string, name = 'mailbox'): void {
-  opening = openBrowserDatabase(name, workerUrl);
+  openAnew = () => openBrowserDatabase(name, workerUrl);
+  opening = openAnew();
   // Whoever waits for it hears of the failure.
   opening.catch(() => {});
 }
@@ -42,6 +49,11 @@ export async function openReplica(): Promise<BrowserDatabase> {
   throw new Error(
     'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
   );
+}
+
+/** In place of one that was wiped. */
+export function openReplicaAnew(): Promise<BrowserDatabase> {
+  return openAnew();
 }
 
 /** Where the worker keeps the files of its replicas. */
@@ -65,10 +77,15 @@ export async function openBrowserDatabase(
   workerUrl: string,
 ): Promise<BrowserDatabase> {
   const worker = new Worker(workerUrl, { type: 'module' });
-  const ask = callsTo(worker);
+  let tellDamage = (_error: Error) => {};
+  const damage = new Promise<Error>(resolve => (tellDamage = resolve));
+  const ask = callsTo(worker, error => {
+    if (DAMAGED.test(error.message)) tellDamage(error);
+  });
   const persistent = await ask('open', { dbName });
   return {
     persistent,
+    damage,
     all: (sql, values = []) => ask('all', { sql, values }),
     run: async (sql, values = []) => ({ changes: await ask('run', { sql, values }) }),
     batch: async statements => ({ changes: await ask('batch', { statements }) }),
@@ -78,15 +95,20 @@ export async function openBrowserDatabase(
   };
 }
 
-function callsTo(worker: Worker) {
+function callsTo(worker: Worker, onError: (error: Error) => void) {
   const pending = new Map<number, PendingCall>();
   let lastId = 0;
 
   worker.addEventListener('message', ({ data: reply }: MessageEvent<ReplicaReply>) => {
     const call = pending.get(reply.id);
     pending.delete(reply.id);
-    if (reply.ok) call?.resolve(reply.result);
-    else call?.reject(new Error(reply.error));
+    if (reply.ok) {
+      call?.resolve(reply.result);
+      return;
+    }
+    const error = new Error(reply.error);
+    call?.reject(error);
+    onError(error);
   });
   worker.addEventListener('error', ({ message }) => {
     const calls = [...pending.values()];

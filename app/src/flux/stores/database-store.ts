@@ -3,6 +3,7 @@ import { isBrowser } from '../../platform/current-platform';
 import { askHost, type StatementRun } from '../../platform/host-requests';
 import { ipcBridge } from '../../platform/ipc';
 import { openReplica, type BrowserDatabase } from '../../services/browser-database';
+import { replaceWhenDamaged } from '../../services/replica/damaged-replica';
 import { ensureBrowserSchema } from '../../services/browser-schema';
 import type { Model, ModelClass } from '../models/model';
 import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
@@ -134,6 +135,7 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
 
   private async openReplica(): Promise<void> {
     const replica = await openReplica();
+    void replaceWhenDamaged(replica);
     await ensureBrowserSchema(replica);
     this._webDb = replica;
   }

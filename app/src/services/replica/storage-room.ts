@@ -1,7 +1,8 @@
 import { OnlineStatusStore } from '../../flux/stores/online-status-store';
 
 /** As the database's worker words them. Nothing that is to be stored is to blame for these. */
-const STORAGE_FAULT = /SQLITE_(FULL|IOERR|NOMEM|CANTOPEN|READONLY|BUSY)|QuotaExceeded|worker error/;
+const STORAGE_FAULT =
+  /SQLITE_(FULL|IOERR|NOMEM|CANTOPEN|READONLY|BUSY|CORRUPT|NOTADB)|QuotaExceeded|worker error/;
 
 const UNTIL_NEXT_TRY_MS = 10_000;
 
