@@ -70,13 +70,12 @@ it('stores what comes, and goes on from there after an end', async () => {
   expect(onBackfilled).toHaveBeenCalledOnce();
 });
 
-it('leaves out a line that nobody can store, and no other', async () => {
+it('leaves out an object that nobody can store, and no other', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  const bad = folder('bad', 8).replace('[{', '[null,{');
+  const bad = folder('neighbour', 8).replace('[{', '[null,{');
   const { stream } = follow([folder('one', 7) + bad + folder('two', 9)]);
   await vi.waitFor(() => expect(stream.appliedCursor()).toBe('9'), 10_000);
-  expect(folders()).toEqual(expect.arrayContaining(['one', 'two']));
-  expect(folders()).not.toContain('bad');
+  expect(folders()).toEqual(expect.arrayContaining(['one', 'neighbour', 'two']));
   expect(page.reported.map(String)).toEqual([expect.stringMatching(/mail delta at cursor 8/)]);
 });
 

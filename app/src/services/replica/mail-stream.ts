@@ -4,6 +4,7 @@ import { askService } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';
 import { applyDrovanDeltas } from './replica-writer';
 import { storeWhenPossible } from './storage-room';
+import { storePiecewise } from './store-piecewise';
 
 const BACKOFF_SECONDS = [1, 1, 2, 4, 8, 15, 30, 60, 120, 300];
 /** So that many browsers do not return at once. */
@@ -160,10 +161,12 @@ export class BrowserMailStream {
       );
       const shown = JSON.stringify(line).slice(0, SHOWN_OF_BAD_LINE);
       console.error('[mail-stream] skipping poison delta', line.cursor, error, shown);
+      // The others of its objects are as good as ever.
+      if (line.modelJSONs.length > 1) await storePiecewise([line], some => this.store(some));
     }
   }
 
-  private store(lines: readonly StreamLine[]): Promise<void> {
+  private store(lines: readonly Delta[]): Promise<void> {
     const { accountId, webDb } = this.options;
     return storeWhenPossible(accountId, () => applyDrovanDeltas(webDb, lines));
   }

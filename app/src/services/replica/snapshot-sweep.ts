@@ -38,7 +38,7 @@ export function deliveryStatements(accountId: string, lines: readonly Delta[]): 
   return lines.map(({ modelClass, modelJSONs }) => ({
     sql: `DELETE FROM _quenby_missing WHERE accountId = ? AND modelClass = ?
       AND id IN (SELECT value FROM json_each(?))`,
-    values: [accountId, modelClass, JSON.stringify(modelJSONs.map(({ id }) => id))],
+    values: [accountId, modelClass, JSON.stringify(modelJSONs.map(json => json?.id))],
   }));
 }
 

@@ -83,6 +83,17 @@ it('begins anew when the service has forgotten how far it was', async () => {
   expect(asked).toEqual(['snapshot?after=old', 'head', 'snapshot']);
 });
 
+it('leaves out an object that nobody can store, and no other', async () => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const faulty = { ...threads(), modelJSONs: [...threads('1').modelJSONs, null] };
+  answers = { snapshot: [faulty, threads('2', '3'), progress('3'), end('45')] };
+  expect(await read()).toBe('45');
+  expect(stored()).toEqual(['1', '2', '3']);
+  expect(await marker()).toBe('3');
+  expect(log).toHaveBeenCalledOnce();
+  log.mockRestore();
+});
+
 it('does not take an empty answer for an empty mailbox', async () => {
   answers = { snapshot: [end('45')] };
   expect(await read()).toBeNull();

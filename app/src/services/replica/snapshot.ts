@@ -1,4 +1,5 @@
 /** Fills an account's part of the replica with its mail as it is on the hosted service now. */
+import type { Statement } from '../../flux/models/database-rows';
 import type { Delta } from '../../flux/stores/database-change-record';
 import type { BrowserDatabase } from '../browser-database';
 import { askService, mailPath } from '../hosted-service/ask-service';
@@ -9,6 +10,7 @@ import { noteStatement, readNote, removalOf, removeNote } from './replica-notes'
 import { applyDrovanDeltas } from './replica-writer';
 import { beginSweep, deliveryStatements, endStatement } from './snapshot-sweep';
 import { storeWhenPossible } from './storage-room';
+import { storePiecewise } from './store-piecewise';
 import { writeInTurn } from './write-queue';
 
 /** Stored at once. No more is read before that: the mailbox would wait in memory. */
@@ -152,8 +154,16 @@ async function readAnswer(
     batch = new Batch();
     const alongside = deliveryStatements(accountId, lines);
     if (reached !== undefined) alongside.push(noteStatement(markerKey(accountId), reached));
-    const store = () => applyDrovanDeltas(webDb, lines, { deferSearchIndex: true, alongside });
-    await storeWhenPossible(accountId, store);
+    const store = (some: readonly Delta[], also: readonly Statement[] = []) =>
+      storeWhenPossible(accountId, () =>
+        applyDrovanDeltas(webDb, some, { deferSearchIndex: true, alongside: also }),
+      );
+    try {
+      await store(lines, alongside);
+    } catch {
+      await storePiecewise(lines, store);
+      await store([], alongside);
+    }
     if (hasThreads || !lines.some(({ modelClass }) => modelClass === 'Thread')) return;
     hasThreads = true;
     onReady?.();
