@@ -16,7 +16,9 @@ type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>
 
 /** The last save of each draft, by Message-ID, as the id of its task. */
 const lastSaves = new Map<string, string>();
-/** Drafts that the service could not be told of. */
+/** Drafts of which the service may not have the last save. */
+const undelivered = new Set<string>();
+/** Those among them that it could not be told of. */
 const waiting = new Set<string>();
 const sent = new Set<string>();
 
@@ -26,6 +28,7 @@ const keyOf = ({ accountId, headerMessageId }: Omit<DraftSave, 'id'>) =>
 
 export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
   lastSaves.set(save.headerMessageId, save.id);
+  undelivered.add(save.headerMessageId);
   await writeNote(webDb, keyOf(save), save.id);
 }
 
@@ -39,9 +42,18 @@ export function noteFailure({ headerMessageId }: DraftSave): void {
 }
 
 export async function noteDelivery(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
-  if (!isLastSave(save)) return;
-  waiting.delete(save.headerMessageId);
-  await removeNote(webDb, keyOf(save));
+  if (isLastSave(save)) await forgetSaves(webDb, save);
+}
+
+/** For a draft that the service has now, or that the person no longer wants. */
+export async function forgetSaves(
+  webDb: BrowserDatabase,
+  draft: Omit<DraftSave, 'id'>,
+): Promise<void> {
+  lastSaves.delete(draft.headerMessageId);
+  undelivered.delete(draft.headerMessageId);
+  waiting.delete(draft.headerMessageId);
+  await removeNote(webDb, keyOf(draft));
 }
 
 /** The Message-IDs of drafts that have never reached the service as they are now. */
@@ -60,7 +72,10 @@ export async function rememberUndelivered(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<void> {
-  for (const id of await undeliveredDrafts(webDb, accountId)) waiting.add(id);
+  for (const id of await undeliveredDrafts(webDb, accountId)) {
+    undelivered.add(id);
+    waiting.add(id);
+  }
 }
 
 /** Saves of drafts whose last one got lost on its way. */
@@ -78,18 +93,22 @@ export async function savesToRepeat(
       draft: true,
     }).include(Message.attributes.body);
     if (draft) saves.push(new SyncbackDraftTask({ draft }));
-    else await removeNote(webDb, keyOf({ accountId, headerMessageId }));
+    else await forgetSaves(webDb, { accountId, headerMessageId });
   }
   return saves;
 }
 
-/** The service's own lines, without drafts that are newer here. */
+/**
+ * The service's own lines, without drafts that are newer here. Somebody who deletes a draft elsewhere does
+ * not know what has been written here since: it stays, and is delivered.
+ */
 export function withoutOlderDrafts(line: Delta): Delta {
-  if (waiting.size === 0 || line.modelClass !== 'Message') return line;
-  const isOlder = ({ id, hMsgId, draft }: ModelJSON) =>
-    line.type === 'unpersist'
-      ? waiting.has(String(id).replace(/^draft-/, ''))
-      : draft === true && waiting.has(hMsgId as string);
+  if (undelivered.size === 0 || line.modelClass !== 'Message') return line;
+  const isOlder = ({ id, hMsgId, draft }: ModelJSON) => {
+    if (line.type !== 'unpersist') return draft === true && waiting.has(hMsgId as string);
+    const isDeleted = draft === true && undelivered.has(hMsgId as string);
+    return isDeleted || waiting.has(String(id).replace(/^draft-/, ''));
+  };
   return { ...line, modelJSONs: line.modelJSONs.filter(json => !isOlder(json)) };
 }
 

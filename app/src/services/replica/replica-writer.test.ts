@@ -195,6 +195,23 @@ it('keeps what was written here against older news, until it is delivered', asyn
   expect(subjects()).toEqual(['third']);
 });
 
+it('keeps a draft that was deleted elsewhere while it was changed here', async () => {
+  const draft = message('engine', '', { draft: true, hMsgId: 'e@example.org', body: 'new' });
+  const { id, aid, hMsgId } = { ...draft, aid: 'a' };
+  const deletion = line('unpersist', 'Message', { id, aid, hMsgId, draft: true, __cls: 'Message' });
+  const save = { id: 'save', accountId: 'a', headerMessageId: 'e@example.org' };
+  await writer.applyDraft(replica, draft);
+  await drafts.noteSave(replica, save);
+  await apply(deletion);
+  // Only now it turns out that the save got lost.
+  drafts.noteFailure(save);
+  await apply(deletion);
+  expect(rows('SELECT id FROM Message')).toEqual(['engine']);
+  await drafts.noteDelivery(replica, save);
+  await apply(deletion);
+  expect(rows('SELECT id FROM Message')).toEqual([]);
+});
+
 it('shows no draft whose message has been sent', async () => {
   const draft = message('d', '', { draft: true, hMsgId: 'd@example.org' });
   await writer.applyDraft(replica, draft);

@@ -1,4 +1,4 @@
-import { removeDraftFromReplica, writeDraftToReplica } from '../../../services/browser-drafts';
+import { forgetDraft, writeDraftToReplica } from '../../../services/browser-drafts';
 import { Message } from '../../models/message';
 import { DatabaseChangeRecord } from '../database-change-record';
 import { DatabaseStore } from '../database-store';
@@ -23,7 +23,7 @@ export async function hideInBrowser(
   draft: Pick<Message, 'id' | 'accountId' | 'headerMessageId'>,
 ): Promise<void> {
   const { id, accountId, headerMessageId } = draft;
-  await removeDraftFromReplica(id).catch(() => {});
+  await forgetDraft(draft).catch(() => {});
   tellOfChange('unpersist', new Message({ id, accountId, headerMessageId, draft: true }));
 }
 
