@@ -11,5 +11,5 @@ it('lets a page read what somebody has dropped on it, and nothing else', async (
   expect(path).toMatch(/\/a\.txt$/);
   expect(await filesBridge.readText(path)).toBe('Hello');
   await expect(filesBridge.readText('/etc/passwd')).rejects.toMatchObject({ code: 'ENOENT' });
-  expect(() => filesBridge.write(path, 'x')).toThrow('write does not exist in the browser');
+  expect(() => filesBridge.remove(path)).toThrow('remove does not exist in the browser');
 });

@@ -1,6 +1,6 @@
 /** Messages as they were sent, for the browser build: there the hosted service has them. */
 import type { Message } from '../flux/models/message';
-import { browserDownload } from './browser-download';
+import { browserDownload } from '../platform/browser-download';
 import { buildEmlFromMessage, defaultEmlFilename } from './eml-utils';
 import { askService, mailPath } from './hosted-service/ask-service';
 import { storedIdentity } from './hosted-service/stored-identity';

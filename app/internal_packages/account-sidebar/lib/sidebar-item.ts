@@ -5,6 +5,7 @@ import {
   CategoryStore,
   FocusedPerspectiveStore,
   MailboxPerspective,
+  Platform,
   type Category,
 } from 'quenby-exports';
 import { CollapsedKeys } from './collapsed-keys';
@@ -75,7 +76,8 @@ export function forCategories(
   return forPerspective(idForCategories(categories), MailboxPerspective.forCategories(categories), {
     deletable: true,
     editable: true,
-    exportable: !EXCLUDED_EXPORT_ROLES.includes(first!.role),
+    // The sync engine writes the files, and the browser's runs on another computer.
+    exportable: !Platform.isBrowser() && !EXCLUDED_EXPORT_ROLES.includes(first!.role),
     ...options,
     contextMenuLabel: type.charAt(0).toUpperCase() + type.slice(1),
   });

@@ -27,6 +27,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/label')),
   ...(await import('../../../src/mailbox-perspective')),
   ...(await import('../../../src/intl')),
+  Platform: await import('../../../src/platform'),
   ExtensionRegistry: await import('../../../src/registries/extension-registry'),
 }));
 

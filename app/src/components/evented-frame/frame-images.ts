@@ -1,3 +1,4 @@
+import { filesBridge } from '../../platform/files-bridge';
 import { askHost } from '../../platform/host-requests';
 import { fetchFromAnywhere } from '../../platform/http-client';
 import { ipcBridge } from '../../platform/ipc';
@@ -13,7 +14,7 @@ export function saveImage(address: string): Promise<void> {
   return AppEnv.showSaveDialog({ defaultPath }, async target => {
     const picture = target && (await loaded(address));
     if (!picture) return;
-    await askHost('files:write', target, new Uint8Array(await picture.arrayBuffer()));
+    await filesBridge.write(target, new Uint8Array(await picture.arrayBuffer()));
     shellBridge.showItemInFolder(target);
   });
 }

@@ -210,9 +210,9 @@ export class BrowserAppEnv extends RememberingWindow {
     chooseFiles(properties?.includes('multiSelections') ?? false, callback);
   }
 
-  /** The browser decides where files are saved. */
-  showSaveDialog(_options: SaveDialogOptions, callback: (path?: string) => void): void {
-    callback();
+  /** The browser decides where files are saved, and asks by itself if the person wants it to. */
+  showSaveDialog({ defaultPath }: SaveDialogOptions, callback: (path?: string) => void): void {
+    callback(defaultPath || 'download');
   }
 
   private saveSoon(): void {

@@ -1,6 +1,6 @@
 import { rootURLForServer } from '../../../config/service-root';
 import { hub } from '../../../global/hub';
-import { browserDownload } from '../../../services/browser-download';
+import { browserDownload } from '../../../platform/browser-download';
 import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
 import type { File } from '../../models/file';
