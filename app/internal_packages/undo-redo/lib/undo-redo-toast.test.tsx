@@ -63,6 +63,9 @@ const show = (block: Block | null) => act(() => store.show(block));
 const pass = (time: number) => act(() => vi.advanceTimersByTimeAsync(time));
 const block = (description: string): Block => ({ description, tasks: [{}, {}] });
 const content = () => document.querySelector('.content')!;
+// React makes its own events of entering and leaving.
+const point = (type: string) =>
+  act(() => void content().dispatchEvent(new MouseEvent(type, { bubbles: true })));
 
 it('names the latest change for three seconds', async () => {
   show(block('Archived'));
@@ -82,9 +85,6 @@ it('goes at once when the change is undone', () => {
 
 it('stays while the pointer is on it', async () => {
   show(block('Archived'));
-  // React makes its own events of entering and leaving.
-  const point = (type: string) =>
-    act(() => void content().dispatchEvent(new MouseEvent(type, { bubbles: true })));
   point('mouseover');
   await pass(10_000);
   expect(text()).toContain('Archived');
@@ -92,6 +92,14 @@ it('stays while the pointer is on it', async () => {
   await pass(2900);
   expect(text()).toContain('Archived');
   await pass(200);
+  expect(text()).toBe('');
+});
+
+it('does not offer to take back a message that has gone, wherever the pointer is', async () => {
+  const value = { expiration: 1_000_000_005, isUndoSend: true };
+  show({ description: '', tasks: [new SyncbackMetadataTask('draft', value)] });
+  point('mouseover');
+  await pass(5100);
   expect(text()).toBe('');
 });
 

@@ -43,7 +43,8 @@ export function UndoRedoToast() {
           key={key}
           role="status"
           className={isLeaving ? 'content leaving' : 'content'}
-          onMouseEnter={hold}
+          // Held longer than a message can be taken back, it would promise too much.
+          onMouseEnter={isUndoSend(shown) ? undefined : hold}
           onMouseLeave={() => hideLater(block)}
         >
           {isUndoSend(shown) ? (
