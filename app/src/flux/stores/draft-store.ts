@@ -165,10 +165,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** The open conversation shows the draft for a moment longer: its composer would flash up. */
   private delivered(headerMessageId: string): void {
-    const isShown = () =>
-      MessageStore.items().some(
-        message => message.draft && message.headerMessageId === headerMessageId,
-      );
+    const isShown = () => isInOpenConversation(headerMessageId);
     if (!isShown()) {
       this.sendingEnded(headerMessageId);
       return;
@@ -193,6 +190,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
     } else if (schedule.isUndoSend) {
       this.sendingEnded(headerMessageId);
+      // Its composer has gone from the page, and whoever takes a message back wants to change it.
+      if (isBrowser() && !isInOpenConversation(headerMessageId)) {
+        void this.composePopoutDraft(headerMessageId);
+      }
     }
   }
 
@@ -289,6 +290,12 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 }
 
 export const DraftStore = new DraftStoreClass();
+
+function isInOpenConversation(headerMessageId: string): boolean {
+  return MessageStore.items().some(
+    message => message.draft && message.headerMessageId === headerMessageId,
+  );
+}
 
 /** A draft that has just moved to another account gets its id there with the save that is under way. */
 async function idAfterSave(
