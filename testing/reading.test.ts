@@ -1,3 +1,8 @@
+import { readFile } from 'node:fs/promises';
+import { createServer, type Server } from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { dirname, join } from 'node:path';
+import { text } from 'node:stream/consumers';
 import type { FrameLocator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
@@ -32,6 +37,7 @@ const INVITATION = [
 
 let running: ClientWithMail;
 let page: Page;
+let list: MailingList;
 
 beforeAll(async () => {
   let minute = 0;
@@ -42,7 +48,8 @@ beforeAll(async () => {
     });
   const references = ['lunch-1@example.org'];
   running = await startClientWithMail({
-    fill(server, email) {
+    async fill(server, email) {
+      list = await MailingList.start(server.certificateFile);
       const seen = { flags: ['\\Seen'] } as const;
       const deliver = (message: Buffer) => server.deliver(email, message, undefined, seen);
       deliver(letter('lunch-1', 'Lunch', { html: '<p>Shall we have lunch?</p>' }));
@@ -63,12 +70,24 @@ beforeAll(async () => {
           files: [{ name: 'invite.ics', type: 'text/calendar', content: Buffer.from(INVITATION) }],
         }),
       );
+      deliver(
+        letter('news', 'Seeds of the month', {
+          html: '<p>Beans</p>',
+          headers: {
+            'List-Unsubscribe': `<mailto:leave@example.org>, <${list.address}>`,
+            'List-Unsubscribe-Post': 'List-Unsubscribe=One-Click',
+          },
+        }),
+      );
       deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
     },
   });
   page = running.page;
 }, 120_000);
-afterAll(() => running?.stop());
+afterAll(async () => {
+  await running?.stop();
+  list?.stop();
+});
 
 async function open(subject: string): Promise<FrameLocator> {
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
@@ -236,3 +255,52 @@ it('shows what one is invited to, and answers the organizer', async () => {
   ]);
   expect(subjects).toEqual([['ann@example.org', 'Accepted: Garden planning']]);
 });
+
+it('leaves a mailing list by asking for that and nothing else, and tells when it fails', async () => {
+  await open('Seeds of the month');
+  const header = page.locator('.unsubscribe-header');
+  await header.getByText('Unsubscribe').click();
+  await header.getByText('Unsubscribe failed').waitFor();
+  await header.getByText('Try again').click();
+  list.status = 200;
+  await header.getByText('Unsubscribe').click();
+  await header.getByText('Unsubscribed').waitFor();
+  const asked =
+    'POST /leave?who=a%26b application/x-www-form-urlencoded List-Unsubscribe=One-Click';
+  expect(list.requests).toEqual([asked, asked]);
+});
+
+/** Where one leaves a list: a server that tells all that it is asked. */
+class MailingList {
+  readonly requests: string[] = [];
+  status = 500;
+
+  private constructor(private readonly server: Server) {}
+
+  static async start(certificateFile: string): Promise<MailingList> {
+    const [cert, key] = await Promise.all([
+      readFile(certificateFile),
+      readFile(join(dirname(certificateFile), 'key.pem')),
+    ]);
+    const list: MailingList = new MailingList(
+      createServer({ cert, key }, async (request, response) => {
+        const { method, url, headers } = request;
+        const secrets = [headers.cookie, headers.referer, headers.authorization];
+        const parts = [method, url, headers['content-type'], ...secrets, await text(request)];
+        list.requests.push(parts.filter(Boolean).join(' '));
+        response.writeHead(list.status).end();
+      }),
+    );
+    await new Promise<void>(resolve => list.server.listen(0, '127.0.0.1', resolve));
+    return list;
+  }
+
+  get address(): string {
+    return `https://localhost:${(this.server.address() as AddressInfo).port}/leave?who=a%26b`;
+  }
+
+  stop(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+}
