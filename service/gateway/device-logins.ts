@@ -6,6 +6,11 @@ import type { LineSocket } from './line-socket';
 const AFTER_WRONG_PASSWORD = 300;
 const BETWEEN_LOOKS = 10_000;
 
+export interface Login {
+  readonly username: string;
+  readonly password: string;
+}
+
 /** Who has come in through the gateway, and whether they may stay. */
 export class DeviceLogins {
   private readonly wrong = new WrongPasswords(20, 10);
@@ -15,8 +20,12 @@ export class DeviceLogins {
   constructor(private readonly service: Service) {}
 
   /** undefined when the password is not right, which is told after a while. */
-  async signIn(emailAddress: string, password: string): Promise<DevicePassword | undefined> {
-    const key = emailAddress.trim().toLowerCase();
+  async signIn(
+    connection: LineSocket,
+    { username: emailAddress, password }: Login,
+  ): Promise<DevicePassword | undefined> {
+    // Strangers could otherwise shut out the person's own computers.
+    const key = `${emailAddress.trim().toLowerCase()} ${connection.address}`;
     const isAllowed = !this.wrong.areTooMany(key);
     const found = isAllowed ? this.service.devicePasswords.find(emailAddress, password) : undefined;
     if (found) return found;

@@ -1,14 +1,9 @@
 import type { Service } from '../service';
-import type { DeviceLogins } from './device-logins';
+import type { DeviceLogins, Login } from './device-logins';
 import { BrokenTalk, type LineSocket } from './line-socket';
 import { openImap, upstreamOf } from './upstream';
 
 const CAPABILITIES = 'IMAP4rev1 SASL-IR AUTH=PLAIN ID';
-
-interface Login {
-  readonly username: string;
-  readonly password: string;
-}
 
 /** Lets a computer in with its own password, and then passes on what it and the mail server say. */
 export async function serveImap(
@@ -47,7 +42,7 @@ export async function serveImap(
       answer('BAD Please sign in first');
       continue;
     }
-    const device = await logins.signIn(login.username, login.password);
+    const device = await logins.signIn(client, login);
     if (!device) {
       answer('NO [AUTHENTICATIONFAILED] The address or the password is not right');
       continue;

@@ -23,7 +23,11 @@ export class BrokenTalk extends Error {}
 export class LineSocket {
   private received = Buffer.alloc(0);
 
+  /** From where it comes. */
+  readonly address: string;
+
   constructor(private socket: Socket) {
+    this.address = socket.remoteAddress ?? '';
     socket.on('error', () => undefined);
     socket.setTimeout(PATIENCE, () => socket.destroy());
   }

@@ -48,7 +48,7 @@ export async function serveSieve(
     }
     if (initial === undefined) client.write('""\r\n');
     const login = plainLogin(initial ?? (await readCommand(client))[0] ?? '');
-    const device = login && (await logins.signIn(login.username, login.password));
+    const device = login && (await logins.signIn(client, login));
     if (!device) {
       client.write('NO "The address or the password is not right"\r\n');
       continue;

@@ -34,7 +34,7 @@ export async function serveSmtp(
         continue;
     }
     const login = await readLogin(client, mechanism, initial);
-    const device = login && (await logins.signIn(login.username, login.password));
+    const device = login && (await logins.signIn(client, login));
     if (!device) {
       answer('535 The address or the password is not right');
       continue;
