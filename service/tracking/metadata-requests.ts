@@ -48,7 +48,11 @@ export async function streamMetadata(exchange: PersonExchange): Promise<void> {
   service.told.listeners.add(listener);
   const forgetEnd = service.sessions.onEnd(session.id, () => response.end());
   const signs = setInterval(() => {
-    if (!service.sessions.has(session.id)) response.end();
+    // The right to a mailbox can go while somebody listens.
+    const isAllowed =
+      service.sessions.has(session.id) &&
+      (owner !== '' || service.mailboxes.ofPerson(session.personId, accountId));
+    if (!isAllowed) response.end();
     else if (!response.writableNeedDrain) response.write('\n');
   }, BETWEEN_SIGNS_OF_LIFE);
   response.on('close', () => {

@@ -1,5 +1,7 @@
+import { existsSync } from 'node:fs';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { placesOf } from '../../app/src/config/service-places';
 import { clientDraft, person } from '../../testing/client-draft';
@@ -104,3 +106,14 @@ it('counts for mail that a desktop sends from an account of its own', async () =
     await removeEngineProgram();
   }
 }, 60_000);
+
+it('leads on from mail of a mailbox that is gone, and brings nothing of it back', async () => {
+  const folder = join(bed.dataFolder, 'mail', await bed.mailboxOf(bed.ann));
+  await bed.run(['mailbox', 'ann@example.org', '--not-for', 'ann@example.org'], '');
+  await bed.stop();
+  await bed.start();
+  await expect.poll(() => existsSync(folder)).toBe(false);
+  expect((await follow(`/link/${LINK}/0`)).status).toBe(302);
+  await new Promise(resolve => setTimeout(resolve, 4000));
+  expect(existsSync(folder)).toBe(false);
+}, 30_000);

@@ -95,6 +95,11 @@ export class Tracking {
   /** Writes on our own copies what has been counted, as soon as they are there. */
   private report(): void {
     for (const told of this.service.told.owed()) {
+      // Links in sent mail go on working; there is no message left to write on.
+      if (!this.service.mailboxes.get(told.accountId)) {
+        this.service.told.notePaid(told);
+        continue;
+      }
       const engine = this.service.engines.of(told.accountId);
       const message = engine.database
         .messagesNamed<MessageJSON>(told.headerMessageId ?? '')
