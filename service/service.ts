@@ -55,7 +55,7 @@ export class Service {
     const secrets = new SecretBox(this.folder.passwordKey());
     this.secondFactors = new SecondFactors(this.database, secrets);
     this.sessions = new Sessions(this.database);
-    this.portal = new PortalVisits(this.database);
+    this.portal = new PortalVisits(this.database, settings.site);
     this.codes = new SignInCodes(this.database, this.sessions);
     this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, secrets);

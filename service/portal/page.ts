@@ -44,8 +44,8 @@ li { display: flex; align-items: center; justify-content: space-between; gap: 1r
   border-top: 1px solid var(--line) }
 li small { display: block }
 a { color: var(--accent) }
-nav { display: flex; gap: 1.25rem; margin-top: 2rem }
-button.link { padding: 0; color: var(--accent); font-weight: 400; text-decoration: underline; border: 0 }
+nav { display: flex; flex-wrap: wrap; gap: .5rem 1.25rem; margin-top: 2rem }
+button.link { white-space: nowrap; padding: 0; color: var(--accent); font-weight: 400; text-decoration: underline; border: 0 }
 `;
 
 /** Its policy names exactly this text. */

@@ -25,13 +25,17 @@ export interface SignedIn extends Visitor {
 }
 
 export class PortalVisits {
-  constructor(private readonly database: ServiceDatabase) {}
+  /** @param site where people reach these pages */
+  constructor(
+    private readonly database: ServiceDatabase,
+    private readonly site: string,
+  ) {}
 
   /** Recognises the browser, or makes its acquaintance. */
   of(request: IncomingMessage, response: ServerResponse): Visitor {
     const known = cookieOf(request);
     const secret = known ?? newToken();
-    if (known === undefined) setCookie(response, secret);
+    if (known === undefined) this.setCookie(response, secret);
     const visit = this.database.get<{ personId: string }>(
       'SELECT personId FROM PortalVisit WHERE id = ? AND endsAt > ?',
       tokenHash(secret),
@@ -50,7 +54,7 @@ export class PortalVisits {
       personId,
       Date.now() + HOURS * 3_600_000,
     );
-    setCookie(response, secret);
+    this.setCookie(response, secret);
   }
 
   signOut(request: IncomingMessage): void {
@@ -59,6 +63,13 @@ export class PortalVisits {
 
   endAll(personId: string): void {
     this.database.run('DELETE FROM PortalVisit WHERE personId = ?', personId);
+  }
+
+  private setCookie(response: ServerResponse, secret: string): void {
+    const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${HOURS * 3600}; HttpOnly; SameSite=Lax`;
+    // Whoever types the address without https:// must not show it to everybody on the way.
+    const isPublic = this.site.startsWith('https:');
+    response.setHeader('Set-Cookie', isPublic ? `${cookie}; Secure` : cookie);
   }
 }
 
@@ -70,9 +81,4 @@ export function isOwnForm(visitor: Visitor, form: URLSearchParams): boolean {
 function cookieOf({ headers }: IncomingMessage): string | undefined {
   const cookies = (headers.cookie ?? '').split(';').map(cookie => cookie.trim().split('='));
   return cookies.find(([name]) => name === COOKIE)?.[1] || undefined;
-}
-
-function setCookie(response: ServerResponse, secret: string): void {
-  const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${HOURS * 3600}; HttpOnly; SameSite=Lax`;
-  response.setHeader('Set-Cookie', cookie);
 }

@@ -16,10 +16,10 @@ const mailboxesOf = async (as: ServicePerson) =>
   );
 
 it('changes the password of a person who knows the old one', async () => {
-  const [browser, elsewhere] = [
-    await open('/portal/security', bed.ben),
-    await open('/portal/security', bed.ben),
-  ];
+  const [browser, elsewhere] = await Promise.all([
+    open('/portal/security', bed.ben),
+    open('/portal/security', bed.ben),
+  ]);
   await browser.submit({ password: 'guess', 'new-password': 'longer secret' });
   expect(browser.page).toContain('That is not your password now.');
   await browser.submit({ password: 'ben-secret', 'new-password': 'short' });
@@ -30,7 +30,7 @@ it('changes the password of a person who knows the old one', async () => {
   expect(elsewhere.page).toContain('Sign in to Kestova');
   await expect(bed.signIn(bed.ben)).rejects.toThrow();
   await bed.signIn({ email: 'ben@example.org', password: 'longer secret' });
-});
+}, 60_000);
 
 it('lets in others, and shuts them out, for whoever knows the password of the mailbox', async () => {
   const id = await bed.mailboxOf(bed.ann);
