@@ -43,6 +43,8 @@ export class SpikeSite {
   address!: string;
   /** Lets the connection break off after the first part of a snapshot. */
   cutsSnapshots = false;
+  /** The query of each request for a snapshot: from where it shall go on. */
+  readonly snapshotQueries: string[] = [];
   private folder!: string;
   private server!: Server;
 
@@ -85,6 +87,7 @@ export class SpikeSite {
     if (pathname === '/realmail.ndjson') return send(response, this.mail('snapshot', signal));
     const [, path] = pathname.split(`/mail/${RELAYED_ACCOUNT}/`);
     if (path === 'streaming') return send(response, this.wholeStream(signal));
+    if (path === 'snapshot') this.snapshotQueries.push(search);
     if (path === 'snapshot' && this.cutsSnapshots) return this.sendFirstPart(response, signal);
     if (path) return send(response, this.mail(path + search, signal));
 

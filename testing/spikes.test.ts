@@ -105,8 +105,10 @@ it('goes on with a mailbox whose transfer was cut, and finds new mail in it', as
   expect(cut, cut.log).toMatchObject({ ...unfinished, unfinishedBefore: false });
 
   site.cutsSnapshots = false;
+  site.snapshotQueries.length = 0;
   await page.reload();
   const whole = await verdictOf(page, '__result');
+  expect(site.snapshotQueries).toEqual([expect.stringMatching(/^\?after=./)]);
   expect(whole, whole.log).toMatchObject({
     ...{ complete: true, unfinishedBefore: true, unfinishedAfter: false },
     ...{ liveOk: true, bodyLanded: true, bodyReadBack: true },

@@ -8,12 +8,14 @@ import { fileURLToPath } from 'node:url';
 import { bundleForPages } from './page-scripts.mjs';
 import { spikeHtml } from './spike-html.mjs';
 
+const storePage = {
+  heading: 'the real DatabaseStore, in a browser',
+  hint: 'Runs the store through which the whole client asks, as it is on the desktop, against the SQLite worker on the private file system. A PASS means that the store works in a browser.',
+};
+
 /** By the file name of each page. */
 const pages = {
-  dbstore: {
-    heading: 'the real DatabaseStore, in a browser',
-    hint: 'Runs the store through which the whole client asks, as it is on the desktop, against the SQLite worker on the private file system. A PASS means that the store works in a browser.',
-  },
+  dbstore: storePage,
   appenv: {
     heading: 'the browser AppEnv',
     hint: 'Builds the environment of the browser client, with settings that are kept in local storage, and the real store. Reload the page to see that the settings are still there.',
@@ -46,11 +48,7 @@ const pages = {
     heading: 'live delta loop',
     hint: 'Follows the changes that the hosted service tells of, writes them into the replica, tells it of one more, and watches that one come back.',
   },
-  bootstrap: {
-    title: 'Quenby — replica bootstrap',
-    heading: 'replica bootstrap',
-    hint: 'Fills the replica from a snapshot of a mailbox. Cut the transfer and reload the page: it goes on where it was.',
-  },
+  bootstrap: { ...storePage, title: 'Quenby — replica bootstrap' },
 };
 
 export async function buildSpikePages(site, { isStaging, buildId }) {
