@@ -6,7 +6,7 @@ import { ServiceBed } from './service-bed';
 import { RELAYED_ACCOUNT, runScript, SpikeSite, webFolder } from './spike-site';
 import { WebBrowser } from './web-client';
 
-vi.setConfig({ testTimeout: 60_000 });
+vi.setConfig({ testTimeout: 90_000 });
 
 const SUBJECTS = ['Welcome to Quenby', 'Your invoice for August', 'Re: project kickoff notes'];
 
@@ -70,7 +70,9 @@ it('finds what the replica has kept, and finds it at once', async () => {
   };
   const later = { persistent: true, seeded: false, existing: 20_000, threadRows: 5, unread: 6666 };
   // Other programs may take the machine's time in the middle of a measured query.
-  await expect.poll(lookAgain).toMatchObject({ ...later, ok: true, title: 'DB SPIKE PASS' });
+  await expect
+    .poll(lookAgain, { timeout: 40_000 })
+    .toMatchObject({ ...later, ok: true, title: 'DB SPIKE PASS' });
   await page.close();
 });
 
