@@ -32,6 +32,11 @@ export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise
   await writeNote(webDb, keyOf(save), save.id);
 }
 
+/** Whether the service may lack what was written last. */
+export function isUndelivered(headerMessageId: string | null): boolean {
+  return headerMessageId !== null && undelivered.has(headerMessageId);
+}
+
 /** An older save that came after it would take back what was written since. */
 export function isLastSave({ headerMessageId, id }: DraftSave): boolean {
   return lastSaves.get(headerMessageId) === id;

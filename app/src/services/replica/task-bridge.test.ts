@@ -11,7 +11,8 @@ let page: PageInProcess;
 let database: ModelDatabase;
 let Actions: typeof import('../../flux/actions').Actions;
 let tasks: typeof import('../../flux/tasks/change-starred-task') &
-  typeof import('../../flux/tasks/syncback-draft-task');
+  typeof import('../../flux/tasks/syncback-draft-task') &
+  typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
 const told: DatabaseChangeRecord[] = [];
 
@@ -42,7 +43,9 @@ beforeAll(async () => {
   tasks = {
     ...(await import('../../flux/tasks/change-starred-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
+    ...(await import('../../flux/tasks/syncback-metadata-task')),
   };
+  DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   drafts = await import('./local-drafts');
@@ -117,6 +120,34 @@ it('keeps a draft for later without a word, and never brings an older text after
   await seconds(1);
   expect(texts().at(-1)).toBe('third');
   expect(await drafts.undeliveredDrafts(replicaIn(database), 'a/b')).toEqual([]);
+});
+
+it('sends a message that was sent offline once, and none that was taken back there', async () => {
+  const draft = (id: string) =>
+    new Message({ id, accountId: 'a/b', headerMessageId: `${id}@x`, draft: true, body: id });
+  const send = async (model: Message) => {
+    const value = { expiration: Date.now() + 5000, isUndoSend: true };
+    model.directlyAttachMetadata('send-later', value);
+    database.persist(model);
+    const undoValue = { expiration: null, isUndoSend: true };
+    const schedule = { model, pluginId: 'send-later', value, undoValue };
+    const task = tasks.SyncbackMetadataTask.forSaving(schedule);
+    Actions.queueTasks([new tasks.SyncbackDraftTask({ draft: model }), task]);
+    await seconds(1);
+    return task;
+  };
+  answers = Array(40).fill(0);
+  await send(draft('sent'));
+  Actions.queueTask((await send(draft('recalled'))).createUndoTask());
+  await seconds(30);
+  expect(page.dialogs).toEqual([]);
+
+  const saves = await drafts.savesToRepeat(replicaIn(database), 'a/b');
+  const schedules = saves.map(({ draft: saved }) => [
+    saved.id,
+    Boolean(saved.metadataForPluginId('send-later')!.expiration),
+  ]);
+  expect(Object.fromEntries(schedules)).toEqual({ sent: true, recalled: false });
 });
 
 it('lets the page go only when everything has been handed over', async () => {

@@ -9,13 +9,15 @@ import { DatabaseStore } from '../../flux/stores/database-store';
 import { TaskQueue } from '../../flux/stores/task-queue';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
+import { SyncbackMetadataTask } from '../../flux/tasks/syncback-metadata-task';
 import { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import { askService, mailPath } from '../hosted-service/ask-service';
 import { storedIdentity } from '../hosted-service/stored-identity';
-import { isLastSave, noteDelivery, noteFailure, noteSave } from './local-drafts';
+import { isLastSave, isUndelivered, noteDelivery, noteFailure, noteSave } from './local-drafts';
+import { applyDraft } from './replica-writer';
 
 const MOST_ATTEMPTS = 4;
 const BETWEEN_ATTEMPTS_MS = 1500;
@@ -71,6 +73,7 @@ function queue(task: Task): void {
   if (!task.accountId) throw new Error('queueTask: Task must have an accountId');
   task.willBeQueued();
   task.status = Task.Status.Local;
+  if (task instanceof SyncbackMetadataTask) void takeBackSchedule(task);
   if (task instanceof SyncbackDraftTask) void saveDraft(task);
   else deliver(task.accountId, messageFor(task)).catch(error => reportUndelivered(task, error));
 }
@@ -94,6 +97,24 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
   }
+}
+
+/**
+ * A draft that the service does not have yet brings its schedule along. Without this it would leave as soon
+ * as the service is there again, although the person has taken it back.
+ */
+async function takeBackSchedule(task: SyncbackMetadataTask): Promise<void> {
+  const { accountId, modelHeaderMessageId: headerMessageId, pluginId, value } = task;
+  if (value?.expiration || !headerMessageId || !isUndelivered(headerMessageId)) return;
+  const draft = await DatabaseStore.findBy(Message, {
+    accountId,
+    headerMessageId,
+    draft: true,
+  }).include(Message.attributes.body);
+  if (!draft) return;
+  draft.directlyAttachMetadata(pluginId, value);
+  queue(new SyncbackDraftTask({ draft }));
+  await applyDraft(DatabaseStore._webDb!, draft.toJSON());
 }
 
 /** Whoever has saved it waits for the end of the task. */
@@ -173,6 +194,8 @@ async function post(accountId: string, body: string, keepalive: boolean) {
 
 function reportUndelivered(task: Task, error: unknown): void {
   console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+  // It comes with the draft. Told of a failure, the person would send the message a second time.
+  if (task instanceof SyncbackMetadataTask && isUndelivered(task.modelHeaderMessageId)) return;
   void showAgain(task);
   try {
     task.onError({ key: 'send-failed', debuginfo: localized('Could not reach the mail server.') });
