@@ -42,6 +42,8 @@ export class AccountStream {
   /** Resolves when the service has been asked. */
   async start(): Promise<void> {
     const { webDb, accountId } = this;
+    // An open request falls silent without a word, which takes long to notice.
+    addEventListener('offline', () => this.tellConnection(false));
     const [cursor, after] = await Promise.all([
       readNote(webDb, cursorKey(accountId)),
       unfinishedBootstrap(webDb, accountId),
@@ -123,8 +125,6 @@ export class AccountStream {
 
   private follow(startCursor: string): void {
     const { webDb, accountId } = this;
-    const tell = (connectionError: boolean) =>
-      OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError });
     this.stream = new BrowserMailStream({
       accountId,
       webDb,
@@ -137,14 +137,19 @@ export class AccountStream {
       },
       onCursorTooOld: () => void this.startAnew(),
       onConnected: () => {
-        tell(false);
+        this.tellConnection(true);
         void this.repeatDraftSaves();
       },
       onDisconnected: failures => {
-        if (failures >= FAILURES_TO_TELL) tell(true);
+        if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
       },
     });
     void this.stream.start();
+  }
+
+  private tellConnection(isConnected: boolean): void {
+    const { accountId } = this;
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError: !isConnected });
   }
 
   /** The service has forgotten how to get from the stream's cursor to now. */
