@@ -83,5 +83,5 @@ it('begins with the sign-in when the session was ended elsewhere', async () => {
   await bed.request('POST /v1/auth/logout-all', { as: { ...bed.ben, token } });
   await page.reload();
   await page.getByRole('button', { name: 'Sign in with Kestova' }).waitFor();
-  expect(await status(page).textContent()).toContain('One Kestova account');
+  expect(await status(page).textContent()).toContain('You were signed out');
 });

@@ -1,3 +1,4 @@
+import { takeExpiredSession } from '../src/services/hosted-service/session-expiry';
 import { describeSignInError } from '../src/services/hosted-service/sign-in-error';
 import {
   storedIdentity,
@@ -30,7 +31,11 @@ export async function identityOfVisitor(): Promise<StoredIdentity> {
     }
   }
   if (identity) return identity;
-  setStatus('One Kestova account for your portal and your mail.');
+  setStatus(
+    takeExpiredSession()
+      ? 'You were signed out. Sign in again to go on: what you wrote is still here.'
+      : 'One Kestova account for your portal and your mail.',
+  );
   return signInScreen(failure);
 }
 

@@ -1,6 +1,9 @@
 import { prepareToLeave } from '../../environment/browser/page-leaving';
 import { forgetIdentity } from './stored-identity';
 
+/** Kept for the next page of this tab only. */
+const EXPIRED_KEY = 'quenby.sessionExpired';
+
 let hasExpired = false;
 
 /**
@@ -11,5 +14,13 @@ export function sessionExpired(): void {
   if (hasExpired) return;
   hasExpired = true;
   forgetIdentity();
+  sessionStorage.setItem(EXPIRED_KEY, 'true');
   void prepareToLeave().then(() => location.reload());
+}
+
+/** Whether this page follows one whose session had expired. True only once. */
+export function takeExpiredSession(): boolean {
+  const isFollowing = sessionStorage.getItem(EXPIRED_KEY) !== null;
+  sessionStorage.removeItem(EXPIRED_KEY);
+  return isFollowing;
 }
