@@ -19,29 +19,25 @@ import { root } from './project.mjs';
 
 const languageFolder = join(root, 'app', 'lang');
 const sourceFolders = ['app', 'host'];
-/** The first languages; the others may still have gaps. */
-const complete = ['en', 'de', 'fr', 'es', 'ar', 'he', 'zh-CN', 'ja'];
+/** What every text is translated into; the others hold what everybody meets. */
+const complete =
+  'en de es es_419 fr ko pl ja zh-CN zh-TW pt pt-BR gl tr ru cs uk hu ar fa he'.split(' ');
 const shown = 5;
 
-/** Prints what is missing. False when a translation would lose or repeat one of its values. */
+/**
+ * Prints what is wrong. False when a whole language lacks a text, when no code needs one any more, and
+ * when a translation would lose or repeat one of its values.
+ */
 export async function checkLanguages() {
   const texts = await textsInSources();
   const languages = await readLanguages();
   let isSound = true;
   for (const [code, translations] of languages) {
     const known = Object.keys(translations);
-    if (complete.includes(code)) {
-      warn(
-        code,
-        'lacks',
-        texts.filter(text => !Object.hasOwn(translations, text)),
-      );
-    }
-    warn(
-      code,
-      'no longer needs',
-      known.filter(text => !texts.includes(text)),
-    );
+    const missing = texts.filter(text => !Object.hasOwn(translations, text));
+    if (complete.includes(code)) isSound = isEmpty(code, 'lacks', missing) && isSound;
+    const needless = known.filter(text => !texts.includes(text));
+    isSound = isEmpty(code, 'no longer needs', needless) && isSound;
     for (const text of known.filter(key => !haveSameValues(key, translations[key]))) {
       isSound = false;
       console.error(`${code}: "${translations[text]}" has other placeholders than "${text}"`);
@@ -50,11 +46,12 @@ export async function checkLanguages() {
   return isSound;
 }
 
-function warn(code, what, texts) {
-  if (texts.length === 0) return;
+function isEmpty(code, what, texts) {
+  if (texts.length === 0) return true;
   const examples = texts.slice(0, shown).map(text => JSON.stringify(text));
   const rest = texts.length > shown ? ` and ${texts.length - shown} more` : '';
-  console.warn(`${code} ${what} ${examples.join(', ')}${rest}`);
+  console.error(`${code} ${what} ${examples.join(', ')}${rest}`);
+  return false;
 }
 
 /** In the order in which `localized` fills them. */
