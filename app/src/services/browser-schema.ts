@@ -2,9 +2,19 @@ import { accessStatements, schemaStatements } from '../flux/models/database-sche
 import { modelClasses } from '../flux/models/model-classes';
 import { Task } from '../flux/tasks/task';
 import type { BrowserDatabase } from './browser-database';
+import { statementsForKeptDrafts } from './replica/kept-drafts';
+import { noteStatement, readNote } from './replica/replica-notes';
+import { writeInTurn } from './replica/write-queue';
 
 /** What the replica keeps about itself: how far each account's mail has come. */
 const META_TABLE = 'CREATE TABLE IF NOT EXISTS _quenby_meta (key TEXT PRIMARY KEY, value TEXT)';
+
+/** The note that tells how the replica's tables were created. */
+const TABLES_KEY = 'tables';
+
+/** Those of the search come first, since they take tables of their own along. */
+const EXISTING_TABLES = `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
+  ORDER BY sql LIKE 'CREATE VIRTUAL%' DESC`;
 
 /** What a snapshot of an account has not brought yet of all that lay here before it. */
 const MISSING_TABLE = `CREATE TABLE IF NOT EXISTS _quenby_missing (
@@ -24,7 +34,20 @@ export function browserSchemaStatements(): readonly string[] {
   ];
 }
 
+/**
+ * A replica of another build may have other columns. It is emptied then, and the mail comes anew: without
+ * the notes on how far it has come, each account begins with a snapshot.
+ */
 export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<void> {
-  // Each by itself would wait for the disk.
-  await replica.exec(`BEGIN; ${browserSchemaStatements().join(';\n')}; COMMIT`);
+  const statements = browserSchemaStatements();
+  const tables = statements.filter(statement => statement.includes(' TABLE ')).join(';\n');
+  const isCurrent = (await readNote(replica, TABLES_KEY)) === tables;
+  const drafts = isCurrent ? [] : await statementsForKeptDrafts(replica);
+  const outdated = isCurrent ? [] : await replica.all(EXISTING_TABLES);
+  const removals = outdated.map(({ name }) => `DROP TABLE IF EXISTS \`${name}\``);
+  // Each by itself would wait for the disk, and the drafts could get lost between them.
+  await writeInTurn(replica, async () => {
+    await replica.exec([...removals, ...statements].join(';\n'));
+    await replica.batch([...drafts, noteStatement(TABLES_KEY, tables)]);
+  });
 }

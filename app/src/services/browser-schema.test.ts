@@ -1,0 +1,47 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { ModelDatabase } from '../../../testing/model-database';
+import { PageInProcess, removePagePrograms } from '../../../testing/page-in-process';
+import { replicaIn } from '../../../testing/replica-in-process';
+
+let page: PageInProcess;
+let database: ModelDatabase;
+
+beforeAll(async () => {
+  page = await PageInProcess.open();
+  database = new ModelDatabase(page.folder);
+});
+afterAll(async () => {
+  database.close();
+  await page.close();
+  await removePagePrograms();
+});
+
+it('empties a replica with other columns, except for drafts that the service lacks', async () => {
+  const replica = replicaIn(database);
+  const { ensureBrowserSchema } = await import('./browser-schema');
+  const { applyDrovanDeltas } = await import('./replica/replica-writer');
+  const { readNote, writeNote } = await import('./replica/replica-notes');
+  await ensureBrowserSchema(replica);
+
+  const message = { __cls: 'Message', aid: 'a', threadId: 't', draft: true, date: 1000 };
+  const written = { ...message, id: 'written', hMsgId: 'written@here', body: '<p>Ahoy</p>' };
+  const delivered = { ...message, id: 'delivered', hMsgId: 'delivered@here' };
+  const modelJSONs = [written, delivered];
+  await applyDrovanDeltas(replica, [{ type: 'persist', modelClass: 'Message', modelJSONs }]);
+  await writeNote(replica, 'draft.a.written@here', 'task');
+  await writeNote(replica, 'cursor.a', '12');
+
+  await ensureBrowserSchema(replica);
+  expect(await readNote(replica, 'cursor.a')).toBe('12');
+
+  database.sqlite.exec('ALTER TABLE Thread DROP COLUMN subject');
+  await writeNote(replica, 'tables', 'of an older build');
+  await ensureBrowserSchema(replica);
+  expect(await replica.all('SELECT subject FROM Thread')).toEqual([]);
+  expect(await readNote(replica, 'cursor.a')).toBeNull();
+  expect(await readNote(replica, 'draft.a.written@here')).toBe('task');
+  expect(await replica.all('SELECT id, value FROM Message JOIN MessageBody USING (id)')).toEqual([
+    { id: 'written', value: '<p>Ahoy</p>' },
+  ]);
+  expect(await replica.all('SELECT id FROM Message')).toEqual([{ id: 'written' }]);
+});

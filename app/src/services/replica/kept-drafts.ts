@@ -1,0 +1,25 @@
+import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
+import type { BrowserDatabase } from '../browser-database';
+import { noteStatement } from './replica-notes';
+
+/**
+ * What the hosted service may not have, for a replica that takes the place of this one: the drafts of this
+ * browser, and the notes that have them delivered. Whatever cannot be read is left out.
+ */
+export async function statementsForKeptDrafts(
+  replica: BrowserDatabase,
+): Promise<readonly Statement[]> {
+  const sql = `SELECT key, _quenby_meta.value AS save, Message.id, data FROM _quenby_meta
+    JOIN Message ON key = 'draft.' || accountId || '.' || headerMessageId WHERE draft`;
+  const statements: Statement[] = [];
+  for (const { key, save, id, data } of await replica.all(sql).catch(() => [])) {
+    const bodies = await replica
+      .all('SELECT value FROM MessageBody WHERE id = ?', [id])
+      .catch(() => []);
+    const draft = { ...JSON.parse(data as string), body: bodies[0]?.['value'] };
+    const line = { type: 'persist', modelClass: 'Message', modelJSONs: [draft] } as const;
+    statements.push(...statementsForDelta(line).statements);
+    statements.push(noteStatement(key as string, save as string));
+  }
+  return statements;
+}
