@@ -4,10 +4,12 @@ import { KeyedError } from '../error-keys';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
+import { isGoneElsewhere, isScheduled } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
 import { withKnownMarks } from '../tracking/known-marks';
+import { unlessAborted } from '../unless-aborted';
 import type { TaskWork } from './task-work';
 
 export interface SendDraftTask extends TaskJSON {
@@ -15,8 +17,12 @@ export interface SendDraftTask extends TaskJSON {
   readonly perRecipientBodies?: Readonly<Record<string, string>>;
 }
 
+interface Notes {
+  readonly isScheduled: boolean;
+}
+
 /** Sends a draft. Until everybody has got it, the draft stays what it is. */
-export const sendDraftTask: TaskWork<SendDraftTask, null> = {
+export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   lane: 'drafts',
   hasToFinish: true,
   about: ({ draft }) => draft.hMsgId,
@@ -26,15 +32,27 @@ export const sendDraftTask: TaskWork<SendDraftTask, null> = {
     draft: { ...task.draft, body: undefined },
   }),
 
-  prepare: () => null,
+  prepare: ({ draft }, engine) => ({ isScheduled: isScheduled(engine, draft.hMsgId) }),
 
   changeLocally(_change, { draft }, _notes, { sentMail }) {
     sentMail.underWay.add(draft.hMsgId);
   },
 
-  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
+  async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
+    const { hMsgId } = task.draft;
     // By an earlier run, or by another task for the same draft.
-    if (engine.sentMail.isSent(task.draft.hMsgId)) return;
+    if (engine.sentMail.isSent(hMsgId)) return;
+    const hasBegun = new Deliveries(engine.state, task.id).all().length > 0;
+    if (notes.isScheduled && !hasBegun) {
+      // Without a connection it waits, and other messages need not.
+      giveWay();
+      const isGone = await unlessAborted(isGoneElsewhere(engine, hMsgId), callOff);
+      if (isGone) {
+        // Its row goes with the next look at the folders.
+        void engine.findMoved();
+        return;
+      }
+    }
     const outgoing = await withKnownMarks(engine, outgoingOf(task), callOff);
     const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
     recordSent(engine, outgoing, outcomes);
