@@ -238,7 +238,7 @@ it('tells who has read what was sent', async () => {
   });
   await expect
     .poll(() => call('get_message_tracking', { messageId: message.id }))
-    .toMatchObject({ opens: { count: 1 }, links: [{ clickCount: 2 }] });
+    .toMatchObject({ opens: { count: 1 }, links: { links: [{ clickCount: 2 }] } });
   const total = async (filter: object) =>
     (await call('list_tracked_messages', { ...filter })).total;
   expect(await total({ minOpens: 1, openedAfter: '2027-01-15T08:00:00Z' })).toBe(1);
@@ -311,6 +311,21 @@ it('keeps assistants out of what the person has closed, whatever ids they know',
     skippedThreadIds: [fence.id],
   });
   expect(await call('get_thread', { threadId: fence.id })).toMatchObject({ starred: false });
+
+  // It has another id from then on.
+  await page.evaluate(() => {
+    const { Actions, SyncbackCategoryTask } = window.hub;
+    const folder = { accountId: 'private', path: 'Secret', newName: 'Hidden' };
+    Actions.queueTask(SyncbackCategoryTask.forRenaming(folder));
+  });
+  const isRenamed = () =>
+    page.evaluate(() =>
+      window.hub.CategoryStore.categories('private').some(({ path }) => path === 'Hidden'),
+    );
+  await expect.poll(isRenamed, patiently).toBe(true);
+  const folders = await call('list_folders', { accountId: 'private' });
+  expect(folders.map(({ path }: { path: string }) => path)).not.toContain('Hidden');
+  expect(await call('get_thread', { threadId: diary.id })).toHaveProperty('error');
 });
 
 it.each([

@@ -27,6 +27,7 @@ import { StyleManager } from '../style-manager';
 import { ThemeManager } from '../theme-manager';
 import { Disposable } from '../utils/disposable';
 import { Emitter } from '../utils/emitter';
+import { keepRenamedFoldersClosed } from './closed-folders';
 import { showErrorDialog } from './error-dialog';
 import { ErrorLogger } from './error-logger';
 import { reportError, reportUncaughtErrors } from './error-reporting';
@@ -117,6 +118,7 @@ export class AppEnvConstructor extends WindowControl {
     this.restoreWindowDimensions();
     changeWindow({ minimumSize: MINIMUM_SIZE });
     this.startWindow();
+    keepRenamedFoldersClosed();
   }
 
   startSecondaryWindow(): void {

@@ -40,6 +40,14 @@ it.each([
   expect(await allowedMessages([message])).toHaveLength(seesThread ? 1 : 0);
 });
 
+it('keeps conversations closed that lie in no folder just now, where any is closed', () => {
+  const lost = { ...labelled, categories: [] } as unknown as Thread;
+  settings = { enabledAccounts: { a: { enabled: true, excludedFolderIds: ['diary'] } } };
+  expect(isThreadAllowed(lost)).toBe(false);
+  settings = { enabledAccounts: { a: { enabled: true } } };
+  expect(isThreadAllowed(lost)).toBe(true);
+});
+
 it('takes a level that it does not know for reading only', () => {
   settings = { accessLevel: 'constructor' };
   expect(checkAccessLevel('read')).toBeNull();

@@ -50,8 +50,11 @@ export function isFolderAllowed(accountId: string, folderId: string): boolean {
 }
 
 export function isThreadAllowed({ accountId, categories }: Thread): boolean {
+  if (!isAccountAllowed(accountId)) return false;
   const excluded = excludedIn(accountId);
-  return isAccountAllowed(accountId) && !categories.some(({ id }) => excluded.has(id));
+  if (excluded.size === 0) return true;
+  // While its messages are on their way to another folder it lies in none, and may come from a closed one.
+  return categories.length > 0 && !categories.some(({ id }) => excluded.has(id));
 }
 
 export function isMessageAllowed({ accountId, folder }: Message): boolean {

@@ -31,7 +31,8 @@ function AccountRow({ account, enabledAccounts, onChange }: AccountRowProps) {
   const allIds = AccountStore.accounts().map(({ id }) => id);
   const isOpen = isAccessible(enabledAccounts, accountId);
   const excluded = enabledAccounts[accountId]?.excludedFolderIds ?? [];
-  const isMixed = isOpen && excluded.length > 0;
+  // Folders that are gone may still be named.
+  const isMixed = isOpen && excluded.some(id => CategoryStore.byId(accountId, id));
   const name = label || emailAddress;
   const toggle = () => setIsExpanded(!isExpanded);
   return (

@@ -1,9 +1,9 @@
 import { localized } from 'quenby-exports';
 import { Switch, useSetting, useStores } from 'quenby-component-kit';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ConnectionColumn } from './connection-column';
 import { McpServerManagerStore } from './mcp-server-manager';
-import { getMcpConfig, type EnabledAccounts } from './mcp-settings';
+import { getMcpConfig } from './mcp-settings';
 import { PreferencesMcpAccounts } from './preferences-mcp-accounts';
 import { PreferencesMcpAudit } from './preferences-mcp-audit';
 import { QuickSetupColumn } from './quick-setup-column';
@@ -52,10 +52,11 @@ PreferencesMcp.displayName = 'PreferencesMcp';
 function WhileEnabled() {
   const [port, setPort] = useState(() => getMcpConfig().port);
   const [enabledAccounts, setEnabledAccounts] = useState(() => getMcpConfig().enabledAccounts);
-  const changeAccounts = (next: EnabledAccounts) => {
-    AppEnv.config.set('core.mcp.enabledAccounts', next);
-    setEnabledAccounts(next);
-  };
+  useEffect(() => {
+    const follow = () => setEnabledAccounts(getMcpConfig().enabledAccounts);
+    const watcher = AppEnv.config.onDidChange('core.mcp.enabledAccounts', follow);
+    return () => watcher.dispose();
+  }, []);
   return (
     <>
       <section className="settings-section mcp-columns">
@@ -68,7 +69,10 @@ function WhileEnabled() {
             'Choose which accounts and folders the MCP server can access. All accounts are enabled by default.',
           )}
         </div>
-        <PreferencesMcpAccounts enabledAccounts={enabledAccounts} onChange={changeAccounts} />
+        <PreferencesMcpAccounts
+          enabledAccounts={enabledAccounts}
+          onChange={next => AppEnv.config.set('core.mcp.enabledAccounts', next)}
+        />
       </Section>
       <PreferencesMcpAudit />
     </>

@@ -30,6 +30,10 @@ it.each([
     `a = 1\n${table}\n\n[mcp_servers.other]\nurl = "kept"\n`,
   ],
   ['[mcp_servers.quenby]\nurl = "old"', `${table}\n\n`],
+  [
+    '[mcp_servers.quenby]\nurl = "old"\n\n[mcp_servers.quenby.http_headers]\nAuthorization = "x"\n\n[a]\n',
+    `${table}\n\n[a]\n`,
+  ],
 ])('changes nothing but its own table in %j', async (before, after) => {
   await mkdir(join(home, '.codex'));
   await writeFile(codex(), before);

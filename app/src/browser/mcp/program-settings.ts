@@ -12,6 +12,8 @@ const REMOTE_PROXY = 'mcp-remote@0.18.3';
 
 /** The table itself, up to the next one. */
 const CODEX_TABLE = /^\[mcp_servers\.quenby\](?:.*\n?)(?:(?!\[).*(?:\n|$))*/m;
+/** The same headers in another spelling. Beside ours, Codex could no longer read any of its settings. */
+const CODEX_HEADERS = /^\[mcp_servers\.quenby\.http_headers\](?:.*\n?)(?:(?!\[).*(?:\n|$))*/m;
 
 export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boolean> {
   const folder = claudeDesktopFolder();
@@ -39,7 +41,7 @@ export async function addToCodex({ url, token }: McpAccess): Promise<boolean> {
     `http_headers = { "Authorization" = "Bearer ${token}" }`,
   ].join('\n');
   await change(join(home, '.codex', 'config.toml'), text => {
-    const present = text ?? '';
+    const present = (text ?? '').replace(CODEX_HEADERS, '');
     if (CODEX_TABLE.test(present)) return present.replace(CODEX_TABLE, () => `${table}\n\n`);
     const before = present.trimEnd();
     return `${before}${before && '\n\n'}${table}\n`;

@@ -12,7 +12,7 @@ import {
   Thread,
   performedLocally,
 } from 'quenby-exports';
-import { checkAccountAccess, isThreadAllowed } from '../mcp-access-control';
+import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
 import { notFound, withText } from './mail-reading';
 
@@ -108,7 +108,7 @@ async function latestMessage({ id }: Thread): Promise<Message> {
   const messages = await DatabaseStore.findAll<Message>(Message, { threadId: id, draft: false })
     .include(body)
     .order(date.descending());
-  const message = messages.find(each => !each.isHidden());
+  const message = messages.find(each => !each.isHidden() && isMessageAllowed(each));
   if (!message) throw new ToolRefusal('No visible message found in thread');
   return withText(message);
 }

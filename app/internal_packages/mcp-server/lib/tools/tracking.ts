@@ -137,16 +137,18 @@ export function registerTrackingTools(server: McpServer, z: Validators): void {
       const messages = await allowedMessages(await trackedMessages([LINK_TRACKING_ID], sent));
       return messages
         .flatMap(message =>
-          (messageTrackingSummary(message).links ?? []).map(({ url, clickCount, events }) => ({
-            url,
-            clickCount,
-            uniqueRecipients: new Set(events.map(({ recipient }) => recipient)).size,
-            messageId: message.id,
-            threadId: message.threadId,
-            subject: message.subject,
-            date: message.date,
-            accountId: message.accountId,
-          })),
+          (messageTrackingSummary(message).links?.links ?? []).map(
+            ({ url, clickCount, events }) => ({
+              url,
+              clickCount,
+              uniqueRecipients: new Set(events.map(({ recipient }) => recipient)).size,
+              messageId: message.id,
+              threadId: message.threadId,
+              subject: message.subject,
+              date: message.date,
+              accountId: message.accountId,
+            }),
+          ),
         )
         .sort((one, other) => other.clickCount - one.clickCount)
         .slice(0, limit || 10);
@@ -160,13 +162,13 @@ export function messageTrackingSummary(message: Message) {
   const followed = message.metadataForPluginId<LinkValue>(LINK_TRACKING_ID);
   return {
     opens: opened && { count: opened.open_count ?? 0, events: eventList(opened.open_data) },
-    links:
-      followed &&
-      (followed.links ?? []).map(({ url, click_count, click_data }) => ({
+    links: followed && {
+      links: (followed.links ?? []).map(({ url, click_count, click_data }) => ({
         url,
         clickCount: click_count ?? 0,
         events: eventList(click_data),
       })),
+    },
   };
 }
 
@@ -176,11 +178,11 @@ const eventList = (events: readonly Tracking.TrackingEvent[] = []) =>
   events.map(({ recipient, timestamp }) => ({ recipient, timestamp }));
 
 const clicksOf = ({ links }: TrackingSummary) =>
-  (links ?? []).reduce((sum, { clickCount }) => sum + clickCount, 0);
+  (links?.links ?? []).reduce((sum, { clickCount }) => sum + clickCount, 0);
 
 const eventsOf = ({ opens, links }: TrackingSummary) => [
   ...(opens?.events ?? []),
-  ...(links ?? []).flatMap(({ events }) => events),
+  ...(links?.links ?? []).flatMap(({ events }) => events),
 ];
 
 /** Newest first. */
