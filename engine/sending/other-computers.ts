@@ -1,5 +1,9 @@
+import { fetchBodies } from '../bodies/fetch-bodies';
+import { copiesIn } from '../connection/copies';
 import { draftNamed } from '../drafts/draft-row';
 import type { Engine } from '../engine';
+import type { Outgoing } from './dispatch';
+import { currentDraft } from './record-sent';
 
 const SEND_LATER = 'send-later';
 
@@ -12,23 +16,37 @@ export function isScheduled({ metadata, store }: Engine, headerMessageId: string
 }
 
 /**
- * Whether the person has sent or deleted the draft on another computer. Folders are looked at every few
- * minutes, and not at all while this computer sleeps, so its row may still be there.
+ * The message as the person has left it on whichever computer; null when they have sent or deleted it
+ * there. Folders are looked at every few minutes, and not at all while this computer sleeps.
  */
-export async function isGoneElsewhere(engine: Engine, headerMessageId: string): Promise<boolean> {
+export async function asLeftElsewhere(
+  engine: Engine,
+  outgoing: Outgoing,
+): Promise<Outgoing | null> {
   const { drafts, folders, log, places, server, store } = engine;
-  const draft = draftNamed(store, headerMessageId);
+  const { hMsgId } = outgoing.draft;
+  const draft = draftNamed(store, hMsgId);
+  const digest = draft && places.digestOf(draft.id);
   const folder = folders.withRole('drafts');
   // A text that no server has got yet cannot have been seen anywhere else.
-  if (!draft || !folder || drafts.get(headerMessageId) || !places.digestOf(draft.id)) return false;
+  if (!digest || !folder || drafts.get(hMsgId)) return outgoing;
   try {
-    const uids = await server.use('task', session =>
-      session.inFolder(folder.path, open => open.uidsOfMessageId(headerMessageId)),
+    const copies = await server.use('task', session =>
+      session.inFolder(folder.path, open => copiesIn(open, hMsgId)),
     );
-    return uids.length === 0;
+    const newest = copies.at(-1);
+    if (!newest) return null;
+    if (newest.digest === digest) return outgoing;
+    await engine.findMoved();
+    // Another program may keep a text of its own under the same Message-ID.
+    if (places.digestOf(draft.id) === digest) return outgoing;
+    const fetch = { engine, connection: server, urgency: 'task', isAsked: true } as const;
+    await fetchBodies(fetch, places.of(draft.id));
+    // The texts for single recipients were made of the former one.
+    return { taskId: outgoing.taskId, draft: currentDraft(engine, outgoing.draft) };
   } catch (error) {
     // A message that never leaves would be worse than one that comes twice.
     log.write('A scheduled draft could not be looked up', error);
-    return false;
+    return outgoing;
   }
 }

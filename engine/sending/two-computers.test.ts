@@ -52,3 +52,18 @@ it('does not send a scheduled draft that another computer has deleted', async ()
   await engine.perform('SendDraftTask', { draft });
   expect(bed.server.received).toEqual([]);
 }, 60_000);
+
+it('sends a scheduled draft as it was last written on another computer', async () => {
+  const { engine, draft, there } = await scheduled();
+  const changed = { ...there, subject: 'Dinner', body: 'Shall we dine?' };
+  await other!.perform('SyncbackDraftTask', { draft: changed });
+  const subjects = async () => (await bed.onServer('Drafts')).map(({ subject }) => subject);
+  await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Dinner']);
+
+  expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  const [sent, ...others] = bed.server.received.map(({ message }) => `${message}`);
+  expect(others).toEqual([]);
+  expect(sent).toContain('Subject: Dinner');
+  expect(sent).toContain('Shall we dine?');
+  await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
+}, 60_000);

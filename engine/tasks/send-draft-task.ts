@@ -4,7 +4,7 @@ import { KeyedError } from '../error-keys';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
-import { isGoneElsewhere, isScheduled } from '../sending/other-computers';
+import { asLeftElsewhere, isScheduled } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
@@ -39,21 +39,18 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   },
 
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
-    const { hMsgId } = task.draft;
     // By an earlier run, or by another task for the same draft.
-    if (engine.sentMail.isSent(hMsgId)) return;
+    if (engine.sentMail.isSent(task.draft.hMsgId)) return;
+    let wanted: Outgoing | null = outgoingOf(task);
     const hasBegun = new Deliveries(engine.state, task.id).all().length > 0;
     if (notes.isScheduled && !hasBegun) {
       // Without a connection it waits, and other messages need not.
       giveWay();
-      const isGone = await unlessAborted(isGoneElsewhere(engine, hMsgId), callOff);
-      if (isGone) {
-        // Its row goes with the next look at the folders.
-        void engine.findMoved();
-        return;
-      }
+      wanted = await unlessAborted(asLeftElsewhere(engine, wanted), callOff);
     }
-    const outgoing = await withKnownMarks(engine, outgoingOf(task), callOff);
+    // Its row goes with the next look at the folders.
+    if (!wanted) return void engine.findMoved();
+    const outgoing = await withKnownMarks(engine, wanted, callOff);
     const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
     recordSent(engine, outgoing, outcomes);
     throwIfRefused(outcomes);
