@@ -4,7 +4,7 @@ import { Task } from '../flux/tasks/task';
 import type { BrowserDatabase } from './browser-database';
 import { statementsForKeptDrafts } from './replica/kept-drafts';
 import { noteStatement, readNote } from './replica/replica-notes';
-import { writeInTurn } from './replica/write-queue';
+import { inTransaction } from './replica/write-queue';
 
 /** What the replica keeps about itself: how far each account's mail has come. */
 const META_TABLE = 'CREATE TABLE IF NOT EXISTS _quenby_meta (key TEXT PRIMARY KEY, value TEXT)';
@@ -45,8 +45,9 @@ export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<voi
   const drafts = isCurrent ? [] : await statementsForKeptDrafts(replica);
   const outdated = isCurrent ? [] : await replica.all(EXISTING_TABLES);
   const removals = outdated.map(({ name }) => `DROP TABLE IF EXISTS \`${name}\``);
-  // Each by itself would wait for the disk, and the drafts could get lost between them.
-  await writeInTurn(replica, async () => {
+  // Each by itself would wait for the disk, and the drafts could get lost between them. Nobody else writes
+  // yet, and the queue may hold what a former replica never answers.
+  await inTransaction(replica, async () => {
     await replica.exec([...removals, ...statements].join(';\n'));
     await replica.batch([...drafts, noteStatement(TABLES_KEY, tables)]);
   });

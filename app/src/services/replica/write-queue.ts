@@ -24,7 +24,10 @@ export function writeInTurn<T>(
 }
 
 /** Reads of the person's clicks come between its steps, so each should be short. */
-async function inTransaction<T>(webDb: BrowserDatabase, write: () => Promise<T>): Promise<T> {
+export async function inTransaction<T>(
+  webDb: BrowserDatabase,
+  write: () => Promise<T>,
+): Promise<T> {
   await webDb.exec('BEGIN');
   try {
     const result = await write();
