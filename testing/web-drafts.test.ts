@@ -81,3 +81,18 @@ it('fetches damaged mail anew, and keeps the draft that only this browser has', 
   const snapshot = async () => JSON.stringify((await bed.snapshot(bed.ben)).lines);
   await expect.poll(snapshot, { timeout: 30_000 }).toContain('Never delivered');
 });
+
+it('asks before it signs out with a draft that only this browser has', async () => {
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await page.route('**/tasks', route => route.abort());
+  await write(page, 'Nowhere else');
+  const question = page.waitForEvent('dialog');
+  await page.locator('.app-bar-avatar').click();
+  await page.getByRole('menuitem', { name: 'Sign Out', exact: true }).click();
+  const dialog = await question;
+  expect(dialog.message()).toContain('Some drafts have not reached the mail service');
+  await dialog.dismiss();
+  expect(await drafts(page)).toContain('Nowhere else');
+  await page.locator('.composer-inner-wrap').getByText('Nowhere else').waitFor();
+});

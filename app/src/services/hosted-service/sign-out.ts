@@ -1,14 +1,37 @@
 import { prepareToLeave } from '../../environment/browser/page-leaving';
 import { hub } from '../../global/hub';
+import { localized } from '../../intl';
 import { deleteReplicas } from '../browser-database';
+import { draftsOnlyHere } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { forgetIdentity, storedIdentity } from './stored-identity';
 
 /** What belongs to a session and goes with it. Settings stay for the next time. */
 const OF_SESSION = ['quenby.cursor.', 'quenby.windowstate.'];
 
-/** Signs this browser out and deletes the mail in it. Whatever fails costs only its own step. */
+/** So long a draft may take to reach the service before the person is asked. */
+const LONGEST_DELIVERY_MS = 3000;
+const BETWEEN_LOOKS_MS = 200;
+
+/** Signs this browser out and deletes the mail in it, unless the person wants to keep a draft. */
 export async function signOut(): Promise<void> {
+  if (await mayDeleteDrafts()) await endSession();
+}
+
+/** Ends the person's sessions on all their devices. */
+export async function signOutEverywhere(): Promise<void> {
+  if (!(await mayDeleteDrafts())) return;
+  await prepareToLeave();
+  if (storedIdentity()) {
+    await tellService('/v1/auth/logout-all', { method: 'POST' }).catch(error =>
+      console.warn('[session] logout-all failed:', error),
+    );
+  }
+  await endSession();
+}
+
+/** Whatever fails costs only its own step. */
+async function endSession(): Promise<void> {
   // What is being written reaches the service while there is somebody to send it.
   await prepareToLeave();
   const token = storedIdentity()?.token;
@@ -37,15 +60,26 @@ export async function signOut(): Promise<void> {
   location.reload();
 }
 
-/** Ends the person's sessions on all their devices. */
-export async function signOutEverywhere(): Promise<void> {
-  await prepareToLeave();
-  if (storedIdentity()) {
-    await tellService('/v1/auth/logout-all', { method: 'POST' }).catch(error =>
-      console.warn('[session] logout-all failed:', error),
-    );
+/** Without a connection, what was written last is nowhere else. */
+async function mayDeleteDrafts(): Promise<boolean> {
+  if (!globalThis.AppEnv?.bootComplete) return true;
+  // As if the person went to another window: everything open is saved.
+  window.dispatchEvent(new Event('browser-window-blur'));
+  for (let waited = 0; waited < LONGEST_DELIVERY_MS; waited += BETWEEN_LOOKS_MS) {
+    if (!(await hasDraftsOnlyHere())) return true;
+    await new Promise(resolve => setTimeout(resolve, BETWEEN_LOOKS_MS));
   }
-  await signOut();
+  return confirm(
+    localized(
+      'Some drafts have not reached the mail service yet. Signing out deletes them. Sign out anyway?',
+    ),
+  );
+}
+
+async function hasDraftsOnlyHere(): Promise<boolean> {
+  const { DatabaseStore, DraftStore } = hub();
+  if (DraftStore.hasUnsavedChanges()) return true;
+  return (await draftsOnlyHere(DatabaseStore._webDb!)).length > 0;
 }
 
 /** The page can also end before it has opened the one of this person. */

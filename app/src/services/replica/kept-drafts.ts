@@ -1,6 +1,6 @@
 import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
 import type { BrowserDatabase } from '../browser-database';
-import { noteStatement } from './replica-notes';
+import { draftsOnlyHere, noteStatement } from './replica-notes';
 
 /**
  * What the hosted service may not have, for a replica that takes the place of this one: the drafts of this
@@ -9,10 +9,8 @@ import { noteStatement } from './replica-notes';
 export async function statementsForKeptDrafts(
   replica: BrowserDatabase,
 ): Promise<readonly Statement[]> {
-  const sql = `SELECT key, _quenby_meta.value AS save, Message.id, data FROM _quenby_meta
-    JOIN Message ON key = 'draft.' || accountId || '.' || headerMessageId WHERE draft`;
   const statements: Statement[] = [];
-  for (const { key, save, id, data } of await replica.all(sql).catch(() => [])) {
+  for (const { key, save, id, data } of await draftsOnlyHere(replica)) {
     const bodies = await replica
       .all('SELECT value FROM MessageBody WHERE id = ?', [id])
       .catch(() => []);

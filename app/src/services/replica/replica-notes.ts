@@ -1,5 +1,6 @@
 import type { Statement } from '../../flux/models/database-rows';
 import type { BrowserDatabase } from '../browser-database';
+import type { ReplicaRow } from '../replica-worker';
 import { writeInTurn } from './write-queue';
 
 /**
@@ -29,6 +30,13 @@ export function removeNote(webDb: BrowserDatabase, key: string): Promise<void> {
 
 export function removalOf(key: string): Statement {
   return { sql: 'DELETE FROM _quenby_meta WHERE key = ?', values: [key] };
+}
+
+/** The drafts that only this browser has as they are now, each with the note that says so. */
+export function draftsOnlyHere(webDb: BrowserDatabase): Promise<readonly ReplicaRow[]> {
+  const sql = `SELECT key, _quenby_meta.value AS save, Message.id, data FROM _quenby_meta
+    JOIN Message ON key = 'draft.' || accountId || '.' || headerMessageId WHERE draft`;
+  return webDb.all(sql).catch(() => []);
 }
 
 async function change(webDb: BrowserDatabase, { sql, values }: Statement): Promise<void> {
