@@ -1,4 +1,5 @@
 import type { ServerConnection, Urgency } from '../connection/server-connection';
+import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
@@ -79,7 +80,7 @@ function saveBody(
 ): void {
   engine.store.change(isAsked ? 'now' : 'soon', change => {
     const message = change.message(place.messageId);
-    if (!message) return;
+    if (!message || isWrittenSince(engine, message, place)) return;
     const row = {
       ...message,
       files: structure.files.map(({ json }) => ({

@@ -1,4 +1,5 @@
 import { searchTextOf } from '../../app/src/services/search/search-row';
+import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import type { MessageJSON } from '../model-json';
@@ -23,7 +24,7 @@ export class TextStore {
       const saving = texts.map(
         (text): Step =>
           change =>
-            saveText(change, text),
+            this.save(change, text),
       );
       if (!isLast) return saving;
       const last = saving.pop();
@@ -51,15 +52,16 @@ export class TextStore {
     const body = change.body(id);
     return body === undefined ? undefined : searchTextOf(body, plaintext);
   }
-}
 
-function saveText(change: MailChange, { place, structure, text, hasFiles }: ReadText): void {
-  const message = change.message(place.messageId);
-  if (!message) return;
-  const { snippet, plaintext, body } = text;
-  const row = { ...message, files: structure.files.map(({ json }) => json), snippet, plaintext };
-  change.saveMessage(row);
-  if (!isKept(row)) return;
-  change.storeBody(row.id, body);
-  if (!hasFiles) oweDownloads(change, row.id, structure.files);
+  private save(change: MailChange, { place, structure, text, hasFiles }: ReadText): void {
+    const message = change.message(place.messageId);
+    if (!message) return;
+    if (isWrittenSince(this.engine, message, place)) return void this.texts.delete(message.id);
+    const { snippet, plaintext, body } = text;
+    const row = { ...message, files: structure.files.map(({ json }) => json), snippet, plaintext };
+    change.saveMessage(row);
+    if (!isKept(row)) return;
+    change.storeBody(row.id, body);
+    if (!hasFiles) oweDownloads(change, row.id, structure.files);
+  }
 }

@@ -7,6 +7,7 @@ import { messageKey, readBody } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
 import type { ClientDraft } from './client-draft';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
+import { UNSEEN } from './unseen-text';
 
 /** The draft with that Message-ID; a sent message can carry it too. */
 export function draftNamed(mail: MailReader, headerMessageId: string): MessageJSON | undefined {
@@ -98,8 +99,12 @@ export function writtenRow(
 }
 
 /** What has to go with a draft: noted before its row and its places are changed. */
-export function leftBy({ places, folders }: LocalMail, draft: MessageJSON): RemovedDraft {
+export function leftBy(mail: LocalMail, draft: MessageJSON): RemovedDraft {
+  const { drafts, places, folders } = mail;
   const { id, hMsgId, threadId, files } = draft;
+  if (drafts.get(hMsgId)?.copies.includes(UNSEEN)) {
+    return { headerMessageId: hMsgId, threadId, files, copies: [], digests: [UNSEEN] };
+  }
   const copies = places.of(id).flatMap(({ folderId, uid }) => {
     const [folder, state] = [folders.get(folderId), folders.state(folderId)];
     return folder && state ? [{ path: folder.path, uidValidity: state.uidValidity, uid }] : [];

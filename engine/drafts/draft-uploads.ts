@@ -8,6 +8,7 @@ import { forEachOwed, OwedWork } from '../owed-work';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
+import { UNSEEN } from './unseen-text';
 import { removeUnusedFiles } from './unused-files';
 
 /** A draft is saved every few seconds while somebody writes; only a pause is worth an upload. */
@@ -82,7 +83,7 @@ export class DraftUploads extends OwedWork {
 
   private async putInPlace(
     open: OpenFolder,
-    { id, draft }: StoredDraft,
+    { id, draft, copies }: StoredDraft,
     { id: folderId }: FolderJSON,
     { digest }: Composed,
     uid: number,
@@ -99,7 +100,8 @@ export class DraftUploads extends OwedWork {
       const place = { folderId, uid, messageId: id, unread: false, starred };
       linkCopy(change, places, place, digest);
     });
-    await open.remove([...new Set([...older, ...former.map(place => place.uid)])]);
+    const replaced = copies.includes(UNSEEN) ? [] : former.map(({ uid }) => uid);
+    await open.remove([...new Set([...older, ...replaced])]);
     store.change('now', change => {
       for (const place of former) places.take(change, place);
     });

@@ -129,6 +129,45 @@ it('takes over what another program has made of a draft, but never instead of ow
   await expect.poll(async () => (await subjectsOnServer()).sort(), WITHIN_UPLOAD).toEqual(both);
 }, 60_000);
 
+it.each([
+  ['saved', ['Written here', 'Written there']],
+  ['sent', ['Written there']],
+])(
+  'lets no text go that was never here when the draft is %s',
+  async (end, left) => {
+    const engine = await bed.start();
+    await engine.waitForObject('Folder');
+    const text = [
+      ...['Message-ID: <there@example.org>', 'From: ann@example.org', 'Subject: Written there'],
+      // Texts of old messages with files are only fetched when somebody asks.
+      ...['Date: Mon, 6 Jan 2020 10:00:00 +0000', 'MIME-Version: 1.0'],
+      ...['Content-Type: multipart/mixed; boundary=x', '', '--x', '', 'From the train'],
+      ...['--x', 'Content-Disposition: attachment; filename=menu.txt', '', 'menu', '--x--', ''],
+    ];
+    await bed.otherProgram(program => program.append('Drafts', text.join('\r\n'), ['\\Draft']));
+    engine.send({ type: 'wake-workers' });
+    const there = await engine.waitForObject<MessageJSON>('Message');
+
+    const draft = { ...there, subject: 'Written here', body: 'Without having read' };
+    await engine.perform('SyncbackDraftTask', { draft });
+    if (end === 'sent')
+      await engine.perform('SendDraftTask', { draft: { ...draft, to: draft.from } });
+    await expect.poll(async () => (await subjectsOnServer()).sort(), WITHIN_UPLOAD).toEqual(left);
+    engine.send({ type: 'wake-workers' });
+    const rows = () => drafts().filter(row => row.draft);
+    await expect
+      .poll(
+        () =>
+          rows()
+            .map(({ subject }) => subject)
+            .sort(),
+        WITHIN_UPLOAD,
+      )
+      .toEqual(left);
+  },
+  90_000,
+);
+
 it('saves and sends what is written in a copy of sent mail', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

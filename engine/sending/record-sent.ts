@@ -1,5 +1,6 @@
 import type { ClientDraft } from '../drafts/client-draft';
 import { draftNamed, freeId, idForDraft, leftBy, writtenFolder } from '../drafts/draft-row';
+import { replacedCopies } from '../drafts/unseen-text';
 import type { LocalMail } from '../local-mail';
 import { deliveriesOf, summarizeThread } from '../message';
 import { ownerOfThread } from '../metadata/thread-owner';
@@ -56,7 +57,7 @@ function keepForOthers(
     people.filter(({ email }) => !reached.has(email.trim().toLowerCase()));
   const { to, cc, bcc } = draft;
   const left = { ...draft, to: others(to), cc: others(cc), bcc: others(bcc) };
-  const copies = [engine.places.digestOf(id)];
+  const copies = replacedCopies(engine, id, draft.hMsgId);
   engine.drafts.save({ id, draft: left, savedAt: Date.now(), copies });
 }
 

@@ -1,6 +1,7 @@
 import { readClientDraft } from '../drafts/client-draft';
 import { idForDraft, showDraft } from '../drafts/draft-row';
 import { KeyedError } from '../error-keys';
+import { replacedCopies } from '../drafts/unseen-text';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
@@ -75,7 +76,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     recordSent(mail, outgoing, new Deliveries(mail.state, task.id).all());
     if (mail.sentMail.ofTask(task.id)) return;
     const id = idForDraft(mail, draft.hMsgId);
-    const copies = [mail.places.digestOf(id)];
+    const copies = replacedCopies(mail, id, draft.hMsgId);
     mail.drafts.save({ id, draft: currentDraft(mail, draft), savedAt: Date.now(), copies });
   },
 };

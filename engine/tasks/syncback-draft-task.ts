@@ -1,6 +1,7 @@
 import { readClientDraft } from '../drafts/client-draft';
 import { idForDraft, showDraft } from '../drafts/draft-row';
 import type { StoredDraft } from '../drafts/stored-drafts';
+import { replacedCopies } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
@@ -56,7 +57,7 @@ function store(
   if (mail.sentMail.isSent(draft.hMsgId)) return undefined;
   for (const item of draft.metadata) mail.metadata.save({ class: 'Message', owner: id }, item);
   const body = draft.body ?? mail.store.body(id) ?? '';
-  const copies = [mail.places.digestOf(id)];
+  const copies = replacedCopies(mail, id, draft.hMsgId);
   const stored = { id, savedAt, draft: { ...draft, body }, copies };
   mail.drafts.save(stored);
   return stored;
