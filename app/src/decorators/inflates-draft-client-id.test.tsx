@@ -60,7 +60,7 @@ it('shows the draft in each of its states, and another one when asked to', async
   const { container, draw } = render(
     <Shown ref={wrapper} headerMessageId="one" onDraftReady={ready} />,
   );
-  expect(container.textContent).toBe('');
+  expect(container.textContent).toBe('Loading...');
   await later();
   expect([container.textContent, ready.mock.calls.length]).toEqual(['one', 1]);
   expect(focus).toHaveBeenCalledOnce();

@@ -1,9 +1,11 @@
 import { Component, createRef, type ComponentType } from 'react';
+import { Spinner } from '../components/spinner';
 import { Actions } from '../flux/actions';
 import { waitFor } from '../flux/models/utils/wait-for';
 import type { DraftEditingSession, EditedDraft } from '../flux/stores/draft-editing-session';
 import { DraftStore } from '../flux/stores/draft-store';
 import { isOpenInOtherWindow } from '../flux/stores/drafts/composer-windows';
+import { localized } from '../intl';
 import { isDraftPoppedOut } from '../services/popped-out-drafts';
 
 interface DraftState {
@@ -75,8 +77,8 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
     }
 
     override render() {
-      const { draft } = this.state;
-      if (!draft) return <span />;
+      const { draft, session } = this.state;
+      if (!draft) return session || !this.props.headerMessageId ? <span /> : <DraftOnItsWay />;
       return (
         <ComposedComponent
           key={draft.headerMessageId}
@@ -107,4 +109,14 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
       session?.changes.commit().catch(error => AppEnv.reportError(error));
     }
   };
+}
+
+/** Its text may have to be fetched from the mail server first. */
+function DraftOnItsWay() {
+  return (
+    <div className="draft-on-its-way" role="status">
+      <Spinner visible />
+      <span>{localized('Loading...')}</span>
+    </div>
+  );
 }

@@ -37,6 +37,12 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
     this.updateTitle(draft);
   }
 
+  override componentDidMount() {
+    const { body } = this.state.draftJSON as Partial<Message>;
+    // The person sees that the text is still on its way.
+    if (typeof body !== 'string') AppEnv.displayWindow();
+  }
+
   override componentDidUpdate() {
     void this.composer.current?.focus();
   }
@@ -62,6 +68,8 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
     void this.composer.current?.focus();
     const session = await DraftStore.sessionForClientId(headerMessageId);
     if (!this.isMounted) return;
+    // Sent or deleted elsewhere before its text had come.
+    if (!session.draft()) return AppEnv.close();
     this.stopListening = session.listen(() => {
       const draft = session.draft();
       if (draft) this.updateTitle(draft);

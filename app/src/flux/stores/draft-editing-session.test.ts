@@ -59,6 +59,57 @@ it('takes in what others save, but for what was changed here', async () => {
   expect(bed.tasks).toMatchObject([{ draft: { subject: 'Mine', body: 'Theirs' } }]);
 });
 
+it('is not to be written in before its text has come from the server', async () => {
+  const asked: string[] = [];
+  const stop = modules.Actions.fetchBodies.listen(messages =>
+    asked.push(...messages.map(({ id }) => id)),
+  );
+  const fromElsewhere = (headerMessageId: string, fields = {}) =>
+    new modules.Message({
+      ...{ id: headerMessageId, headerMessageId, accountId: 'home', draft: true, subject: 'Lunch' },
+      ...fields,
+    });
+  bed.mail.persist(fromElsewhere('there'), fromElsewhere('gone'));
+  const [open, gone] = ['there', 'gone'].map(id => modules.DraftStore._createSession(id));
+  await eventually(() => expect(asked).toEqual(['there', 'gone']));
+  expect(open!.draft()).toBeNull();
+  bed.mail.persist(fromElsewhere('there', { body: 'From the train' }));
+  expect(await open!.prepare()).toMatchObject({ body: 'From the train' });
+  bed.mail.unpersist(fromElsewhere('gone'));
+  expect(await gone!.prepare()).toBeNull();
+  stop();
+});
+
+it('keeps what another computer has written while somebody wrote on here', async () => {
+  const open = session({ body: 'Old' });
+  const { headerMessageId } = open;
+  const metadata = new modules.Message().directlyAttachMetadata('send-later', { expiration: 1 });
+  const stored = { headerMessageId, accountId: 'home', draft: true, id: 'row' };
+  const persist = (body: string) =>
+    bed.mail.persist(
+      new modules.Message({ ...stored, body, pluginMetadata: metadata.pluginMetadata }),
+    );
+  open.changes.add({ body: 'Written here' });
+  persist('Old');
+  expect(bed.tasks).toEqual([]);
+  persist('Written there');
+  persist('Written there');
+  await open.changes.commit();
+  const saves = bed.tasksOf<any>('SyncbackDraftTask').map(({ draft }) => draft);
+  expect(saves.map(({ body }) => body)).toEqual(['Written there', 'Written here']);
+  expect(saves[0].headerMessageId).not.toBe(headerMessageId);
+  expect(saves[0].pluginMetadata).toEqual([]);
+  open.changes.add({ body: 'Written since' });
+  persist('Written here');
+  expect(bed.tasks).toHaveLength(2);
+  // It stays an answer that is asked for again.
+  open.queueSave(open.draft()!);
+  open.changes.add({ body: 'And since then' });
+  persist('Written since');
+  expect(bed.tasks).toHaveLength(3);
+  open.changes.clearDelayedCommit();
+});
+
 it('does not count a text as saved that the engine never took', async () => {
   bed.isEngineAwake = false;
   const open = session();

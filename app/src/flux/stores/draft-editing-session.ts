@@ -22,7 +22,9 @@ import {
 import { performedLocally } from './drafts/performed-locally';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
 import { saveInReplica } from './drafts/shown-in-browser';
+import { KnownTexts, keepBeside } from './drafts/text-from-elsewhere';
 import { savedDraftsIn, waitingSaveOf } from './drafts/waiting-draft';
+import { whenTextIsHere } from './drafts/when-fetched';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 
@@ -47,6 +49,7 @@ export class DraftEditingSession extends QuenbyStore {
   });
   private shown: EditedDraft | null = null;
   private body = new DraftBody('');
+  private readonly knownTexts = new KnownTexts();
   /** From then on it takes nothing in, and saves nothing. */
   isDestroyed = false;
   /** Whom an answer to everybody would go to. */
@@ -57,6 +60,7 @@ export class DraftEditingSession extends QuenbyStore {
    * said of such a copy no longer counts, and it goes as soon as the draft is safe where it is now.
    */
   private readonly formerCopies = new Map<string, string | undefined>();
+  private readonly finding: Promise<Message | null>;
   private readonly loading: Promise<EditedDraft | null>;
   /** What was saved last waits for the account's next sync engine. It cannot be sent as long. */
   isWaiting = false;
@@ -72,12 +76,18 @@ export class DraftEditingSession extends QuenbyStore {
     super();
     this.listenTo(DatabaseStore, this.takeInSaved);
     const isComplete = typeof draft?.body === 'string';
+    this.finding = isComplete ? Promise.resolve(draft) : this.find();
     this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
   }
 
   /** None before it has loaded, and when there is no such draft. It is never changed, but replaced. */
   draft(): EditedDraft | null {
     return this.shown;
+  }
+
+  /** The draft as it was found, before `prepare` has waited for its text. */
+  found(): Promise<Message | null> {
+    return this.finding;
   }
 
   async prepare(): Promise<EditedDraft | null> {
@@ -177,13 +187,20 @@ export class DraftEditingSession extends QuenbyStore {
   async changeSetCommit(): Promise<void> {
     const draft = this.shown;
     if (this.isDestroyed || !draft) return;
-    const task = new SyncbackDraftTask({ draft });
-    Actions.queueTask(task);
+    const task = this.queueSave(draft);
     // From there it is delivered, however long the service cannot be reached.
     const isKept = isBrowser() && (await saveInReplica(draft));
     const isStored = isKept || (await performedLocally(task));
     // It may have moved on during the save.
     if (isStored && draft.accountId === this.shown!.accountId) this.removeFormerCopies();
+  }
+
+  /** Has the draft saved as it is now. */
+  queueSave(draft: EditedDraft): SyncbackDraftTask {
+    this.knownTexts.add(draft.body);
+    const task = new SyncbackDraftTask({ draft });
+    Actions.queueTask(task);
+    return task;
   }
 
   removeFormerCopies(): void {
@@ -195,7 +212,7 @@ export class DraftEditingSession extends QuenbyStore {
     }
   }
 
-  private async load(): Promise<EditedDraft | null> {
+  private async find(): Promise<Message | null> {
     const { headerMessageId } = this;
     const [stored, waiting] = await Promise.all([
       DatabaseStore.findBy(Message, { headerMessageId, draft: true }).include(
@@ -203,17 +220,27 @@ export class DraftEditingSession extends QuenbyStore {
       ),
       waitingSaveOf(headerMessageId),
     ]);
-    const draft = waiting?.draft ?? stored;
     if (waiting) Object.assign(waiting.draft, { id: stored?.id ?? waiting.draft.id });
+    this.isWaiting = waiting !== undefined;
+    return waiting?.draft ?? stored;
+  }
+
+  /**
+   * A draft from another computer can be here before its text is. Whoever wrote into an empty editor
+   * would save that over the text.
+   */
+  private async load(): Promise<EditedDraft | null> {
+    const found = await this.finding;
+    const isComplete = !found || typeof found.body === 'string';
+    const draft = isComplete ? found : await whenTextIsHere(found, () => !this.isDestroyed);
     if (this.isDestroyed) {
       console.warn('Draft loaded but session has been torn down.');
       return null;
     }
     if (!draft) {
-      console.warn(`Draft ${headerMessageId} could not be found. Just deleted?`);
+      console.warn(`Draft ${this.headerMessageId} could not be found. Just deleted?`);
       return null;
     }
-    this.isWaiting = waiting !== undefined;
     this.show(draft);
     this.trigger();
     return this.shown;
@@ -221,6 +248,7 @@ export class DraftEditingSession extends QuenbyStore {
 
   private show(draft: Message): EditedDraft {
     this.body = new DraftBody(draft.body ?? '');
+    this.knownTexts.add(draft.body ?? '');
     this.shown = bindBody(draft, this.body);
     // Without its answer the person is only not warned.
     this.everyoneLookup = this.lookUpEveryone(draft).catch(() => {});
@@ -251,6 +279,10 @@ export class DraftEditingSession extends QuenbyStore {
     }
 
     this.isWaiting = change.objectClass !== 'Message';
+    if (typeof saved.body === 'string' && !this.knownTexts.has(saved.body)) {
+      this.knownTexts.add(saved.body);
+      if (this.changes.isUnsaved('body')) keepBeside(saved);
+    }
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {
       const value = saved[name as keyof Message];

@@ -121,7 +121,9 @@ class DraftFactoryClass {
       ({ draft, replyToHeaderMessageId }) =>
         draft && replyToHeaderMessageId === message.headerMessageId,
     );
-    const wanted = behavior === 'prefer-existing' ? drafts.slice(-1) : drafts;
+    // A touched one may still wait for its text, and would be of no use.
+    const wanted =
+      behavior === 'prefer-existing' ? drafts.slice(-1) : drafts.filter(draft => draft.pristine);
     const sessions = await Promise.all(
       wanted.map(({ headerMessageId }) => OpenSessions.prepared(headerMessageId)),
     );

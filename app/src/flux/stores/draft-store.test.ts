@@ -155,6 +155,29 @@ it('sends at once without such a moment, and only pictures that are in the text'
   expect(draft.files).toMatchObject([{ id: 'used' }, { id: 'undefined' }]);
 });
 
+it('sends what the person sees when the text of another computer is still to come', async () => {
+  AppEnv.config.set('core.sending.undoSend', 0);
+  const { session, headerMessageId } = await written();
+  const { id, from, to } = session.draft()!;
+  const withoutText = { id, from, to, headerMessageId, accountId: 'home', draft: true };
+  bed.mail.unpersist(new modules.Message({ id }));
+  bed.mail.persist(new modules.Message(withoutText));
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.tasksOf('SendDraftTask')).toHaveLength(1));
+  expect(bed.tasksOf<any>('SendDraftTask')[0].draft.body).toBe('<div>Hi</div>');
+});
+
+it('opens the window of a draft while its text is on its way', async () => {
+  const headerMessageId = 'from elsewhere';
+  const draft = { id: 'e', headerMessageId, accountId: 'home', draft: true, subject: 'Lunch' };
+  bed.mail.persist(new modules.Message(draft));
+  Actions.composePopoutDraft(headerMessageId);
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+  const { draftJSON } = vi.mocked(AppEnv.newWindow).mock.calls[0]![0].windowProps as any;
+  expect([draftJSON.subject, draftJSON.body]).toEqual(['Lunch', null]);
+  bed.mail.unpersist(new modules.Message(draft));
+});
+
 it('sends in the ways that packages add, where they are sound', async () => {
   const { SendActionsStore, ExtensionRegistry } = modules;
   const performSendAction = vi.fn(async () => {});

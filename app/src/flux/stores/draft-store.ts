@@ -204,13 +204,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (!headerMessageId) {
       throw new Error('DraftStore::onPopoutDraftId - You must provide a headerMessageId');
     }
-    const session = await this.sessionForClientId(headerMessageId);
-    const draft = session.draft();
+    const opening = this.sessionForClientId(headerMessageId);
+    const session = OpenSessions.held(headerMessageId)!;
+    const found = await session.found();
+    // Its text may still be on its way from the server: the window waits for that in sight of the person.
+    if (session.draft() || typeof found?.body === 'string') await opening;
+    const draft = session.draft() ?? found;
     if (!draft) return;
     const showsQuotedPictures = await QuotedPicturesStore.mayLoadIn(draft);
     // The new window gets the text all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
-    const draftJSON = session.draft()!.toJSON();
+    const draftJSON = (session.draft() ?? draft).toJSON();
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,

@@ -197,6 +197,13 @@ class Sending {
       saved = await read();
       this.facts.foundOnRetry = Boolean(saved);
     }
+    if (saved && typeof saved.body !== 'string') {
+      // Another computer has just written on. What the person sees here leaves, and the other text stays
+      // a draft: it would leave empty, or unread.
+      changes.note(['body']);
+      await changes.commit();
+      saved = await read();
+    }
     if (saved) return saved;
     throw new MissingDraft('DatabaseStore.findBy returned null after commit (and retry)');
   }

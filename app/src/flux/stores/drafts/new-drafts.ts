@@ -196,19 +196,17 @@ export class NewDrafts {
   private async _finalizeAndPersistNewMessage(draft: Message, { popout = false } = {}) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
-    const held = OpenSessions.held(headerMessageId);
-    const current = held?.draft();
-    if (held && current) {
+    let session = OpenSessions.held(headerMessageId);
+    if (session?.draft()) {
       // An answer that has been begun: what the person has written stays, saved or not.
-      held.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
+      session.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
     } else {
       if (isBrowser()) draft.id ??= `draft-${headerMessageId}`;
-      OpenSessions.open(headerMessageId, draft);
+      session = OpenSessions.open(headerMessageId, draft);
     }
     if (!popout) TypedAhead.giveTo(headerMessageId);
-    const saved = held?.draft() ?? draft;
-    const task = new SyncbackDraftTask({ draft: saved });
-    Actions.queueTask(task);
+    const saved = session.draft()!;
+    const task = session.queueSave(saved);
     let isInSight = true;
     if (isBrowser()) await showInBrowser(saved);
     // Without a sync engine only the main window's conversations know of the draft.

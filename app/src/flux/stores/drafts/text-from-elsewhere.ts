@@ -1,0 +1,37 @@
+import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
+import { Actions } from '../../actions';
+import type { Message } from '../../models/message';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+
+/** Saves come back from the sync engine, some of them after a newer one has begun. */
+const REMEMBERED = 10;
+
+/** The texts of a draft that a window has shown or saved. Any other was written elsewhere. */
+export class KnownTexts {
+  private readonly texts: string[] = [];
+
+  add(text: string): void {
+    if (!this.has(text)) this.texts.push(text);
+    if (this.texts.length > REMEMBERED) this.texts.shift();
+  }
+
+  has(text: string): boolean {
+    return this.texts.includes(text);
+  }
+}
+
+/**
+ * Makes a draft of its own of what another computer has written, while somebody goes on here with an
+ * older text: the next save of that would take its place everywhere.
+ */
+export function keepBeside(saved: Message): void {
+  const draft = saved.clone();
+  for (const name of ['id', 'version', 'folder'] as const) delete (draft as Partial<Message>)[name];
+  Object.assign(draft, {
+    version: 0,
+    headerMessageId: `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
+    // It must not leave by itself.
+    pluginMetadata: [],
+  });
+  Actions.queueTask(new SyncbackDraftTask({ draft }));
+}
