@@ -28,6 +28,7 @@ let store: MailStore;
 let expirations: Expirations;
 let version = 0;
 const told: Delta[] = [];
+let inboxReadAt = 0;
 
 /** The engine's start; a second one finds what the first has stored. */
 function start(): void {
@@ -40,7 +41,7 @@ function start(): void {
   });
   const printer = new DeltaPrinter(output);
   store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);
-  expirations = new Expirations({ metadata, store });
+  expirations = new Expirations({ metadata, store }, () => inboxReadAt);
   expirations.start();
 }
 
@@ -54,6 +55,8 @@ function schedule(expiration: number | null): void {
 }
 
 const now = () => Date.now() / 1000;
+
+const sleep = (days: number) => vi.setSystemTime(Date.now() + days * DAY * 1000);
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'expirations-'));
@@ -147,4 +150,30 @@ it('finds a moment that the database has lost in a power cut', () => {
   store.change('now', change => change.saveMessage({ ...draft, metadata: [] }));
   vi.advanceTimersByTime(10_000);
   expect(told).toMatchObject([{ modelJSONs: [{ metadata: [{ pluginId: 'later' }] }] }]);
+});
+
+it.each([
+  ['the inbox was read', () => (inboxReadAt = performance.now()), 20_000],
+  ['the server could not be reached for long', () => undefined, 11 * 60_000],
+])('reminds of no answer after a sleep once %s', (_, read, wait) => {
+  inboxReadAt = performance.now();
+  schedule(now() + DAY);
+  store.change('now', change => {
+    const value = { expiration: now() + DAY };
+    store.metadata.save(
+      { class: 'Thread', owner: 'd1@x' },
+      { pluginId: 'send-reminders', v: 1, value },
+    );
+    const knowThread = 'INSERT INTO EngineReference (accountId, headerMessageId, threadId)';
+    change.database.run(`${knowThread} VALUES ('a1', 'd1@x', 't1')`);
+    change.sumThread('t1');
+  });
+  vi.advanceTimersByTime(60_000);
+  sleep(2);
+  vi.advanceTimersByTime(60_000);
+  // What waits for no answer must not wait with it.
+  expect(told).toMatchObject([{ modelClass: 'Message' }]);
+  read();
+  vi.advanceTimersByTime(wait);
+  expect(told).toMatchObject([{ modelClass: 'Message' }, { modelClass: 'Thread' }]);
 });

@@ -10,6 +10,12 @@ const AFTER_MOMENT = 100;
 const LONGEST_TIMER = 20_000;
 /** A moment that is set that near is the end of a wait, not a time of day. */
 const LONGEST_WAIT = 60_000;
+/** Timers that are later than this have stood still. */
+const SHORTEST_SLEEP = 10_000;
+/** Of mail that nobody has answered. */
+const REMINDERS = 'send-reminders';
+/** Without a server nobody can tell whether an answer has come, and the person has to be reminded. */
+const LONGEST_WAIT_FOR_ANSWERS = 10 * 60_000;
 
 /**
  * Tells the client when a moment has passed that a package has set on a message or conversation.
@@ -22,11 +28,21 @@ export class Expirations {
   /** By a clock that nobody can set: otherwise nothing would be heard until the other has caught up. */
   private heardFrom = Infinity;
   private timer: NodeJS.Timeout | undefined;
+  private lastLook = Infinity;
+  /** Answers that have come before this may not be known yet, by the clock that nobody can set. */
+  private awakeSince = 0;
+  /** Until then reminders wait for a look at the inbox; none when they wait for nothing. */
+  private latestReminders: number | undefined;
 
-  constructor(private readonly engine: Pick<Engine, 'metadata' | 'store'>) {}
+  /** @param inboxReadAt when the last look at the inbox began that has read all of its news */
+  constructor(
+    private readonly engine: Pick<Engine, 'metadata' | 'store'>,
+    private readonly inboxReadAt: () => number,
+  ) {}
 
   start(): void {
     this.startedAt = Date.now();
+    this.waitForAnswers();
     this.heardFrom = performance.now() + AFTER_START;
     // Not at once: the change that sets the moment is not committed yet.
     this.engine.metadata.onExpiration = () => this.checkIn(0);
@@ -38,12 +54,21 @@ export class Expirations {
     this.engine.metadata.onExpiration = () => undefined;
   }
 
-  /** Call it also when the clock may have jumped. */
-  check(): void {
+  /** The computer has slept, or is online again: the clock may have jumped, and mail may have come. */
+  wake(): void {
+    this.waitForAnswers();
+    this.check();
+  }
+
+  private check(): void {
     const { metadata, store } = this.engine;
     // Whatever goes wrong now, there is another look.
     this.checkIn(LONGEST_TIMER);
     const now = Date.now();
+    // This timer may ring before anybody has noticed that the computer slept.
+    if (now - this.lastLook > LONGEST_TIMER + SHORTEST_SLEEP) this.waitForAnswers();
+    this.lastLook = now;
+    const mayRemind = this.knowsAnswers();
     const passed = Math.floor((now - AFTER_MOMENT) / 1000);
     const untilHeard = this.heardFrom - performance.now();
     const isHeard = untilHeard <= 0;
@@ -58,6 +83,8 @@ export class Expirations {
       const object = this.objectWith(expiration);
       // Not read from the server yet: a later look may find it.
       if (!object) continue;
+      // Also when something else is due there: the client would see both.
+      if (!mayRemind && hasDueReminder(object, passed)) continue;
       this.told.set(key, expiration.expiration);
       if (object.__cls === 'Message') messages.set(object.id, object);
       else threads.set(object.id, object);
@@ -67,6 +94,19 @@ export class Expirations {
 
     const next = (metadata.next(passed) ?? Infinity) * 1000 + AFTER_MOMENT;
     this.checkIn(Math.min(next - now, isHeard ? Infinity : untilHeard, LONGEST_TIMER));
+  }
+
+  private waitForAnswers(): void {
+    this.awakeSince = performance.now();
+    this.latestReminders ??= this.awakeSince + LONGEST_WAIT_FOR_ANSWERS;
+  }
+
+  private knowsAnswers(): boolean {
+    if (this.latestReminders === undefined) return true;
+    const isRead = this.inboxReadAt() >= this.awakeSince;
+    if (!isRead && performance.now() < this.latestReminders) return false;
+    this.latestReminders = undefined;
+    return true;
   }
 
   private checkIn(wait: number): void {
@@ -97,4 +137,11 @@ export class Expirations {
 
 function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boolean {
   return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
+}
+
+function hasDueReminder({ __cls, metadata }: MessageJSON | ThreadJSON, passed: number): boolean {
+  if (__cls !== 'Thread') return false;
+  const reminder = metadata.find(({ pluginId }) => pluginId === REMINDERS);
+  const due = Number(reminder?.value?.['expiration']);
+  return due > 0 && due <= passed;
 }

@@ -147,7 +147,7 @@ class SyncRun {
     const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
     this.engine = { ...mail, ...connections, ...others };
     this.results = new ReadingResults(this.engine, hostedService);
-    this.expirations = new Expirations(this.engine);
+    this.expirations = new Expirations(this.engine, () => this.reader.inboxReadAt);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
     this.tasks = new TaskRunner(this.engine);
@@ -242,7 +242,7 @@ class SyncRun {
 
   private wake(): void {
     this.connections.wake();
-    this.expirations.check();
+    this.expirations.wake();
     this.reader.lookAround();
     this.dav.wake();
   }

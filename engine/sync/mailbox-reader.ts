@@ -37,6 +37,8 @@ export interface ReaderEvents {
 
 /** Keeps the database in step with the server: all mail once, then what changes. */
 export class MailboxReader {
+  /** When the last look at the inbox began that has come to its end, by the clock that nobody can set. */
+  inboxReadAt = -Infinity;
   private ended = false;
   private readonly timers: NodeJS.Timeout[] = [];
   private searchTimer: NodeJS.Timeout | undefined;
@@ -150,12 +152,15 @@ export class MailboxReader {
   private readonly lookAtInboxOnce = oneAtATime(() =>
     this.attempt('look at the inbox', async () => {
       const inbox = this.inbox();
-      if (inbox && !this.ended) await this.lookAt(inbox);
+      if (!inbox || this.ended) return;
+      const start = performance.now();
+      if (await this.lookAt(inbox)) this.inboxReadAt = start;
     }),
   );
 
-  private async lookAt(folder: FolderJSON, status?: FolderStatus): Promise<void> {
-    if (!this.engine.folders.state(folder.id)) return;
+  /** False: nothing is known of it that could have changed. */
+  private async lookAt(folder: FolderJSON, status?: FolderStatus): Promise<boolean> {
+    if (!this.engine.folders.state(folder.id)) return false;
     const reading = this.reading(folder);
     try {
       await readNews(reading);
@@ -165,6 +170,7 @@ export class MailboxReader {
       throw error;
     }
     void this.tellNews();
+    return true;
   }
 
   /** It is not for us to read, or it was deleted and is still listed: the next listing will tell. */
