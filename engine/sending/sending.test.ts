@@ -133,6 +133,33 @@ describe('sending', () => {
     expect(stored(bed).filter(({ draft }) => draft)).toMatchObject([{ subject: 'Regrets' }]);
   }, 30_000);
 
+  it('waits for incoming mail only where another computer may have sent the draft', async () => {
+    const engine = await ready(bed);
+    const draftDue = (subject: string, value: object) => {
+      const expiration = Math.floor(Date.now() / 1000);
+      const schedule = { pluginId: 'send-later', v: 1, value: { expiration, ...value } };
+      return { ...clientDraft(annId, { subject }), metadata: [schedule] };
+    };
+    const drafts = [draftDue('Planned', {}), draftDue('Just written', { isUndoSend: true })];
+    for (const draft of drafts) await engine.perform('SyncbackDraftTask', { draft });
+    await expect.poll(() => inFolder(bed, 'Drafts'), { timeout: 20_000 }).toHaveLength(2);
+    // With that the uploads are over for the engine too.
+    await engine.perform('SyncbackCategoryTask', { path: 'Later' });
+    const { network } = bed.server.imap;
+    network.offline = true;
+    network.cut();
+
+    const [planned, justWritten] = drafts.map(draft => engine.queue('SendDraftTask', { draft }));
+    expect((await engine.endOf(justWritten!)).error).toBeUndefined();
+    const sent = () =>
+      bed.server.received.map(({ message }) => /^Subject: (.*)/m.exec(`${message}`)![1]);
+    expect(sent()).toEqual(['Just written']);
+    network.offline = false;
+    engine.send({ type: 'wake-workers' });
+    await engine.endOf(planned!);
+    expect(sent()).toEqual(['Just written', 'Planned']);
+  }, 60_000);
+
   it('shows what the user sends to themselves as sent and as received', async () => {
     const engine = await ready(bed);
     const id = await saveAndSend(engine, clientDraft(annId, { to: [person('Ann')] }));

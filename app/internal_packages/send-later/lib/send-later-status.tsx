@@ -1,6 +1,8 @@
 import {
+  AccountStore,
   Actions,
   DateUtils,
+  OnlineStatusStore,
   SendDraftTask,
   SyncbackMetadataTask,
   TaskQueue,
@@ -22,6 +24,11 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
       TaskQueue.findTasks(SendDraftTask, { headerMessageId }, { includeCompleted: true }).length >
       0,
   );
+  const missingServer = useStores([TaskQueue, OnlineStatusStore], () => serverThatIsAway(draft));
+  if (missingServer) {
+    const text = localized('Still trying to reach %@…', missingServer);
+    return <span className="send-later-status">{text}</span>;
+  }
   const schedule = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
   const clear = () => {
     const value = { expiration: null };
@@ -45,6 +52,17 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
 }
 SendLaterStatus.displayName = 'SendLaterStatus';
 SendLaterStatus.containerRequired = false;
+
+/**
+ * A draft whose time has come waits until the incoming mail can be looked at: another computer may have
+ * sent or deleted it.
+ */
+function serverThatIsAway({ accountId, headerMessageId }: Message): string | undefined {
+  if (OnlineStatusStore.isAccountOnline(accountId)) return undefined;
+  if (TaskQueue.findTasks(SendDraftTask, { headerMessageId }).length === 0) return undefined;
+  const account = AccountStore.accountForId(accountId);
+  return account?.settings.imap_host ?? account?.label;
+}
 
 function textFor(date: Date, isLeaving: boolean): string {
   if (date.getTime() - Date.now() > SOON_MS) {

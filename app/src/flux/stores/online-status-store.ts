@@ -38,6 +38,11 @@ class OnlineStatus extends QuenbyStore {
     return this.offlineAccounts.size === 0;
   }
 
+  /** Whether the account reaches its server for incoming mail. */
+  isAccountOnline(accountId: string): boolean {
+    return !this.offlineAccounts.has(accountId);
+  }
+
   /** Whether mail can be stored on this computer. */
   hasRoomOnDisk(): boolean {
     return this.accountsWithoutRoom.size === 0;
