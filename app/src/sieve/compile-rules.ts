@@ -1,6 +1,8 @@
 import type { MailRule, RuleAction } from '../mail-rules/mail-rule';
 import { compileAction, type CompileContext } from './compile-action';
 import { compileCondition } from './compile-condition';
+import type { CompiledRule } from './compiled-rule';
+import { canMoveTwice, MOVING_ONCE, movingOnce, PLAIN } from './moving-once';
 import { Unsupported } from './unsupported';
 
 export { FOLDER_UNKNOWN, type CompileContext } from './compile-action';
@@ -18,27 +20,31 @@ export function compileRulesToSieve(
   rules: readonly MailRule[],
   context: CompileContext,
 ): CompiledRules {
-  const requires = new Set<string>();
-  const blocks: string[] = [];
+  const capabilities = new Set(context.capabilities.split(/\s+/));
+  const compiled: CompiledRule[] = [];
   const serverRuleIds: string[] = [];
   const localRules: { id: string; reason: string }[] = [];
   for (const rule of rules.filter(({ disabled }) => !disabled)) {
     try {
-      const compiled = compileRule(rule, context);
-      blocks.push(compiled.block);
-      compiled.requires.forEach(name => requires.add(name));
+      compiled.push(compileRule(rule, capabilities, context));
       serverRuleIds.push(rule.id);
     } catch (error) {
       if (!(error instanceof Unsupported)) throw error;
       localRules.push({ id: rule.id, reason: error.message });
     }
   }
-  return { script: scriptOf(blocks, requires), serverRuleIds, localRules };
+  const script = canMoveTwice(compiled, capabilities)
+    ? scriptOf(compiled.map(movingOnce), MOVING_ONCE)
+    : scriptOf(compiled);
+  return { script, serverRuleIds, localRules };
 }
 
-function compileRule(rule: MailRule, context: CompileContext) {
+function compileRule(
+  rule: MailRule,
+  capabilities: ReadonlySet<string>,
+  context: CompileContext,
+): CompiledRule {
   const requires = new Set<string>();
-  const capabilities = new Set(context.capabilities.split(/\s+/));
   const tests = (rule.conditions ?? []).map(each => compileCondition(each, requires, capabilities));
   const commands = inSieveOrder(rule.actions ?? []).map(each =>
     compileAction(each, requires, capabilities, context),
@@ -49,8 +55,7 @@ function compileRule(rule: MailRule, context: CompileContext) {
   const mode = rule.conditionMode === 'any' ? 'anyof' : 'allof';
   const test = tests.length === 1 ? tests[0]! : `${mode} (${tests.join(`,\n${' '.repeat(9)}`)})`;
   const name = (rule.name || 'Untitled Rule').replace(/[\r\n\]]/g, ' ');
-  const lines = [`# rule:[${name}]`, `if ${test} {`, ...commands.map(each => `    ${each}`), '}'];
-  return { block: lines.join('\n'), requires };
+  return { name, test, commands, requires };
 }
 
 /**
@@ -63,14 +68,20 @@ function inSieveOrder(actions: readonly RuleAction[]): readonly RuleAction[] {
   return actions.toSorted((a, b) => rank(a) - rank(b));
 }
 
-function scriptOf(blocks: readonly string[], requires: ReadonlySet<string>): string {
+function scriptOf(rules: readonly CompiledRule[], frame = PLAIN): string {
+  const requires = new Set([...frame.requires, ...rules.flatMap(rule => [...rule.requires])]);
   const names = [...requires].sort().map(name => `"${name}"`);
+  const blocks = rules.map(({ name, test, commands }) =>
+    [`# rule:[${name}]`, `if ${test} {`, ...commands.map(each => `    ${each}`), '}'].join('\n'),
+  );
   const lines = [
     '# Managed by Quenby. Edit these rules in the Quenby app, not here —',
     '# this script is regenerated from the app on every change.',
     '',
     ...(names.length > 0 ? [`require [${names.join(', ')}];`, ''] : []),
+    ...frame.start,
     ...(blocks.length > 0 ? [blocks.join('\n\n')] : []),
+    ...frame.end,
   ];
   return lines.map(line => `${line}\n`).join('');
 }

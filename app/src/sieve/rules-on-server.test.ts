@@ -193,7 +193,7 @@ it('takes over the filters of a webmail, but leaves those that would not run as 
   const [, , imported, ...others] = MailRulesStore.rulesForAccountId('ann');
   expect(others).toEqual([]);
   expect(imported).toMatchObject({ name: 'works', actions: [{ value: 'works' }] });
-  expect(await scriptOnServer()).toContain('fileinto "Straße";');
+  expect(await scriptOnServer()).toContain('"Straße";');
   await elsewhere(async session => {
     const left = await session.getScript('webmail');
     expect(left).toContain(stays);

@@ -11,7 +11,10 @@ export interface SieveRuleSummary {
   readonly raw: string;
 }
 
-const FILE_INTO = new RegExp(String.raw`\bfileinto\s+(?::\w+\s+)*${QUOTED_STRING.source}`);
+/** Our own script may note the folder first. */
+const FILE_INTO = new RegExp(
+  String.raw`(?:\bfileinto\s+(?::\w+\s+)*|\bset "folder" )(?!"\$\{folder\}")${QUOTED_STRING.source}`,
+);
 
 /** The rules of any script, as far as they can be told apart; otherwise the whole as one. */
 export function summarizeSieveScript(script: string): readonly SieveRuleSummary[] {

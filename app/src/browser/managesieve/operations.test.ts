@@ -5,11 +5,13 @@ import { join } from 'node:path';
 import { createSecureContext, TLSSocket } from 'node:tls';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startMailServer, type MailServer } from '../../../../testing/mail-server';
+import { defaultAccounts } from '../../../../testing/mail-server/account';
 import { makeCertificate } from '../../../../testing/mail-server/certificate';
 import { freeAddress } from '../../../../testing/mail-server/dovecot';
 import { logIn } from '../../../../testing/mail-server/log-in';
 import type { MailRule, RuleCondition } from '../../mail-rules/mail-rule';
 import { compileRulesToSieve } from '../../sieve/compile-rules';
+import { summarizeSieveScript } from '../../sieve/script-summary';
 import { imapUtf7 } from '../../utils/imap-utf7';
 import { adoptStrip, fetchScripts, publishQuenbyScript } from './operations';
 import { ManageSieveSession } from './session';
@@ -23,7 +25,10 @@ vi.mock('node:tls', async importOriginal => {
 
 let server: MailServer;
 beforeAll(async () => {
-  server = await startMailServer({ imap: { settings: 'lda_mailbox_autocreate = yes' } });
+  server = await startMailServer({
+    imap: { settings: 'lda_mailbox_autocreate = yes' },
+    accounts: [...defaultAccounts, { email: 'cem@example.org', password: 'cem-secret' }],
+  });
   trusted.push(readFileSync(server.certificateFile));
 });
 afterAll(() => server.stop());
@@ -46,10 +51,10 @@ const rule = (folder: string, conditions: readonly RuleCondition[]): MailRule =>
   disabled: false,
 });
 
-async function compile(rules: readonly MailRule[]) {
+async function compile(rules: readonly MailRule[], { without = '' } = {}) {
   const { capabilities } = await fetchScripts(loginOf(0));
   return compileRulesToSieve(rules, {
-    capabilities: capabilities.SIEVE!,
+    capabilities: capabilities.SIEVE!.replace(without, ''),
     resolveFolderPath: imapUtf7.encode,
     resolveRolePath: () => null,
   });
@@ -104,7 +109,8 @@ describe('a server sorts mail by our rules', () => {
       const [, templateKey, comparatorKey, value, field] = each;
       return rule(nameOf(each, index), [{ templateKey, comparatorKey, value, field }]);
     });
-    const { script, localRules } = await compile(rules);
+    // Then each rule that matches leaves a copy.
+    const { script, localRules } = await compile(rules, { without: 'variables' });
     expect(localRules).toEqual([]);
     await publishQuenbyScript(loginOf(0), script);
     await server.receive('ann@example.org', message);
@@ -114,6 +120,25 @@ describe('a server sorts mail by our rules', () => {
     const client = await logIn(server);
     expect(await client.status(matching[0]!, { unseen: true })).toMatchObject({ unseen: 0 });
     client.close();
+  });
+
+  it('into one folder, the last that a rule names before another one stops', async () => {
+    const about = (value: string) => [{ templateKey: 'subject', comparatorKey: 'contains', value }];
+    const rules = [
+      rule('Offers', about('off')),
+      rule('Half', about('50%')),
+      // With variables on the server, this could be taken for an empty text.
+      rule('Nothing', about('${folder}')),
+      { ...rule('Stop', about('today')), actions: [{ templateKey: 'stopProcessing', value: '' }] },
+      rule('Late', about('today')),
+    ];
+    const { script } = await compile(rules);
+    await publishQuenbyScript(loginOf(2), script);
+    await server.receive('cem@example.org', message);
+    expect(await foldersWithMail(2)).toEqual(['Half']);
+    expect(summarizeSieveScript(script).map(({ folder }) => folder)).toEqual([
+      ...['Offers', 'Half', 'Nothing', undefined, 'Late'],
+    ]);
   });
 
   it('beside the script of another program, which keeps its place and its text', async () => {
