@@ -50,11 +50,12 @@ async function inTurn<Result>(
   { service, mailbox, response }: MailboxExchange,
   operation: (login: SieveLogin) => Promise<Result>,
 ): Promise<Result | undefined> {
-  const { host, username, password } = upstreamOf(service, mailbox.id, 'imap');
+  const upstream = upstreamOf(service, mailbox.id, 'imap');
+  const { host, username, password, allowsUnprovenCertificate } = upstream;
   const before = underWay.get(mailbox.id);
   const result = Promise.resolve(before)
     .catch(() => undefined)
-    .then(() => operation({ host, username, password }));
+    .then(() => operation({ host, username, password, allowsUnprovenCertificate }));
   underWay.set(mailbox.id, result);
   try {
     return await result;

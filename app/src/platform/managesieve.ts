@@ -5,6 +5,8 @@ export interface SieveLogin {
   readonly host: string;
   readonly username: string;
   readonly password: string;
+  /** The person trusts the server whatever its certificate says. */
+  readonly allowsUnprovenCertificate?: boolean;
 }
 
 export interface ServerScript {
@@ -31,20 +33,26 @@ export type ManageSieveRequests = {
 
 /** The filters that run on a mail server. Each operation signs in anew. */
 export class ManageSieveClient {
-  constructor(private readonly host: string) {}
+  constructor(
+    private readonly host: string,
+    private readonly options: Pick<SieveLogin, 'allowsUnprovenCertificate'> = {},
+  ) {}
 
   fetchScripts(username: string, password: string): Promise<ServerScripts> {
-    return askApplication('managesieve:fetch-scripts', { host: this.host, username, password });
+    return askApplication('managesieve:fetch-scripts', this.login(username, password));
   }
 
   /** Makes the server run our script, beside another one that is active. */
   publishQuenbyScript(username: string, password: string, script: string): Promise<ServerScripts> {
-    return askApplication('managesieve:publish', { host: this.host, username, password }, script);
+    return askApplication('managesieve:publish', this.login(username, password), script);
   }
 
   /** Takes filters of a webmail out of the active script. Resolves with how many were there. */
   adoptStrip(username: string, password: string, filterIds: readonly string[]): Promise<number> {
-    const login = { host: this.host, username, password };
-    return askApplication('managesieve:adopt-strip', login, filterIds);
+    return askApplication('managesieve:adopt-strip', this.login(username, password), filterIds);
+  }
+
+  private login(username: string, password: string): SieveLogin {
+    return { host: this.host, username, password, ...this.options };
   }
 }

@@ -85,3 +85,6 @@ function scriptOf(rules: readonly CompiledRule[], frame = PLAIN): string {
   ];
   return lines.map(line => `${line}\n`).join('');
 }
+
+/** What remains of us on a server where no rule is to run any more. */
+export const SCRIPT_WITHOUT_RULES = scriptOf([]);

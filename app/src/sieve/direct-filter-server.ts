@@ -11,7 +11,8 @@ export async function directFilterServer(account: Account): Promise<FilterServer
   const { imap_host: host, imap_password: password } = settings;
   if (!host) throw new NoFilterServer('This account has no ManageSieve host.');
   if (!password) throw new NoFilterServer('This account has no IMAP password for ManageSieve.');
-  const client = new ManageSieveClient(host);
+  const allowsUnprovenCertificate = settings.imap_allow_insecure_ssl === true;
+  const client = new ManageSieveClient(host, { allowsUnprovenCertificate });
   const username = settings.imap_username || emailAddress;
   return {
     async state() {

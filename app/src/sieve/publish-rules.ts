@@ -4,17 +4,18 @@ import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import type { MailRule } from '../mail-rules/mail-rule';
 import { isBrowser } from '../platform/current-platform';
-import { compileRulesToSieve, type CompiledRules } from './compile-rules';
+import { compileRulesToSieve, SCRIPT_WITHOUT_RULES, type CompiledRules } from './compile-rules';
 import { filterServerFor, type FilterServer, type FilterServerState } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
+import { notePublishedScript } from './published-script';
 import {
   changeStatus,
   forgetServerRules,
-  keepPublished,
   keepServerRules,
   lastPublished,
   sieveStatusForAccount,
 } from './publish-status';
+import { isSameScript } from './quenby-script';
 
 const REPLACED = 'the mail server has the rules of another computer';
 
@@ -64,8 +65,10 @@ export async function publishRules(
 async function stateOf(account: Account, server: FilterServer): Promise<KnownState> {
   const host = account.settings.imap_host;
   const known = knownStates.get(account.id);
+  // The account may have been removed, and its rules with it, before the person added it again.
+  const isPublished = lastPublished(account.id) !== null;
   // The hosted service answers at once, and may have lost our script.
-  if (known?.host === host && !isBrowser()) return known!;
+  if (known?.host === host && isPublished && !isBrowser()) return known!;
   const state = { ...(await server.state()), host };
   knownStates.set(account.id, state);
   return state;
@@ -100,27 +103,23 @@ async function bringUpToDate(
   const localReasons = new Map(localRules.map(rule => [rule.id, rule.reason]));
   const published = lastPublished(id);
   const running = state.runsQuenbyScript ? (state.quenbyScript ?? published) : null;
-  if (!isSame(running, published)) forgetServerRules(id);
-  if (running !== null && published === script && !isSame(running, script)) {
+  if (!isSameScript(running, published)) forgetServerRules(id);
+  // Another computer from which the account was removed has left nothing that ours could take away.
+  const isReplaced = running !== null && !isSameScript(running, SCRIPT_WITHOUT_RULES);
+  if (isReplaced && published === script && !isSameScript(running, script)) {
     // Two computers would otherwise take turns in writing over each other.
     for (const ruleId of serverRuleIds) localReasons.set(ruleId, REPLACED);
     changeStatus(id, { localReasons, published: false, lastError: null });
     return;
   }
   changeStatus(id, { localReasons });
-  if (!isSame(running, script)) {
+  if (!isSameScript(running, script)) {
     await server.publish(script);
     knownStates.set(id, { ...state, runsQuenbyScript: true, quenbyScript: script });
     const rest = localRules.length > 0 ? ` (${localRules.length} stay local)` : '';
     console.log(`[sieve] published ${serverRuleIds.length} rule(s) for ${id}${rest}`);
   }
   keepServerRules(id, serverRuleIds);
-  keepPublished(id, script);
+  notePublishedScript(id, script);
   changeStatus(id, { published: true, lastError: null });
-}
-
-/** Servers may end lines in their own way. */
-function isSame(a: string | null, b: string | null): boolean {
-  const normal = (script: string | null) => script?.replaceAll('\r\n', '\n').trimEnd();
-  return normal(a) === normal(b);
 }

@@ -1,4 +1,5 @@
 import { AccountStore } from '../flux/stores/account-store';
+import { isWherePublished, notePlaceOfRules, publishedScript } from './published-script';
 
 /** What the mail server of an account carries out of the person's rules. */
 export interface SievePublishStatus {
@@ -14,9 +15,6 @@ export interface SievePublishStatus {
 
 const OWNED = 'quenby.sieve.owned.';
 const SINCE = 'quenby.sieve.since.';
-const PUBLISHED = 'quenby.sieve.published.';
-/** Where the script went to. */
-const HOST = 'quenby.sieve.host.';
 
 const NOTHING_PUBLISHED: SievePublishStatus = {
   serverRuleIds: new Set(),
@@ -44,7 +42,7 @@ export function sieveStatusForAccount(accountId: string): SievePublishStatus | n
   const status = statuses().get(accountId);
   if (!status) return null;
   // Somebody who has moved to another server has left the script behind.
-  return isAtHost(accountId)
+  return isWherePublished({ accountId, host: hostOf(accountId) })
     ? status
     : { ...status, serverRuleIds: NOTHING_PUBLISHED.serverRuleIds };
 }
@@ -56,16 +54,12 @@ export function changeStatus(accountId: string, change: Partial<SievePublishStat
 
 /** The script that was last published where the account's mail lies; null when none was. */
 export function lastPublished(accountId: string): string | null {
-  return isAtHost(accountId) ? localStorage.getItem(PUBLISHED + accountId) : null;
-}
-
-export function keepPublished(accountId: string, script: string): void {
-  localStorage.setItem(PUBLISHED + accountId, script);
+  return publishedScript({ accountId, host: hostOf(accountId) });
 }
 
 /** Also for the next start: mail may arrive before the server has been asked. */
 export function keepServerRules(accountId: string, ruleIds: readonly string[]): void {
-  localStorage.setItem(HOST + accountId, hostOf(accountId) ?? '');
+  notePlaceOfRules(accountId, hostOf(accountId) ?? '');
   localStorage.setItem(OWNED + accountId, JSON.stringify(ruleIds));
   const before = sieveStatusForAccount(accountId)?.serverRuleIds;
   const since = ruleIds.map(id => [
@@ -80,12 +74,6 @@ export function keepServerRules(accountId: string, ruleIds: readonly string[]): 
 export function forgetServerRules(accountId: string): void {
   localStorage.removeItem(OWNED + accountId);
   changeStatus(accountId, { serverRuleIds: NOTHING_PUBLISHED.serverRuleIds });
-}
-
-/** Whether the account's mail still lies where its rules were published. */
-function isAtHost(accountId: string): boolean {
-  const host = hostOf(accountId);
-  return host === undefined || host === localStorage.getItem(HOST + accountId);
 }
 
 /** Milliseconds by rule. */

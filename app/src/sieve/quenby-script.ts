@@ -32,3 +32,9 @@ export function runningQuenbyScript(scripts: readonly ServerScript[]): string | 
   if (!active || ours?.body === undefined) return null;
   return active === ours || includesQuenbyScript(active.body ?? '') ? ours.body : null;
 }
+
+/** Servers may end lines in their own way. */
+export function isSameScript(a: string | null, b: string | null): boolean {
+  const normal = (script: string | null) => script?.replaceAll('\r\n', '\n').trimEnd();
+  return normal(a) === normal(b);
+}

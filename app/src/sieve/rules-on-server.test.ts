@@ -161,6 +161,47 @@ it('goes on where it was when the server is out of reach, and does not repeat a 
   expect(await scriptOnServer()).not.toContain('sale');
 });
 
+it('ends the rules of an account that is removed, and of nobody else', async () => {
+  const { AccountStore } = await import('../flux/stores/account-store');
+  const [account] = AccountStore.accounts();
+  const remove = async () => {
+    const { Actions } = await import('../flux/actions');
+    page.sent.length = 0;
+    Actions.removeAccount('ann');
+    await eventually(() => expect(page.sent).toEqual([['command', 'application:reset-database']]));
+  };
+  const addAgain = () =>
+    AccountStore.addAccount(
+      Object.assign(account!.clone(), {
+        provider: 'imap',
+        settings: { imap_host: server.imap.host, imap_password: 'ann-secret' },
+      }),
+    );
+  await elsewhere(async session => {
+    await session.putScript('other', 'keep;');
+    await session.setActive('other');
+  });
+  await publishRules('ann', rules);
+  expect(await scriptOnServer()).toContain('sale');
+  await remove();
+  const emptied = (await scriptOnServer())!;
+  expect(emptied).not.toContain('sale');
+  await elsewhere(async session => expect(await session.getScript('other')).toContain('keep;'));
+
+  await addAgain();
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
+  await publishRules('ann', rules);
+  expect(await scriptOnServer()).toContain('sale');
+  // Where the account is still there, its rules are wanted as before.
+  await elsewhere(session => session.putScript('quenby', emptied));
+  await restart();
+  await publishRules('ann', rules);
+  expect(await scriptOnServer()).toContain('sale');
+  await elsewhere(session => session.putScript('quenby', '# Of the other computer'));
+  await remove();
+  expect(await scriptOnServer()).toBe('# Of the other computer');
+});
+
 it('takes over the filters of a webmail, but leaves those that would not run as ours', async () => {
   const filter = (id: string, definition: object) => {
     const Conditions = [{ Field: 'Subject', Type: 'Contains', Value: id }];

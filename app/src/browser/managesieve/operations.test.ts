@@ -175,6 +175,14 @@ describe('a server sorts mail by our rules', () => {
     other.close();
   });
 
+  it('with a certificate that nobody has proved only where the person allows that', async () => {
+    const known = trusted.splice(0);
+    await expect(fetchScripts(loginOf(0))).rejects.toThrow('certificate');
+    const allowed = await fetchScripts({ ...loginOf(0), allowsUnprovenCertificate: true });
+    expect(allowed.capabilities).toHaveProperty('SIEVE');
+    trusted.push(...known);
+  });
+
   it('but for nobody with a wrong password', async () => {
     await expect(fetchScripts({ ...loginOf(0), password: 'guess' })).rejects.toThrow(
       /^Server refused: NO /,

@@ -66,13 +66,13 @@ async function scriptsWithBodies(session: ManageSieveSession): Promise<ServerScr
 }
 
 async function inSession<Result>(
-  { host, username, password }: SieveLogin,
+  { host, username, password, allowsUnprovenCertificate }: SieveLogin,
   work: (
     session: ManageSieveSession,
     capabilities: ServerScripts['capabilities'],
   ) => Promise<Result>,
 ): Promise<Result> {
-  const session = new ManageSieveSession(host);
+  const session = new ManageSieveSession(host, { allowsUnprovenCertificate });
   try {
     return await work(session, await session.open(username, password));
   } finally {

@@ -1,6 +1,6 @@
 import { connect, isIP, type Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
-import type { ServerScript, ServerScripts } from '../../platform/managesieve';
+import type { ServerScript, ServerScripts, SieveLogin } from '../../platform/managesieve';
 import { parseQuoted, quoted } from '../../sieve/quoted-string';
 import { ResponseReader, type ResponseLine } from './response-reader';
 
@@ -15,7 +15,10 @@ export class ManageSieveSession {
   private socket: Socket | null = null;
   private reader: ResponseReader | null = null;
 
-  constructor(private readonly host: string) {}
+  constructor(
+    private readonly host: string,
+    private readonly options: Pick<SieveLogin, 'allowsUnprovenCertificate'> = {},
+  ) {}
 
   async open(username: string, password: string): Promise<Capabilities> {
     await this.connect();
@@ -78,7 +81,8 @@ export class ManageSieveSession {
     const { host } = this;
     // An address has no place in the greeting of TLS, but the certificate has to name it as well.
     const servername = isIP(host) ? undefined : host;
-    const secure = connectSecurely({ socket: plain, host, servername });
+    const rejectUnauthorized = !this.options.allowsUnprovenCertificate;
+    const secure = connectSecurely({ socket: plain, host, servername, rejectUnauthorized });
     this.listenTo(secure, COMMAND_TIMEOUT_MS, 'Timed out waiting for the server');
     return parseCapabilities(await this.reader!.response());
   }

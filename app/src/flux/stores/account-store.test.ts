@@ -19,6 +19,8 @@ let Actions: typeof import('../actions').Actions;
 async function open(accounts: readonly unknown[], options: PageOptions = {}) {
   await page?.close();
   vi.resetModules();
+  // No rules of theirs are on any server.
+  vi.stubGlobal('localStorage', { getItem: () => null });
   page = await PageInProcess.open({ ...options, settings: { accounts, accountsVersion: 1 } });
   ({ AccountStore } = await import('./account-store'));
   ({ Account } = await import('../models/account'));

@@ -3,6 +3,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { KeyManager } from '../../key-manager';
 import { ipcBridge } from '../../platform/ipc';
+import { withdrawRules } from '../../sieve/withdraw-rules';
 import { Actions } from '../actions';
 import { Account } from '../models/account';
 import type { Contact } from '../models/contact';
@@ -161,9 +162,12 @@ class MailAccounts extends QuenbyStore {
     Actions.focusDefaultMailboxPerspectiveForAccounts(remaining);
     setTimeout(() => Actions.setCollapsedSidebarItem('Inbox', true), 1);
     this.save(remaining);
+    // It signs in with the password that is about to go.
+    const withdrawing = withdrawRules(removed);
 
     if (remaining.length === 0) {
       try {
+        await withdrawing;
         await this.forgetSecrets(removed);
       } catch (error) {
         console.error('Could not delete secrets of the removed account', error);
@@ -173,6 +177,7 @@ class MailAccounts extends QuenbyStore {
     }
     await AppEnv.drovanBridge.resetCacheForAccount(removed, { silent: true });
     console.log('Account removal complete.');
+    await withdrawing;
     await this.forgetSecrets(removed);
   }
 
