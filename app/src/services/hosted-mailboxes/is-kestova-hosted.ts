@@ -1,7 +1,9 @@
-import { KESTOVA_PRESET } from '../../config/service-addresses';
+import { KESTOVA_MAIL, KESTOVA_PRESET } from '../../config/service-addresses';
 import type { Account } from '../../flux/models/account';
 
 /** Whether the account's mail comes through the hosted service. */
 export function isKestovaHosted({ settings }: Pick<Account, 'settings'>): boolean {
-  return (settings.imap_host ?? '').toLowerCase() === KESTOVA_PRESET.toLowerCase();
+  if ((settings.imap_host ?? '').toLowerCase() !== KESTOVA_PRESET.toLowerCase()) return false;
+  // A service on this machine shares its name with every other mail server and bridge there.
+  return !KESTOVA_MAIL || Number(settings.imap_port) === KESTOVA_MAIL.imapPort;
 }
