@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterAll, afterEach, expect, it, vi } from 'vitest';
 import {
   PageInProcess,
@@ -48,8 +51,17 @@ it('follows other windows, and is not fooled by a token that comes late', async 
   expect(IdentityStore.identity()).toBeNull();
 });
 
-it('signs out and starts the program anew', async () => {
+it('signs out, also at the service, and starts the program anew', async () => {
+  const asked: string[] = [];
+  const service = createServer(({ method, url, headers }, response) => {
+    asked.push(`${method} ${url} ${headers.authorization}`);
+    response.end('{}');
+  }).listen(0, '127.0.0.1');
+  await once(service, 'listening');
   await open({ settings: { identity: { id: 'i' } }, secrets: { 'Quenby Account': 'secret' } });
+  const { IDENTITY_ROOTS } = await import('../../config/service-addresses');
+  const { port } = service.address() as AddressInfo;
+  Object.assign(IDENTITY_ROOTS, { production: `http://127.0.0.1:${port}` });
   const { Actions } = await import('../actions');
   Actions.logoutQuenbyIdentity();
   await eventually(() =>
@@ -57,6 +69,8 @@ it('signs out and starts the program anew', async () => {
   );
   expect(page.secrets).toEqual({});
   expect(page.config.get('identity')).toBeFalsy();
+  expect(asked).toEqual([`POST /v1/auth/logout Basic ${btoa('secret:')}`]);
+  service.close();
 });
 
 it('leads to pages of the service', async () => {

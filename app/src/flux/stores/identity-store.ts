@@ -1,14 +1,18 @@
-import { WEB_DOMAIN } from '../../config/service-addresses';
+import { HOSTED_SITE } from '../../config/service-addresses';
 import { QuenbyStore } from '../../global/quenby-store';
 import { KeyManager } from '../../key-manager';
 import { appBridge } from '../../platform/app-bridge';
 import { isBrowser } from '../../platform/current-platform';
+import { tellService } from '../../services/hosted-service/ask-service';
 import { signOut } from '../../services/hosted-service/sign-out';
 import { Actions } from '../actions';
 import { deepClone } from '../models/utils/deep-clone';
 
 /** The name of the token among the secrets. */
 const TOKEN_KEY = 'Quenby Account';
+
+/** Nobody who signs out waits longer for a service that does not answer. */
+const LONGEST_FAREWELL_MS = 3000;
 
 /** The person at the hosted service, as its sign-in tells. */
 export interface Identity {
@@ -84,12 +88,22 @@ class HostedIdentity extends QuenbyStore {
     AppEnv.config.set('identity', record);
   }
 
+  /** Has the service forget this computer: whoever finds its token could go on with it. */
+  async endSession(): Promise<void> {
+    const token = this.current?.token;
+    if (!token) return;
+    const signal = AbortSignal.timeout(LONGEST_FAREWELL_MS);
+    await tellService('/v1/auth/logout', { method: 'POST', signal }, token).catch(error =>
+      console.warn('IdentityStore::endSession - the service was not told', error),
+    );
+  }
+
   /** The address of a page of the service's web site. */
   async fetchSingleSignOnURL(path: string, _options: SignOnOptions = {}): Promise<string> {
     if (!path.startsWith('/')) {
       throw new Error('fetchSingleSignOnURL: path must start with a leading slash.');
     }
-    return `https://${WEB_DOMAIN}${path}`;
+    return `${HOSTED_SITE}${path}`;
   }
 
   private async load(): Promise<void> {
@@ -108,6 +122,7 @@ class HostedIdentity extends QuenbyStore {
   private async signOut(): Promise<void> {
     if (AppEnv.inSpecMode()) return;
     if (isBrowser()) return signOut();
+    await this.endSession();
     await this.saveIdentity(null);
     appBridge.relaunch();
     appBridge.quit();

@@ -1,6 +1,7 @@
 import {
   Actions,
   DatabaseStore,
+  IdentityStore,
   Message,
   Platform,
   TaskQueue,
@@ -58,7 +59,9 @@ export async function resetAccountsAndSettings(): Promise<void> {
     ),
     localized('Reset'),
   );
-  if (isWanted) Platform.ipcBridge.send('command', 'application:reset-accounts-and-settings');
+  if (!isWanted) return;
+  await IdentityStore.endSession();
+  Platform.ipcBridge.send('command', 'application:reset-accounts-and-settings');
 }
 
 /**
