@@ -1,7 +1,9 @@
+import { WEB_SITE } from '../src/config/service-addresses';
 import type { MenuSurroundings } from './common-menus';
 import { darwinMenu } from './darwin';
 import { linuxMenu } from './linux';
 import type { MenuItem } from './menu-item';
+import { withoutWebSite } from './web-site-items';
 import { win32Menu } from './win32';
 
 const MENUS = { darwin: darwinMenu, linux: linuxMenu, win32: win32Menu };
@@ -11,5 +13,6 @@ const MENUS = { darwin: darwinMenu, linux: linuxMenu, win32: win32Menu };
  * language has been chosen.
  */
 export function platformMenu(surroundings: MenuSurroundings): MenuItem[] {
-  return MENUS[surroundings.platform](surroundings);
+  const menu = MENUS[surroundings.platform](surroundings);
+  return WEB_SITE ? menu : withoutWebSite(menu);
 }

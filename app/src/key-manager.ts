@@ -108,20 +108,29 @@ function withSecrets(account: Account, keys: Credentials): Account {
 
 /** Without a safe place for passwords the client cannot go on. */
 async function giveUp(error: Error): Promise<never> {
+  const buttons = [...(SUPPORT_ADDRESS ? [localized('Quenby Help')] : []), localized('Quit')];
   const { response } = await dialogBridge.showMessageBox({
     type: 'error',
-    message:
-      error.message ||
-      localized(
-        'Quenby could not store your password securely. For more information, visit %@',
-        SUPPORT_ADDRESS,
-      ),
-    buttons: [localized('Quenby Help'), localized('Quit')],
-    cancelId: 1,
+    message: error.message || reasonToGiveUp(),
+    buttons,
+    cancelId: buttons.length - 1,
   });
-  if (response === 0) await shellBridge.openExternal(SUPPORT_ADDRESS).catch(() => {});
+  if (SUPPORT_ADDRESS && response === 0) {
+    await shellBridge.openExternal(SUPPORT_ADDRESS).catch(() => {});
+  }
   // The person knows already, and nobody else can mend it.
   Object.assign(error, { noSentry: true });
   appBridge.quit();
   throw error;
+}
+
+function reasonToGiveUp(): string {
+  return SUPPORT_ADDRESS
+    ? localized(
+        'Quenby could not store your password securely. For more information, visit %@',
+        SUPPORT_ADDRESS,
+      )
+    : localized(
+        'Quenby could not store your password securely because encryption is not available on this system.',
+      );
 }

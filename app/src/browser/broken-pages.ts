@@ -48,7 +48,7 @@ export function askAboutBrokenPage(
     const { response } = await dialogs.messageBox({
       type: 'warning',
       message: 'Quenby has crashed',
-      detail: `Please report this issue to us at ${SUPPORT_EMAIL}.`,
+      ...(SUPPORT_EMAIL && { detail: `Please report this issue to us at ${SUPPORT_EMAIL}.` }),
       buttons: ['Close Window', 'Reload', 'Keep It Open'],
       cancelId: 2,
     });

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { DOCUMENTATION, SUPPORT_ADDRESS, WEB_DOMAIN } from '../config/service-addresses';
+import { DOCUMENTATION, FIRST_STEPS, SUPPORT_ADDRESS } from '../config/service-addresses';
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
 import type { Application } from './application';
@@ -21,8 +21,8 @@ export function installCommands(application: Application) {
   const { host, windowManager, autoUpdateManager, options } = application;
   const shell = safeShell(host.shell);
   const mainWindow = () => windowManager.get(MAIN_WINDOW);
-  const openWebPage = (address: string) => {
-    shell.openExternal(address).catch(application.reportError);
+  const openWebPage = (address: string | undefined) => {
+    if (address) shell.openExternal(address).catch(application.reportError);
   };
   const openSetup = (title: string, windowProps: Record<string, unknown>) => {
     const window = windowManager.get(ONBOARDING_WINDOW);
@@ -65,7 +65,7 @@ export function installCommands(application: Application) {
     'application:check-for-update': () => autoUpdateManager.check(),
     'application:install-update': () => autoUpdateManager.install(),
     'application:view-help': () => openWebPage(DOCUMENTATION),
-    'application:view-getting-started': () => openWebPage(`${DOCUMENTATION}/create-a-mailbox`),
+    'application:view-getting-started': () => openWebPage(FIRST_STEPS),
     'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
     'application:view-license': () =>
       void shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),

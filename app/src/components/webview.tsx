@@ -136,6 +136,7 @@ function InitialLoadingCover({ ready, error, onTryAgain }: InitialLoadingCoverPr
 }
 
 function refusalText({ url, status }: Extract<GuestNews, { type: 'navigated' }>): string {
+  if (!SUPPORT_EMAIL) return localized('Could not reach %@. %@', url, status);
   return localized(
     'Could not reach Kestova. Please try again or contact %@ if the issue persists. (%@: %@)',
     SUPPORT_EMAIL,

@@ -32,30 +32,46 @@ export const HAS_HOSTED_SERVICE = own !== undefined;
 /** Texts of the language files still name it. */
 export const FORMER_WEB_DOMAIN = 'pellamy.example';
 
-/** What people see who have heard of the program. */
-export const WEB_SITE = `https://${WEB_DOMAIN}/`;
+/**
+ * What people see who have heard of the program. As long as the domain belongs to nobody there is no such
+ * site: then nothing leads there, neither from the windows nor from the mail that people send.
+ */
+export const WEB_SITE = WEB_DOMAIN.endsWith('.example') ? undefined : `https://${WEB_DOMAIN}/`;
 
-/** The small pictures that lead from a signature to its writer's pages elsewhere. */
-export const SIGNATURE_ICONS = `${WEB_SITE}signature-assets/`;
+const onWebSite = (path: string) => WEB_SITE && `${WEB_SITE}${path}`;
 
-export const SUPPORT_ADDRESS = `https://${WEB_DOMAIN}/contact`;
+/**
+ * The small pictures that lead from a signature to its writer's pages elsewhere. Recipients fetch them, so
+ * a service that only this machine can reach is no place for them.
+ */
+export const SIGNATURE_ICONS = own?.site.startsWith('https:')
+  ? `${own.site}/signature-assets/`
+  : onWebSite('signature-assets/');
+
+export const SUPPORT_ADDRESS = onWebSite('contact');
 
 /** Tells how to use the program. */
-export const DOCUMENTATION = `${WEB_SITE}docs`;
+export const DOCUMENTATION = onWebSite('docs');
+
+/** How to begin. */
+export const FIRST_STEPS = onWebSite('docs/create-a-mailbox');
 
 /** How to make the system open mail links here, where the program cannot do it. */
-export const DEFAULT_CLIENT_DOCUMENTATION = `${DOCUMENTATION}/default-mail-client`;
+export const DEFAULT_CLIENT_DOCUMENTATION = onWebSite('docs/default-mail-client');
 
 /** Stands behind the "@" in the Message-ID of everything that is written in the client. */
 export const MESSAGE_ID_DOMAIN = `mail.${WEB_DOMAIN}`;
 
 /** What a search may consist of. */
-export const SEARCH_DOCUMENTATION = `${DOCUMENTATION}/search`;
+export const SEARCH_DOCUMENTATION = onWebSite('docs/search');
 
 /** How to write templates and fill them in. */
-export const TEMPLATE_DOCUMENTATION = `${DOCUMENTATION}/templates`;
+export const TEMPLATE_DOCUMENTATION = onWebSite('docs/templates');
 
-export const SUPPORT_EMAIL = `support@${WEB_DOMAIN}`;
+export const SUPPORT_EMAIL = WEB_SITE && `support@${WEB_DOMAIN}`;
+
+/** Pages for people who are signed in to the service. */
+export const HOSTED_SITE = own?.site ?? `https://${WEB_DOMAIN}`;
 
 /** The service's mail server. An account on it is one of the service's mailboxes. */
 export const KESTOVA_PRESET = own?.mail.host ?? `mail.${WEB_DOMAIN}`;
@@ -77,7 +93,7 @@ export const UPDATE_HOSTS = {
 } as const;
 
 /** Where people find the program. */
-export const DOWNLOAD_SITE = `${UPDATE_HOSTS.production}/`;
+export const DOWNLOAD_SITE = WEB_SITE && `${UPDATE_HOSTS.production}/`;
 
 /** Where people sign in to the service, and manage what they have there. */
 export const PORTAL_ORIGINS = {

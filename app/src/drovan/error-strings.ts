@@ -44,7 +44,7 @@ export const LocalizedErrorStrings: Readonly<Record<string, string>> = Object.de
   Object.fromEntries(
     Object.entries(ERROR_TEXTS).map(([key, text]) => [
       key,
-      { enumerable: true, get: () => localized(text, SUPPORT_ADDRESS) },
+      { enumerable: true, get: () => localized(text, SUPPORT_ADDRESS ?? '').trim() },
     ]),
   ),
 );

@@ -31,7 +31,7 @@ const NETWORKS = {
 
 export type NetworkName = keyof typeof NETWORKS;
 
-/** Links to the pages that the person has there, each with a small picture. */
+/** Links to the pages that the person has there, each with a small picture if recipients can get it. */
 export function networkIcons(
   data: SignatureData,
   names: readonly NetworkName[],
@@ -47,7 +47,11 @@ export function networkIcons(
         title={titles[name] ?? title}
         style={{ marginRight: '8px' }}
       >
-        <img src={`${SIGNATURE_ICONS}${icon}`} alt={alt} style={{ border: '0' }} />
+        {SIGNATURE_ICONS ? (
+          <img src={`${SIGNATURE_ICONS}${icon}`} alt={alt} style={{ border: '0' }} />
+        ) : (
+          alt
+        )}
       </a>
     ) : null;
   });

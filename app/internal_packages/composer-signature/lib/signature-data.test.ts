@@ -77,7 +77,7 @@ it.each(['SignatureA', 'SignatureB', 'SignatureC', 'SignatureD', 'SignatureE'])(
     const names = new Set([...page.querySelectorAll('*')].map(({ localName }) => localName));
     const known = ['a', 'div', 'img', 'span', 'table', 'tbody', 'td', 'tr'];
     expect([...names].filter(name => !known.includes(name))).toEqual([]);
-    expect(html).not.toMatch(/blue|undefined|class=/);
+    expect(html).not.toMatch(/blue|undefined|class=|kestova/);
   },
 );
 

@@ -1,5 +1,6 @@
 import { DropZone, RetinaImg } from 'quenby-component-kit';
 import {
+  HAS_HOSTED_SERVICE,
   Platform,
   QuenbyAPIRequest,
   WEB_DOMAIN,
@@ -61,36 +62,44 @@ export function SignaturePhotoPicker(props: SignaturePhotoPickerProps) {
 
   const { photoURL = '' } = data;
   const source = photoURL === '' || photoURL === 'gravatar' ? photoURL : 'custom';
+  const picture = (
+    <span className="picture">
+      {isUploading ? (
+        <RetinaImg
+          name="inline-loading-spinner.gif"
+          mode={RetinaImg.Mode.ContentDark}
+          style={{ width: 14, height: 14 }}
+        />
+      ) : (
+        <img className={resolvedURL ? '' : 'none'} src={resolvedURL || NO_PICTURE} alt="" />
+      )}
+    </span>
+  );
   return (
     <div className="signature-photo">
       <span className="label">Picture</span>
-      <DropZone
-        shouldAcceptDrop={({ dataTransfer }) => dataTransfer.types.includes('Files')}
-        onDragStateChange={state => setDropping(state.isDropping)}
-        onDrop={({ dataTransfer: { files } }) => {
-          const [file] = files;
-          if (file) void Platform.filesBridge.pathOf(file, file.name).then(take);
-        }}
-      >
-        <button
-          type="button"
-          className={isDropping ? 'picture-well dropping' : 'picture-well'}
-          onClick={() => void choose()}
+      {/* Recipients get the picture from the service: without one there is nowhere to put a file. */}
+      {HAS_HOSTED_SERVICE ? (
+        <DropZone
+          shouldAcceptDrop={({ dataTransfer }) => dataTransfer.types.includes('Files')}
+          onDragStateChange={state => setDropping(state.isDropping)}
+          onDrop={({ dataTransfer: { files } }) => {
+            const [file] = files;
+            if (file) void Platform.filesBridge.pathOf(file, file.name).then(take);
+          }}
         >
-          <span className="picture">
-            {isUploading ? (
-              <RetinaImg
-                name="inline-loading-spinner.gif"
-                mode={RetinaImg.Mode.ContentDark}
-                style={{ width: 14, height: 14 }}
-              />
-            ) : (
-              <img className={resolvedURL ? '' : 'none'} src={resolvedURL || NO_PICTURE} alt="" />
-            )}
-          </span>
-          {resolvedURL ? localized('Click to replace') : localized('Click to upload')}
-        </button>
-      </DropZone>
+          <button
+            type="button"
+            className={isDropping ? 'picture-well dropping' : 'picture-well'}
+            onClick={() => void choose()}
+          >
+            {picture}
+            {resolvedURL ? localized('Click to replace') : localized('Click to upload')}
+          </button>
+        </DropZone>
+      ) : (
+        <span className="picture-well">{picture}</span>
+      )}
       <div className="picture-source">
         <select
           aria-label="Picture"

@@ -5,14 +5,12 @@ interface SignaturePreviewProps extends HTMLAttributes<HTMLDivElement> {
   readonly html: string;
 }
 
-/** The pictures that the web site shows to recipients; they need not be fetched from there. */
+/** The pictures that recipients get from the web; they need not be fetched from there. */
 const OWN_ICONS = Platform.resolveAssetURL('quenby://composer-signature/assets/');
 
 /** A signature as it looks in a message. */
 export function SignaturePreview({ html, ...passedOn }: SignaturePreviewProps) {
-  const __html = SanitizeTransformer.runSyncForAppDocument(html).replaceAll(
-    SIGNATURE_ICONS,
-    OWN_ICONS,
-  );
+  const safe = SanitizeTransformer.runSyncForAppDocument(html);
+  const __html = SIGNATURE_ICONS ? safe.replaceAll(SIGNATURE_ICONS, OWN_ICONS) : safe;
   return <div {...passedOn} dangerouslySetInnerHTML={{ __html }} />;
 }

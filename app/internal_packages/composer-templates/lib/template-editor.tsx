@@ -57,16 +57,18 @@ export function TemplateEditor({ template }: { readonly template: Template | und
         )}
       </div>
       <p className="template-note">
-        {localizedReactFragment(
-          'Changes are saved automatically. View the %@ for tips and tricks.',
-          <button
-            type="button"
-            className="link"
-            onClick={() => void Platform.shellBridge.openExternal(TEMPLATE_DOCUMENTATION)}
-          >
-            {localized('Templates Guide')}
-          </button>,
-        )}
+        {TEMPLATE_DOCUMENTATION
+          ? localizedReactFragment(
+              'Changes are saved automatically. View the %@ for tips and tricks.',
+              <button
+                type="button"
+                className="link"
+                onClick={() => void Platform.shellBridge.openExternal(TEMPLATE_DOCUMENTATION!)}
+              >
+                {localized('Templates Guide')}
+              </button>,
+            )
+          : localized('Changes are saved automatically.')}
       </p>
     </div>
   );

@@ -34,7 +34,7 @@ export function SuggestionList(props: SuggestionListProps) {
       {suggestions === TokenSuggestionsForEmpty && (
         <div className="search-tip">
           {localized('Pro tip: Combine search terms with AND and OR to create complex queries.')}{' '}
-          <a onMouseDown={openDocumentation}>{localized('Learn more')} &gt;</a>
+          {LearnMoreURL && <a onMouseDown={openDocumentation}>{localized('Learn more')} &gt;</a>}
         </div>
       )}
     </div>
@@ -42,5 +42,5 @@ export function SuggestionList(props: SuggestionListProps) {
 }
 
 function openDocumentation({ metaKey }: MouseEvent) {
-  AppEnv.windowEventHandler.openLink({ href: LearnMoreURL, metaKey });
+  AppEnv.windowEventHandler.openLink({ href: LearnMoreURL!, metaKey });
 }

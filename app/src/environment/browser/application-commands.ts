@@ -12,7 +12,9 @@ const commands: Readonly<Record<string, () => void>> = {
   'application:show-calendar': () => showSheet('Calendar'),
   'application:show-contacts': () => showSheet('Contacts'),
   'application:show-tasks': () => showSheet('Tasks'),
-  'application:view-help': () => openWebLink(DOCUMENTATION),
+  'application:view-help'() {
+    if (DOCUMENTATION) openWebLink(DOCUMENTATION);
+  },
 };
 
 export function answerApplicationCommands(): void {

@@ -32,9 +32,7 @@ async function open(settings: object) {
 it('signs for new people until they choose, and asks nobody twice', async () => {
   await open({ defaultSignatures: { 'work@example.org': null } });
   expect(SignatureStore.selectedSignature()).toMatchObject({ id: 'initial', title: 'Default' });
-  expect(SignatureStore.selectedSignature()!.body).toMatch(
-    /^<div><div>Sent from <a href="https:[^"]+">Quenby<\/a>, the best/,
-  );
+  expect(SignatureStore.selectedSignature()!.body).toMatch(/^<div><div>Sent from Quenby, the best/);
   expect(['ann', 'work', 'ann.alias'].map(signerOf)).toEqual(['initial', undefined, undefined]);
   expect(stored('signatures')).toBeUndefined();
 
@@ -73,6 +71,16 @@ it('keeps signatures, and which address has which', async () => {
   Actions.removeSignature(signature('a'));
   expect(Object.keys(stored('signatures'))).toEqual(['b']);
   expect([SignatureStore.selectedSignature()?.id, signerOf('ann')]).toEqual(['b', undefined]);
+});
+
+it('leads recipients to no web site that does not exist', async () => {
+  const icon = 'https://kestova.example/signature-assets/fb.gif';
+  const body = `<a href="https://kestova.example/">Quenby</a>
+    <a href="https://facebook.com/ann"><img src="${icon}" alt="Facebook" style="border:0"></a>`;
+  await open({ signatures: { a: signature('a', { body }) } });
+  expect(SignatureStore.selectedSignature()!.body).toMatch(
+    /^Quenby\s+<a href="https:\/\/facebook\.com\/ann">Facebook<\/a>$/,
+  );
 });
 
 it('follows what other windows save', async () => {

@@ -3,6 +3,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import { AccountStore } from './account-store';
+import { withoutDeadAddresses } from './dead-addresses';
 
 /** What a template makes a signature of. Without a template the person has written HTML themselves. */
 export type SignatureData = Readonly<
@@ -162,14 +163,20 @@ function signatureIn(signatures: Signatures, id: string | null | undefined): Sig
 function withData(stored: Signatures): Signatures {
   const entries = Object.entries(stored).map(([id, signature]) => [
     id,
-    signature.data ? signature : { ...signature, data: { title: '', templateName: '' } },
+    {
+      ...signature,
+      body: withoutDeadAddresses(signature.body ?? ''),
+      data: signature.data ?? { title: '', templateName: '' },
+    },
   ]);
   return Object.fromEntries(entries);
 }
 
 function firstSignature(): Signature {
   const sentence = localized('Sent from Quenby, the best free email app for work');
-  const linked = sentence.replace('Quenby', `<a href="${WEB_SITE}">Quenby</a>`);
+  const linked = WEB_SITE
+    ? sentence.replace('Quenby', `<a href="${WEB_SITE}">Quenby</a>`)
+    : sentence;
   return {
     id: FIRST_ID,
     title: localized('Default'),

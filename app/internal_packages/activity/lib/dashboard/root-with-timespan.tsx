@@ -95,12 +95,14 @@ export function RootWithTimespan({ accountIds, timespan }: RootWithTimespanProps
       )}
 
       <div className="activity-buttons">
-        <button
-          className="btn"
-          onClick={() => void Platform.shellBridge.openExternal(DOCUMENTATION)}
-        >
-          {localized('Learn More')}
-        </button>
+        {DOCUMENTATION && (
+          <button
+            className="btn"
+            onClick={() => void Platform.shellBridge.openExternal(DOCUMENTATION!)}
+          >
+            {localized('Learn More')}
+          </button>
+        )}
         <button className="btn" onClick={startExport}>
           {localized('Export Raw Data')}
         </button>

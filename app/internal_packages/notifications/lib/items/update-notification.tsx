@@ -20,10 +20,11 @@ export function UpdateNotification() {
       priority="4"
       icon="wendmoor-upgrade.png"
       title={localized('An update to Quenby is available %@', version && `(${version})`)}
-      {...(isManual && {
-        subtitle: `${localized('Get it from')} ${new URL(DOWNLOAD_SITE).host}`,
-        subtitleAction: () => void Platform.shellBridge.openExternal(DOWNLOAD_SITE),
-      })}
+      {...(isManual &&
+        DOWNLOAD_SITE && {
+          subtitle: `${localized('Get it from')} ${new URL(DOWNLOAD_SITE).host}`,
+          subtitleAction: () => void Platform.shellBridge.openExternal(DOWNLOAD_SITE!),
+        })}
       displayName="UpdateNotification"
       isDismissable
       actions={[

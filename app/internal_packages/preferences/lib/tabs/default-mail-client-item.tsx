@@ -34,6 +34,7 @@ export function DefaultMailClientItem() {
 
   const label = localized('Use Quenby as default mail client');
   if (isDefault === null) {
+    if (!Platform.isWindows() && !DEFAULT_CLIENT_DOCUMENTATION) return null;
     return (
       <button className="btn btn-small" onClick={leadToSettings}>
         {label}
@@ -58,5 +59,5 @@ DefaultMailClientItem.displayName = 'DefaultMailClientItem';
 
 function leadToSettings() {
   if (Platform.isWindows()) helper.registerForURLScheme('mailto');
-  else void Platform.shellBridge.openExternal(DEFAULT_CLIENT_DOCUMENTATION);
+  else void Platform.shellBridge.openExternal(DEFAULT_CLIENT_DOCUMENTATION!);
 }
