@@ -124,7 +124,8 @@ export class MailLog {
     const head = Math.max(this.last + 1, secondsNow());
     this.file.write(() => {
       this.file.run('DELETE FROM Line');
-      this.file.run('UPDATE LogState SET head = ?', head);
+      // Nobody needs to begin anew a second time when the next engine starts.
+      this.file.run('UPDATE LogState SET head = ?, isOpen = 0', head);
     });
     this.last = head;
   }

@@ -54,6 +54,7 @@ export class MailboxEngine {
   private isMigrated = false;
   /** When the settings were changed with which it runs. */
   private settingsFrom = 0;
+  private formerEndsBy = 0;
 
   constructor(
     private readonly service: Service,
@@ -68,6 +69,14 @@ export class MailboxEngine {
 
   get isRunning(): boolean {
     return this.process !== undefined;
+  }
+
+  /**
+   * The engine of a service that has broken down can live on for a minute. What it still changes is told to
+   * nobody, so browsers read the mailbox when it has gone: the next engine is silent until then.
+   */
+  get awaitsFormer(): boolean {
+    return this.formerEndsBy > performance.now();
   }
 
   get hasClients(): boolean {
@@ -158,7 +167,10 @@ export class MailboxEngine {
     this.refusedSettings = undefined;
     if (hasNewSettings) this.error = undefined;
 
-    if (this.log.mayLackLines) this.restartLog();
+    if (this.log.mayLackLines) {
+      this.restartLog();
+      this.formerEndsBy = performance.now() + MINUTE;
+    }
     this.log.begin();
     const account = engineAccount({
       ...mailbox,
@@ -203,6 +215,7 @@ export class MailboxEngine {
 
   private async ended(end: EngineEnd, startedAt: number): Promise<void> {
     this.process = undefined;
+    this.formerEndsBy = 0;
     this.error = end.error;
     if (end.isClean) this.log.endCleanly();
     else this.restartLog();
@@ -240,6 +253,7 @@ export class MailboxEngine {
   }
 
   private receive(text: string): void {
+    this.formerEndsBy = 0;
     const modelClass = publishedClass(text);
     if (!modelClass) return;
     // It has news of the server: whatever was wrong before is over.

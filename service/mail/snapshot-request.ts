@@ -28,7 +28,7 @@ export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
   const release = engine.hold();
   underWay.set(session.id, (underWay.get(session.id) ?? 0) + 1);
   try {
-    if (!(await hasFolders(engine, exchange))) {
+    if (!(await isReadable(engine, exchange))) {
       throw new Refusal(503, 'The mailbox is still being read.');
     }
     const given = query.get('after');
@@ -61,9 +61,9 @@ export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
 }
 
 /** A new mailbox is empty until its engine has seen the server. */
-async function hasFolders(engine: MailboxEngine, { response }: MailboxExchange): Promise<boolean> {
+async function isReadable(engine: MailboxEngine, { response }: MailboxExchange): Promise<boolean> {
   const deadline = performance.now() + PATIENCE_FOR_FOLDERS;
-  while (!inboxLine(engine)) {
+  while (engine.awaitsFormer || !inboxLine(engine)) {
     if (performance.now() > deadline || response.destroyed) return false;
     await new Promise(resolve => setTimeout(resolve, 250));
   }
