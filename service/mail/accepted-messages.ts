@@ -37,6 +37,12 @@ export class AcceptedMessages {
     return this.database.get(sql, this.mailboxId) !== undefined;
   }
 
+  /** Whether anybody still waits for a change, and not only for something to read. */
+  get areTasksThere(): boolean {
+    const sql = 'SELECT 1 FROM AcceptedMessage WHERE mailboxId = ? AND taskId IS NOT NULL LIMIT 1';
+    return this.database.get(sql, this.mailboxId) !== undefined;
+  }
+
   /** Whether any line about messages could answer something. */
   get awaitsTexts(): boolean {
     return this.awaited.size > 0;

@@ -161,7 +161,8 @@ export class MailboxEngine {
     if (this.process || this.ending || !mailbox) return;
     const isRefused = this.refusedSettings === mailbox.changedAt;
     // With the same password only for the sake of what waits to be done, and seldom.
-    if (isRefused && !this.accepted.areThere) return;
+    const isAwaited = this.accepted.areThere || this.service.schedules.areLate(this.mailboxId);
+    if (isRefused && !isAwaited) return;
     const hasNewSettings = this.refusedSettings !== undefined && !isRefused;
     if (this.pausedUntil > Date.now() && !hasNewSettings) return;
     this.refusedSettings = undefined;

@@ -5,11 +5,14 @@ import { isOwnTask } from '../mail/own-tasks';
 import { isOver, type EngineLine } from '../mail/published-lines';
 import type { Service } from '../service';
 import { scheduleTaskId, taskToSend } from './outgoing-task';
+import type { ScheduledDraft } from './schedules';
 import { momentToSend, scheduleOf, SEND_LATER } from './schedule-value';
 
 const BETWEEN_LOOKS = 10_000;
 /** An engine tells of moments that were set before its start only after a while. */
 const SECONDS_AHEAD = 20;
+/** In seconds. */
+const DAY = 86_400;
 /** Somebody may press "Undo" in the last moment. */
 const AFTER_MOMENT = 1000;
 const LONGEST_TIMER = 60_000;
@@ -27,8 +30,12 @@ export class ScheduledSending {
   start(): void {
     const look = () => {
       const by = Math.floor(Date.now() / 1000) + SECONDS_AHEAD;
-      for (const id of this.service.schedules.mailboxesWithMail(by)) {
-        this.service.engines.of(id).use();
+      for (const { due, ...draft } of this.service.schedules.dueBefore(by)) {
+        const engine = this.service.engines.of(draft.mailboxId);
+        // Deleted without a word to us, it would keep the engine awake for good.
+        const isGone = due < by - DAY && !this.isStillThere(engine, draft);
+        if (isGone) this.service.schedules.forget(draft);
+        else engine.use();
       }
     };
     look();
@@ -57,9 +64,16 @@ export class ScheduledSending {
     }
   }
 
+  /** This machine may have been off for days: what is late still has to leave. */
+  private isStillThere(engine: MailboxEngine, { headerMessageId }: ScheduledDraft): boolean {
+    if (engine.accepted.areTasksThere) return true;
+    const messages = engine.database.messagesNamed<MessageJSON>(headerMessageId);
+    return messages.some(message => momentToSend(message) !== undefined);
+  }
+
   private sendAfter(engine: MailboxEngine, messageId: string, moment: number): void {
     const wait = moment * 1000 + AFTER_MOMENT - Date.now();
-    const isWaiting = engine.accepted.areThere;
+    const isWaiting = engine.accepted.areTasksThere;
     // What clients have asked for before comes first: it may be a newer text, or "Undo".
     if (wait <= 0 && !isWaiting) return this.send(engine, messageId, moment);
     const next = Math.min(Math.max(wait, 100), LONGEST_TIMER);

@@ -111,17 +111,27 @@ export class Schedules {
     return row && (JSON.parse(row.tracked) as TrackedCopy);
   }
 
-  /** Mailboxes with something to send by the given Unix second. */
-  mailboxesWithMail(by: number): string[] {
-    this.database.run('DELETE FROM Schedule WHERE isOver = 1 AND due < ?', by - 2 * DAY);
-    return this.database
-      .all<{
-        mailboxId: string;
-      }>(
-        'SELECT DISTINCT mailboxId FROM Schedule WHERE isOver = 0 AND due BETWEEN ? AND ?',
-        by - DAY,
-        by,
-      )
-      .map(({ mailboxId }) => mailboxId);
+  /** What was to be sent before the given Unix second and still stands. */
+  dueBefore(second: number): (ScheduledDraft & Pick<Schedule, 'due'>)[] {
+    this.database.run('DELETE FROM Schedule WHERE isOver = 1 AND due < ?', second - 2 * DAY);
+    return this.database.all(
+      'SELECT mailboxId, headerMessageId, due FROM Schedule WHERE isOver = 0 AND due < ?',
+      second,
+    );
+  }
+
+  /** Whether the mailbox has something to send that is late. */
+  areLate(mailboxId: string): boolean {
+    const sql = 'SELECT 1 FROM Schedule WHERE isOver = 0 AND due < ? AND mailboxId = ? LIMIT 1';
+    return this.database.get(sql, Math.floor(Date.now() / 1000), mailboxId) !== undefined;
+  }
+
+  /** There is nothing to send any more. Should the draft turn up again, its own word counts. */
+  forget({ mailboxId, headerMessageId }: ScheduledDraft): void {
+    this.database.run(
+      'DELETE FROM Schedule WHERE mailboxId = ? AND headerMessageId = ?',
+      mailboxId,
+      headerMessageId,
+    );
   }
 }
