@@ -1,13 +1,15 @@
 import { once } from 'node:events';
 import { createServer as createPlainServer, type Server } from 'node:net';
-import { createServer } from 'node:tls';
+import { createServer, type Server as SecureServer } from 'node:tls';
 import type { Service } from '../service';
-import { readCertificate } from './certificate';
+import { readCertificate, type Certificate } from './certificate';
 import { DeviceLogins } from './device-logins';
 import { serveImap } from './imap-gateway';
 import { LineSocket } from './line-socket';
 import { serveSieve } from './sieve-gateway';
 import { serveSmtp } from './smtp-gateway';
+
+const BETWEEN_LOOKS_AT_CERTIFICATE = 12 * 3_600_000;
 
 /**
  * Where desktops reach the mailboxes of the service, each with a password of its own: the mailbox's own
@@ -15,13 +17,17 @@ import { serveSmtp } from './smtp-gateway';
  */
 export class MailGateway {
   private readonly servers: Server[] = [];
+  private readonly secureServers: SecureServer[] = [];
+  private certificate!: Certificate;
+  private timer: NodeJS.Timeout | undefined;
   private logins: DeviceLogins | undefined;
 
   constructor(private readonly service: Service) {}
 
   async listen(): Promise<void> {
     const { places, listen } = this.service.settings;
-    const certificate = await readCertificate(this.service);
+    this.certificate = await readCertificate(this.service);
+    this.timer = setInterval(() => this.renewCertificate(), BETWEEN_LOOKS_AT_CERTIFICATE);
     // With a certificate that others can check it is meant for other computers.
     const host = this.service.settings.certificate ? undefined : listen.host;
     const logins = new DeviceLogins(this.service);
@@ -31,20 +37,31 @@ export class MailGateway {
       [imapPort, serveImap],
       [smtpPort, serveSmtp],
     ] as const) {
-      const server = createServer(certificate, socket => {
+      const server = createServer(this.certificate, socket => {
         const client = new LineSocket(socket);
         // Whatever went wrong between the two, they see a connection that has ended.
         serve(this.service, logins, client).catch(() => client.destroy());
       });
+      this.secureServers.push(server);
       await this.open(server, port, host);
     }
     // Computers publish filters only where they can check the certificate.
     if (!this.service.settings.certificate) return;
     const server = createPlainServer(socket => {
       const client = new LineSocket(socket);
-      serveSieve(this.service, logins, client, certificate).catch(() => client.destroy());
+      serveSieve(this.service, logins, client, this.certificate).catch(() => client.destroy());
     });
     await this.open(server, sievePort, host);
+  }
+
+  /** The proxy gets itself a new one every few weeks, long before the old one ends. */
+  private renewCertificate(): void {
+    readCertificate(this.service)
+      .then(certificate => {
+        for (const server of this.secureServers) server.setSecureContext(certificate);
+        this.certificate = certificate;
+      })
+      .catch((error: Error) => console.error(`No new certificate: ${error.message}`));
   }
 
   private async open(server: Server, port: number, host: string | undefined): Promise<void> {
@@ -59,6 +76,7 @@ export class MailGateway {
   }
 
   end(): void {
+    clearInterval(this.timer);
     this.logins?.end();
     for (const server of this.servers) server.close();
   }
