@@ -55,3 +55,8 @@ it('shows everybody the pictures in signatures', async () => {
   const response = await bed.request('GET /signature-assets/fb.gif');
   expect([response.status, response.headers.get('content-type')]).toEqual([200, 'image/gif']);
 });
+
+it('takes no path for the name of another host', async () => {
+  const response = await bed.request('GET //example.org/portal/mail');
+  expect(response.status).toBe(404);
+});

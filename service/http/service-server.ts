@@ -53,9 +53,13 @@ export class ServiceServer {
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname, searchParams: query } = new URL(request.url!, this.service.settings.site);
     let route: Route | undefined;
     try {
+      const { site } = this.service.settings;
+      // What begins with two slashes names another host, to which our own pages would then lead.
+      if (!URL.canParse(request.url!, site)) throw notFound();
+      const { origin, pathname, searchParams: query } = new URL(request.url!, site);
+      if (origin !== site) throw notFound();
       this.checkOrigin(request, pathname);
       if (!this.service.people.areThere && !pathname.startsWith('/first/')) {
         throw new Refusal(
@@ -89,7 +93,7 @@ export class ServiceServer {
     if (headers.host !== new URL(site).host && !isMark) {
       throw new Refusal(421, `This service is reached at ${site}`);
     }
-    if (headers.origin !== undefined && headers.origin !== site) {
+    if (headers.origin !== undefined && headers.origin !== site && !isMark) {
       throw new Refusal(403, 'Requests of other sites are refused.');
     }
   }
