@@ -19,7 +19,7 @@ interface MailboxOptions {
 }
 
 export async function addPerson(
-  { people, secondFactors, database }: Service,
+  { people, portal, secondFactors, database }: Service,
   emailAddress: string,
   { name, 'no-second-factor': forgetsFactor }: PersonOptions,
 ): Promise<void> {
@@ -28,6 +28,8 @@ export async function addPerson(
   const save = await people.prepare(emailAddress, password, name);
   database.write(() => {
     const { id } = save();
+    // Whoever has used the old one needs the new one.
+    portal.endAll(id);
     if (forgetsFactor) secondFactors.remove(id);
   });
   console.log(isKnown ? `${emailAddress} has a new password.` : `${emailAddress} can sign in now.`);
