@@ -4,7 +4,7 @@ import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
-import { EngineBed } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
 import type {
   CalendarJSON,
   ContactGroupJSON,
@@ -80,6 +80,15 @@ describe('calendars and contacts', () => {
     await expect.poll(() => titles('Event'), SOON).toContain('Tea');
     expect(titles('Event')).not.toContain('Lunch');
   }, 60_000);
+
+  it('do not wait for mail that the server cannot read', async () => {
+    const inbox = bed.server.mailbox(ann);
+    inbox.write('INBOX', letter('Broken'), { flags: ['\\Seen'] });
+    inbox.lock('INBOX', 'Broken');
+    await server.give(ann, 'office', { kind: 'calendar', name: 'Work' });
+    await start();
+    await expect.poll(() => bed.stored('Calendar'), SOON).toMatchObject([{ name: 'Work' }]);
+  }, 30_000);
 
   it('show what takes place long before or after now, and nothing else', async () => {
     const wedding = event('wedding', 'SUMMARY:Wedding', 'DTSTART:20060105T120000Z');

@@ -5,6 +5,7 @@ import type { Dav } from './dav';
 /** Loads the code for calendars and contacts at its first use: many accounts have neither. */
 export class LazyDav {
   private loading: Promise<Dav> | undefined;
+  private hasStarted = false;
   private ended = false;
   private sleep = new AbortController();
 
@@ -20,6 +21,8 @@ export class LazyDav {
 
   /** Reads calendars and contacts from now on. */
   start(): void {
+    if (this.hasStarted) return;
+    this.hasStarted = true;
     void this.load().then(dav => dav.start());
   }
 

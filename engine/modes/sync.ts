@@ -161,10 +161,8 @@ class SyncRun {
         this.bodies.askAgain();
         this.bodies.ask(this.engine.drafts.takeChangedElsewhere());
       },
-      onFirst: async () => {
-        await this.ahead.fetchFirst();
-        this.dav.start();
-      },
+      onFirst: () => this.ahead.fetchFirst(),
+      onBegun: () => this.dav.start(),
       onAllRead: () => this.ahead.readAll(),
     });
     mail.store.onSearchOutdated = () => {

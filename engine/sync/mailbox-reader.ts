@@ -31,6 +31,8 @@ export interface ReaderEvents {
   readonly onNews: () => Promise<void>;
   /** The newest mail of the inbox has been read for the first time. */
   readonly onFirst: () => Promise<void>;
+  /** What the person sees first is here, or takes too long: everything else may begin. */
+  readonly onBegun: () => void;
   /** All mail has been listed, as far as it can be. */
   readonly onAllRead: () => void;
 }
@@ -67,6 +69,7 @@ export class MailboxReader {
       await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
     }).then(() => {
       if (this.ended) return;
+      this.events.onBegun();
       this.timers.push(
         setInterval(() => this.lookAtInbox(), BETWEEN_LOOKS_AT_INBOX),
         setInterval(() => this.lookAround(), BETWEEN_LOOKS_AT_ALL_FOLDERS),
