@@ -15,7 +15,7 @@ export function AddToTasksButton({ items }: { readonly items: readonly Thread[] 
       className="btn btn-toolbar"
       title={title}
       aria-label={title}
-      onClick={() => addAll(items)}
+      onClick={() => void addAll(items)}
     >
       <RetinaImg name="toolbar-add-to-tasks.png" mode={RetinaImg.Mode.ContentIsMask} />
     </button>
@@ -23,16 +23,16 @@ export function AddToTasksButton({ items }: { readonly items: readonly Thread[] 
 }
 AddToTasksButton.displayName = 'AddToTasksButton';
 
-function addAll(threads: readonly Thread[]): void {
-  const made = threads.filter(({ id, accountId, subject, participants }) => {
+async function addAll(threads: readonly Thread[]): Promise<void> {
+  const made = threads.map(({ id, accountId, subject, participants }) => {
     const people = participants.slice(0, MOST_PEOPLE).map(({ email }) => email);
-    return TodoStore.createTodo({
+    return TodoStore.createTodoSoon({
       title: subject || localized('Untitled task'),
       description: `Mail: ${people.join(', ')} — thread:${id}`,
       accountId,
     });
   });
-  if (made.length < threads.length) tellWhy();
+  if ((await Promise.all(made)).includes(false)) tellWhy();
 }
 
 export function tellWhy(): void {

@@ -38,10 +38,14 @@ TasksView.displayName = 'TasksView';
 function AddForm() {
   const [title, setTitle] = useState('');
   const [day, setDay] = useState('');
-  const add = (event: FormEvent) => {
+  const [isAdding, setAdding] = useState(false);
+  const add = async (event: FormEvent) => {
     event.preventDefault();
-    if (!title.trim()) return;
-    if (!TodoStore.createTodo({ title, due: dueOn(day) })) return tellWhy();
+    if (!title.trim() || isAdding) return;
+    setAdding(true);
+    const isMade = await TodoStore.createTodoSoon({ title, due: dueOn(day) });
+    setAdding(false);
+    if (!isMade) return tellWhy();
     setTitle('');
     setDay('');
   };
@@ -59,7 +63,7 @@ function AddForm() {
         aria-label={localized('Due date')}
         onChange={event => setDay(event.target.value)}
       />
-      <button type="submit" className="btn btn-emphasis" disabled={!title.trim()}>
+      <button type="submit" className="btn btn-emphasis" disabled={!title.trim() || isAdding}>
         {localized('Add')}
       </button>
     </form>

@@ -10,8 +10,13 @@ import {
   SyncbackTodoTask,
   Todo,
   Utils,
+  type Account,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
+
+/** The calendars of a new account come after its first mail. */
+const ACCOUNT_IS_NEW_FOR_MS = 5 * 60_000;
+const LONGEST_WAIT_MS = 20_000;
 
 interface NewTodo {
   readonly title: string;
@@ -49,10 +54,19 @@ class TodoStoreClass extends QuenbyStore {
     return personal ?? own[0] ?? null;
   }
 
+  /** Waits for the calendars of a new account, and otherwise does the same as `createTodo`. */
+  async createTodoSoon(todo: NewTodo): Promise<boolean> {
+    const accounts = accountsFor(todo);
+    const isNew = accounts.some(
+      ({ authedAt }) => Date.now() - Number(authedAt) < ACCOUNT_IS_NEW_FOR_MS,
+    );
+    if (isNew && !this.calendarIn(accounts)) await this.calendarComesTo(accounts);
+    return this.createTodo(todo);
+  }
+
   /** Whether it could be made: somebody without a calendar has no place for it. */
   createTodo({ title, due, description, accountId }: NewTodo): boolean {
-    const accounts = accountId ? [accountId] : AccountStore.accounts().map(({ id }) => id);
-    const calendar = accounts.map(id => this.defaultCalendar(id)).find(each => each !== null);
+    const calendar = this.calendarIn(accountsFor({ accountId }));
     if (!calendar || !title.trim()) return false;
     const uid = `${Utils.generateTempId()}@quenby-task`;
     const ics = buildTodoICS({ uid, title: title.trim(), due, description, completed: false });
@@ -70,10 +84,35 @@ class TodoStoreClass extends QuenbyStore {
     Actions.queueTask(new DestroyTodoTask({ todoIds: [id], accountId }));
   }
 
+  private calendarIn(accounts: readonly Account[]): Calendar | undefined {
+    return (
+      accounts.map(({ id }) => this.defaultCalendar(id)).find(each => each !== null) ?? undefined
+    );
+  }
+
+  /** Resolves all the same after a while: many accounts have none. */
+  private calendarComesTo(accounts: readonly Account[]): Promise<void> {
+    return new Promise(resolve => {
+      const end = () => {
+        stop();
+        clearTimeout(timer);
+        resolve();
+      };
+      const timer = setTimeout(end, LONGEST_WAIT_MS);
+      const stop = this.listen(() => {
+        if (this.calendarIn(accounts)) end();
+      });
+    });
+  }
+
   private save(todo: Todo, calendarId: string): void {
     const { accountId } = todo;
     Actions.queueTask(new SyncbackTodoTask({ todo, calendarId, accountId }));
   }
+}
+
+function accountsFor({ accountId }: Pick<NewTodo, 'accountId'>): readonly Account[] {
+  return AccountStore.accounts().filter(({ id }) => !accountId || id === accountId);
 }
 
 export function inOrder(one: Todo, other: Todo): number {
