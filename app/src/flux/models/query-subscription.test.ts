@@ -200,6 +200,20 @@ describe('beginning', () => {
     );
   });
 
+  it('reads again by itself what could not be read', async () => {
+    vi.spyOn(console, 'error').mockReturnValue();
+    database.persist(threadOf('a', 1));
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const run = vi.spyOn(database, 'run').mockRejectedValueOnce(new Error('database is locked'));
+    const live = new QuerySubscription(inboxQuery());
+    const deliveries = follow(live);
+    await vi.advanceTimersByTimeAsync(2000);
+    expect(deliveries).toEqual(['', 'a']);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(run).toHaveBeenCalledTimes(2);
+    vi.useRealTimers();
+  });
+
   it('refuses counts and callbacks that are none', () => {
     expect(() => new QuerySubscription(inboxQuery().count())).toThrow(
       'QuerySubscription::constructor - You cannot listen to count queries.',

@@ -1,3 +1,4 @@
+import { ExponentialBackoffScheduler } from '../../utils/backoff-scheduler';
 import type { Attribute } from '../attributes/attribute';
 import { Model } from './model';
 import { MutableQueryResultSet } from './mutable-query-result-set';
@@ -42,6 +43,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   private _queuedChangeRecords: ChangeRecord[] = [];
   /** Answers to reads that were begun under an older version come too late. */
   private _queryVersion = 1;
+  private readonly _retries = new ExponentialBackoffScheduler({ jitter: false });
   /** What a task took out of the list before the database changed, and when. */
   private readonly _removedOptimistically = new Map<string, number>();
 
@@ -220,10 +222,16 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       if (isOutdated()) return;
       for (const model of missing) this._set.updateModel(model);
       this._mustRefetchEntireRange = false;
+      this._retries.reset();
     } catch (error) {
       console.error(`[query-subscription] query failed: ${(error as Error).message}`, query.sql());
       if (isOutdated()) return;
       this._set ??= new MutableQueryResultSet<M>();
+      // A sync engine may need the database for long. What seldom changes would stay out of sight.
+      setTimeout(() => {
+        const isWanted = this._callbacks.length > 0 && !this._updateInFlight;
+        if (isWanted && !isOutdated()) void this.update({ mustRefetchEntireRange: true });
+      }, this._retries.nextDelay());
     }
     this._createResultAndTrigger();
   }
