@@ -34,6 +34,10 @@ it.each([
     '[mcp_servers.quenby]\nurl = "old"\n\n[mcp_servers.quenby.http_headers]\nAuthorization = "x"\n\n[a]\n',
     `${table}\n\n[a]\n`,
   ],
+  [
+    'a = 1\r\n[mcp_servers.quenby]\r\nurl = "old"\r\n\r\n# Kept\r\n[b]\r\n',
+    `a = 1\r\n${table}\n\n# Kept\r\n[b]\r\n`,
+  ],
 ])('changes nothing but its own table in %j', async (before, after) => {
   await mkdir(join(home, '.codex'));
   await writeFile(codex(), before);

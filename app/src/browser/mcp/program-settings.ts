@@ -10,10 +10,9 @@ import type { McpAccess } from './assistant-programs';
 /** Claude Desktop only starts programs. This one passes on what they say; the version is one that works. */
 const REMOTE_PROXY = 'mcp-remote@0.18.3';
 
-/** The table itself, up to the next one. */
-const CODEX_TABLE = /^\[mcp_servers\.quenby\](?:.*\n?)(?:(?!\[).*(?:\n|$))*/m;
+const CODEX_TABLE = '[mcp_servers.quenby]';
 /** The same headers in another spelling. Beside ours, Codex could no longer read any of its settings. */
-const CODEX_HEADERS = /^\[mcp_servers\.quenby\.http_headers\](?:.*\n?)(?:(?!\[).*(?:\n|$))*/m;
+const CODEX_HEADERS = '[mcp_servers.quenby.http_headers]';
 
 export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boolean> {
   const folder = claudeDesktopFolder();
@@ -36,17 +35,31 @@ export async function addToClaudeDesktop({ url, token }: McpAccess): Promise<boo
 export async function addToCodex({ url, token }: McpAccess): Promise<boolean> {
   const home = (isWindows() && process.env.USERPROFILE) || homedir();
   const table = [
-    '[mcp_servers.quenby]',
+    CODEX_TABLE,
     `url = "${url}"`,
     `http_headers = { "Authorization" = "Bearer ${token}" }`,
   ].join('\n');
   await change(join(home, '.codex', 'config.toml'), text => {
-    const present = (text ?? '').replace(CODEX_HEADERS, '');
-    if (CODEX_TABLE.test(present)) return present.replace(CODEX_TABLE, () => `${table}\n\n`);
+    const given = text ?? '';
+    const present = aroundTable(given, CODEX_HEADERS)?.join('') ?? given;
+    const around = aroundTable(present, CODEX_TABLE);
+    if (around) return around.join(`${table}\n\n`);
     const before = present.trimEnd();
     return `${before}${before && '\n\n'}${table}\n`;
   });
   return true;
+}
+
+/** What stands before a table and after it; null without such a table. */
+function aroundTable(text: string, header: string): readonly [string, string] | null {
+  const lines = text.split(/(?<=\n)/);
+  const start = lines.findIndex(line => line.startsWith(header));
+  if (start === -1) return null;
+  const next = lines.findIndex((line, index) => index > start && line.startsWith('['));
+  let end = next === -1 ? lines.length : next;
+  // Remarks right above the next table belong to that one.
+  while (next !== -1 && lines[end - 1]!.startsWith('#')) end -= 1;
+  return [lines.slice(0, start).join(''), lines.slice(end).join('')];
 }
 
 function claudeDesktopFolder(): string {
