@@ -15,6 +15,7 @@ import {
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
 import { notFound, withText } from './mail-reading';
+import { refuseWhenOff } from './queue';
 
 interface Recipient {
   readonly name?: string | undefined;
@@ -115,6 +116,7 @@ async function latestMessage({ id }: Thread): Promise<Message> {
 
 /** Resolves when the draft cannot get lost any more. */
 async function save(draft: Message): Promise<void> {
+  refuseWhenOff();
   draft.pristine = false;
   const task = new SyncbackDraftTask({ draft });
   Actions.queueTask(task);
