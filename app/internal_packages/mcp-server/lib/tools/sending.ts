@@ -17,6 +17,8 @@ const SEND_LATER_ID = 'send-later';
 interface Schedule {
   readonly expiration?: Date | null;
   readonly actionKey?: string;
+  /** The person has just sent it, and can still take it back. */
+  readonly isUndoSend?: boolean;
 }
 
 /** The tools with which mail leaves, now or later. */
@@ -75,10 +77,13 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
     'write',
     async ({ headerMessageId }) => {
       const draft = await findDraft(headerMessageId);
-      if (!scheduleOf(draft)?.expiration) {
+      const schedule = scheduleOf(draft);
+      if (!schedule?.expiration) {
         throw new ToolRefusal(`Draft '${headerMessageId}' does not have a pending scheduled send`);
       }
-      saveSchedule(draft, { expiration: null });
+      // Without that its window would go on showing it as being sent.
+      const { isUndoSend } = schedule;
+      saveSchedule(draft, { expiration: null, ...(isUndoSend && { isUndoSend }) });
       return { cancelled: true, headerMessageId };
     },
   );
