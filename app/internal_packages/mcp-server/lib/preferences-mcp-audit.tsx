@@ -39,7 +39,9 @@ export function PreferencesMcpAudit() {
                   <td className="params" title={entry.params}>
                     {entry.params.slice(0, SHOWN_PARAMS)}
                   </td>
-                  <td className="result">{entry.resultSummary}</td>
+                  <td className="result" title={entry.resultSummary}>
+                    {entry.resultSummary}
+                  </td>
                   <td>{entry.durationMs}ms</td>
                 </tr>
               ))}

@@ -6,12 +6,13 @@ import { McpServerManagerStore } from './mcp-server-manager';
 import { getMcpConfig } from './mcp-settings';
 import { PreferencesMcpAccounts } from './preferences-mcp-accounts';
 import { PreferencesMcpAudit } from './preferences-mcp-audit';
-import { QuickSetupColumn } from './quick-setup-column';
+import { QuickSetupColumn, type SetupProgress } from './quick-setup-column';
 import { Section } from './section';
 
 /** Lets the person open their mail to assistants on this computer, and see what these do. */
 export function PreferencesMcp() {
   const enabled = Boolean(useSetting('core.mcp.enabled'));
+  const [hasAdded, setHasAdded] = useState(false);
   const { isRunning, error } = useStores([McpServerManagerStore], () => ({
     isRunning: McpServerManagerStore.isRunning(),
     error: McpServerManagerStore.getError(),
@@ -43,13 +44,13 @@ export function PreferencesMcp() {
           </div>
         )}
       </Section>
-      {enabled && <WhileEnabled />}
+      {enabled && <WhileEnabled hasAdded={hasAdded} onAdded={() => setHasAdded(true)} />}
     </div>
   );
 }
 PreferencesMcp.displayName = 'PreferencesMcp';
 
-function WhileEnabled() {
+function WhileEnabled(progress: SetupProgress) {
   const [port, setPort] = useState(() => getMcpConfig().port);
   const [enabledAccounts, setEnabledAccounts] = useState(() => getMcpConfig().enabledAccounts);
   useEffect(() => {
@@ -60,7 +61,7 @@ function WhileEnabled() {
   return (
     <>
       <section className="settings-section mcp-columns">
-        <QuickSetupColumn port={port} />
+        <QuickSetupColumn port={port} {...progress} />
         <ConnectionColumn port={port} onChangePort={setPort} />
       </section>
       <Section title={localized('Account Access')}>

@@ -24,14 +24,19 @@ const ADDED_MS = 3000;
 const ERROR_MS = 5000;
 const MISSING_MS = 6000;
 
-interface QuickSetupColumnProps {
+/** Whether any program has been told since the page was opened. */
+export interface SetupProgress {
+  readonly hasAdded: boolean;
+  readonly onAdded: () => void;
+}
+
+interface QuickSetupColumnProps extends SetupProgress {
   readonly port: number;
 }
 
 /** Tells other programs of this person's how to reach the server. */
-export function QuickSetupColumn({ port }: QuickSetupColumnProps) {
+export function QuickSetupColumn({ port, hasAdded, onAdded }: QuickSetupColumnProps) {
   const [statuses, setStatuses] = useState<Readonly<Partial<Record<Program, Status>>>>({});
-  const [hasAdded, setHasAdded] = useState(false);
   const timers = useRef(new Set<ReturnType<typeof setTimeout>>());
   useEffect(() => {
     const stopListening = McpServerManagerStore.listen(() => setStatuses({}));
@@ -51,7 +56,7 @@ export function QuickSetupColumn({ port }: QuickSetupColumnProps) {
     if (program === 'claude-code') show(program, { text: localized('Adding…') });
     try {
       if (await Platform.mcpBridge.addToProgram(program, port)) {
-        setHasAdded(true);
+        onAdded();
         show(program, { text: localized('Added!') }, ADDED_MS);
       } else {
         show(program, { error: `Error: ${MISSING[program]}` }, MISSING_MS);
