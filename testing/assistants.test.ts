@@ -260,8 +260,10 @@ it('keeps assistants out of what the person has closed, whatever ids they know',
   const fence = await threadNamed('Fence');
   const messagesOf = async ({ id }: { id: string }) =>
     (await call('get_thread', { threadId: id })).messages.map((message: any) => message.id);
-  const [diaryMessage] = await messagesOf(diary);
-  const [budgetMessage] = await messagesOf(budget);
+  // It lies among the drafts, and quotes the diary.
+  const reply = await call('reply_to_thread', { threadId: diary.id, body: 'x' });
+  const messageIds = (await Promise.all([gift, diary, budget].map(messagesOf))).flat();
+  expect(messageIds).toHaveLength(5);
   const draft = { to: [], subject: 'x', body: 'x' };
   const workDraft = await call('create_draft', { ...draft, accountId: 'work' });
   const sendAt = new Date(Date.now() + 86_400_000).toISOString();
@@ -284,7 +286,7 @@ it('keeps assistants out of what the person has closed, whatever ids they know',
       ['set_unread', { threadIds: [fence.id, id], unread: false }],
       ['set_starred', { threadIds: [fence.id, id], starred: true }],
     ]),
-    ...[diaryMessage, budgetMessage].flatMap((messageId): typeof refused => [
+    ...messageIds.flatMap((messageId): typeof refused => [
       ['get_message', { messageId }],
       ['get_message_tracking', { messageId }],
     ]),
@@ -292,6 +294,7 @@ it('keeps assistants out of what the person has closed, whatever ids they know',
     ['get_top_links', { accountId: 'work' }],
     ['create_draft', { ...draft, accountId: 'work' }],
     ['send_draft', workDraft],
+    ['send_draft', reply],
     ['schedule_send', { ...workDraft, sendAt }],
     ['cancel_scheduled_send', workDraft],
     ['list_scheduled_sends', { accountId: 'work' }],
@@ -311,6 +314,8 @@ it('keeps assistants out of what the person has closed, whatever ids they know',
     skippedThreadIds: [fence.id],
   });
   expect(await call('get_thread', { threadId: fence.id })).toMatchObject({ starred: false });
+  const open = await call('create_draft', { ...draft, accountId: 'private' });
+  expect(await call('schedule_send', { ...open, sendAt })).toMatchObject({ scheduled: true });
 
   // It has another id from then on.
   await page.evaluate(() => {

@@ -9,15 +9,14 @@ import {
 import type { EnabledAccounts } from './mcp-settings';
 
 const category = (id: string) => ({ id });
-/** Of an account with labels. The text lies in one folder, and the conversation has a label as well. */
-const thread = { id: 't', accountId: 'a', categories: ['all', 'diary'].map(category) };
-const labelled = { ...thread, labels: [category('diary')] } as unknown as Thread;
+/** The message lies in one folder, and its conversation has another folder or label as well. */
+const categories = ['all', 'diary'].map(category);
+const thread = { id: 't', accountId: 'a', categories } as unknown as Thread;
 const message = { accountId: 'a', threadId: 't', folder: category('all') } as Message;
 
 vi.mock('quenby-exports', () => ({
   Thread: class {},
-  AccountStore: { accountForId: () => ({ usesLabels: () => true }) },
-  DatabaseStore: { modelify: async () => [labelled] },
+  DatabaseStore: { findAll: () => ({ background: async () => [thread] }) },
 }));
 
 let settings: { accessLevel?: string; enabledAccounts?: EnabledAccounts };
@@ -30,18 +29,18 @@ it.each([
   [{ a: { enabled: false } }, false, false],
   [{ a: { enabled: true } }, true, true],
   [{ a: { enabled: true, excludedFolderIds: ['all'] } }, false, false],
-  // The message itself does not know its label.
+  // The message itself does not know of that.
   [{ a: { enabled: true, excludedFolderIds: ['diary'] } }, false, true],
 ])('with %j lets assistants see the thread: %s, the message by itself: %s', async (...row) => {
   const [enabledAccounts, seesThread, seesMessage] = row;
   settings = { enabledAccounts: enabledAccounts as EnabledAccounts };
-  expect(isThreadAllowed(labelled)).toBe(seesThread);
+  expect(isThreadAllowed(thread)).toBe(seesThread);
   expect(isMessageAllowed(message)).toBe(seesMessage);
   expect(await allowedMessages([message])).toHaveLength(seesThread ? 1 : 0);
 });
 
 it('keeps conversations closed that lie in no folder just now, where any is closed', () => {
-  const lost = { ...labelled, categories: [] } as unknown as Thread;
+  const lost = { ...thread, categories: [] } as unknown as Thread;
   settings = { enabledAccounts: { a: { enabled: true, excludedFolderIds: ['diary'] } } };
   expect(isThreadAllowed(lost)).toBe(false);
   settings = { enabledAccounts: { a: { enabled: true } } };

@@ -67,22 +67,16 @@ export function getAllowedAccountIds(accountIds: readonly string[]): readonly st
 }
 
 /**
- * The messages that may be seen. Messages know their folder but no labels, so those of their threads
- * count too: otherwise whoever knows an id would get past an excluded label.
+ * The messages that may be seen, which are none of a closed conversation: answers to mail in a closed
+ * folder lie elsewhere and quote it, and of labels only conversations know.
  */
 export async function allowedMessages(messages: readonly Message[]): Promise<readonly Message[]> {
   const allowed = messages.filter(isMessageAllowed);
-  const labelled = allowed.filter(
-    ({ accountId }) =>
-      excludedIn(accountId).size > 0 && AccountStore.accountForId(accountId)?.usesLabels(),
-  );
-  if (labelled.length === 0) return allowed;
-  const threadIds = [...new Set(labelled.map(({ threadId }) => threadId))].filter(Boolean);
-  const threads = await DatabaseStore.modelify<Thread>(Thread, threadIds);
-  const closed = threads.filter(({ accountId, labels = [] }) =>
-    labels.some(({ id }) => excludedIn(accountId).has(id)),
-  );
-  const closedIds = new Set(closed.map(({ id }) => id));
+  const doubtful = allowed.filter(({ accountId }) => excludedIn(accountId).size > 0);
+  const threadIds = [...new Set(doubtful.map(({ threadId }) => threadId))].filter(Boolean);
+  if (threadIds.length === 0) return allowed;
+  const threads = await DatabaseStore.findAll<Thread>(Thread, { id: threadIds }).background();
+  const closedIds = new Set(threads.filter(each => !isThreadAllowed(each)).map(({ id }) => id));
   return allowed.filter(({ threadId }) => !closedIds.has(threadId));
 }
 
