@@ -62,6 +62,11 @@ export class StateFile extends SqliteFile {
     }
   }
 
+  /** Differs from that of any copy. */
+  get fileNumber(): number {
+    return statSync(this.sqlite.name).ino;
+  }
+
   /** Taken over from a damaged file: something may have happened that it does not tell. */
   get isRemains(): boolean {
     return this.sqlite.pragma('user_version', { simple: true }) === REMAINS;

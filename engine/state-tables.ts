@@ -3,6 +3,7 @@ import { draftTables } from './drafts/stored-drafts';
 import { folderExportTables } from './exports/export-notes';
 import { chosenRoleTables } from './folders/chosen-roles';
 import { metadataTables } from './metadata/stored-metadata';
+import { claimTables } from './sending/claims';
 import { deliveryTables } from './sending/deliveries';
 import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
@@ -19,6 +20,7 @@ export const stateTables: readonly string[] = [
   ...metadataTables,
   ...draftTables,
   ...deliveryTables,
+  ...claimTables,
   ...sentMailTables,
   ...folderExportTables,
   ...davStateTables,

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 
 /** What the work gives, or at once the signal's reason when that is aborted first. */
-export async function unlessAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T> {
+export async function unlessAborted<T>(work: Promise<T> | T, signal: AbortSignal): Promise<T> {
   signal.throwIfAborted();
   const end = new AbortController();
   const aborted = once(signal, 'abort', { signal: end.signal }).then(() => {

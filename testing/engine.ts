@@ -80,6 +80,8 @@ export interface EngineOptions {
   readonly keepsLines?: boolean;
   /** The hosted service, and the token of whoever is signed in there. */
   readonly service?: { readonly address: string; readonly token: string };
+  /** Further variables of its environment. */
+  readonly env?: Readonly<Record<string, string>>;
 }
 
 export interface EngineEnd {
@@ -113,10 +115,10 @@ export class TestEngine {
   }
 
   static async start(options: EngineOptions): Promise<TestEngine> {
-    const { configDir, account, mode = 'sync', keepsLines, service } = options;
+    const { configDir, account, mode = 'sync', keepsLines, service, env } = options;
     const IDENTITY_SERVER = service?.address ?? 'http://127.0.0.1:9';
     const child = spawnTied(await engineProgram(), ['--mode', mode], {
-      env: { ...process.env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER },
+      env: { ...process.env, ...env, CONFIG_DIR_PATH: configDir, IDENTITY_SERVER },
       stdio: ['pipe', 'pipe', 'pipe'],
     });
     child.stdin!.on('error', () => undefined);

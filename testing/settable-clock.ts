@@ -33,9 +33,14 @@ export class SettableClock {
     return { NODE_OPTIONS: `--require=${this.program}` };
   }
 
+  /** From the computer's own time. Pages do not notice. */
+  async putForward(milliseconds: number): Promise<void> {
+    await writeFile(this.offsetFile, String(milliseconds));
+  }
+
   /** @param page has a clock of its own, which is right again when the page is new */
   async setBack(milliseconds: number, page: Page): Promise<void> {
-    await writeFile(this.offsetFile, String(-milliseconds));
+    await this.putForward(-milliseconds);
     await page.evaluate(`globalThis.clockOffset = ${-milliseconds}`);
     if (this.pages.has(page)) return;
     this.pages.add(page);

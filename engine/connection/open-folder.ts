@@ -16,6 +16,8 @@ export interface WantedPart {
 export interface MessageFlags {
   readonly uid: number;
   readonly flags: ReadonlySet<string>;
+  /** Where the counting of changes stood when they last changed, if the server counts. */
+  readonly modseq?: bigint;
 }
 
 /** What the server tells of a message before its body is fetched. */
@@ -247,6 +249,32 @@ export class OpenFolder {
       const done = await this.client.messageFlagsAdd(set, [...flags], { uid: true });
       if (!done) this.refused(`STORE in ${this.path}`);
     }
+  }
+
+  /** Whether messages here can bear marks that no standard knows. */
+  get keepsKeywords(): boolean {
+    const { mailbox } = this.client;
+    return !mailbox || !mailbox.permanentFlags || mailbox.permanentFlags.has('\\*');
+  }
+
+  /** The marks of one message as everybody has left them; undefined when it is gone. */
+  async currentFlags(uid: number): Promise<MessageFlags | undefined> {
+    // Some servers tell a session of other people's changes only when it asks for news.
+    await this.client.noop();
+    const message = await this.client.fetchOne(String(uid), { flags: true }, { uid: true });
+    if (!message || !message.flags || message.flags.has('\\Deleted')) return undefined;
+    return { uid, flags: message.flags, ...(message.modseq && { modseq: message.modseq }) };
+  }
+
+  /**
+   * Adds a mark unless somebody has changed the others since. Where the server does not count changes, it
+   * is always added. Only another look tells what has happened.
+   */
+  async addFlagIfUnchanged({ uid, modseq }: MessageFlags, flag: string): Promise<void> {
+    const condition = modseq !== undefined && { unchangedSince: modseq };
+    const options = { uid: true, ...condition };
+    const done = await this.client.messageFlagsAdd(String(uid), [flag], options);
+    if (!done) this.refused(`STORE in ${this.path}`);
   }
 
   async removeFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {

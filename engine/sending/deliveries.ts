@@ -12,6 +12,11 @@ export const deliveryTables = [
   ) WITHOUT ROWID`,
 ];
 
+/** People read this as it is. */
+export const NOBODY_KNOWS =
+  'The connection was lost before the server had confirmed the message. ' +
+  'It may have been sent all the same: ask a recipient before you send it again.';
+
 export interface Delivery {
   readonly address: string;
   /** "begun": the server has the message, but its answer has not come. */

@@ -8,17 +8,14 @@ import { deliveriesOf, type Delivery as Letter } from '../message';
 import type { StateFile } from '../state-file';
 import { CalledOff } from '../tasks/task-work';
 import { unlessAborted } from '../unless-aborted';
-import { Deliveries, type Delivery } from './deliveries';
+import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
+import { NotFromHere, type ScheduledDraft } from './scheduled-draft';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
 import { failureOf, Tries } from './tries';
 
 /** A server that keeps the user's copy itself may still be at it. */
 const UNTIL_COPY_IS_THERE = 5000;
-
-const NOBODY_KNOWS =
-  'The connection was lost before the server had confirmed the message. ' +
-  'It may have been sent all the same: ask a recipient before you send it again.';
 
 export interface Outgoing {
   readonly taskId: string;
@@ -42,6 +39,8 @@ export class Dispatch {
     private readonly callOff: AbortSignal,
     /** Called when this has to wait and other messages need not. */
     private readonly giveWay: () => void,
+    /** Other computers may be about to send the message too. */
+    private readonly scheduled?: ScheduledDraft,
   ) {
     this.notes = new Deliveries(engine.state, outgoing.taskId);
     this.letters = deliveriesOf(outgoing.draft, outgoing.perRecipientBodies);
@@ -58,7 +57,14 @@ export class Dispatch {
       if (!isTooLate || !(error instanceof CalledOff) || error.by !== 'client') throw error;
       this.refuseWaiting('The message was called off.');
     }
+    await this.giveBackIfUnsent();
     return this.notes.all();
+  }
+
+  private async giveBackIfUnsent(): Promise<void> {
+    const isRefused = ({ outcome, answer }: Delivery) =>
+      outcome === 'refused' && answer !== NOBODY_KNOWS;
+    if (this.notes.all().every(isRefused)) await this.scheduled?.giveBack();
   }
 
   private async sendToOthers(): Promise<void> {
@@ -71,6 +77,7 @@ export class Dispatch {
         await this.deliver(compose);
       } catch (error) {
         if (error instanceof CalledOff || error instanceof FolderMissing) throw error;
+        if (error instanceof NotFromHere) throw error;
         this.engine.log.write('A message could not be handed over', error);
         await this.findOutWhatHasLeft();
         await this.waitForNextTry(error);
@@ -82,6 +89,7 @@ export class Dispatch {
     const failure = failureOf(error);
     // Without any connection the message waits for one, however long that takes.
     if (failure === 'unreachable' && !(await this.isOnline())) return;
+    await this.unlessCalledOff(this.giveBackIfUnsent());
     const wait = this.tries.waitAfter(failure);
     if (wait === undefined) this.refuseWaiting(errorKeyOf(error, 'smtp'));
     else {
@@ -98,6 +106,7 @@ export class Dispatch {
     let later: Error | undefined;
     try {
       for (const { recipients: to, body } of this.waiting()) {
+        await this.unlessCalledOff(this.scheduled?.beforeLetter());
         const date = this.notes.all()[0]?.date ?? Math.floor(Date.now() / 1000);
         const { bytes } = await compose({ body, date });
         later = (await this.handOver(session, { from, to }, bytes, date)) ?? later;
@@ -200,7 +209,7 @@ export class Dispatch {
     refuseAll(this.waiting(), this.notes, answer);
   }
 
-  private unlessCalledOff<T>(work: Promise<T>): Promise<T> {
+  private unlessCalledOff<T>(work: Promise<T> | T): Promise<T> {
     return unlessAborted(work, this.callOff);
   }
 }

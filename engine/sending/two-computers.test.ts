@@ -1,69 +1,170 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { engineAccount, startEngine, type TestEngine } from '../../testing/engine';
-import { EngineBed } from '../../testing/engine-bed';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import { SettableClock } from '../../testing/settable-clock';
 import type { MessageJSON } from '../model-json';
 
-const bed = new EngineBed();
 const WITHIN_UPLOAD = { timeout: 20_000, interval: 300 };
+const MINUTE = 60_000;
 
-let otherConfigDir: string;
-let other: TestEngine | undefined;
+/** Of the other computer. */
+let clock: SettableClock;
+beforeAll(async () => void (clock = await SettableClock.make()));
+afterAll(() => clock.remove());
 
-beforeEach(async () => {
-  otherConfigDir = await mkdtemp(join(tmpdir(), 'drovan-'));
-});
-afterEach(async () => {
-  await other?.kill('SIGKILL');
-  await rm(otherConfigDir, { recursive: true });
-});
+/** Two computers with the same account, whose clocks differ by ten minutes. */
+function twoComputers(bed: EngineBed) {
+  let otherConfigDir: string;
+  let other: TestEngine | undefined;
 
-/** A draft that both computers know, and that waits on the first one for its time. */
-async function scheduled() {
-  const engine = await bed.start();
-  await engine.waitForObject('Folder');
-  const schedule = { pluginId: 'send-later', v: 1, value: { expiration: 4e9 } };
-  const draft = { ...clientDraft('annexampleorg'), metadata: [schedule] };
-  await engine.perform('SyncbackDraftTask', { draft });
-  await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toHaveLength(1);
-  other = await startEngine({ configDir: otherConfigDir, account: engineAccount(bed.server) });
-  const there = await other.waitForObject<MessageJSON>('Message');
-  return { engine, draft, there };
+  beforeEach(async () => {
+    await clock.putForward(10 * MINUTE);
+    otherConfigDir = await mkdtemp(join(tmpdir(), 'drovan-'));
+  });
+  afterEach(async () => {
+    await other?.kill('SIGKILL');
+    await rm(otherConfigDir, { recursive: true });
+  });
+
+  async function start(): Promise<[TestEngine, TestEngine]> {
+    const options = { configDir: otherConfigDir, account: engineAccount(bed.server) };
+    other = await startEngine({ ...options, env: clock.env });
+    return [await bed.start(), other];
+  }
+
+  /** A draft that both are to send at the same time, as each of them has it. */
+  async function schedule(...computers: readonly TestEngine[]) {
+    bed.server.deliver(
+      'ann@example.org',
+      letter('Lunch', { headers: ['To: ben@example.org'] }),
+      'Drafts',
+    );
+    return Promise.all(
+      computers.map(async computer => {
+        const row = await computer.waitForObject<MessageJSON>('Message');
+        const schedule = { pluginId: 'send-later', value: { expiration: 4e9 } };
+        const owner = { modelId: row.id, modelClassName: 'message' };
+        await computer.perform('SyncbackMetadataTask', { ...owner, ...schedule });
+        return { ...row, body: 'Shall we?' };
+      }),
+    );
+  }
+
+  /** The first computer is at it, and does not come back. */
+  async function afterLongWait(computer: TestEngine, draft: object | undefined) {
+    const task = computer.queue('SendDraftTask', { draft });
+    await computer.waitForObject('Task', ({ id }) => id === task);
+    const received = bed.server.received.length;
+    // Time enough to send it.
+    await new Promise(resolve => setTimeout(resolve, 2000));
+    expect(bed.server.received).toHaveLength(received);
+    await clock.putForward(31 * MINUTE);
+    return computer.endOf(task);
+  }
+
+  return { start, schedule, afterLongWait };
 }
 
-it('does not send a scheduled draft again that another computer has sent', async () => {
-  const { engine, draft, there } = await scheduled();
-  const sent = await other!.perform('SendDraftTask', { draft: { ...there, body: 'Shall we?' } });
-  expect(sent.error).toBeUndefined();
-  await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+describe.each([
+  ['counts changes', {}, 'send-failed'],
+  [
+    'does not, but keeps copies of what it sends',
+    { imap: { without: ['CONDSTORE', 'QRESYNC'] }, sentCopiesIn: 'Sent' },
+    undefined,
+  ],
+])('on a server that %s', (_name, options, keyOfDoubt) => {
+  const bed = new EngineBed(options);
+  const computers = twoComputers(bed);
 
-  expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
-  expect(bed.server.received).toHaveLength(1);
-}, 60_000);
+  it('two computers send a draft once when its time comes for both, also after an outage', async () => {
+    const both = await computers.start();
+    const drafts = await computers.schedule(...both);
+    const { network } = bed.server.imap;
+    network.offline = true;
+    network.cut();
+    const tasks = both.map((computer, i) => computer.queue('SendDraftTask', { draft: drafts[i] }));
+    await Promise.all(
+      both.map((computer, i) => computer.waitForObject('Task', ({ id }) => id === tasks[i])),
+    );
+    network.offline = false;
+    const ends = await Promise.all(both.map((computer, i) => computer.endOf(tasks[i]!)));
+    expect(ends.map(({ error }) => error)).toEqual([undefined, undefined]);
+    expect(bed.server.received).toHaveLength(1);
+    await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+    await expect.poll(() => bed.onServer('Sent'), WITHIN_UPLOAD).toHaveLength(1);
+  }, 60_000);
 
-it('does not send a scheduled draft that another computer has deleted', async () => {
-  const { engine, draft, there } = await scheduled();
-  await other!.perform('DestroyDraftTask', { messageIds: [there.id] });
-  await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+  it('the other does not send what has left when a computer vanishes at it', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    bed.server.smtp.beforeAnswer = async () => void (await engine.kill('SIGKILL'));
+    engine.queue('SendDraftTask', { draft });
+    await engine.ended;
+    bed.server.smtp.beforeAnswer = undefined;
+    const end = await computers.afterLongWait(other, there);
+    expect(end.error?.key).toBe(keyOfDoubt);
+    expect(bed.server.received).toHaveLength(1);
+  }, 60_000);
+});
 
-  await engine.perform('SendDraftTask', { draft });
-  expect(bed.server.received).toEqual([]);
-}, 60_000);
+describe('of two computers', () => {
+  const bed = new EngineBed();
+  const computers = twoComputers(bed);
+  const flagsIn = async (folder: string) =>
+    (await bed.onServer(folder)).flatMap(({ flags }) => flags.join());
 
-it('sends a scheduled draft as it was last written on another computer', async () => {
-  const { engine, draft, there } = await scheduled();
-  const changed = { ...there, subject: 'Dinner', body: 'Shall we dine?' };
-  await other!.perform('SyncbackDraftTask', { draft: changed });
-  const subjects = async () => (await bed.onServer('Drafts')).map(({ subject }) => subject);
-  await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Dinner']);
+  it('neither sends a scheduled draft that the other has sent', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    expect((await other.perform('SendDraftTask', { draft: there })).error).toBeUndefined();
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    expect(bed.server.received).toHaveLength(1);
+  }, 60_000);
 
-  expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
-  const [sent, ...others] = bed.server.received.map(({ message }) => `${message}`);
-  expect(others).toEqual([]);
-  expect(sent).toContain('Subject: Dinner');
-  expect(sent).toContain('Shall we dine?');
-  await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
-}, 60_000);
+  it('neither sends a scheduled draft that the other has deleted', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    await other.perform('DestroyDraftTask', { messageIds: [there!.id] });
+    await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+    await engine.perform('SendDraftTask', { draft });
+    expect(bed.server.received).toEqual([]);
+  }, 60_000);
+
+  it('each sends a scheduled draft as it was last written on the other', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    const changed = { ...there, subject: 'Dinner', body: 'Shall we dine?' };
+    await other.perform('SyncbackDraftTask', { draft: changed });
+    const subjects = async () => (await bed.onServer('Drafts')).map(({ subject }) => subject);
+    await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Dinner']);
+
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    const [sent, ...others] = bed.server.received.map(({ message }) => `${message}`);
+    expect(others).toEqual([]);
+    expect(sent).toContain('Subject: Dinner');
+    expect(sent).toContain('Shall we dine?');
+    await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
+  }, 60_000);
+
+  it('one takes over when the other vanishes before the message has left', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    const { network } = bed.server.smtp;
+    network.latency = MINUTE;
+    const ours = engine.queue('SendDraftTask', { draft });
+    await expect.poll(() => flagsIn('Drafts')).toEqual([expect.stringContaining('quenby-sends-')]);
+    await engine.kill('SIGKILL');
+    network.latency = 0;
+
+    expect((await computers.afterLongWait(other, there)).error).toBeUndefined();
+    expect(bed.server.received).toHaveLength(1);
+
+    const back = await bed.start();
+    expect((await back.endOf(ours)).error).toBeUndefined();
+    expect(bed.server.received).toHaveLength(1);
+  }, 60_000);
+});

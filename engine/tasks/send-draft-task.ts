@@ -1,12 +1,14 @@
 import { readClientDraft } from '../drafts/client-draft';
 import { idForDraft, showDraft } from '../drafts/draft-row';
+import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import { replacedCopies } from '../drafts/unseen-text';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
-import { asLeftElsewhere, isScheduled } from '../sending/other-computers';
+import { asLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
+import { LeftElsewhere, ScheduledDraft } from '../sending/scheduled-draft';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
 import { withKnownMarks } from '../tracking/known-marks';
@@ -19,7 +21,7 @@ export interface SendDraftTask extends TaskJSON {
 }
 
 interface Notes {
-  readonly isScheduled: boolean;
+  readonly mayLeaveElsewhere: boolean;
 }
 
 /** Sends a draft. Until everybody has got it, the draft stays what it is. */
@@ -33,7 +35,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     draft: { ...task.draft, body: undefined },
   }),
 
-  prepare: ({ draft }, engine) => ({ isScheduled: isScheduled(engine, draft.hMsgId) }),
+  prepare: ({ draft }, engine) => ({
+    mayLeaveElsewhere: mayLeaveElsewhere(engine, draft.hMsgId),
+  }),
 
   changeLocally(_change, { draft }, _notes, { sentMail }) {
     sentMail.underWay.add(draft.hMsgId);
@@ -42,19 +46,16 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     // By an earlier run, or by another task for the same draft.
     if (engine.sentMail.isSent(task.draft.hMsgId)) return;
-    let wanted: Outgoing | null = outgoingOf(task);
-    const hasBegun = new Deliveries(engine.state, task.id).all().length > 0;
-    if (notes.isScheduled && !hasBegun) {
-      // Without a connection it waits, and other messages need not.
-      giveWay();
-      wanted = await unlessAborted(asLeftElsewhere(engine, wanted), callOff);
+    const scheduled = notes.mayLeaveElsewhere
+      ? new ScheduledDraft(engine, task.draft.hMsgId, callOff, giveWay)
+      : undefined;
+    try {
+      await send(engine, outgoingOf(task), scheduled, callOff, giveWay);
+    } catch (error) {
+      if (!(error instanceof LeftElsewhere)) throw error;
+      // Its row goes with the next look at the folders.
+      void engine.findMoved();
     }
-    // Its row goes with the next look at the folders.
-    if (!wanted) return void engine.findMoved();
-    const outgoing = await withKnownMarks(engine, wanted, callOff);
-    const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
-    recordSent(engine, outgoing, outcomes);
-    throwIfRefused(outcomes);
   },
 
   settle(change, task, _notes, engine) {
@@ -80,6 +81,26 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     mail.drafts.save({ id, draft: currentDraft(mail, draft), savedAt: Date.now(), copies });
   },
 };
+
+/** Fails with what the client shows to the person, or with `LeftElsewhere`. */
+async function send(
+  engine: Engine,
+  given: Outgoing,
+  scheduled: ScheduledDraft | undefined,
+  callOff: AbortSignal,
+  giveWay: () => void,
+): Promise<void> {
+  const hasBegun = new Deliveries(engine.state, given.taskId).all().length > 0;
+  const wanted =
+    scheduled && !hasBegun
+      ? await unlessAborted(asLeftElsewhere(engine, given, scheduled), callOff)
+      : given;
+  const outgoing = await withKnownMarks(engine, wanted, callOff);
+  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, scheduled).toEnd();
+  recordSent(engine, outgoing, outcomes);
+  if (engine.sentMail.isSent(outgoing.draft.hMsgId)) await scheduled?.end();
+  throwIfRefused(outcomes);
+}
 
 /** Also for the task as its row shows it, which has no text. */
 export function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftTask): Outgoing {

@@ -1,0 +1,187 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { copiesIn, type Copy } from '../connection/copies';
+import type { OpenFolder } from '../connection/open-folder';
+import { ConnectionLost } from '../connection/server-connection';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import { unlessAborted } from '../unless-aborted';
+import { claimMessage, keywordFor, keywordsFor } from './claims';
+import { NOBODY_KNOWS } from './deliveries';
+
+/** A computer is going to send the draft. */
+const SENDS = 'sends';
+/** The server for outgoing mail may have the draft from that computer. */
+const HANDS_OVER = 'hands-over';
+
+const BETWEEN_LOOKS = 5000;
+/** Longer than all tries of a delivery: a computer that is still at it has been switched off. */
+const LONGEST_CLAIM = 20 * 60_000;
+/** After a longer wait, or a night's sleep, another computer may have taken over. */
+const CLAIM_IS_FRESH = 60_000;
+/** For what is only a courtesy to the others. */
+const LONGEST_MARKING = 5000;
+
+type MarkCopy = (open: OpenFolder, uid: number) => Promise<void>;
+
+/** The draft is not to be sent from here. */
+export class NotFromHere extends KeyedError {}
+
+/** The person has sent or deleted it on another computer. */
+export class LeftElsewhere extends NotFromHere {
+  constructor() {
+    super('send-failed', 'Sent or deleted on another computer');
+  }
+}
+
+/**
+ * A draft that several computers may be about to send at the same time. Whoever claims the server's copy
+ * sends it, and the others wait until the copy is gone. When the sender vanishes another one takes over,
+ * unless the message may have left: then the person decides, as after a crash here.
+ */
+export class ScheduledDraft {
+  private ours: { readonly path: string; readonly copy: Copy } | undefined;
+  private isHandedOver = false;
+  private claimedAt = -Infinity;
+  /** Since when another computer has been at it, by our clock: nobody knows what theirs says. */
+  private other: { readonly keyword: string; readonly since: number } | undefined;
+
+  constructor(
+    private readonly engine: Engine,
+    private readonly headerMessageId: string,
+    private readonly callOff: AbortSignal,
+    /** Called before this has to wait and other messages need not. */
+    private readonly giveWay: () => void,
+  ) {}
+
+  /**
+   * Resolves when the draft can be sent from here, with the newest copy on the server; with undefined when
+   * that could not be found out. Fails with `NotFromHere`.
+   */
+  async claim(): Promise<Copy | undefined> {
+    this.giveWay();
+    for (;;) {
+      const found = await unlessAborted(this.look(), this.callOff);
+      if (found !== 'later') {
+        this.claimedAt = Date.now();
+        return found;
+      }
+      await unlessAborted(pause(BETWEEN_LOOKS), this.callOff);
+    }
+  }
+
+  async beforeLetter(): Promise<void> {
+    if (Math.abs(Date.now() - this.claimedAt) > CLAIM_IS_FRESH) await this.claim();
+    if (this.isHandedOver) return;
+    await this.mark((open, uid) => open.addFlags([uid], this.keywords(HANDS_OVER)));
+    this.isHandedOver = true;
+  }
+
+  /** Nobody has got it, and the next try may be far off: another computer may be luckier. */
+  async giveBack(): Promise<void> {
+    await this.markSoon((open, uid) => open.removeFlags([uid], this.keywords(SENDS, HANDS_OVER)));
+    this.ours = undefined;
+    this.isHandedOver = false;
+    this.claimedAt = -Infinity;
+  }
+
+  /**
+   * It has left. The others must hear of that before this computer is switched off; the copy itself is
+   * removed with the rest of what the draft leaves behind.
+   */
+  async end(): Promise<void> {
+    const { drafts } = this.engine;
+    // Else it says something of its own, and stays.
+    const isToGo = this.ours && drafts.isRemoved(this.headerMessageId, this.ours.copy.digest);
+    if (isToGo) await this.markSoon((open, uid) => open.addFlags([uid], ['\\Deleted']));
+  }
+
+  private keywords(...matters: readonly string[]): string[] {
+    return matters.map(matter => keywordFor(matter, this.engine.state));
+  }
+
+  private async markSoon(work: MarkCopy): Promise<void> {
+    if (!this.engine.server.isUp) return;
+    await Promise.race([this.mark(work), pause(LONGEST_MARKING, undefined, { ref: false })]);
+  }
+
+  /** The copy that we have claimed, if there is one. */
+  private async mark(work: MarkCopy): Promise<void> {
+    const { ours } = this;
+    const { log, server } = this.engine;
+    if (!ours) return;
+    try {
+      await server.use('task', session =>
+        session.inFolder(ours.path, open => work(open, ours.copy.uid)),
+      );
+    } catch (error) {
+      log.write('A scheduled draft could not be marked', error);
+    }
+  }
+
+  private async look(): Promise<Copy | 'later' | undefined> {
+    const { drafts, log } = this.engine;
+    try {
+      const found = await this.claimNewest();
+      if (!found) {
+        // What was written here later still has to leave, unless the former text has.
+        const isNewer = drafts.get(this.headerMessageId) !== undefined;
+        if (isNewer && !(await this.isAmongSentMail())) return undefined;
+        throw new LeftElsewhere();
+      }
+      const { copy, claim } = found;
+      if (claim?.holder === 'us' || claim?.holder === 'nobody') return copy;
+      if (!claim) return 'later';
+      if (await this.isAmongSentMail()) throw new LeftElsewhere();
+      if (!this.hasWaitedFor(claim.keyword)) return 'later';
+      await this.takeFrom(claim.keyword, copy);
+      return await this.look();
+    } catch (error) {
+      if (error instanceof NotFromHere) throw error;
+      // Until the server has been asked, nobody knows whether the draft has been sent.
+      if (error instanceof ConnectionLost) return 'later';
+      // A message that never leaves would be worse than one that comes twice.
+      log.write('A scheduled draft could not be looked up', error);
+      return undefined;
+    }
+  }
+
+  private claimNewest() {
+    return this.inFolder('drafts', async open => {
+      const copy = (await copiesIn(open, this.headerMessageId)).at(-1);
+      if (!copy) return undefined;
+      const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
+      if (claim?.holder === 'us') this.ours = { path: open.path, copy };
+      return { copy, claim };
+    });
+  }
+
+  /** Anew for each computer that takes over. */
+  private hasWaitedFor(keyword: string): boolean {
+    if (this.other?.keyword !== keyword) this.other = { keyword, since: Date.now() };
+    return Math.abs(Date.now() - this.other.since) > LONGEST_CLAIM;
+  }
+
+  private async takeFrom(keyword: string, { uid }: Copy): Promise<void> {
+    await this.inFolder('drafts', async open => {
+      const flags = (await open.currentFlags(uid))?.flags ?? new Set();
+      const handedOver = keywordsFor(HANDS_OVER, flags);
+      const isInDoubt = handedOver.length > 0;
+      // A third computer must not send it either. Here it can leave once the person has decided.
+      if (isInDoubt) await open.addFlags([uid], this.keywords(SENDS, HANDS_OVER));
+      await open.removeFlags([uid], [keyword, ...handedOver]);
+      if (isInDoubt) throw new NotFromHere('send-failed', NOBODY_KNOWS);
+    });
+  }
+
+  private async isAmongSentMail(): Promise<boolean> {
+    const uids = await this.inFolder('sent', open => open.uidsOfMessageId(this.headerMessageId));
+    return uids.length > 0;
+  }
+
+  private inFolder<T>(role: 'drafts' | 'sent', work: (open: OpenFolder) => Promise<T>): Promise<T> {
+    const { folders, server } = this.engine;
+    const folder = folders.withRole(role);
+    if (!folder) throw new Error(`The account has no folder for ${role}`);
+    return server.use('task', session => session.inFolder(folder.path, work));
+  }
+}
