@@ -52,17 +52,26 @@ beforeAll(async () => {
 });
 afterAll(() => running?.stop());
 
-async function subjectsIn(folder: string): Promise<Record<string, boolean>> {
+/** By subject, what a message is marked with. */
+async function marksIn(folder: string): Promise<Record<string, readonly string[]>> {
   const connection = await logIn(running.server, trialAccounts[0]);
   try {
     await connection.mailboxOpen(folder);
     const messages = await connection.fetchAll('1:*', { envelope: true, flags: true });
     return Object.fromEntries(
-      messages.map(({ envelope, flags }) => [envelope!.subject!, flags!.has('\\Flagged')]),
+      messages.map(({ envelope, flags }) => [envelope!.subject!, [...flags!]]),
     );
   } finally {
     await connection.logout();
   }
+}
+
+/** Whether each message is starred. */
+async function subjectsIn(folder: string): Promise<Record<string, boolean>> {
+  const marks = Object.entries(await marksIn(folder));
+  return Object.fromEntries(
+    marks.map(([subject, flags]) => [subject, flags.includes('\\Flagged')]),
+  );
 }
 
 const news = (subject: string) =>
@@ -89,6 +98,10 @@ it('sorts each new message once, whatever windows are open', async () => {
   // As long again as a second window would need to send it too.
   await new Promise(resolve => setTimeout(resolve, 8000));
   expect(running.server.received.map(({ to }) => to)).toEqual([['boss@example.com']]);
+  // By this the same rule on another computer knows of it.
+  expect((await marksIn('INBOX'))['Report']).toContainEqual(
+    expect.stringMatching(/^quenby-forwards-/),
+  );
 });
 
 it('leaves to the mail server what that can do while the program is closed', async () => {

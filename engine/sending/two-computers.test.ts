@@ -167,4 +167,32 @@ describe('of two computers', () => {
     expect((await back.endOf(ours)).error).toBeUndefined();
     expect(bed.server.received).toHaveLength(1);
   }, 60_000);
+
+  it('one forwards a message for the mail rule that both have', async () => {
+    const [engine, other] = await computers.start();
+    bed.server.deliver('ann@example.org', letter('Report'));
+    const rule = { pluginId: 'mail-rules', v: 1, value: { forwards: true } };
+    const forwardOf = async (computer: TestEngine) => {
+      const { hMsgId: fwdMsgId } = await computer.waitForObject<MessageJSON>('Message');
+      const draft = clientDraft('annexampleorg', { subject: 'Fwd: Report' });
+      return { ...draft, fwdMsgId, metadata: [rule] };
+    };
+    const [draft, there] = [await forwardOf(engine), await forwardOf(other)];
+    const accept = bed.server.smtp.refuse({ at: 'message', code: 451 });
+    const ours = engine.queue('SendDraftTask', { draft });
+    await expect
+      .poll(() => flagsIn('INBOX'))
+      .toEqual([expect.stringContaining('quenby-forwards-')]);
+    await engine.kill('SIGKILL');
+    accept();
+
+    await other.perform('SyncbackDraftTask', { draft: there });
+    await other.perform('SendDraftTask', { draft: there });
+    await other.waitFor(({ type, modelClass }) => type === 'unpersist' && modelClass === 'Message');
+    expect(bed.server.received).toEqual([]);
+    // It has died at it: the forward stands in its tasks.
+    const back = await bed.start();
+    expect((await back.endOf(ours)).error).toBeUndefined();
+    expect(bed.server.received).toHaveLength(1);
+  }, 60_000);
 });

@@ -1,3 +1,4 @@
+import { destroyDraft } from '../drafts/destroy-draft';
 import { leftBy } from '../drafts/draft-row';
 import type { RemovedDraft } from '../drafts/stored-drafts';
 import type { TaskJSON } from '../model-json';
@@ -9,7 +10,7 @@ interface DestroyDraftTask extends TaskJSON {
 
 type Notes = { readonly id: string; readonly removed: RemovedDraft }[];
 
-/** Deletes drafts. The server's copies go later, and until then nobody looks at them. */
+/** Deletes drafts. */
 export const destroyDraftTask: TaskWork<DestroyDraftTask, Notes> = {
   lane: 'drafts',
 
@@ -20,12 +21,7 @@ export const destroyDraftTask: TaskWork<DestroyDraftTask, Notes> = {
       return message?.draft ? [{ id, removed: leftBy(engine, message) }] : [];
     }),
 
-  changeLocally(change, _task, notes, { drafts, metadata }) {
-    for (const { id, removed } of notes) {
-      drafts.remove(removed);
-      metadata.forget({ class: 'Message', owner: id });
-      const message = change.message(id);
-      if (message) change.removeMessage(message);
-    }
+  changeLocally(change, _task, notes, engine) {
+    for (const { id, removed } of notes) destroyDraft(change, engine, id, removed);
   },
 };

@@ -32,6 +32,7 @@ interface ReplyRequest extends AnswerRequest {
 }
 
 interface ForwardRequest extends AnswerRequest {
+  /** Whom a mail rule sends it to. */
   readonly to?: readonly Contact[];
 }
 
@@ -183,7 +184,11 @@ export class NewDrafts {
       if (!thread || !known) return undefined;
       const message = await wholeMessage(known);
       const draft = await DraftFactory.createDraftForForward({ thread, message });
-      if (to) draft.to = [...to];
+      if (to) {
+        draft.to = [...to];
+        // By this the sync engine knows that other computers may have the same rule.
+        draft.directlyAttachMetadata('mail-rules', { forwards: true });
+      }
       return await this._finalizeAndPersistNewMessage(draft, { popout });
     } catch (error) {
       console.error('[forward] draft creation failed:', error);
