@@ -26,6 +26,8 @@ const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing'
 
 /** Carries out the person's rules. */
 class RulesProcessor {
+  /** Called before new mail is sorted. Resolves when it is known what the mail servers have done with it. */
+  beforeNews: (accountIds: readonly string[]) => Promise<void> = () => Promise.resolve();
   private readonly work = new WorkInSlices();
   private lastCall: Promise<void> = Promise.resolve();
   private readonly news: Message[] = [];
@@ -45,6 +47,7 @@ class RulesProcessor {
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
       .then(foldersAreKnown)
+      .then(() => (forReprocessing ? undefined : this.beforeNews(accountsOf(waiting))))
       .then(() => this.process(waiting.splice(0), { forReprocessing }))
       // Whatever it was, the mail that comes next has to be sorted.
       .catch(error => AppEnv.reportError(error));
@@ -96,6 +99,10 @@ function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) =
   if (forReprocessing) return () => true;
   const since = serverRuleSince(rule.accountId, rule.id);
   return ({ date }) => date?.getTime() < since;
+}
+
+function accountsOf(messages: readonly Message[]): string[] {
+  return [...new Set(messages.map(({ accountId }) => accountId))];
 }
 
 function foldersAreKnown(): Promise<void> {

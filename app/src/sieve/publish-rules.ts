@@ -23,9 +23,14 @@ interface KnownState extends FilterServerState {
   readonly host: string | undefined;
 }
 
-/** What each server has said or been given since the start. Others may change it, but seldom do. */
+/** What each server has said or been given. */
 const knownStates = new Map<string, KnownState>();
 const waitingForFolders = new Set<string>();
+
+/** The next publication asks the server again: another computer may have given it other rules. */
+export function doubtServerState(accountId: string): void {
+  knownStates.delete(accountId);
+}
 
 /** Whether the account's rules have waited for its folders, and need no longer do so. */
 export function canGoOn(accountId: string): boolean {

@@ -146,6 +146,32 @@ it('publishes again what is gone, but leaves the rules of another computer until
   expect(sieve.isServerOwnedRule('sale')).toBe(false);
 });
 
+it('asks the server again before it leaves new mail to it, but not for each message', async () => {
+  const { installHub } = await import('../global/hub');
+  const { MailRulesStore } = await import('../flux/stores/mail-rules-store');
+  const { MailRulesProcessor } = await import('../mail-rules/mail-rules-processor');
+  const { Message } = await import('../flux/models/message');
+  const { startSieveRulesSync } = await import('./rules-sync');
+  installHub({ MailRulesStore } as never);
+  window.addEventListener = () => {};
+  MailRulesStore._replaceRulesForAccount('ann', rules);
+  await publishRules('ann', rules);
+  startSieveRulesSync();
+  const ask = vi.fn(fetchScripts);
+  page.answer('managesieve:fetch-scripts', ask);
+  const arrive = () =>
+    MailRulesProcessor.processMessages([new Message({ accountId: 'ann', subject: 'Lunch' })]);
+  await arrive();
+  await elsewhere(session => session.putScript('quenby', '# Of the other computer'));
+  await arrive();
+  expect(ask).toHaveBeenCalledOnce();
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 60_000 });
+  await arrive();
+  vi.useRealTimers();
+  expect(sieve.isServerOwnedRule('sale')).toBe(false);
+});
+
 it('goes on where it was when the server is out of reach, and does not repeat a wrong password', async () => {
   await publishRules('ann', rules);
   await restart();

@@ -1,9 +1,10 @@
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
+import { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
 import { isBrowser } from '../platform/current-platform';
 import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
-import { canGoOn, publishRules } from './publish-rules';
+import { canGoOn, doubtServerState, publishRules } from './publish-rules';
 import { changeStatus, sieveStatusForAccount, type SievePublishStatus } from './publish-status';
 
 export {
@@ -17,6 +18,9 @@ const START_DELAY_MS = { browser: 500, desktop: 5000 };
 const WAIT_FOR_ACCOUNTS_MS = 1500;
 const MOST_WAITS_FOR_ACCOUNTS = 20;
 const MINUTE_MS = 60_000;
+const BETWEEN_LOOKS_MS = 5 * MINUTE_MS;
+/** New mail is sorted by what is known when a server takes longer. */
+const LONGEST_LOOK_MS = 5000;
 
 let isStarted = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -28,6 +32,8 @@ const retries = new ExponentialBackoffScheduler({
 });
 /** The last publication of each account: the next one waits for it. */
 const publications = new Map<string, Promise<boolean>>();
+/** When each account's server was last asked whether it still has our rules. */
+const lookedAt = new Map<string, number>();
 
 /** Keeps the rules on the mail servers as the person has them here. For one window only. */
 export function startSieveRulesSync(): void {
@@ -44,6 +50,11 @@ export function startSieveRulesSync(): void {
   CategoryStore.listen(() => {
     if (AccountStore.accountIds().some(canGoOn)) publishAllSoon();
   });
+  window.addEventListener('browser-window-focus', () => void lookAgain(AccountStore.accountIds()));
+  MailRulesProcessor.beforeNews = accountIds => {
+    const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_LOOK_MS));
+    return Promise.race([lookAgain(accountIds), limit]);
+  };
   publishAllSoon(isBrowser() ? START_DELAY_MS.browser : START_DELAY_MS.desktop);
 }
 
@@ -75,6 +86,26 @@ async function publishAll(): Promise<void> {
   MailRulesStore.trigger();
   if (!isWorthAnotherTry) retries.reset();
   else if (timer === thisRun) publishAllSoon(retries.nextDelay());
+}
+
+/**
+ * Rules that another computer has replaced on the server run here from then on. Nobody tells us of that, so
+ * we ask when it matters, but not for each message.
+ */
+async function lookAgain(accountIds: readonly string[]): Promise<void> {
+  const now = Date.now();
+  const due = accountIds.filter(
+    id =>
+      sieveStatusForAccount(id)?.serverRuleIds.size &&
+      Math.abs(now - (lookedAt.get(id) ?? 0)) > BETWEEN_LOOKS_MS,
+  );
+  if (due.length === 0) return;
+  for (const id of due) {
+    lookedAt.set(id, now);
+    doubtServerState(id);
+  }
+  await Promise.all(due.map(publish));
+  MailRulesStore.trigger();
 }
 
 /** One at a time for each account, so that the latest rules are those that stay on the server. */
