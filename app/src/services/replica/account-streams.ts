@@ -1,12 +1,12 @@
 /** Fills each account's part of the replica, and keeps it as it is on the hosted service. */
-import { Actions } from '../../flux/actions';
 import { OnlineStatusStore } from '../../flux/stores/online-status-store';
 import { ReplicaBootstrapStore } from '../../flux/stores/replica-bootstrap-store';
 import { LogChannel } from '../../utils/log-channel';
 import type { BrowserDatabase } from '../browser-database';
 import { mailPath } from '../hosted-service/ask-service';
-import { rememberUndelivered, savesToRepeat } from './local-drafts';
+import { rememberUndelivered } from './local-drafts';
 import { BrowserMailStream } from './mail-stream';
+import { repeatSaves } from './repeated-saves';
 import { readNote, writeNote } from './replica-notes';
 import {
   bootstrapFromSnapshot,
@@ -138,7 +138,8 @@ export class AccountStream {
       onCursorTooOld: () => void this.startAnew(),
       onConnected: () => {
         this.tellConnection(true);
-        void this.repeatDraftSaves();
+        // What was written while the service could not be reached.
+        void repeatSaves(webDb, accountId);
       },
       onDisconnected: failures => {
         if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
@@ -162,12 +163,6 @@ export class AccountStream {
       await new Promise(resolve => setTimeout(resolve, wait));
     }
     await this.rebuild(null);
-  }
-
-  /** What was written while the service could not be reached. */
-  private async repeatDraftSaves(): Promise<void> {
-    const saves = await savesToRepeat(this.webDb, this.accountId);
-    if (saves.length > 0) Actions.queueTasks(saves);
   }
 }
 

@@ -98,6 +98,20 @@ it.each([
   },
 );
 
+it('goes on trying to save a draft, each time later', async () => {
+  const draft = new Message({ id: 'e', accountId: 'a/b', headerMessageId: 'e@x', draft: true });
+  database.persist(draft);
+  answers = Array(8).fill(503);
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft }));
+  const attempts: number[] = [];
+  for (const wait of [40, 30, 60]) {
+    await seconds(wait);
+    attempts.push(posted.length);
+  }
+  expect(attempts).toEqual([4, 8, 9]);
+  expect(await drafts.undeliveredDrafts(replicaIn(database), 'a/b')).toEqual([]);
+});
+
 it('keeps a draft for later without a word, and never brings an older text after a newer', async () => {
   const draft = (body: string) =>
     new Message({ id: 'd', accountId: 'a/b', headerMessageId: 'd@x', draft: true, body });

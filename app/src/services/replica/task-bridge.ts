@@ -17,6 +17,7 @@ import { DatabaseObjectRegistry } from '../../registries/database-object-registr
 import { askService, mailPath } from '../hosted-service/ask-service';
 import { storedIdentity } from '../hosted-service/stored-identity';
 import { isLastSave, isUndelivered, noteDelivery, noteFailure, noteSave } from './local-drafts';
+import { noteArrival, repeatSavesLater } from './repeated-saves';
 import { applyDraft } from './replica-writer';
 
 const MOST_ATTEMPTS = 4;
@@ -94,8 +95,10 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
     });
     await noted;
     await noteDelivery(webDb, task);
+    noteArrival(task.accountId);
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+    repeatSavesLater(webDb, task.accountId);
   }
 }
 
