@@ -8,6 +8,9 @@ export type Flavour = 'light' | 'dark';
 const KEY = 'quenby.theme';
 const LINK_ID = 'quenby-theme';
 
+/** Telephones colour what they show around the page: like the app bar, which is `@frame` in both looks. */
+const COLOUR_AROUND_PAGE: Readonly<Record<Flavour, string>> = { light: '#f3f1ed', dark: '#16171b' };
+
 /** Which of its two looks the browser client has here. */
 export function storedFlavour(): Flavour {
   return localStorage.getItem(KEY) === 'light' ? 'light' : 'dark';
@@ -27,7 +30,7 @@ export class BrowserThemes {
       link.addEventListener('error', resolve);
     });
     document.head.append(link);
-    applyBrowserThemeClass(flavour);
+    markPage(flavour);
     await settled;
   }
 
@@ -41,7 +44,7 @@ export class BrowserThemes {
     localStorage.setItem(KEY, flavour);
     const link = document.getElementById(LINK_ID);
     if (link instanceof HTMLLinkElement) link.href = themeStylesheetHref(flavour);
-    applyBrowserThemeClass(flavour);
+    markPage(flavour);
     this.didChange();
   }
 
@@ -69,4 +72,11 @@ export class BrowserThemes {
     const address = new URL(themeStylesheetHref('light'), document.baseURI);
     return `<link rel="stylesheet" href="${address}">`;
   }
+}
+
+function markPage(flavour: Flavour) {
+  applyBrowserThemeClass(flavour);
+  document
+    .querySelector('meta[name="theme-color"]')
+    ?.setAttribute('content', COLOUR_AROUND_PAGE[flavour]);
 }
