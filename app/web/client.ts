@@ -15,6 +15,7 @@ import { SheetContainer } from '../src/sheets/sheet-container';
 import { buildStamp } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
 import { startBuildWatcher } from './build-watcher';
+import { leaveViewsByGoingBack } from './open-views';
 import { followComposeRequest, followThreadRequests } from './page-requests';
 import { disableWebPush, enableWebPush, initWebPush } from './web-push';
 
@@ -55,6 +56,8 @@ export function startServices(): void {
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
   attempt('push', startPush);
+  // After the others, which change the page's address.
+  attempt('back button', leaveViewsByGoingBack);
 }
 
 /** The person first sees their own look and layout, unless the service takes too long. */

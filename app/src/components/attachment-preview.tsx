@@ -2,6 +2,7 @@ import { useEffect, useRef, useState, type RefObject } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import type { File } from '../flux/models/file';
 import { localized } from '../intl';
+import { closeByGoingBack } from '../services/back-button';
 import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
 import { PdfPages } from './pdf-pages';
 
@@ -15,7 +16,13 @@ interface PreviewedFile {
 const ID = 'quenby-attachment-preview';
 const TEXT_PREVIEW_BYTES = 1024 * 1024;
 
-let open: { readonly root: Root; readonly container: HTMLElement } | null = null;
+interface OpenPreview {
+  readonly root: Root;
+  readonly container: HTMLElement;
+  readonly hasClosed: () => void;
+}
+
+let open: OpenPreview | null = null;
 
 /**
  * Shows an attachment over the page of the browser build. Nothing in the file runs: pictures are only
@@ -25,7 +32,8 @@ export function openAttachmentPreview(previewed: PreviewedFile): void {
   closeAttachmentPreview();
   const container = Object.assign(document.createElement('div'), { id: ID });
   document.body.append(container);
-  open = { root: createRoot(container), container };
+  const hasClosed = closeByGoingBack(closeAttachmentPreview);
+  open = { root: createRoot(container), container, hasClosed };
   open.root.render(<AttachmentPreview {...previewed} onClose={closeAttachmentPreview} />);
 }
 
@@ -33,6 +41,7 @@ export function closeAttachmentPreview(): void {
   if (!open) return;
   open.root.unmount();
   open.container.remove();
+  open.hasClosed();
   open = null;
 }
 

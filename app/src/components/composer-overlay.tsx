@@ -5,6 +5,7 @@ import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { localized } from '../intl';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
+import { closeByGoingBack } from '../services/back-button';
 import {
   isDraftPoppedOut,
   onPoppedOutDraftsChange,
@@ -48,9 +49,11 @@ function show(headerMessageId: string) {
   document.body.append(host);
   const root = createRoot(host);
   const close = () => setDraftPoppedOut(headerMessageId, false);
+  const hasClosed = closeByGoingBack(close);
   const stop = onPoppedOutDraftsChange(() => {
     if (isDraftPoppedOut(headerMessageId)) return;
     stop();
+    hasClosed();
     root.unmount();
     host.remove();
   });

@@ -4,6 +4,7 @@
  */
 import { Actions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
+import { closeByGoingBack } from './back-button';
 
 /** Too narrow for two panes: telephones. */
 export const COMPACT_QUERY = '(max-width: 767px)';
@@ -22,6 +23,7 @@ const PICK_IS_SEEN_MS = 120;
 const OPEN = 'qz-drawer-open';
 
 let hasStarted = false;
+let hasClosed = () => {};
 
 export function startCompactLayout(): void {
   if (hasStarted) return;
@@ -54,6 +56,7 @@ export function openDrawer(): void {
 export function closeDrawer(): void {
   if (!isDrawerOpen()) return;
   document.body.classList.remove(OPEN);
+  hasClosed();
   drawer()?.removeAttribute('aria-modal');
 }
 
@@ -66,6 +69,7 @@ const drawer = () => document.querySelector(DRAWER);
 
 function showDrawer() {
   document.body.classList.add(OPEN);
+  hasClosed = closeByGoingBack(closeDrawer);
   requestAnimationFrame(() => {
     const element = drawer();
     element?.setAttribute('aria-modal', 'true');
