@@ -142,6 +142,7 @@ it('notifies in a browser only while nobody sees the page', async () => {
   const page = { visibilityState: 'visible' };
   const focus = vi.fn();
   vi.stubGlobal('document', page);
+  vi.stubGlobal('navigator', {});
   vi.stubGlobal('Notification', PageNotification);
   vi.stubGlobal('window', { Notification: PageNotification, focus });
   const { displayBrowserNotification } = await import('./platform/page-notification');
@@ -157,4 +158,33 @@ it('notifies in a browser only while nobody sees the page', async () => {
   expect(focus).toHaveBeenCalled();
   expect(shown[0].close).toHaveBeenCalled();
   expect(onActivate).toHaveBeenCalledWith({ response: null, activationType: 'clicked' });
+});
+
+it('has the service worker of a browser notify, which also hears of the mail', async () => {
+  vi.stubGlobal('process', undefined);
+  const close = vi.fn();
+  const worker = {
+    active: {},
+    showNotification: vi.fn(async () => {}),
+    getNotifications: async () => [{ close }],
+  };
+  const serviceWorker = Object.assign(new EventTarget(), { getRegistration: async () => worker });
+  vi.stubGlobal('navigator', { serviceWorker });
+  vi.stubGlobal('document', { visibilityState: 'hidden' });
+  vi.stubGlobal('Notification', { permission: 'granted' });
+  vi.stubGlobal('window', { Notification });
+  const { displayBrowserNotification } = await import('./platform/page-notification');
+  const onActivate = vi.fn();
+  const show = (tag: string) => displayBrowserNotification({ title: 'Ann', tag, onActivate });
+  await show('thread-1');
+  (await show('thread-2'))!.close();
+  expect(worker.showNotification).toHaveBeenCalledWith(
+    'Ann',
+    expect.objectContaining({ tag: 'thread-1' }),
+  );
+  for (const tag of ['thread-1', 'thread-2', undefined]) {
+    serviceWorker.dispatchEvent(new MessageEvent('message', { data: { tag } }));
+  }
+  expect(onActivate).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(close).toHaveBeenCalledOnce());
 });

@@ -48,7 +48,7 @@ class NativeNotificationsClass {
     if (await this.doNotDisturb()) return null;
     const { title, subtitle, body, tag, threadId, messageId, onActivate = () => {} } = options;
     if (isBrowser()) {
-      return displayBrowserNotification({ title, subtitle, body, tag, onActivate });
+      return displayBrowserNotification({ title, subtitle, body, tag, threadId, onActivate });
     }
     const id = crypto.randomUUID();
     const request = { id, title, subtitle, body, tag, threadId, messageId };

@@ -45,7 +45,7 @@ worker.addEventListener('activate', event => event.waitUntil(worker.clients.clai
 worker.addEventListener('push', event => event.waitUntil(announce(readMail(event.data))));
 worker.addEventListener('notificationclick', event => {
   event.notification.close();
-  event.waitUntil(open(event.notification.data?.threadId));
+  event.waitUntil(open(event.notification));
 });
 
 function readMail(data: WorkerEvent['data']): NewMail {
@@ -72,13 +72,15 @@ async function announce(mail: NewMail): Promise<void> {
   });
 }
 
-async function open(threadId: string | null | undefined): Promise<void> {
+async function open({ tag, data }: Notification): Promise<void> {
+  const threadId: string | undefined = data?.threadId;
   const [page] = await clientPages();
   if (!page) {
     await worker.clients.openWindow(threadId ? `/?thread=${encodeURIComponent(threadId)}` : '/');
     return;
   }
-  page.postMessage({ type: 'open-thread', threadId });
+  // Pages know their own notifications by the tag.
+  page.postMessage({ type: 'open-thread', threadId, tag });
   await page.focus();
 }
 
