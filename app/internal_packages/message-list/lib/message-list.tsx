@@ -20,6 +20,8 @@ import {
 import { canWriteMail } from './can-write-mail';
 import { isBundle, withMinification, type DisplayItem, type ExpandedState } from './display-items';
 import { FindInThread } from './find-in-thread';
+import { firstToRead } from './first-to-read';
+import { holdAtTop } from './hold-at-top';
 import MessageItemContainer from './message-item-container';
 import { labelOf } from './message-label';
 import MessageListReplyArea, { type ReplyType } from './message-list-reply-area';
@@ -71,6 +73,9 @@ class MessageList extends Component<object, MessageListState> {
   private readonly entriesByMessage = new Map<string, HTMLElement>();
   private stops: readonly (() => void)[] = [];
   private nextTurn?: ReturnType<typeof setTimeout>;
+  /** The conversation that has been shown from where the person goes on reading. */
+  private begun?: Thread['id'];
+  private letGo = () => {};
 
   override componentDidMount() {
     const redraw = () => this.forceUpdate();
@@ -82,6 +87,7 @@ class MessageList extends Component<object, MessageListState> {
       MessageStore.listen(() => this.followStores()),
       ReadingPaneScroll.subscribe(() => this._maybeScrollToPendingMessage()),
     ];
+    this.beginWhereToRead(this.state);
     this.openMoreSoon();
   }
 
@@ -96,6 +102,7 @@ class MessageList extends Component<object, MessageListState> {
 
   override componentWillUnmount() {
     clearTimeout(this.nextTurn);
+    this.letGo();
     for (const stop of this.stops) stop();
   }
 
@@ -167,6 +174,7 @@ class MessageList extends Component<object, MessageListState> {
 
   readonly _scrollTo = ({ headerMessageId, position, rect }: ScrollTarget): void => {
     const { ScrollPosition } = ScrollRegion;
+    this.letGo();
     if (headerMessageId) {
       const entry = this.entriesByMessage.get(headerMessageId);
       if (!entry) return;
@@ -180,16 +188,21 @@ class MessageList extends Component<object, MessageListState> {
 
   _maybeScrollToPendingMessage(): void {
     const headerMessageId = ReadingPaneScroll.peek();
-    const { loading, messages, messagesExpandedState } = this.state;
-    // While messages above still open, its place is not the one that it will have.
-    if (!headerMessageId || loading || this.isOpeningMore()) return;
+    const { loading, messages } = this.state;
+    if (!headerMessageId || loading) return;
     const message = messages.find(each => each.headerMessageId === headerMessageId);
     if (!message) return;
     ReadingPaneScroll.take();
-    if (!messagesExpandedState[message.id]) Actions.toggleMessageIdExpanded(message.id);
+    const isOpen = MessageStore.itemsExpandedState()[message.id];
+    if (!isOpen) Actions.toggleMessageIdExpanded(message.id);
     // A folded message has its place only after the list has been drawn with it expanded.
     this.setState(null, () => {
-      requestAnimationFrame(() => this._scrollTo({ headerMessageId, position: 'Top' }));
+      requestAnimationFrame(() => {
+        const entry = this.entriesByMessage.get(headerMessageId);
+        if (!entry || !this.scrollRegion.current) return;
+        this.letGo();
+        this.letGo = holdAtTop(this.scrollRegion.current, entry);
+      });
     });
   }
 
@@ -197,9 +210,22 @@ class MessageList extends Component<object, MessageListState> {
     const open = this.state.messagesExpandedState;
     const state = stateFromStores(open);
     prepareBodies(state, open);
+    this.beginWhereToRead(state);
     this.setState(({ currentThread: before }) => {
       return before?.id === state.currentThread?.id ? state : { ...state, ...FOLDED };
     });
+  }
+
+  private beginWhereToRead({ currentThread, loading, messages }: StoreState) {
+    if (this.begun === currentThread?.id) return;
+    this.letGo();
+    if (loading) return;
+    this.begun = currentThread?.id;
+    const isNewestFirst = AppEnv.config.get('core.reading.descendingOrderMessageList');
+    const wanted = ReadingPaneScroll.peek();
+    if (isNewestFirst || messages.some(({ headerMessageId }) => headerMessageId === wanted)) return;
+    const first = firstToRead(messages, MessageStore.itemsExpandedState());
+    ReadingPaneScroll.set(first?.headerMessageId);
   }
 
   private isOpeningMore(): boolean {
