@@ -48,4 +48,10 @@ it('makes way for a new build when nobody looks or writes, and else asks', async
   isDelivering = false;
   await look(true);
   expect(replace).toHaveBeenCalledWith('/?a');
+
+  const save = vi.fn(() => true);
+  unloading.addUnloadCallback(save);
+  document.querySelector<HTMLElement>('.quenby-update-notice button')!.click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([save, replace].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
 });

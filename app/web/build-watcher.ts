@@ -1,4 +1,4 @@
-import { unloading } from '../src/environment/browser/page-leaving';
+import { prepareToLeave, unloading } from '../src/environment/browser/page-leaving';
 import { localized } from '../src/intl';
 import { buildStamp } from '../src/theme-stylesheet';
 
@@ -63,7 +63,8 @@ function showNotice() {
   const button = document.createElement('button');
   button.className = 'btn';
   button.textContent = localized('Reload');
-  button.addEventListener('click', reload);
+  // With what is being written.
+  button.addEventListener('click', () => void prepareToLeave().then(reload));
   notice.append(localized('A new version of Quenby is available.'), button);
   document.body.append(notice);
 }
