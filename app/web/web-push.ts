@@ -47,7 +47,10 @@ export async function disableWebPush(): Promise<void> {
     const subscription = await pushManager.getSubscription();
     if (!subscription) return;
     const body = JSON.stringify({ endpoint: subscription.endpoint });
-    await askService('/v1/push/unsubscribe', { method: 'POST', body });
+    await askService('/v1/push/unsubscribe', { method: 'POST', body }).catch(error =>
+      // Whoever wants to hear of no more mail must not depend on it.
+      console.warn('web push unregistration failed', error),
+    );
     await subscription.unsubscribe();
   } catch (error) {
     console.warn('web push disable failed', error);
