@@ -1,3 +1,4 @@
+import { hostOfWindow } from './current-platform';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import { element } from './dom-element';
 import { messageBoxIcon } from './message-box-icons';
@@ -58,9 +59,11 @@ export class MessageBox {
   private build(): HTMLDialogElement {
     const { type = 'none', title, message, detail, checkboxLabel } = this.options;
     const heading = title || message;
+    // Web pages also take a press beside a mere notice for an answer.
+    const closedby = this.buttons.length === 1 && !hostOfWindow() && 'any';
     return element(
       'dialog',
-      { role: 'alertdialog', 'aria-labelledby': 'heading', 'aria-describedby': 'text' },
+      { role: 'alertdialog', 'aria-labelledby': 'heading', 'aria-describedby': 'text', closedby },
       element(
         'div',
         { class: 'content' },
