@@ -71,6 +71,7 @@ function showDrawer() {
   document.body.classList.add(OPEN);
   hasClosed = closeByGoingBack(closeDrawer);
   requestAnimationFrame(() => {
+    if (!isDrawerOpen()) return;
     const element = drawer();
     element?.setAttribute('aria-modal', 'true');
     element?.querySelector<HTMLElement>(FIRST_STOP)?.focus({ preventScroll: true });
