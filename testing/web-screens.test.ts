@@ -23,11 +23,24 @@ const withFiles = letter('Papers', {
   ].join('\r\n'),
 });
 
+const MESSAGES = 8;
+const partOfMinutes = (number: number) =>
+  letter('Minutes', {
+    headers: ['References: <minutes@example.org>'],
+    text: `Part ${number}\r\n`.repeat(60),
+  });
+
 const bed = new ServiceBed({ site: true });
 let browser: WebBrowser;
 
 beforeAll(async () => {
   bed.mail.deliver(bed.ann.email, letter('Lunch'));
+  for (let number = 1; number <= MESSAGES; number++) {
+    const isRead = number < MESSAGES;
+    bed.mail.deliver(bed.ann.email, partOfMinutes(number), 'INBOX', {
+      flags: isRead ? ['\\Seen'] : [],
+    });
+  }
   bed.mail.deliver(bed.ann.email, withFiles);
   browser = await WebBrowser.open(bed.site, { hasTouch: true });
   const page = await browser.openPage();
@@ -69,9 +82,38 @@ it('shows one pane at a time on a telephone, and the folders above it', async ()
   await open();
   await folders.waitFor();
   await page.setViewportSize(COMPUTER);
-  expect(await folders.getAttribute('aria-modal')).toBeNull();
+  await expect.poll(() => folders.getAttribute('aria-modal')).toBeNull();
   const width = await page.evaluate(() => document.documentElement.scrollWidth);
   expect(width).toBe(COMPUTER.width);
+});
+
+it('leads back from whatever is open as from a page', async () => {
+  const page = await openAt(TELEPHONE);
+  await row(page, 'Papers').tap();
+  const replies = page.getByRole('toolbar', { name: 'Reply' });
+  await replies.getByRole('button').first().tap();
+  await composer(page).waitFor();
+  await page.goBack();
+  await composer(page).waitFor({ state: 'detached' });
+  await replies.waitFor();
+  await page.goBack();
+  await replies.waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Folders' }).tap();
+  const folders = page.locator('.column-RootSidebar');
+  await folders.waitFor();
+  await page.goBack();
+  await folders.waitFor({ state: 'hidden' });
+  await row(page, 'Papers').tap({ trial: true });
+});
+
+it('opens a long conversation where somebody goes on reading it', async () => {
+  const page = await openAt(COMPUTER);
+  await row(page, 'Minutes').click();
+  const message = page.locator('.message-item-wrap');
+  await expect.poll(() => message.count()).toBe(MESSAGES);
+  const top = async () => (await message.last().boundingBox())!.y;
+  await expect.poll(top).toBeLessThan(150);
+  expect(await top()).toBeGreaterThan(0);
 });
 
 it('shows attachments without running them, and messages as they were sent', async () => {
@@ -115,4 +157,16 @@ it('keeps drafts above the page, wherever they are moved, until they are sent', 
   await composer(page).getByRole('button', { name: 'Send', exact: true }).click();
   await page.keyboard.press('Enter');
   await composer(page).waitFor({ state: 'detached' });
+});
+
+// The last one: the browser keeps the language.
+it('mirrors itself for languages that run from right to left', async () => {
+  const page = await browser.openPage();
+  const folders = page.locator('.column-RootSidebar');
+  await folders.getByText('Unread').waitFor();
+  await page.evaluate(() => AppEnv.config.set('core.intl.language', 'he'));
+  await page.reload();
+  await folders.getByText('לא נקרא').waitFor();
+  const { x, width } = (await folders.boundingBox())!;
+  expect(x + width).toBe(COMPUTER.width);
 });

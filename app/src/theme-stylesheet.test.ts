@@ -1,14 +1,17 @@
 // @vitest-environment jsdom
 import { afterEach, expect, it, vi } from 'vitest';
+import { applyBrowserLocalizations } from './intl';
 import { applyBrowserThemeClass, themeStylesheetHref } from './theme-stylesheet';
 
 afterEach(() => vi.unstubAllGlobals());
 
 it.each([
-  ['light', '42', './app-styles-light.css?v=42'],
-  ['sepia', undefined, './app-styles-dark.css'],
-])('finds the styles of "%s" in the build %s', (theme, stamp, address) => {
+  ['light', 'en', '42', './app-styles-light.css?v=42'],
+  ['sepia', 'de', undefined, './app-styles-dark.css'],
+  ['light', 'ar', '42', './app-styles-light-rtl.css?v=42'],
+])('finds the styles of "%s" for "%s" in the build %s', (theme, language, stamp, address) => {
   vi.stubGlobal('__QUENBY_BUILD__', stamp);
+  applyBrowserLocalizations(language);
   expect(themeStylesheetHref(theme)).toBe(address);
 });
 

@@ -1,3 +1,5 @@
+import { isRTL } from './intl';
+
 /** The two looks of the browser build, whose style sheets are compiled with it. */
 type Flavour = 'light' | 'dark';
 
@@ -9,9 +11,18 @@ export function buildStamp(): string {
   return typeof __QUENBY_BUILD__ === 'string' ? __QUENBY_BUILD__ : '';
 }
 
-/** Style sheets are served without cache headers: only a new address makes browsers ask again. */
 export function themeStylesheetHref(theme: string): string {
-  const address = `./app-styles-${flavourOf(theme)}.css`;
+  return addressOf('app-styles', theme);
+}
+
+/** What messages are shown with, in documents of their own. */
+export function frameStylesheetHref(theme: string): string {
+  return addressOf('email-frame', theme);
+}
+
+/** Style sheets are served without cache headers: only a new address makes browsers ask again. */
+function addressOf(sheet: string, theme: string): string {
+  const address = `./${sheet}-${flavourOf(theme)}${isRTL ? '-rtl' : ''}.css`;
   return buildStamp() ? `${address}?v=${buildStamp()}` : address;
 }
 

@@ -7,12 +7,13 @@ import { storedFlavour } from '../src/environment/browser/browser-themes';
 import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
 import { installHub } from '../src/global/hub';
+import { isRTL } from '../src/intl';
 import { startCompactLayout } from '../src/services/browser-compact-layout';
 import { startAccountStreams } from '../src/services/replica/account-streams';
 import { startBrowserTaskBridge } from '../src/services/replica/task-bridge';
 import { startSettingsSync } from '../src/services/settings-sync';
 import { SheetContainer } from '../src/sheets/sheet-container';
-import { buildStamp } from '../src/theme-stylesheet';
+import { frameStylesheetHref } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
 import { startBuildWatcher } from './build-watcher';
 import { leaveViewsByGoingBack } from './open-views';
@@ -46,7 +47,9 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
   const workspace = document.createElement('quenby-workspace');
   Object.assign(workspace, { id: 'sheet-container', className: 'sheet-container', tabIndex: -1 });
   createRoot(workspace).render(createElement(SheetContainer));
-  bootElement('app').append(appBar, workspace);
+  const app = bootElement('app');
+  if (isRTL) app.dir = 'rtl';
+  app.append(appBar, workspace);
   bootElement('boot').hidden = true;
 }
 
@@ -97,8 +100,7 @@ function attempt(name: string, start: () => void) {
 }
 
 async function loadEmailFrameStyles(): Promise<void> {
-  const address = `email-frame-${storedFlavour()}.css?v=${buildStamp()}`;
-  const response = await fetch(address).catch(() => null);
+  const response = await fetch(frameStylesheetHref(storedFlavour())).catch(() => null);
   const css = response?.ok ? await response.text() : '';
   AppEnv.styles.addStyleSheet(css, { sourcePath: FRAME_SHEET, priority: -1 });
 }

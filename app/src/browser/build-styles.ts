@@ -1,22 +1,24 @@
 /**
  * Run by the build on the finished program: writes the style sheets of the browser client, which cannot
- * compile any. There is one set for each of its two looks.
+ * compile any. There is one set for each of its two looks, and its mirror image for languages that run from
+ * right to left.
  */
 import { readFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import browserPackages from '../../web/browser-packages.json';
 import { stylesheetsToLoad } from '../packages/package-stylesheets';
 import { CORE_STYLESHEETS, coreImportPaths } from '../themes/core-stylesheets';
 import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../themes/theme-choice';
 import { namesIn } from './folder-names';
-import { StyleCompiler } from './style-compiler';
+import { mirrored, StyleCompiler } from './style-compiler';
 
 const THEMES = { light: LIGHT_THEME_NAME, dark: DARK_THEME_NAME };
 
 const resourcePath = process.argv[2]!;
 const site = join(resourcePath, 'site');
-const stylesOf = (name: string) => join(resourcePath, 'internal_packages', name, 'styles');
+const packageFolder = join(resourcePath, 'internal_packages');
+const stylesOf = (name: string) => join(packageFolder, name, 'styles');
 const [application, messageFrame] = CORE_STYLESHEETS.map(name =>
   join(resourcePath, `${name}.less`),
 ) as [string, string];
@@ -27,18 +29,25 @@ try {
   for (const [theme, packageName] of Object.entries(THEMES)) {
     const compile = compilerWith(packageName);
     const sheets = [interfaceFont(), compile(application)];
-    for (const name of browserPackages) sheets.push(...sheetsOf(name).map(compile));
+    for (const path of browserPackages.flatMap(sheetsOf)) {
+      sheets.push(`/* ${relative(packageFolder, path)} */`, compile(path));
+    }
     // Last, since it changes how the others look on narrow screens.
     sheets.push(compile(join(resourcePath, 'static', 'style', 'browser', 'index.less')));
     const ofFrames = [messageFrame, ...sheetsOf(packageName)].map(compile);
-    writeFileSync(join(site, `app-styles-${theme}.css`), sheets.join('\n'));
-    writeFileSync(join(site, `email-frame-${theme}.css`), ofFrames.join('\n'));
+    write(`app-styles-${theme}`, sheets.join('\n'));
+    write(`email-frame-${theme}`, ofFrames.join('\n'));
   }
 } catch (error) {
   console.error(`style precompile failed: ${(error as Error).message}`);
   process.exitCode = 1;
 } finally {
   rmSync(configDirPath, { recursive: true });
+}
+
+function write(name: string, css: string): void {
+  writeFileSync(join(site, `${name}.css`), css);
+  writeFileSync(join(site, `${name}-rtl.css`), mirrored(css));
 }
 
 /** As windows have it under this theme, so that what was compiled for them is found again. */

@@ -88,7 +88,7 @@ export class StyleCompiler {
   ): CacheEntry {
     const imports: StyleImport[] = [];
     let css = withPageAddresses(lessToCss(path, text, folders, imports));
-    if (isRTL) css = require('rtlcss').process(css);
+    if (isRTL) css = mirrored(css);
     return {
       text: digestOf(text),
       imports: imports.map(({ name, folder, path }) => ({
@@ -161,6 +161,11 @@ export class StyleCompiler {
       ? this.options.resourcePath + path.slice(RESOURCES.length)
       : path;
   }
+}
+
+/** For languages that run from right to left. */
+export function mirrored(css: string): string {
+  return require('rtlcss').process(css);
 }
 
 function lessToCss(path: string, text: string, folders: StyleFolders, imports: StyleImport[]) {

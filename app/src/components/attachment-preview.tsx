@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type RefObject } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import type { File } from '../flux/models/file';
-import { localized } from '../intl';
+import { isRTL, localized } from '../intl';
 import { closeByGoingBack } from '../services/back-button';
 import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
 import { PdfPages } from './pdf-pages';
@@ -74,6 +74,7 @@ function AttachmentPreview({
   return (
     <div
       className="attachment-preview-backdrop"
+      dir={isRTL ? 'rtl' : undefined}
       onMouseDown={event => event.target === event.currentTarget && onClose()}
     >
       <div className="attachment-preview" role="dialog" aria-modal aria-label={name}>

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState, type PointerEvent, type RefObject } from '
 import { createRoot } from 'react-dom/client';
 import { Actions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
-import { localized } from '../intl';
+import { isRTL, localized } from '../intl';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
 import { ComponentRegistry, type RegisteredComponent } from '../registries/component-registry';
 import { closeByGoingBack } from '../services/back-button';
@@ -118,6 +118,7 @@ function Overlay({ headerMessageId, Composer, close }: OverlayProps) {
       ref={box}
       className={`quenby-composer-overlay ${layout}`}
       aria-label={localized('New Message')}
+      dir={isRTL ? 'rtl' : undefined}
       style={layout === 'docked' ? place : undefined}
     >
       <header className="composer-overlay-header" onPointerDown={move}>
