@@ -2,6 +2,7 @@
 import { createElement } from 'react';
 import { createRoot } from 'react-dom/client';
 import { QuenbyAppBar } from '../src/components/quenby-app-bar';
+import { rootURLForServer } from '../src/config/service-root';
 import type { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
 import { storedFlavour } from '../src/environment/browser/browser-themes';
 import { AccountStore } from '../src/flux/stores/account-store';
@@ -78,7 +79,8 @@ async function startMail(): Promise<void> {
   const accountIds = accounts.map(({ id }) => id);
   const streams = await startAccountStreams(webDb, accountIds);
   // For whoever looks for a fault, in the browser's console. The preferences use it as well.
-  const handle = { streams, accounts, webDb, persistent: webDb.persistent };
+  const api = rootURLForServer('identity');
+  const handle = { streams, accounts, api, webDb, persistent: webDb.persistent };
   const push = { enablePush: enableWebPush, disablePush: disableWebPush };
   Object.assign(window, { __quenby: { ...handle, ...push } });
 }

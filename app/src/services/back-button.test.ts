@@ -14,8 +14,7 @@ it('closes what was opened last, and keeps no step back for what has closed by i
     const hasClosed = closeByGoingBack(close);
     return close;
   };
-  const steps = (count: number) =>
-    vi.waitFor(() => expect(history.state?.open ?? 0).toBe(count));
+  const steps = (count: number) => vi.waitFor(() => expect(history.state?.open ?? 0).toBe(count));
   followBackButton();
 
   const closeConversation = show('conversation');
