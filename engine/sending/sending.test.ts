@@ -74,6 +74,23 @@ describe('sending', () => {
     expect(stored(bed).map(message => message.draft)).toEqual([false, false]);
   }, 30_000);
 
+  it('keeps what nobody got as a draft, though it was none before', async () => {
+    const engine = await ready(bed);
+    const accept = bed.server.smtp.refuse({
+      at: 'recipient',
+      address: 'ben@example.org',
+      code: 550,
+      text: 'No such user',
+    });
+    const draft = clientDraft(annId, { subject: 'Fwd: Offer', body: 'Have a look' });
+    expect((await engine.perform('SendDraftTask', { draft })).error).toMatchObject({
+      key: 'send-failed',
+    });
+    accept();
+    const [left] = stored(bed).filter(({ subject }) => subject === 'Fwd: Offer');
+    expect(left).toMatchObject({ draft: true, snippet: 'Have a look' });
+  });
+
   it('sends other mail while a message has to wait for its next try', async () => {
     const engine = await ready(bed);
     bed.server.smtp.refuse({ at: 'recipient', address: 'cem@example.org', code: 451 });

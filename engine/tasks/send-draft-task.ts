@@ -1,8 +1,9 @@
 import { readClientDraft } from '../drafts/client-draft';
-import { idForDraft, showDraft } from '../drafts/draft-row';
+import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import { replacedCopies } from '../drafts/unseen-text';
+import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
@@ -65,8 +66,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     sentMail.underWay.delete(hMsgId);
     const sent = sentMail.ofTask(task.id);
     if (sent) showSent(change, engine, sent);
-    const left = sent && !sent.isWhole && drafts.get(hMsgId);
-    if (left) showDraft(change, engine, left);
+    const left = drafts.get(hMsgId);
+    const isToShow = sent ? !sent.isWhole : !draftNamed(change, hMsgId);
+    if (left && isToShow) showDraft(change, engine, left);
     sentMail.onChange();
     drafts.onChange();
   },
@@ -102,8 +104,17 @@ async function send(
   const outgoing = await withKnownMarks(engine, wanted, callOff);
   const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, scheduled).toEnd();
   recordSent(engine, outgoing, outcomes);
+  if (!engine.sentMail.ofTask(given.taskId)) keepUnsent(engine, outgoing);
   if (engine.sentMail.isSent(outgoing.draft.hMsgId)) await scheduled?.end();
   throwIfRefused(outcomes);
+}
+
+/** Not everything that is sent was a draft before: otherwise its text would be nowhere. */
+function keepUnsent(engine: LocalMail, { draft }: Outgoing): void {
+  const { drafts, store } = engine;
+  if (drafts.get(draft.hMsgId) || draftNamed(store, draft.hMsgId)) return;
+  const id = idForDraft(engine, draft.hMsgId);
+  drafts.save({ id, draft, savedAt: Date.now(), copies: [] });
 }
 
 /** Also for the task as its row shows it, which has no text. */
