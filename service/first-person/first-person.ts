@@ -103,7 +103,7 @@ function answerWithForm(
           <small>The one that your mail provider has given you.</small>
           <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
-        <details ${value('mailbox') || value('imap') || value('smtp') ? 'open' : ''}>
+        <details ${error !== undefined || value('mailbox') ? 'open' : ''}>
           <summary>Other mailbox or servers</summary>
           <label
             >Address of the mailbox

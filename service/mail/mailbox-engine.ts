@@ -24,12 +24,18 @@ const DAMAGED = /malformed|not a database/i;
 /** Drafts, and what has just come in. */
 const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
 
+/** Whether the engine reaches the mail server, which only it can tell. */
+const CONNECTION =
+  /^\{"type":"persist","modelClass":"ProcessState",.*"connectionError":(true|false)/;
+
 /** What waits for news of a mailbox. */
 export interface MailListener {
   /** There are new lines in the log. */
   onLines?(): void;
   /** The log has begun anew: whoever reads it has to read the mailbox first. */
   onRestart?(): void;
+  /** The mailbox has lost touch with its server, or has found it again. */
+  onTouch?(): void;
   /** Each line of the engine about the objects of a class, before browsers get it. */
   onChange?(line: EngineLine): void;
 }
@@ -55,6 +61,8 @@ export class MailboxEngine {
   /** When the settings were changed with which it runs. */
   private settingsFrom = 0;
   private formerEndsBy = 0;
+  private isCutOff = false;
+  private hadTouch = true;
 
   constructor(
     private readonly service: Service,
@@ -77,6 +85,11 @@ export class MailboxEngine {
    */
   get awaitsFormer(): boolean {
     return this.formerEndsBy > performance.now();
+  }
+
+  /** Whether mail comes and goes, as far as anybody knows. */
+  get hasTouch(): boolean {
+    return this.error === undefined && !this.isCutOff;
   }
 
   get hasClients(): boolean {
@@ -167,6 +180,7 @@ export class MailboxEngine {
     if (this.pausedUntil > Date.now() && !hasNewSettings) return;
     this.refusedSettings = undefined;
     if (hasNewSettings) this.error = undefined;
+    this.tellTouch();
 
     if (this.log.mayLackLines) {
       this.restartLog();
@@ -217,7 +231,9 @@ export class MailboxEngine {
   private async ended(end: EngineEnd, startedAt: number): Promise<void> {
     this.process = undefined;
     this.formerEndsBy = 0;
+    this.isCutOff = false;
     this.error = end.error;
+    this.tellTouch();
     if (end.isClean) this.log.endCleanly();
     else this.restartLog();
     if (end.error === undefined) {
@@ -255,10 +271,14 @@ export class MailboxEngine {
 
   private receive(text: string): void {
     this.formerEndsBy = 0;
+    const [, connectionError] = CONNECTION.exec(text) ?? [];
     const modelClass = publishedClass(text);
-    if (!modelClass) return;
+    if (connectionError) this.isCutOff = connectionError === 'true';
     // It has news of the server: whatever was wrong before is over.
-    if (modelClass !== 'Task') this.error = undefined;
+    const isNews = connectionError === 'false' || (modelClass && modelClass !== 'Task');
+    if (isNews) this.error = undefined;
+    this.tellTouch();
+    if (!modelClass) return;
     // Most lines are passed on as they are; those of a first reading are long.
     const isRead =
       modelClass === 'Task' ||
@@ -274,6 +294,12 @@ export class MailboxEngine {
     );
     this.noteAnswers(line);
     for (const { onChange } of this.listeners) onChange?.(line);
+  }
+
+  private tellTouch(): void {
+    if (this.hasTouch === this.hadTouch) return;
+    this.hadTouch = this.hasTouch;
+    for (const { onTouch } of this.listeners) onTouch?.();
   }
 
   private store(lines: readonly string[]): void {

@@ -54,10 +54,11 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
   openStreams.add(stream);
 
   let wake = () => undefined as void;
+  const tellTouch = () => void response.write(touchLine(engine));
   const stops = [
     release,
     service.sessions.onEnd(session.id, stream.end),
-    engine.listen({ onLines: () => wake(), onRestart: stream.end }),
+    engine.listen({ onLines: () => wake(), onRestart: stream.end, onTouch: tellTouch }),
   ];
   const signs = setInterval(() => {
     // Commands beside this service may have taken the right to it.
@@ -79,6 +80,7 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     'X-Content-Type-Options': 'nosniff',
   });
   response.write('\n');
+  if (!engine.hasTouch) tellTouch();
   greet(engine, session.id, cursor, response);
   let position = cursor;
   while (!response.writableEnded && !response.destroyed) {
@@ -92,6 +94,14 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     const own = lines.map(line => withCursor(lineFor(session.id, mailbox.id, line)));
     if (!response.write(own.join(''))) await readOn(response);
   }
+}
+
+/**
+ * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
+ */
+function touchLine({ mailboxId: accountId, hasTouch }: MailboxEngine): string {
+  const modelJSONs = [{ accountId, connectionError: !hasTouch }];
+  return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;
 }
 
 /** Heads that snapshots have just ended at, by session and mailbox. */

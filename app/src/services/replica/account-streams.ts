@@ -141,6 +141,7 @@ export class AccountStream {
         // What was written while the service could not be reached.
         void repeatSaves(webDb, accountId);
       },
+      onProcessState: ({ connectionError }) => this.tellConnection(!connectionError),
       onDisconnected: failures => {
         if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
       },

@@ -70,6 +70,16 @@ it('stores what comes, and goes on from there after an end', async () => {
   expect(onBackfilled).toHaveBeenCalledOnce();
 });
 
+it('hears that the mailbox has lost its server, which is no mail', async () => {
+  const onProcessState = vi.fn();
+  const onBackfilled = vi.fn();
+  const state = { accountId: 'a', connectionError: true };
+  const line = { type: 'persist', modelClass: 'ProcessState', modelJSONs: [state] };
+  follow([`${JSON.stringify(line)}\n`], { onProcessState, onBackfilled });
+  await vi.waitFor(() => expect(onProcessState).toHaveBeenCalledWith(state), 10_000);
+  expect(onBackfilled).not.toHaveBeenCalled();
+});
+
 it('leaves out an object that nobody can store, and no other', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const bad = folder('neighbour', 8).replace('[{', '[null,{');

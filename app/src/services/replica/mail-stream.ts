@@ -1,4 +1,5 @@
 import type { Delta } from '../../flux/stores/database-change-record';
+import type { ProcessState } from '../../flux/stores/online-status-store';
 import type { BrowserDatabase } from '../browser-database';
 import { askService } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';
@@ -29,6 +30,8 @@ export interface MailStreamOptions {
   readonly onCursorTooOld?: (oldest: string | null) => void;
   readonly onUnauthorized?: () => void;
   readonly onConnected?: () => void;
+  /** How the service fares with the mailbox's own server. */
+  readonly onProcessState?: (state: ProcessState) => void;
   /** @param failures since it was connected */
   readonly onDisconnected?: (failures: number) => void;
 }
@@ -120,7 +123,8 @@ export class BrowserMailStream {
       this.failures = 0;
       this.options.onConnected?.();
       for await (const texts of linesOf(response, request)) {
-        const lines = texts.map(parseLine).filter(line => isDelta(line));
+        const told = texts.map(parseLine).filter(line => isDelta(line));
+        const lines = told.filter(line => !this.tellState(line));
         if (lines.length > 0) await this.applyAll(lines);
         if (this.isStopped) return;
       }
@@ -128,6 +132,13 @@ export class BrowserMailStream {
       request.rest();
       this.request = undefined;
     }
+  }
+
+  /** False for a line about mail. */
+  private tellState({ modelClass, modelJSONs }: StreamLine): boolean {
+    if (modelClass !== 'ProcessState') return false;
+    for (const state of modelJSONs) this.options.onProcessState?.(state as unknown as ProcessState);
+    return true;
   }
 
   private async endAsTooOld(response: Response): Promise<void> {
