@@ -44,7 +44,8 @@ export async function changeMailbox(
   if (formerUser !== undefined) return withdrawMailbox(service, emailAddress, formerUser);
   const { people, mailboxes, database } = service;
   const person = people.named(personAddress);
-  if (!person) throw new NotAccepted(`Nobody here is called “${personAddress}”: see --for.`);
+  if (!personAddress) throw new NotAccepted('Say for whom it is: --for ADDRESS');
+  if (!person) throw new NotAccepted(`Nobody here is called “${personAddress}”.`);
 
   const known = mailboxes.named(emailAddress);
   if (known && !mailboxes.ofPerson(person.id, known.id)) {

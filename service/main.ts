@@ -1,19 +1,18 @@
-/**
- * Quenby's mail service: sign-in, mail for browsers, what follows a person.
- *
- *   main.js [options]                            runs the service
- *   main.js [options] person ADDRESS             adds a person, or gives them a new password;
- *                                                --no-second-factor asks for no more codes
- *   main.js [options] mailbox ADDRESS --for ADDRESS
- *                                                adds a mailbox, or lets one more person use it;
- *                                                --not-for takes the right away
- */
+/** Quenby's mail service: sign-in, mail for browsers, what follows a person. */
 import { parseArgs } from 'node:util';
 import { addPerson, changeMailbox } from './commands';
 import { NotAccepted } from './not-accepted';
 import { runService } from './run-service';
 import { Service } from './service';
 import { readSettings } from './settings';
+
+const HELP = `Quenby’s mail service, for browsers and telephones
+
+  npm run service                                   runs it
+  npm run service -- person ADDRESS                 adds a person, or gives them a new password
+  npm run service -- mailbox ADDRESS --for PERSON   adds a mailbox, or offers it to one more person
+
+service/README.md lists the options.`;
 
 // Whatever this process writes belongs to its user alone.
 process.umask(0o077);
@@ -22,6 +21,7 @@ try {
   const { values, positionals } = parseArgs({
     allowPositionals: true,
     options: {
+      help: { type: 'boolean', short: 'h' },
       data: { type: 'string' },
       port: { type: 'string' },
       address: { type: 'string' },
@@ -39,8 +39,10 @@ try {
     },
   });
   const [command, address = ''] = positionals;
-  const service = new Service(readSettings(values));
-  if (command === undefined) await runService(service);
+  // Nothing is made on the disk for those who only ask.
+  const service = values.help ? undefined : new Service(readSettings(values));
+  if (!service) console.log(HELP);
+  else if (command === undefined) await runService(service);
   else if (command === 'person') await addPerson(service, address, values);
   else if (command === 'mailbox') await changeMailbox(service, address, values);
   else throw new NotAccepted(`There is no command “${command}”: known are person and mailbox.`);

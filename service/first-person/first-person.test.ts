@@ -22,7 +22,7 @@ it('lets whoever has started the service become its first person', async () => {
     smtp: `plain://${smtp.host}:${smtp.port}`,
   };
   await browser.submit(typed);
-  expect(browser.page).toContain('Check your username and password. (IMAP)');
+  expect(browser.page).toContain('Check your username and password. (IMAP at ');
   await browser.submit({ ...typed, 'mailbox-password': 'ann-secret' });
   expect(browser.address).toBe(`${bed.site}/`);
 

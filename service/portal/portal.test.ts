@@ -66,7 +66,7 @@ it('takes a new password for a mailbox once its server knows it', async () => {
   const filters = async () => (await bed.ask(`GET /mail/${id}/sieve`, { as: bed.ann })).status;
   expect(await filters()).toBe(502);
   await ann.submit({ change: 'password', 'new-password': 'guess' });
-  expect(ann.page).toContain('Check your username and password. (IMAP)');
+  expect(ann.page).toContain('Check your username and password. (IMAP at ');
   await ann.submit({ change: 'password', 'new-password': 'renewed' });
   expect(ann.page).not.toContain('role="alert"');
   expect(await filters()).toBe(200);
