@@ -39,10 +39,11 @@ export function publishedLines(
   const messages = line.modelJSONs as readonly (MessageJSON & { body?: string })[];
   const drafts = messages.filter(({ draft }) => draft);
   if (drafts.length === 0) return [text];
-  // Opened without its text, a draft would be empty, and the next change would save it so.
+  // Nobody should have to wait for what they have written. Where the text has not been fetched yet, the
+  // browser asks for it: taken for an empty one, it would be saved so.
   const complete = messages.map(message => {
-    if (!message.draft || message.body !== undefined) return message;
-    return { ...message, body: surroundings.textOf(message.id) ?? '' };
+    const body = message.draft && message.body === undefined && surroundings.textOf(message.id);
+    return typeof body === 'string' ? { ...message, body } : message;
   });
   // Until now the browser has shown the draft under an id of its own.
   const outdated = drafts.map(({ aid, hMsgId }) => ({

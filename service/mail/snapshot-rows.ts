@@ -43,9 +43,9 @@ export function* snapshotPieces(
     const data = database
       .prepare(
         modelClass === 'Message'
-          ? // Opened without its text, a draft would be empty.
-            `SELECT CASE WHEN draft = 0 THEN data ELSE json_set(data, '$.body',
-                IFNULL((SELECT value FROM MessageBody WHERE MessageBody.id = Message.id), '')) END
+          ? // Drafts come with their texts, as far as these have been fetched.
+            `SELECT IFNULL((SELECT json_set(data, '$.body', value) FROM MessageBody
+                WHERE MessageBody.id = Message.id AND draft != 0), data)
               FROM Message WHERE id = ?`
           : `SELECT data FROM ${modelClass} WHERE id = ?`,
       )

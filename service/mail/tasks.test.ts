@@ -68,6 +68,31 @@ it('keeps a draft that two browsers write at as one, with its text', async () =>
   reader.close();
 });
 
+it('gives no empty text for a draft from elsewhere that has not been fetched', async () => {
+  const reader = await bed.stream(bed.ben);
+  // Texts of old messages with files are only fetched when somebody asks.
+  const headers = ['Date: Mon, 6 Jan 2020 10:00:00 +0000', 'MIME-Version: 1.0'];
+  const type = 'Content-Type: multipart/mixed; boundary=x';
+  const file = 'Content-Disposition: attachment; filename=menu.txt';
+  const text = `--x\r\n\r\nFrom the train\r\n--x\r\n${file}\r\n\r\nmenu\r\n--x--`;
+  const draft = letter('Begun elsewhere', { headers: [...headers, type], text });
+  bed.mail.deliver(bed.ben.email, draft, 'Drafts', { flags: ['\\Draft'] });
+  const isIt = ({ subject }: any) => subject === 'Begun elsewhere';
+  expect(await reader.object('Message', isIt)).not.toHaveProperty('body');
+  const { lines } = await bed.snapshot(bed.ben);
+  const inSnapshot = lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs)
+    .find(isIt);
+  expect(inSnapshot).not.toHaveProperty('body');
+
+  const path = `POST /mail/${await bed.mailboxOf(bed.ben)}/tasks`;
+  await bed.ask(path, { as: bed.ben, body: { type: 'need-bodies', ids: [inSnapshot.id] } });
+  const whole = await reader.object('Message', message => isIt(message) && 'body' in message);
+  expect(whole.body).toContain('From the train');
+  reader.close();
+});
+
 it('tells the end of what it does not do', async () => {
   const reader = await bed.stream(bed.ann);
   const unknown = await bed.queue(bed.ann, 'SomethingElseTask', {});
