@@ -55,6 +55,17 @@ describe('a message box in a browser', () => {
     const box = options.buttons.length > 1 ? pressed.confirm : pressed.alert;
     expect(box).toHaveBeenLastCalledWith('Sure?\n\nReally?');
   });
+
+  it('is one of ours where the browser could not offer all answers', async () => {
+    const answer = { response: 1, checkboxChecked: false };
+    vi.doMock('./platform/message-box', () => ({ showMessageBox: async () => answer }));
+    const { dialogBridge } = await loadIn('browser');
+    const buttons = ['This occurrence only', 'All occurrences', 'Cancel'];
+    expect(await dialogBridge.showMessageBox({ message: 'Move?', buttons, cancelId: 2 })).toBe(
+      answer,
+    );
+    vi.doUnmock('./platform/message-box');
+  });
 });
 
 it.each([

@@ -31,10 +31,11 @@ const hostDialogs: DialogBridge = {
 };
 
 const webDialogs: DialogBridge = {
-  showMessageBox: async options => ({
-    response: browserMessageBoxSync(options),
-    checkboxChecked: false,
-  }),
+  async showMessageBox(options) {
+    // Of three answers the browser's own box would leave one out.
+    if (options.buttons.length > 2) return showMessageBox(options);
+    return { response: browserMessageBoxSync(options), checkboxChecked: false };
+  },
   showOpenDialog: () => noBrowserForm('showOpenDialog'),
   showSaveDialog: () => noBrowserForm('showSaveDialog'),
 };
