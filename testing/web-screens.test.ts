@@ -169,4 +169,5 @@ it('mirrors itself for languages that run from right to left', async () => {
   await folders.getByText('לא נקרא').waitFor();
   const { x, width } = (await folders.boundingBox())!;
   expect(x + width).toBe(COMPUTER.width);
+  expect(await page.locator('html').getAttribute('lang')).toBe('he');
 });

@@ -10,6 +10,8 @@ export async function loadBrowserLocalization(personKey: string): Promise<void> 
   seedBrowserLangs(shippedLanguages);
   const locale = chosenLanguage(personKey) ?? languageOfBrowser();
   const primary = primaryLanguage(locale);
+  // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
+  document.documentElement.lang = locale.replace('_', '-');
   if (primary === 'en') {
     applyBrowserLocalizations(locale);
     return;
