@@ -2,7 +2,7 @@ import { RetinaImg } from '../components/retina-img';
 import { useStores } from '../components/use-stores';
 import { Actions } from '../flux/actions';
 import { hub } from '../global/hub';
-import { isRTL, localized } from '../intl';
+import { localized } from '../intl';
 
 /** Leads from a sheet back to the one below it. */
 export function ToolbarBack() {
@@ -17,11 +17,7 @@ export function ToolbarBack() {
       style={{ order: -999 }}
       onClick={() => Actions.popSheet()}
     >
-      <RetinaImg
-        name="sheet-back.png"
-        mode={RetinaImg.Mode.ContentIsMask}
-        style={isRTL ? { transform: 'scaleX(-1)' } : undefined}
-      />
+      <RetinaImg className="way-back" name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} />
       <div className="item-back-title">{name}</div>
     </button>
   );

@@ -66,7 +66,7 @@ function BackBar() {
       aria-label={localized('Back')}
       onClick={goBack}
     >
-      <RetinaImg name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} />
+      <RetinaImg className="way-back" name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} />
       {localized('Contacts')}
     </button>
   );

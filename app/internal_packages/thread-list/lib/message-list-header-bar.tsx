@@ -25,7 +25,12 @@ function HeaderBar({ items, injectedButtons }: ThreadToolbarProps) {
             aria-label={localized('Back')}
             onClick={() => Actions.popSheet()}
           >
-            <RetinaImg name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
+            <RetinaImg
+              className="way-back"
+              name="sheet-back.png"
+              mode={RetinaImg.Mode.ContentIsMask}
+              aria-hidden
+            />
           </button>
         )}
         <RovingTabIndexToolbar className="actions" label={localized('Mail actions')}>

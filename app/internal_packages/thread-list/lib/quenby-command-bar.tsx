@@ -45,7 +45,12 @@ function SettingsBar() {
           aria-label={back}
           onClick={() => Actions.popSheet()}
         >
-          <RetinaImg name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
+          <RetinaImg
+            className="way-back"
+            name="sheet-back.png"
+            mode={RetinaImg.Mode.ContentIsMask}
+            aria-hidden
+          />
           <span>{back}</span>
         </button>
         <div className="divider" />
