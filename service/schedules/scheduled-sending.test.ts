@@ -118,6 +118,24 @@ it('sends what came due while the machine was off for days', async () => {
   await expect.poll(() => sentWith('Late'), { timeout: 40_000 }).toHaveLength(1);
 }, 60_000);
 
+it('sends a draft from another computer with its text, also when that is still to come', async () => {
+  const reader = await bed.stream(bed.ann);
+  const file = 'Content-Disposition: attachment; filename=menu.txt';
+  const headers = [
+    ...['Message-ID: <elsewhere@example.org>', 'From: ann@example.org', 'MIME-Version: 1.0'],
+    // Texts of old messages with files are only fetched when somebody asks.
+    ...['Date: Mon, 6 Jan 2020 10:00:00 +0000', 'Content-Type: multipart/mixed; boundary=x'],
+  ];
+  const text = `--x\r\n\r\nFrom the train\r\n--x\r\n${file}\r\n\r\nmenu\r\n--x--`;
+  const draft = letter('Begun elsewhere', { headers, text });
+  bed.mail.deliver('ann@example.org', draft, 'Drafts', { flags: ['\\Draft'] });
+  await reader.object('Message', ({ subject }) => subject === 'Begun elsewhere');
+  await writeSchedule({ hMsgId: 'elsewhere@example.org' }, undoSend(1));
+  await expect.poll(() => sentWith('Begun elsewhere'), { timeout: 30_000 }).toHaveLength(1);
+  expect(`${sentWith('Begun elsewhere')[0]!.message}`).toContain('From the train');
+  reader.close();
+}, 60_000);
+
 it('tells once that a message could not be sent, and why', async () => {
   const reader = await bed.stream(bed.ann);
   const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Refused' });

@@ -87,7 +87,13 @@ export class ScheduledSending {
     if (!message.draft) return this.finish(engine, message);
     if (this.service.schedules.isTakenBack(draft, moment)) return;
     const id = scheduleTaskId('send', message, moment);
-    const text = engine.database.textOf(messageId) ?? '';
+    const text = engine.database.textOf(messageId);
+    if (text === undefined) {
+      // Written on at another computer, and still to be fetched: an empty message must not leave.
+      engine.accept({ type: 'need-bodies', ids: [messageId] });
+      setTimeout(() => this.sendAfter(engine, messageId, moment), BETWEEN_LOOKS).unref();
+      return;
+    }
     const task = taskToSend(id, message, text, this.service.schedules.trackedCopy(draft));
     engine.accept({ type: 'queue-task', task });
   }
