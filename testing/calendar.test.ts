@@ -133,7 +133,10 @@ it('deletes one date of a series, and a whole event', async () => {
 });
 
 it('makes an event from a phrase, and finds it again', async () => {
-  await page.getByTitle('Create new event').click();
+  await page.getByTitle('Create new event').hover();
+  // Nobody waits for the field: the first letters count too.
+  void page.mouse.down();
+  void page.mouse.up();
   await page.keyboard.type('Tea with Ann today at 4pm');
   await page.keyboard.press('Enter');
   const popover = page.locator('.fixed-popover');

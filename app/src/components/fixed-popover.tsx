@@ -59,7 +59,8 @@ class Popover extends Component<WithFocus, PopoverState> {
   override componentDidMount() {
     window.addEventListener('resize', close);
     this.growth.observe(this.panel.current!);
-    this.measureSoon();
+    // Not later: the next key, which may come at once, is already for the popover.
+    this.measure();
   }
 
   /** Measuring ends with an update that changes nothing. */
@@ -76,13 +77,14 @@ class Popover extends Component<WithFocus, PopoverState> {
     { visible: wasVisible }: PopoverState,
   ) {
     const { props } = this;
-    // Nothing that is hidden can take the focus. The next key may already be for the popover.
+    // Nothing that is hidden can take the focus.
     if (this.state.visible && !wasVisible) props.focusElementWithTabIndex?.();
     if (props.fallbackDirection !== fallbackDirection) {
       this.fallbackDirection = props.fallbackDirection;
     }
     if (props.direction !== direction) this.setState({ direction: props.direction });
-    this.measureSoon();
+    if (this.state.visible) this.measureSoon();
+    else this.measure();
   }
 
   override componentWillUnmount() {
