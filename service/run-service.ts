@@ -22,6 +22,9 @@ export async function runService(service: Service): Promise<void> {
   await service.gateway.listen().catch(error => {
     console.error(`Desktops cannot reach the mailboxes: ${error.message}`);
   });
+  if (!isLoopback(settings.site) && !settings.certificate) {
+    console.log('Desktops elsewhere get no mail from here without --certificate and --key.');
+  }
   service.engines.start();
   service.sending.start();
   service.tracking.start();

@@ -24,9 +24,8 @@ const DAMAGED = /malformed|not a database/i;
 /** Drafts, and what has just come in. */
 const SPECIAL_MESSAGES = /"(draft|headersSyncComplete)":true/;
 
-/** Whether the engine reaches the mail server, which only it can tell. */
-const CONNECTION =
-  /^\{"type":"persist","modelClass":"ProcessState",.*"connectionError":(true|false)/;
+/** How the engine fares: whether it reaches the mail server, and has room for what comes from there. */
+const STATE_LINE = '{"type":"persist","modelClass":"ProcessState"';
 
 /** What waits for news of a mailbox. */
 export interface MailListener {
@@ -271,14 +270,12 @@ export class MailboxEngine {
 
   private receive(text: string): void {
     this.formerEndsBy = 0;
-    const [, connectionError] = CONNECTION.exec(text) ?? [];
+    if (text.startsWith(STATE_LINE)) this.noteState(JSON.parse(text) as EngineLine);
     const modelClass = publishedClass(text);
-    if (connectionError) this.isCutOff = connectionError === 'true';
-    // It has news of the server: whatever was wrong before is over.
-    const isNews = connectionError === 'false' || (modelClass && modelClass !== 'Task');
-    if (isNews) this.error = undefined;
-    this.tellTouch();
     if (!modelClass) return;
+    // It has news of the server: whatever was wrong before is over.
+    if (modelClass !== 'Task') this.error = undefined;
+    this.tellTouch();
     // Most lines are passed on as they are; those of a first reading are long.
     const isRead =
       modelClass === 'Task' ||
@@ -294,6 +291,13 @@ export class MailboxEngine {
     );
     this.noteAnswers(line);
     for (const { onChange } of this.listeners) onChange?.(line);
+  }
+
+  private noteState({ modelJSONs }: EngineLine): void {
+    const states = modelJSONs as readonly { connectionError: boolean; diskError: boolean }[];
+    this.isCutOff = states.some(({ connectionError, diskError }) => connectionError || diskError);
+    if (!this.isCutOff) this.error = undefined;
+    this.tellTouch();
   }
 
   private tellTouch(): void {
