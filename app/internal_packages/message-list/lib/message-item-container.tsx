@@ -120,6 +120,8 @@ export default class MessageItemContainer extends Component<
   }
 
   private lookUp(): MessageItemContainerState {
-    return { isSending: DraftStore.isSendingDraft(this.props.message.headerMessageId) };
+    const { draft, headerMessageId } = this.props.message;
+    // The message may have left from another computer: its copy comes while this one still waits.
+    return { isSending: draft && DraftStore.isSendingDraft(headerMessageId) };
   }
 }
