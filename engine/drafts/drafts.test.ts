@@ -186,6 +186,9 @@ it('saves and sends what is written in a copy of sent mail', async () => {
     engine.send({ type: 'wake-workers' });
     await expect.poll(() => drafts().filter(({ draft }) => draft), WITHIN_UPLOAD).toHaveLength(1);
     const copy = drafts().find(({ draft }) => draft)!;
+    // Nobody can write on without having seen the text.
+    engine.send({ type: 'need-bodies', ids: [copy.id] });
+    await engine.waitForObject('Message', ({ id, body }) => id === copy.id && body !== undefined);
     const draft = { ...copy, subject, body: 'Written since' };
     await engine.perform('SyncbackDraftTask', { draft });
     expect(drafts()).toContainEqual(expect.objectContaining({ id: copy.id, subject }));

@@ -46,6 +46,9 @@ function twoComputers(bed: EngineBed) {
     return Promise.all(
       computers.map(async computer => {
         const row = await computer.waitForObject<MessageJSON>('Message');
+        // Nobody can write on without having seen the text.
+        computer.send({ type: 'need-bodies', ids: [row.id] });
+        await computer.waitForObject('Message', message => message.body !== undefined);
         const schedule = { pluginId: 'send-later', value: { expiration: 4e9 } };
         const owner = { modelId: row.id, modelClassName: 'message' };
         await computer.perform('SyncbackMetadataTask', { ...owner, ...schedule });
