@@ -56,6 +56,8 @@ export class MailboxEngine {
   private pausedUntil = 0;
   /** When the settings were changed that the server has refused. */
   private refusedSettings: number | undefined;
+  /** Ids of objects on which this engine has told that a moment has passed. */
+  readonly toldExpirations = new Set<string>();
   private isMigrated = false;
   /** When the settings were changed with which it runs. */
   private settingsFrom = 0;
@@ -194,6 +196,7 @@ export class MailboxEngine {
     this.settingsFrom = mailbox.changedAt;
     this.ending = this.migrate().then(() => {
       this.ending = undefined;
+      this.toldExpirations.clear();
       const engine = new EngineProcess({
         mode: 'sync',
         configDir: this.folder,
@@ -312,6 +315,10 @@ export class MailboxEngine {
   }
 
   private noteAnswers({ type, modelClass, modelJSONs }: EngineLine): void {
+    if (type === 'metadata-expiration') {
+      for (const { id } of modelJSONs as readonly MessageJSON[]) this.toldExpirations.add(id);
+      return;
+    }
     if (modelClass === 'Task') {
       for (const { id } of modelJSONs as readonly TaskJSON[]) this.accepted.noteTask(id);
       return;

@@ -25,11 +25,15 @@ it('tells once more of moments on which nobody has acted, unless they are ours',
   const mailbox = {
     database: new EngineDatabase(bed.configDir),
     publish: (line: EngineLine) => void published.push(line),
+    toldExpirations: new Set([message['id']]),
   } as unknown as MailboxEngine;
   repeatMissedExpirations(mailbox);
   expect(published).toEqual([]);
 
   await set(thread, { expiration });
+  repeatMissedExpirations(mailbox);
+  expect(published).toEqual([]);
+  mailbox.toldExpirations.add(`${thread['id']}`);
   repeatMissedExpirations(mailbox);
   expect(published).toMatchObject([
     { type: 'metadata-expiration', modelClass: 'Thread', modelJSONs: [{ id: thread['id'] }] },
