@@ -59,3 +59,15 @@ export async function asLeftElsewhere(
     return outgoing;
   }
 }
+
+/**
+ * The draft has been sent or deleted on another computer. It would go with the next look at the folders
+ * anyway, but whoever hears before that how the task has ended would take it for one that has not left.
+ */
+export function dropLeftElsewhere(engine: Engine, headerMessageId: string): void {
+  const { drafts, store } = engine;
+  const draft = draftNamed(store, headerMessageId);
+  const isNewer = drafts.get(headerMessageId) !== undefined;
+  if (draft && !isNewer) store.change('now', change => change.removeMessage(draft));
+  void engine.findMoved();
+}

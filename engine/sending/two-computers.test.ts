@@ -125,6 +125,7 @@ describe('of two computers', () => {
     const [draft, there] = await computers.schedule(engine, other);
     expect((await other.perform('SendDraftTask', { draft: there })).error).toBeUndefined();
     expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    expect(bed.stored<MessageJSON>('Message').filter(message => message.draft)).toEqual([]);
     expect(bed.server.received).toHaveLength(1);
   }, 60_000);
 

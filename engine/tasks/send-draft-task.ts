@@ -7,7 +7,7 @@ import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
-import { asLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
+import { asLeftElsewhere, dropLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { dropForward, isForwardedElsewhere } from '../sending/rule-forwards';
 import { LeftElsewhere, ScheduledDraft } from '../sending/scheduled-draft';
@@ -55,8 +55,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
       await send(engine, outgoingOf(task), scheduled, callOff, giveWay);
     } catch (error) {
       if (!(error instanceof LeftElsewhere)) throw error;
-      // Its row goes with the next look at the folders.
-      void engine.findMoved();
+      dropLeftElsewhere(engine, task.draft.hMsgId);
     }
   },
 

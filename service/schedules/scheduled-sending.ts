@@ -101,6 +101,11 @@ export class ScheduledSending {
   private settle(engine: MailboxEngine, { headerMessageId, error }: TaskJSON): void {
     const messages = engine.database.messagesNamed<MessageJSON>(String(headerMessageId));
     const scheduled = messages.filter(message => momentToSend(message) !== undefined);
+    // A desktop has sent or deleted it: what comes of it in other folders knows of no schedule.
+    if (scheduled.length === 0) {
+      const draft = { mailboxId: engine.mailboxId, headerMessageId: String(headerMessageId) };
+      return this.service.schedules.endAll(draft);
+    }
     const draft = scheduled.find(message => message.draft);
     for (const message of scheduled) if (!message.draft) this.finish(engine, message);
     // Also without an error: the engine no longer knows what became of a task of yesterday.
