@@ -7,8 +7,22 @@ import { findFreePort } from '../testing/free-port';
 import { bundlePageModule } from '../testing/page-module';
 import { startTestHost, type TestHost, type TestWindow } from '../testing/test-host';
 
+const SIGN_IN = `<form method="post"></form>
+  <script>document.cookie = 'seen=yes'; document.forms[0].submit();</script>`;
+
 /** Refuses to be framed, as pages with a sign-in do. */
 const server = createServer((request, response) => {
+  const { url, method, headers } = request;
+  if (url === '/sign-in') {
+    const cookie = `${method === 'GET' ? 'form' : 'session'}=1; HttpOnly; SameSite=Lax`;
+    response.setHeader('Set-Cookie', cookie).setHeader('Content-Type', 'text/html');
+    if (method === 'POST') response.writeHead(303, { Location: '/account' });
+    return void response.end(SIGN_IN);
+  }
+  if (url === '/account') {
+    response.setHeader('Content-Type', 'text/html');
+    return void response.end(`<script>console.log('came with ${headers.cookie}')</script>`);
+  }
   const status = request.url === '/missing' ? 404 : 200;
   response.writeHead(status, {
     'Content-Type': 'text/html',
@@ -50,14 +64,17 @@ afterAll(async () => {
 });
 
 /** What the page hears of a guest until it has loaded, or could not. */
-function visit(address: string): Promise<GuestNews[]> {
+function visit(
+  address: string,
+  isLast = ({ type }: GuestNews) => type === 'finished',
+): Promise<GuestNews[]> {
   return shown.page.evaluate(`new Promise((resolve, reject) => {
     const news = [];
     const holder = document.createElement('iframe');
     document.body.append(holder);
     const guest = new tested.GuestPage(holder, event => {
       news.push(event);
-      if (event.type === 'finished') resolve(news);
+      if ((${isLast})(event)) resolve(news);
     });
     guest.show(${JSON.stringify(address)}).catch(reject);
   })`);
@@ -75,6 +92,13 @@ it('shows a page that sees nothing of ours, and tells what it does', async () =>
   );
   expect(test.host.windows).toHaveLength(1);
   shown.window.destroy();
+});
+
+it('lets people sign in, for as long as the page is there', async () => {
+  const news = await visit(`${site}/sign-in`, ({ type }) => type === 'says');
+  expect(news).toContainEqual({ type: 'says', text: 'came with form=1; seen=yes; session=1' });
+  const pages = news.flatMap(event => (event.type === 'navigated' ? event.url : []));
+  expect(pages).toEqual([`${site}/sign-in`, `${site}/account`]);
 });
 
 it('tells why a page cannot be shown', async () => {

@@ -2,6 +2,7 @@ import type { GuestNews } from '../app/src/platform/host-requests';
 import type { ChromiumPage } from './chromium-page';
 import type { DesktopWindow } from './desktop-window';
 import type { PageLink } from './page-link';
+import { giveCookies, KEEP_COOKIES, pageThatLeadsOn, refusedCookies } from './guest-cookies';
 import { PAGE_ORIGIN } from './page-origin';
 
 const PREFIX = '/guest/';
@@ -28,6 +29,9 @@ const ASK_FOR_WINDOWS = `(() => {
     ask(link.href);
   }, true);
 })()`;
+
+/** Whatever the person has sent, the next page is only asked for. */
+const LEADS_ON = new Set([301, 302, 303]);
 
 type Tell = (window: DesktopWindow, name: string, news: GuestNews) => void;
 
@@ -56,6 +60,7 @@ export class GuestPages {
     const patterns = [{ urlPattern: 'quenby://*' }, { urlPattern: 'http*', ...HTTP_PAGES }];
     await Promise.all([
       page.send('Fetch.enable', { patterns }),
+      page.send('Network.enable'),
       page.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: true,
@@ -72,6 +77,12 @@ class GuestsOfPage {
   /** By the id of its own frame. */
   private readonly names = new Map<string, string>();
   private readonly statuses = new Map<string, number>();
+  /** Cookies that Chromium has refused since the last page, by their request. */
+  private readonly refused = new Map<string, string[]>();
+  /** Cookies for a guest's first page, by its frame. */
+  private readonly first = new Map<string, string[]>();
+  /** Frames with a page that only leads on. */
+  private readonly passing = new Set<string>();
 
   constructor(private readonly tell: (name: string, news: GuestNews) => void) {}
 
@@ -81,12 +92,13 @@ class GuestsOfPage {
     if (name === undefined) return;
     guest.on('event', (method, params) => {
       void this.receive(guest, method, params);
-      this.receiveFromGuest(name, guest.targetId, method, params);
+      this.receiveFromGuest(name, guest, method, params);
     });
     guest.tell('Fetch.enable', { patterns: [{ urlPattern: 'http*', ...HTTP_PAGES }] });
+    guest.tell('Network.enable');
     guest.tell('Runtime.enable');
     guest.tell('Runtime.addBinding', { name: BINDING });
-    guest.inject(ASK_FOR_WINDOWS).catch(() => {});
+    guest.inject(`${KEEP_COOKIES};${ASK_FOR_WINDOWS}`).catch(() => {});
   }
 
   async receive(page: ChromiumPage, method: string, params: any): Promise<void> {
@@ -100,13 +112,21 @@ class GuestsOfPage {
     } else if (method === 'Page.frameStoppedLoading') {
       const name = this.names.get(params.frameId);
       if (name !== undefined) this.tell(name, { type: 'finished' });
+    } else if (method === 'Network.responseReceivedExtraInfo') {
+      const cookies = refusedCookies(params.blockedCookies);
+      this.refused.set(params.requestId, cookies);
+      if (this.names.has(page.targetId)) giveCookies(page, cookies);
     } else if (method === 'Fetch.requestPaused' && params.request.url.startsWith('http')) {
       await this.letIn(page, params).catch(() => {}); // the frame has gone
     }
   }
 
-  private receiveFromGuest(name: string, frameId: string, method: string, params: any) {
+  private receiveFromGuest(name: string, guest: ChromiumPage, method: string, params: any) {
+    const frameId = guest.targetId;
     if (method === 'Page.frameNavigated' && params.frame.id === frameId) {
+      if (this.passing.delete(frameId)) return;
+      giveCookies(guest, this.first.get(frameId) ?? []);
+      this.first.delete(frameId);
       const { url } = params.frame;
       const status = this.statuses.get(frameId) ?? 200;
       // Chromium's own page about a failure, which has been told already.
@@ -140,6 +160,22 @@ class GuestsOfPage {
     const isFinal = status !== undefined && (status < 300 || status >= 400);
     if (isFinal) this.statuses.set(frameId, status);
     const headers: Header[] = answer.responseHeaders ?? [];
+    const cookies = this.refused.get(answer.networkId) ?? [];
+    this.refused.clear();
+    const next = headers.find(({ name }) => name.toLowerCase() === 'location')?.value;
+    if (page.targetId !== frameId) {
+      // There is no page of the guest yet that could take them.
+      this.first.set(frameId, [...(this.first.get(frameId) ?? []), ...cookies]);
+    } else if (cookies.length > 0 && next !== undefined && LEADS_ON.has(status)) {
+      this.passing.add(frameId);
+      await page.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 200,
+        responseHeaders: [{ name: 'Content-Type', value: 'text/html; charset=utf-8' }],
+        body: Buffer.from(pageThatLeadsOn(cookies, next)).toString('base64'),
+      });
+      return;
+    }
     if (!isFinal || !headers.some(refusesFrames)) {
       await page.send('Fetch.continueRequest', { requestId });
       return;
