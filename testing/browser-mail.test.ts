@@ -66,6 +66,19 @@ it('shows mail as it is on the server, and changes it there', async () => {
   await expect.poll(() => inReplica(page, 'SELECT threadId FROM EngineSearchRow')).toHaveLength(4);
 });
 
+it('follows links to a new message and to a conversation, once', async () => {
+  const mail = encodeURIComponent('mailto:ben@example.org?subject=Hello');
+  const page = await browser.openPage(`/?mailto=${mail}`);
+  const subject = page.locator('.quenby-composer-overlay').getByPlaceholder('Subject');
+  await expect.poll(() => subject.inputValue()).toBe('Hello');
+  const [id] = await inReplica(page, "SELECT id FROM Thread WHERE subject = 'Lunch'");
+  expect(new URL(page.url()).search).toBe('');
+  await page.getByRole('button', { name: 'Close (draft is saved)' }).click();
+  await page.goto(`${bed.site}/?thread=${id}&x=1`);
+  await page.frameLocator('.message-item-wrap iframe').getByText('All about Lunch').waitFor();
+  expect(new URL(page.url()).search).toBe('?x=1');
+});
+
 it('forgets what was deleted while the browser was closed, and keeps what was written offline', async () => {
   const page = await browser.openPage();
   await row(page, 'Lunch').click();
@@ -143,17 +156,25 @@ it('announces new mail while no page is open', async () => {
   const now = Date.now() / 1000;
   await push({ title: 'While the page shows it', sentAt: now });
   await page.goto('about:blank');
-  await push({ title: 'Hours ago', sentAt: now - 1801 });
-  await push({ title: 'Ben', body: 'Lunch?', threadId: 't', sentAt: now });
-  await push({ title: 'Ben', body: 'Lunch!', threadId: 't', sentAt: now });
-  await push('no JSON');
-  const shown = async () => {
-    await page.goto(`${bed.site}/build.json`);
-    return page.evaluate(async () => {
-      const registration = await navigator.serviceWorker.getRegistration();
-      const notifications = await registration!.getNotifications();
-      return notifications.map(({ title, body }) => `${title}: ${body}`).sort();
-    });
+  // Any page of the site would keep the worker from announcing what it has not come to yet.
+  const shown = () =>
+    browser.context
+      .serviceWorkers()
+      .at(-1)!
+      .evaluate(async () => {
+        const { registration } = globalThis as unknown as {
+          registration: ServiceWorkerRegistration;
+        };
+        const notifications = await registration.getNotifications();
+        return [...new Set(notifications.map(({ title, body }) => `${title}: ${body}`))].sort();
+      });
+  const pushAndLook = async () => {
+    await push({ title: 'Hours ago', sentAt: now - 1801 });
+    await push({ title: 'Ben', body: 'Lunch?', threadId: 't', sentAt: now });
+    await push({ title: 'Ben', body: 'Lunch!', threadId: 't', sentAt: now });
+    await push('no JSON');
+    return shown();
   };
-  await expect.poll(shown, patiently).toEqual(['Ben: Lunch!', 'Quenby: no JSON']);
+  // The browser may take a moment to see that the page has gone.
+  await expect.poll(pushAndLook, patiently).toEqual(['Ben: Lunch!', 'Quenby: no JSON']);
 });
