@@ -6,6 +6,7 @@ import { AccountStore } from '../../flux/stores/account-store';
 import { IdentityStore } from '../../flux/stores/identity-store';
 import { localized } from '../../intl';
 import { NativeNotifications } from '../../native-notifications';
+import { followService } from './follow-service';
 import { buildKestovaAccount, notReadyYet } from './hosted-account';
 import { isKestovaHosted } from './is-kestova-hosted';
 import { keepLinksOf, links, markLinked } from './mailbox-links';
@@ -71,6 +72,7 @@ async function runSync(): Promise<MailboxSyncResult> {
     console.warn('[kestova-mailboxes] The mailboxes could not be listed', error);
     return { ...NOTHING, signedOut: statusCode === 401 || statusCode === 409 };
   }
+  followService(AccountStore.accounts());
   const accounts = AccountStore.accounts();
   keepLinksOf(accounts.map(({ id }) => id));
   const local = accounts.map(account => ({
