@@ -141,28 +141,18 @@ it('sends a draft from another computer with its text, also when that is still t
   reader.close();
 }, 60_000);
 
-it('tells once that a message could not be sent, and why', async () => {
-  const reader = await bed.stream(bed.ann);
-  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Refused' });
-  bed.mail.smtp.refuse({ at: 'recipient', address: 'ben@example.org', code: 550, text: 'Full' });
-  await pressSend(draft, undoSend(0));
-  const isFailed = ({ metadata }: any) => metadata?.[0]?.value?.sendFailed;
-  const { metadata, draft: isDraft } = await reader.object('Message', isFailed);
-  expect(isDraft).toBe(true);
-  expect(metadata[0].value).toEqual({ sendFailed: true, error: expect.stringContaining('Full') });
-  const tasks = reader.lines.filter(({ modelClass }) => modelClass === 'Task');
-  expect(JSON.stringify(tasks)).not.toContain('SendDraftTask');
-  reader.close();
-}, 40_000);
-
 it('sends a draft once that a desktop sends at the same time', async () => {
   const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Together' });
   const reader = await bed.stream(bed.ann);
   const expiration = seconds() + 20;
   await pressSend(draft, { expiration, serverScheduled: true });
   const program = await logIn(bed.mail);
-  const onServer = () => program.status('Drafts', { messages: true });
-  await expect.poll(onServer, { timeout: 18_000, interval: 300 }).toMatchObject({ messages: 1 });
+  await program.mailboxOpen('Drafts');
+  const onServer = async () => {
+    await program.noop();
+    return program.search({ subject: 'Together' });
+  };
+  await expect.poll(onServer, { timeout: 18_000, interval: 300 }).toHaveLength(1);
   await program.logout();
 
   const configDir = await mkdtemp(join(tmpdir(), 'drovan-'));
@@ -186,3 +176,17 @@ it('sends a draft once that a desktop sends at the same time', async () => {
     await removeEngineProgram();
   }
 }, 60_000);
+
+it('tells once that a message could not be sent, and why', async () => {
+  const reader = await bed.stream(bed.ann);
+  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Refused' });
+  bed.mail.smtp.refuse({ at: 'recipient', address: 'ben@example.org', code: 550, text: 'Full' });
+  await pressSend(draft, undoSend(0));
+  const isFailed = ({ metadata }: any) => metadata?.[0]?.value?.sendFailed;
+  const { metadata, draft: isDraft } = await reader.object('Message', isFailed);
+  expect(isDraft).toBe(true);
+  expect(metadata[0].value).toEqual({ sendFailed: true, error: expect.stringContaining('Full') });
+  const tasks = reader.lines.filter(({ modelClass }) => modelClass === 'Task');
+  expect(JSON.stringify(tasks)).not.toContain('SendDraftTask');
+  reader.close();
+}, 40_000);
