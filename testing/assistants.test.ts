@@ -40,6 +40,8 @@ beforeAll(async () => {
       for (const subject of subjects) {
         server.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
       }
+      const long = `About ${'this and that, '.repeat(10_000)}and the end`;
+      server.deliver(email, letter('Chronicle', { headers, text: long }));
       server.deliver(
         email,
         letter('Diary', { headers, text: 'About the secret garden' }),
@@ -70,7 +72,7 @@ beforeAll(async () => {
     new StreamableHTTPClientTransport(new URL(url), { requestInit: login() }),
   );
   await vi.waitFor(
-    async () => expect(await call('search_mail', { query: 'about' })).toHaveLength(9),
+    async () => expect(await call('search_mail', { query: 'about' })).toHaveLength(10),
     patiently,
   );
 });
@@ -144,6 +146,9 @@ it('shows the mail to assistants, also to one of another maker', async () => {
   const { messages } = await call('get_thread', { threadId: id });
   expect(messages[0].body).toContain('About Lunch');
   expect(await call('get_message', { messageId: messages[0].id })).toEqual(messages[0]);
+  // It comes in parts.
+  const chronicle = await call('get_thread', { threadId: (await threadNamed('Chronicle')).id });
+  expect(chronicle.messages[0].body).toContain('and the end');
 });
 
 it('changes conversations on the mail server', async () => {

@@ -46,6 +46,8 @@ export type McpMessages = {
 
 type Handler = (request: Request) => Promise<Response>;
 
+const LARGEST_PART = 32_768;
+
 /** The open requests, with what ends each. */
 const openRequests = new Map<string, AbortController>();
 let handle: Handler = async () => Response.error();
@@ -109,6 +111,10 @@ async function passOn({ body }: Response, id: string, gone: AbortSignal): Promis
   for (;;) {
     const { done, value } = await reader.read();
     if (done) return;
-    tellApplication('mcp:answer-data', id, value);
+    for (let start = 0; start < value.length; start += LARGEST_PART) {
+      tellApplication('mcp:answer-data', id, value.subarray(start, start + LARGEST_PART));
+      // The window's next picture must not wait for a long answer.
+      await new Promise(resolve => setTimeout(resolve));
+    }
   }
 }

@@ -36,6 +36,7 @@ interface Page {
 
 /** Most texts are on this computer. The mail server has to send the others first. */
 const LONGEST_FETCH_MS = 20_000;
+const THREADS_AT_ONCE = 50;
 
 /** The tools with which assistants find their way through the mail. They change nothing. */
 export function registerReadingTools(server: McpServer, z: Validators): void {
@@ -91,10 +92,8 @@ export function registerReadingTools(server: McpServer, z: Validators): void {
         accountId: accountId ? [accountId] : idsOfAllowedAccounts(),
       });
       await addSearch(threads, query);
-      const found = await newestFirst(threads, { limit: limit || 150, offset });
-      return found.flatMap(
-        thread => serializeThreadSummary(thread, { includeMessageCount: true }) ?? [],
-      );
+      const page = { limit: limit || 150, offset };
+      return newestFirst(threads, page, { includeMessageCount: true });
     },
   );
 
@@ -117,8 +116,7 @@ export function registerReadingTools(server: McpServer, z: Validators): void {
       const { categories } = Thread.attributes;
       const threads = DatabaseStore.findAll<Thread>(Thread, [categories.contains(folderId)]);
       if (unread !== undefined) threads.where({ unread });
-      const found = await newestFirst(threads, { limit: limit || 25, offset });
-      return found.flatMap(thread => serializeThreadSummary(thread) ?? []);
+      return newestFirst(threads, { limit: limit || 25, offset });
     },
   );
 
@@ -183,12 +181,23 @@ async function addSearch(threads: ThreadQuery, query: string): Promise<void> {
 }
 
 /** First only finds out which they are: the database would otherwise read and sort all that fit. */
-async function newestFirst(threads: ThreadQuery, { limit, offset }: Page) {
+async function newestFirst(
+  threads: ThreadQuery,
+  { limit, offset }: Page,
+  options?: { readonly includeMessageCount: boolean },
+) {
   const ids = await threads
     .order(Thread.attributes.lastMessageReceivedTimestamp.descending())
     .limit(limit)
     .offset(offset)
     .background()
     .idsOnly();
-  return DatabaseStore.modelify<Thread>(Thread, ids);
+  const summaries: ReturnType<typeof serializeThreadSummary>[] = [];
+  // Many at once would hold up the window.
+  for (let start = 0; start < ids.length; start += THREADS_AT_ONCE) {
+    const some = ids.slice(start, start + THREADS_AT_ONCE);
+    const found = await DatabaseStore.modelify<Thread>(Thread, some);
+    summaries.push(...found.map(thread => serializeThreadSummary(thread, options)));
+  }
+  return summaries.filter(summary => summary !== null);
 }
