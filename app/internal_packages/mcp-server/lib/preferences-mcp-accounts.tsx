@@ -86,7 +86,7 @@ function FolderList({ accountId, excluded, onSwitch }: FolderListProps) {
     <div className="account-folders">
       {folders.length === 0 && localized('No folders found')}
       {folders.map(({ id, displayName, name }) => (
-        <label key={id}>
+        <label key={id} title={displayName || name}>
           <input type="checkbox" checked={!excluded.includes(id)} onChange={() => onSwitch(id)} />
           <span dir="auto">{displayName || name}</span>
         </label>
