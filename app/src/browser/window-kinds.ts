@@ -62,7 +62,8 @@ export function coreWindowOptions(
         height: 500,
       };
     case TASKS_WINDOW:
-      return { ...common, title: localized('Tasks'), toolbar: false, width: 720, height: 640 };
+      // The toolbar is left to the surroundings: without a frame it alone can move and close the window.
+      return { ...common, title: localized('Tasks'), width: 720, height: 640 };
     default:
       return {};
   }

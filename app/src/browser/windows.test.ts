@@ -130,6 +130,8 @@ it('closes account setup when the main window has taken over', async () => {
 it('passes messages on between windows, but not back to their sender', async () => {
   await send(main, 'command', 'application:show-tasks');
   const tasks = await client.window('tasks');
+  // Nothing else could move or close it, since the desktop draws no frame around it.
+  expect(await settingsOf(tasks)).toMatchObject({ frame: false, toolbar: true });
   for (const page of [main, tasks]) {
     await page.evaluate(() => {
       const heard: unknown[] = ((window as any).heard = []);
