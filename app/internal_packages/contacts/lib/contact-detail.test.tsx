@@ -101,3 +101,11 @@ it('creates a contact from the empty form', () => {
   expect([contact.id, contact.name, accountId]).toEqual([undefined, 'Kim', 'a']);
   expect(contact.info.vcf).toMatch(/UID:[-\da-f]{36}\r\nN:;Kim;;;\r\nFN:Kim\r\n/);
 });
+
+it('names a contact whose card has the whole name only', () => {
+  state.contact = stored('Firm', '1');
+  state.contact.info.vcf = state.contact.info.vcf.replace('N:Lee;Ann;;;', 'FN:Ann Lee');
+  state.editing = false;
+  render(<ContactDetail />);
+  expect(document.querySelector('h1')!.textContent).toBe('Ann Lee');
+});
