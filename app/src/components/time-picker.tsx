@@ -68,6 +68,7 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
       <input
         className={`time-picker no-select-end${isInvalid ? ' invalid' : ''}`}
         type="text"
+        dir="auto"
         value={typed.text}
         onChange={event => setTyped({ value, text: event.target.value })}
         onFocus={open}

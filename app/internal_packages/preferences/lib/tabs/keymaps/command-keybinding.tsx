@@ -28,7 +28,10 @@ export function CommandKeybinding({ command, label, bindings, readOnly }: Comman
   const content = (
     <>
       <span className="command">{label}</span>
-      <span className="keystrokes">{shortcuts}</span>
+      <span className="keystrokes">
+        {/* Signs such as ⇧ would change places with the letter among Arabic or Hebrew. */}
+        <bdi>{shortcuts}</bdi>
+      </span>
     </>
   );
   if (readOnly) return <div className="shortcut">{content}</div>;
