@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 
@@ -19,7 +20,7 @@ export default defineConfig({
     expect: { poll: { timeout: 10_000 } },
     testTimeout: 20_000,
     hookTimeout: 60_000,
-    // Windows, engines and mail servers are processes of their own: more files at once only slow them.
-    maxWorkers: 4,
+    // Windows, engines and mail servers are processes of their own, but most files wait for half of their time.
+    maxWorkers: Math.max(4, Math.floor(availableParallelism() * 0.75)),
   },
 });

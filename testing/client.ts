@@ -1,7 +1,7 @@
 import { execFile, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
-import { cp, mkdtemp, readFile, readdir, rm, symlink } from 'node:fs/promises';
+import { cpSync, existsSync } from 'node:fs';
+import { mkdtemp, readFile, readdir, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -51,7 +51,8 @@ function sharedClient(path: string): BuiltClient {
     path,
     async copy() {
       const other = await folderForClient();
-      await cp(path, other.path, { recursive: true, verbatimSymlinks: true });
+      // At once: file by file, as the other function does it, thousands of them take seconds.
+      cpSync(path, other.path, { recursive: true, verbatimSymlinks: true });
       // A program in the project's own folder finds the libraries without that.
       const libraries = join(other.path, 'node_modules');
       if (!existsSync(libraries)) await symlink(join(root, 'node_modules'), libraries);

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { randomUUID } from 'node:crypto';
 import { once } from 'node:events';
 import { rm } from 'node:fs/promises';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { TaskJSON } from '../engine/model-json';
@@ -10,11 +10,14 @@ import type { MailServer, TestAccount } from './mail-server';
 import { spawnTied } from './tied-process';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
+/** Where the whole program lies ready, as `npm test` leaves it for all files. */
+const built = process.env.QUENBY_BUILT_CLIENT;
 
 let program: Promise<string> | undefined;
 
-/** The path of the engine's program, which is built once for each test file. */
-export function engineProgram(): Promise<string> {
+/** The path of the engine's program. Where none lies ready, each test file builds its own. */
+export async function engineProgram(): Promise<string> {
+  if (built) return join(built, 'drovan');
   return (program ??= buildProgram());
 }
 

@@ -167,7 +167,7 @@ it('tells the sender at a desktop who has opened their answer', async () => {
 
 it('takes preferences and mail rules from one desktop to another', async () => {
   const [one, other] = [new Computer('one'), new Computer('other')];
-  await one.start();
+  await Promise.all([one.start(), other.start()]);
   const first = await one.signIn(bed.ann);
   await first.evaluate(() => AppEnv.config.set('core.reading.markAsReadDelay', 2000));
   await first.evaluate(() => {
@@ -179,7 +179,6 @@ it('takes preferences and mail rules from one desktop to another', async () => {
   const path = `GET /v1/mailrules/${bed.ann.email}`;
   const storedRules = async () => (await bed.ask(path, { as: bed.ann })).json.rules;
   await expect.poll(storedRules, patiently).toMatchObject([{ name: 'Invoices' }]);
-  await other.start();
   const second = await other.signIn(bed.ann);
   const delay = () => second.evaluate(() => AppEnv.config.get('core.reading.markAsReadDelay'));
   await expect.poll(delay, patiently).toBe(2000);

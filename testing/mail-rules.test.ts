@@ -12,8 +12,11 @@ const patiently = { timeout: 20_000 };
 
 /** Makes rules as the preferences do: each a test of the subject, and what is to happen. */
 const RULES = `
-const { Actions, AccountStore, CategoryStore, MessageStore } = require('quenby-exports');
+const {
+  Actions, AccountStore, CategoryStore, FolderSyncProgressStore, MessageStore,
+} = require('quenby-exports');
 exports.activate = () => {
+  window.whenSyncComplete = () => FolderSyncProgressStore.whenSyncComplete();
   window.popOut = () => Actions.popoutThread(MessageStore.thread());
   window.addRule = (comparatorKey, value, templateKey, argument) => {
     const [{ id: accountId }] = AccountStore.accounts();
@@ -44,7 +47,7 @@ beforeAll(async () => {
   const oldNews = page.locator('.thread-list .list-item', { hasText: 'Old news' });
   await oldNews.waitFor();
   // Mail that the sync engine finds at its first look into the folder is no news.
-  await new Promise(resolve => setTimeout(resolve, 5000));
+  await page.evaluate(() => (window as any).whenSyncComplete());
   await oldNews.click();
   await page.locator('.message-subject', { hasText: 'Old news' }).first().waitFor();
   await page.evaluate(() => (window as any).popOut());
@@ -95,8 +98,6 @@ it('sorts each new message once, whatever windows are open', async () => {
     .poll(() => subjectsIn('INBOX'), patiently)
     .toEqual({ 'Old news': false, Lunch: false, Report: true });
   await expect.poll(() => running.server.received.length, patiently).toBe(1);
-  // As long again as a second window would need to send it too.
-  await new Promise(resolve => setTimeout(resolve, 8000));
   expect(running.server.received.map(({ to }) => to)).toEqual([['boss@example.com']]);
   // By this the same rule on another computer knows of it.
   expect((await marksIn('INBOX'))['Report']).toContainEqual(
@@ -121,9 +122,7 @@ it('leaves to the mail server what that can do while the program is closed', asy
   expect(recipients()).toEqual(['team@example.com']);
 
   page = await running.restart();
-  await expect.poll(recipients, patiently).toHaveLength(2);
-  await new Promise(resolve => setTimeout(resolve, 2000));
-  expect(recipients()).toEqual(['team@example.com', 'boss@example.com']);
+  await expect.poll(recipients, patiently).toEqual(['team@example.com', 'boss@example.com']);
 });
 
 it('makes a rule after the example of a message, and sorts by it what is there', async () => {
@@ -174,4 +173,13 @@ it('changes rules in the preferences', async () => {
   await list().getByText('Newsletters').click();
   expect(await value().inputValue()).toBe('news@');
   expect(await names()).toHaveLength(6);
+});
+
+// By now a second window or another run would have sent them, too.
+it('has forwarded each message once', () => {
+  expect(running.server.received.flatMap(({ to }) => to)).toEqual([
+    'boss@example.com',
+    'team@example.com',
+    'boss@example.com',
+  ]);
 });

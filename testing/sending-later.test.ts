@@ -23,12 +23,16 @@ const [{ email }] = trialAccounts;
 const patiently = { timeout: 60_000 };
 /** The engine tells only once of a time that passed while the program was off, and after 15 seconds. */
 const AFTER_START_MS = 25_000;
+/** Longer than anything waits that can still be taken back. */
+const UNDO_MS = 6000;
 const DAY_MS = 86_400_000;
 
 let clock: SettableClock;
 let running: ClientWithMail;
 let server: MailServer;
 let page: Page;
+/** When the program was started last. */
+let startedAt: number;
 
 beforeAll(async () => {
   const headers = ['From: Ben Hill <ben@example.org>', `To: Nora Lind <${email}>`];
@@ -96,74 +100,6 @@ it('sends a draft once at its time, also when that passes while the program is o
   await expect.poll(() => timesSent('Lunch'), patiently).toBe(1);
 });
 
-it('keeps what was taken back in the last moment', async () => {
-  await answer('Picnic', 'No!');
-  await choose('Tomorrow Morning');
-  await bringForward(4);
-  await choose('Unschedule Send');
-  await pause(8000);
-  expect(await timesSent('Picnic')).toBe(0);
-  await page.getByTitle('Delete Draft').click();
-});
-
-it('keeps an untouched draft that was scheduled, and lists it with its time', async () => {
-  await page.evaluate(() => {
-    const { Actions, Contact } = window.hub;
-    Actions.composeNewDraftToRecipient(new Contact({ name: 'Ben', email: 'ben@example.org' }));
-  });
-  const composer = await running.client.page(url =>
-    (url.searchParams.get('window') ?? '').startsWith('composer-'),
-  );
-  await choose('In 1 hour', composer);
-  await press(composer, 'Send Anyway');
-  await expect.poll(() => composer.isClosed(), patiently).toBe(true);
-  await returnToInbox();
-  await page.getByText('Drafts', { exact: true }).first().click();
-  await page.getByText('Scheduled for').waitFor(patiently);
-  await page.getByTitle('Cancel Send Later').click();
-  await page.getByText('Scheduled for').waitFor({ state: 'detached' });
-  await page.getByText('Inbox', { exact: true }).first().click();
-});
-
-it('sends once what could be taken back while the clock was set back by a day', async () => {
-  await answer('Minutes', 'Thank you!');
-  await page.keyboard.press('Control+Enter');
-  await page.getByText('Undo', { exact: true }).waitFor();
-  await clock.setBack(DAY_MS, page);
-  await expect.poll(() => timesSent('Minutes'), patiently).toBe(1);
-  await pause(6000);
-  await clock.setBack(0, page);
-  await pause(6000);
-  expect(await timesSent('Minutes')).toBe(1);
-});
-
-it('sends and archives together, or not at all', async () => {
-  const archived = async () => {
-    const connection = await logIn(server);
-    try {
-      await connection.mailboxOpen('Archive');
-      const messages = await connection.fetchAll('1:*', { envelope: true }).catch(() => []);
-      return messages.map(({ envelope }) => envelope?.subject);
-    } finally {
-      await connection.logout();
-    }
-  };
-  const sendAndArchive = async () => {
-    await page.locator('.btn-send .secondary-picker').click();
-    await page.locator('.btn-send .secondary-items .item').click();
-  };
-  await answer('Harvest', 'Well done!');
-  await sendAndArchive();
-  await page.getByText('Undo', { exact: true }).click();
-  await page.locator('[data-slate-editor]').getByText('Well done!').waitFor(patiently);
-  await pause(7000);
-  expect([await timesSent('Harvest'), await archived()]).toEqual([0, []]);
-
-  await sendAndArchive();
-  await expect.poll(archived, patiently).toEqual(['Harvest']);
-  await expect.poll(() => timesSent('Harvest'), patiently).toBe(1);
-});
-
 it('reminds of mail that nobody has answered, and not of the other', async () => {
   // Reminders are for people who are signed in.
   await page.evaluate(() => AppEnv.config.set('identity', { id: 'nora' }));
@@ -201,8 +137,81 @@ it('reminds of mail that nobody has answered, and not of the other', async () =>
   const first = page.locator('.thread-list .list-item').first();
   await expect.poll(() => first.innerText(), patiently).toContain('Choir');
   await expect.poll(() => first.getAttribute('class')).toContain('thread-list-reminder-item');
-  // All that was due before has passed in the next run, too.
+  // All that was due before has passed in the next run, too: the last test looks what came of it.
   page = await running.restart();
-  await pause(AFTER_START_MS);
-  expect(server.received).toHaveLength(before + 1);
+  startedAt = Date.now();
+});
+
+it('takes a draft back in the last moment', async () => {
+  await answer('Picnic', 'No!');
+  await choose('Tomorrow Morning');
+  await bringForward(4);
+  await choose('Unschedule Send');
+});
+
+it('keeps an untouched draft that was scheduled, and lists it with its time', async () => {
+  await page.evaluate(() => {
+    const { Actions, Contact } = window.hub;
+    Actions.composeNewDraftToRecipient(new Contact({ name: 'Ben', email: 'ben@example.org' }));
+  });
+  const composer = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  await choose('In 1 hour', composer);
+  await press(composer, 'Send Anyway');
+  await expect.poll(() => composer.isClosed(), patiently).toBe(true);
+  await returnToInbox();
+  await page.getByText('Drafts', { exact: true }).first().click();
+  await page.getByText('Scheduled for').waitFor(patiently);
+  await page.getByTitle('Cancel Send Later').click();
+  await page.getByText('Scheduled for').waitFor({ state: 'detached' });
+  await page.getByText('Inbox', { exact: true }).first().click();
+});
+
+it('sends and archives together, or not at all', async () => {
+  const archived = async () => {
+    const connection = await logIn(server);
+    try {
+      await connection.mailboxOpen('Archive');
+      const messages = await connection.fetchAll('1:*', { envelope: true }).catch(() => []);
+      return messages.map(({ envelope }) => envelope?.subject);
+    } finally {
+      await connection.logout();
+    }
+  };
+  const sendAndArchive = async () => {
+    await page.locator('.btn-send .secondary-picker').click();
+    await page.locator('.btn-send .secondary-items .item').click();
+  };
+  await answer('Harvest', 'Well done!');
+  await sendAndArchive();
+  await page.getByText('Undo', { exact: true }).click();
+  await page.locator('[data-slate-editor]').getByText('Well done!').waitFor(patiently);
+  await pause(7000);
+  expect([await timesSent('Harvest'), await archived()]).toEqual([0, []]);
+
+  await sendAndArchive();
+  await expect.poll(archived, patiently).toEqual(['Harvest']);
+  await expect.poll(() => timesSent('Harvest'), patiently).toBe(1);
+});
+
+it('sends once what could be taken back while the clock was set back by a day', async () => {
+  await answer('Minutes', 'Thank you!');
+  await page.keyboard.press('Control+Enter');
+  await page.getByText('Undo', { exact: true }).waitFor();
+  await clock.setBack(DAY_MS, page);
+  await expect.poll(() => timesSent('Minutes'), patiently).toBe(1);
+  await pause(6000);
+  await clock.setBack(0, page);
+});
+
+it('has sent nothing again, and nothing that was taken back', async () => {
+  await pause(Math.max(startedAt + AFTER_START_MS, Date.now() + UNDO_MS) - Date.now());
+  const mails = await Promise.all(server.received.map(({ message }) => simpleParser(message)));
+  // The first is the reminder.
+  const sent = ['Choir', 'Re: Choir', 'Re: Concert', 'Re: Harvest', 'Re: Lunch', 'Re: Minutes'];
+  expect(mails.map(({ subject }) => subject).sort()).toEqual(sent);
+  await returnToInbox();
+  await page.getByText('Picnic', { exact: true }).first().click();
+  await page.locator('[data-slate-editor]').getByText('No!').waitFor(patiently);
 });

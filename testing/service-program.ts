@@ -107,6 +107,8 @@ interface BuiltPrograms {
 
 /** The service, with the engine that it starts. */
 export async function buildServicePrograms(): Promise<BuiltPrograms> {
+  const built = process.env.QUENBY_BUILT_CLIENT;
+  if (built) return { path: built, remove: async () => undefined };
   // Below node_modules, where the programs find their libraries.
   const folder = `${root}node_modules/.cache/quenby/service-${randomUUID()}`;
   await Promise.all(

@@ -12,6 +12,11 @@ import { logIn } from '../../testing/mail-server/log-in';
 import { ServiceBed } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
+/** An engine tells of what was due before its start after 15 seconds. */
+const AFTER_START = 18_000;
+/** When the service was started last. */
+let startedAt: number;
+
 const seconds = () => Math.floor(Date.now() / 1000);
 const pause = (time: number) => new Promise(resolve => setTimeout(resolve, time));
 const sentWith = (subject: string) =>
@@ -40,6 +45,47 @@ const undoSend = (wait: number) => ({
   actionKey: 'send',
   serverScheduled: true,
 });
+
+it.each([200, 1100])(
+  'sends once when it is killed %i ms after the moment',
+  async delay => {
+    const subject = `Killed ${delay}`;
+    const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject });
+    const value = undoSend(5);
+    await pressSend(draft, value);
+    await pause(value.expiration * 1000 + delay - Date.now());
+    await bed.stop('SIGKILL');
+    await bed.start();
+    await expect.poll(() => sentWith(subject), { timeout: 40_000 }).toHaveLength(1);
+    startedAt = Date.now();
+  },
+  90_000,
+);
+
+it('tells once that a message could not be sent, and why', async () => {
+  const reader = await bed.stream(bed.ann);
+  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Refused' });
+  const address = 'ben@example.org';
+  const accept = bed.mail.smtp.refuse({ at: 'recipient', address, code: 550, text: 'Full' });
+  await pressSend(draft, undoSend(0));
+  const isFailed = ({ metadata }: any) => metadata?.[0]?.value?.sendFailed;
+  const { metadata, draft: isDraft } = await reader.object('Message', isFailed);
+  expect(isDraft).toBe(true);
+  expect(metadata[0].value).toEqual({ sendFailed: true, error: expect.stringContaining('Full') });
+  const tasks = reader.lines.filter(({ modelClass }) => modelClass === 'Task');
+  expect(JSON.stringify(tasks)).not.toContain('SendDraftTask');
+  accept();
+  reader.close();
+}, 40_000);
+
+it('takes a message back, also when its schedule comes once more', async () => {
+  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Regretted' });
+  const value = undoSend(5);
+  await pressSend(draft, value);
+  await pause(value.expiration * 1000 + 300 - Date.now());
+  await writeSchedule(draft, { expiration: null, isUndoSend: true });
+  await writeSchedule(draft, value);
+}, 40_000);
 
 it('sends each recipient their own copy, and archives the conversation', async () => {
   const reader = await bed.stream(bed.ann);
@@ -79,34 +125,11 @@ it('sends each recipient their own copy, and archives the conversation', async (
   reader.close();
 }, 40_000);
 
-it('sends nothing that was taken back, also when the schedule comes once more', async () => {
-  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Regretted' });
-  const value = undoSend(5);
-  await pressSend(draft, value);
-  await pause(value.expiration * 1000 + 300 - Date.now());
-  await writeSchedule(draft, { expiration: null, isUndoSend: true });
-  await writeSchedule(draft, value);
-  await pause(4000);
-  expect(sentWith('Regretted')).toEqual([]);
+it('has sent nothing a second time, and nothing that was taken back', async () => {
+  await pause(startedAt + AFTER_START - Date.now());
+  const subjects = ['Killed 200', 'Killed 1100', 'Regretted'];
+  expect(subjects.map(subject => sentWith(subject).length)).toEqual([1, 1, 0]);
 }, 40_000);
-
-it.each([200, 1100])(
-  'sends once when it is killed %i ms after the moment',
-  async delay => {
-    const subject = `Killed ${delay}`;
-    const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject });
-    const value = undoSend(5);
-    await pressSend(draft, value);
-    await pause(value.expiration * 1000 + delay - Date.now());
-    await bed.stop('SIGKILL');
-    await bed.start();
-    await expect.poll(() => sentWith(subject), { timeout: 40_000 }).toHaveLength(1);
-    // An engine tells of what was due before its start after 15 seconds.
-    await pause(delay > 1000 ? 18_000 : 2000);
-    expect(sentWith(subject)).toHaveLength(1);
-  },
-  90_000,
-);
 
 it('sends what came due while the machine was off for days', async () => {
   const mailboxId = await bed.mailboxOf(bed.ann);
@@ -176,17 +199,3 @@ it('sends a draft once that a desktop sends at the same time', async () => {
     await removeEngineProgram();
   }
 }, 60_000);
-
-it('tells once that a message could not be sent, and why', async () => {
-  const reader = await bed.stream(bed.ann);
-  const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Refused' });
-  bed.mail.smtp.refuse({ at: 'recipient', address: 'ben@example.org', code: 550, text: 'Full' });
-  await pressSend(draft, undoSend(0));
-  const isFailed = ({ metadata }: any) => metadata?.[0]?.value?.sendFailed;
-  const { metadata, draft: isDraft } = await reader.object('Message', isFailed);
-  expect(isDraft).toBe(true);
-  expect(metadata[0].value).toEqual({ sendFailed: true, error: expect.stringContaining('Full') });
-  const tasks = reader.lines.filter(({ modelClass }) => modelClass === 'Task');
-  expect(JSON.stringify(tasks)).not.toContain('SendDraftTask');
-  reader.close();
-}, 40_000);
