@@ -54,10 +54,14 @@ beforeAll(async () => {
 });
 afterAll(() => running?.stop());
 
-async function open(subject: string): Promise<void> {
+async function choose(subject: string): Promise<void> {
   const back = main.getByTitle('Return to Inbox');
   if (await back.isVisible()) await back.click();
   await main.getByText(subject, { exact: true }).first().click();
+}
+
+async function open(subject: string): Promise<void> {
+  await choose(subject);
   await main.getByText('Write a reply…').waitFor(patiently);
 }
 
@@ -115,26 +119,19 @@ it('keeps an answer on the server while it is written, and sends it once', async
   expect(messageId).toMatch(/^<[\dA-F-]{36}@mail\./);
   expect([headers.get('subject'), headers.has('bcc')]).toEqual(['Re: Lunch', false]);
   await expect.poll(draftsOnServer, patiently).toEqual([]);
-  await pause(2000);
-  expect(server.received).toHaveLength(1);
 });
 
-it('sends nothing that is taken back in time', async () => {
-  const before = server.received.length;
+it('lets people take back what they have just sent', async () => {
   const page = await answer('Picnic');
   await page.keyboard.type('No, thank you!');
   await page.keyboard.press('Control+Enter');
   await page.getByText('Undo', { exact: true }).click();
   // It can be written again.
   await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
-  await pause(8000);
-  expect(server.received).toHaveLength(before);
-  await page.getByTitle('Delete Draft').click();
-  await expect.poll(draftsOnServer, patiently).toEqual([]);
 });
 
 it('undoes from the menu what somebody has typed', async () => {
-  const page = await answer('Picnic');
+  const page = await answer('Minutes');
   await page.keyboard.type('No!');
   // The list below the conversation has one too.
   await page.getByTitle('Application menu').last().click();
@@ -157,8 +154,6 @@ it('sends once, after the next start, what was sent right before the end', async
   expect(server.received).toHaveLength(before);
   await restart();
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
-  await pause(5000);
-  expect((await sentSubjects()).slice(before)).toEqual(['Re: Minutes']);
 });
 
 it('loses half a minute at most when it is killed', async () => {
@@ -386,4 +381,21 @@ it('keeps what is written while the server refuses the account', async () => {
   const drafts = async () => (await draftsOnServer()).join();
   await expect.poll(drafts, { timeout: 60_000 }).toContain('Hello! Gladly, at ten.');
   await expect.poll(drafts, { timeout: 60_000 }).toContain('In the tent?');
+});
+
+it('has sent everything once, and nothing that was taken back', async () => {
+  expect(await sentSubjects()).toEqual([
+    'Re: Lunch',
+    'Re: Minutes',
+    'Re: Photos',
+    'Re: Prices',
+    'Re: Choir practice',
+    'Re: Choir practice',
+  ]);
+  await choose('Picnic');
+  await main.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
+  const drafts = async () => (await draftsOnServer()).join();
+  await expect.poll(drafts, patiently).toContain('No, thank you!');
+  await main.getByTitle('Delete Draft').click();
+  await expect.poll(drafts, patiently).not.toContain('No, thank you!');
 });
