@@ -105,7 +105,7 @@ it('lists what readers did, counts what is new, and notifies once for each conve
   expect(notify).not.toHaveBeenCalled();
 
   Object.assign(AppEnv.savedState, { activityListNotified: now - 100 });
-  FocusedPerspectiveStore.trigger();
+  FocusedPerspectiveStore.trigger({ isSameList: false });
   const shown = notify.mock.calls.map(
     ([options]: any[]) => `${options.title}: ${options.subtitle}`,
   );
@@ -116,7 +116,7 @@ it('lists what readers did, counts what is new, and notifies once for each conve
   ]);
 
   page.config.set('core.notifications.enabledForRepeatedTrackingEvents', false);
-  FocusedPerspectiveStore.trigger();
+  FocusedPerspectiveStore.trigger({ isSameList: false });
   expect(store.actions().map(({ timestamp }) => now - timestamp)).toEqual([10, 20, 40, 60]);
 
   markViewed();

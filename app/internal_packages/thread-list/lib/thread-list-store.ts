@@ -29,8 +29,14 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
 
   constructor() {
     super();
-    this.listenTo(FocusedPerspectiveStore, this.createListDataSource);
-    AppEnv.config.onDidChange('core.lastUsedOrder', () => this.createListDataSource());
+    this.listenTo(FocusedPerspectiveStore, ({ isSameList }) => {
+      this.createListDataSource();
+      if (!isSameList) closeConversation();
+    });
+    AppEnv.config.onDidChange('core.lastUsedOrder', () => {
+      this.createListDataSource();
+      closeConversation();
+    });
     this.createListDataSource();
   }
 
@@ -59,9 +65,6 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       this.source = new ListTabular.DataSource.Empty();
     }
     this.trigger(this);
-    Actions.setFocus({ collection: 'thread', item: null });
-    // Otherwise it would be opened, and count as read, on the way back from a list without a pane beside it.
-    Actions.setCursorPosition({ collection: 'thread', item: null });
   }
 
   /** When the open conversation has left the list, the person goes on with the one in its place. */
@@ -84,6 +87,12 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
 }
 
 export const ThreadListStore = new ThreadRows();
+
+function closeConversation(): void {
+  Actions.setFocus({ collection: 'thread', item: null });
+  // Otherwise it would be opened, and count as read, on the way back from a list without a pane beside it.
+  Actions.setCursorPosition({ collection: 'thread', item: null });
+}
 
 /** Only known for whole folders. A conversation can lie in several folders of the same account. */
 function totalCountOf(perspective: MailboxPerspective): number | undefined {

@@ -100,6 +100,18 @@ it('waits for the folders of all accounts at the first start, unless the person 
   expect(shown()).toBe('ben-inbox');
 });
 
+it('leaves a conversation open while the list that it was opened in becomes complete', async () => {
+  await open();
+  mail.persist(folder('ben', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ben-inbox'));
+  Workspace.pushSheet(Workspace.Sheet.Thread!);
+  changes.mockClear();
+  mail.persist(folder('ann', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ann-inbox ben-inbox'));
+  expect(Workspace.topSheet()).toBe(Workspace.Sheet.Thread);
+  expect(changes.mock.calls).toEqual([[{ isSameList: true }]]);
+});
+
 it('keeps what the person chooses before the folders are known, and never stays with nothing', async () => {
   await open();
   Actions.focusMailboxPerspective(Perspectives.forStarred(['ann']));

@@ -13,11 +13,16 @@ import { WorkspaceStore } from './workspace-store';
 const UNIFIED_INBOX = 'core.workspace.unifiedInbox';
 const UNIFIED_ACCOUNTS = 'core.workspace.unifiedAccountIds';
 
+interface PerspectiveChange {
+  /** The person has chosen nothing else: the list has only become complete, or its folder another name. */
+  readonly isSameList: boolean;
+}
+
 /**
  * Which mailbox the window shows, and of which accounts the sidebar lists the mailboxes. Both come back
  * with the window, and stay valid while folders and accounts come and go.
  */
-class FocusedPerspectiveStoreClass extends QuenbyStore {
+class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
   private focused = MailboxPerspective.forNothing();
   /**
    * Whether what the window had saved is in place. Until then every change of the folders tries again:
@@ -94,7 +99,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
   private followCategories(): void {
     if (!this.isRestored || showsNothing(this.focused)) this.restore();
     else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
-    if (this.focused === this.proposed) this.completeProposal();
+    if (this.isProposal()) this.completeProposal();
   }
 
   /** They have another id, and the person goes on looking at them. */
@@ -104,19 +109,28 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
     const former = this.focused.categories();
     if (!former.some(({ id }) => renamed.has(id))) return;
     const categories = former.map(one => (renamed.get(one.id) as Category | undefined) ?? one);
-    this.focus(
+    this.completeList(
       this.focused.unread
         ? MailboxPerspective.forUnread(categories)
         : MailboxPerspective.forCategories(categories),
     );
   }
 
+  private isProposal(): boolean {
+    return this.focused === this.proposed;
+  }
+
   /** At the first start, the inboxes become known one account after the other. */
   private completeProposal(): void {
     const perspective = this.defaultFor();
     if (perspective.isEqual(this.focused)) return;
-    this.focus(perspective);
+    this.completeList(perspective);
     this.proposed = perspective;
+  }
+
+  /** Somebody may be reading or writing in the list already: that stays open. */
+  private completeList(perspective: MailboxPerspective, sidebarAccountIds?: readonly string[]) {
+    this.change(perspective, sidebarAccountIds, true);
   }
 
   private restore(): void {
@@ -137,7 +151,9 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
       sidebarIds = perspective.accountIds;
       this.isRestored = false;
     }
-    this.focus(perspective, sidebarIds);
+    const isSameList = perspective.isEqual(this.focused) || (isProposal && this.isProposal());
+    if (isSameList) this.completeList(perspective, sidebarIds);
+    else this.focus(perspective, sidebarIds);
     if (isProposal) this.proposed = this.focused;
   }
 
@@ -149,6 +165,15 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
   }
 
   private focus(perspective: MailboxPerspective, sidebarAccountIds?: readonly string[]): void {
+    this.change(perspective, sidebarAccountIds, false);
+    showSheetOf(perspective);
+  }
+
+  private change(
+    perspective: MailboxPerspective,
+    sidebarAccountIds: readonly string[] | undefined,
+    isSameList: boolean,
+  ): void {
     const { savedState } = AppEnv;
     let hasChanged = false;
     if (!perspective.isEqual(this.focused)) {
@@ -164,8 +189,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore {
       savedState.sidebarAccountIds = sidebarAccountIds;
       hasChanged = true;
     }
-    if (hasChanged) this.trigger();
-    showSheetOf(perspective);
+    if (hasChanged) this.trigger({ isSameList });
   }
 
   private registerCommands(): void {
