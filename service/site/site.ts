@@ -58,12 +58,12 @@ export async function serveSite(
         <nav><a href="/portal/mail">Mailboxes</a><a href="/portal/security">Security</a></nav>`,
     });
   }
-  const type = extname(file.path);
+  const type = TYPES[extname(file.path)] ?? 'application/octet-stream';
   const isVersioned = new URL(request.url!, site).searchParams.has('v');
+  // Under an address with its version a file never changes.
   response.setHeaders(
     new Map([
-      // Under an address with its version a file never changes.
-      ['Cache-Control', isVersioned ? 'public, max-age=31536000, immutable' : 'no-cache'],
+      ['Cache-Control', isVersioned ? 'public, max-age=31536000, immutable' : cachingOf(type)],
       ['ETag', file.version],
       ['Vary', 'Accept-Encoding'],
     ]),
@@ -71,15 +71,25 @@ export async function serveSite(
   if (request.headers['if-none-match'] === file.version) return void response.writeHead(304).end();
   const packed = await packedFile(file, request);
   response.writeHead(200, {
-    'Content-Type': TYPES[type] ?? 'application/octet-stream',
+    'Content-Type': type,
     'Content-Length': packed?.content.length ?? file.size,
     'X-Content-Type-Options': 'nosniff',
     ...(packed && { 'Content-Encoding': packed.encoding }),
-    ...(type === '.html' && { 'Content-Security-Policy': await policyOf(file.path) }),
+    ...(type.startsWith('text/html') && { 'Content-Security-Policy': await policyOf(file.path) }),
   });
   if (request.method === 'HEAD') return void response.end();
   if (packed) return void response.end(packed.content);
   await pipeline(createReadStream(file.path), response);
+}
+
+/**
+ * Browsers show the pictures that they have, and ask for newer ones behind that. If they asked first, the
+ * buttons of an open page would lose their icons with the connection.
+ */
+function cachingOf(type: string): string {
+  return /^(font|image)\//.test(type)
+    ? 'max-age=3600, stale-while-revalidate=31536000'
+    : 'no-cache';
 }
 
 async function fileAt(pathname: string): Promise<SiteFile | undefined> {
