@@ -11,6 +11,7 @@ let page: PageInProcess;
 let database: ModelDatabase;
 let Actions: typeof import('../../flux/actions').Actions;
 let tasks: typeof import('../../flux/tasks/change-starred-task') &
+  typeof import('../../flux/tasks/change-unread-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
@@ -42,11 +43,13 @@ beforeAll(async () => {
   ({ Actions } = await import('../../flux/actions'));
   tasks = {
     ...(await import('../../flux/tasks/change-starred-task')),
+    ...(await import('../../flux/tasks/change-unread-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
   };
   DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
+  DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   drafts = await import('./local-drafts');
   (await import('./task-bridge')).startBrowserTaskBridge();
@@ -97,6 +100,27 @@ it.each([
     });
   },
 );
+
+it('makes up for what somebody has read without a connection, and does not interrupt them', async () => {
+  Object.assign(AppEnv, { drovanBridge: { sendSyncMailNow() {} } });
+  const { OnlineStatusStore } = await import('../../flux/stores/online-status-store');
+  const tellConnection = (connectionError: boolean) =>
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId: 'a/b', connectionError });
+  tellConnection(true);
+  answers = Array(8).fill(0);
+  Actions.fetchBodies([new Message({ id: 'm', accountId: 'a/b' })]);
+  const read = { accountId: 'a/b', threadIds: ['t'], unread: false, source: 'Thread Selected' };
+  Actions.queueTask(new tasks.ChangeUnreadTask(read));
+  await seconds(17);
+  expect(posted).toHaveLength(8);
+  tellConnection(false);
+  await seconds(1);
+  expect(posted.slice(8).map(({ message }) => message)).toEqual([
+    { type: 'need-bodies', ids: ['m'] },
+    { type: 'queue-task', task: expect.objectContaining({ unread: false }) },
+  ]);
+  expect(page.dialogs).toEqual([]);
+});
 
 it('goes on trying to save a draft, each time later', async () => {
   const draft = new Message({ id: 'e', accountId: 'a/b', headerMessageId: 'e@x', draft: true });

@@ -6,7 +6,9 @@ import { Thread } from '../../flux/models/thread';
 import { AccountStore } from '../../flux/stores/account-store';
 import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
+import { OnlineStatusStore } from '../../flux/stores/online-status-store';
 import { TaskQueue } from '../../flux/stores/task-queue';
+import { ChangeUnreadTask } from '../../flux/tasks/change-unread-task';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import { SyncbackMetadataTask } from '../../flux/tasks/syncback-metadata-task';
@@ -144,10 +146,34 @@ function fetchBodies(messages: readonly Message[]): void {
     idsByAccount.set(message.accountId, [...ids, message.id]);
   }
   for (const [accountId, ids] of idsByAccount) {
-    deliver(accountId, { type: 'need-bodies', ids }).catch(({ message }) =>
-      console.warn('[task-bridge] need-bodies failed:', message),
-    );
+    const request = { type: 'need-bodies', ids } as const;
+    deliver(accountId, request).catch(({ message }) => {
+      console.warn('[task-bridge] need-bodies failed:', message);
+      void deliverWhenOnline(accountId, request);
+    });
   }
+}
+
+/** For what reading takes: the person may have the open message before them still, without its text. */
+async function deliverWhenOnline(accountId: string, message: TaskMessage): Promise<void> {
+  await accountIsOnline(accountId);
+  try {
+    await deliver(accountId, message);
+  } catch (error) {
+    console.warn(`[task-bridge] ${message.type} failed again:`, error);
+  }
+}
+
+function accountIsOnline(accountId: string): Promise<void> {
+  return new Promise(resolve => {
+    const check = () => {
+      if (!OnlineStatusStore.isAccountOnline(accountId)) return;
+      stopListening();
+      resolve();
+    };
+    const stopListening = OnlineStatusStore.listen(check);
+    check();
+  });
 }
 
 interface DeliveryOptions {
@@ -197,6 +223,10 @@ async function post(accountId: string, body: string, keepalive: boolean) {
 
 function reportUndelivered(task: Task, error: unknown): void {
   console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+  // Who only reads has asked for nothing, and would get a dialog for each message.
+  if (task instanceof ChangeUnreadTask && task.source === 'Thread Selected') {
+    return void deliverWhenOnline(task.accountId, messageFor(task));
+  }
   // It comes with the draft. Told of a failure, the person would send the message a second time.
   if (task instanceof SyncbackMetadataTask && isUndelivered(task.modelHeaderMessageId)) return;
   void showAgain(task);
