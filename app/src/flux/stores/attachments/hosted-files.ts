@@ -1,5 +1,6 @@
 import { rootURLForServer } from '../../../config/service-root';
 import { hub } from '../../../global/hub';
+import { localized } from '../../../intl';
 import { browserDownload } from '../../../platform/browser-download';
 import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
@@ -84,6 +85,14 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
         'Content-Type': 'application/octet-stream',
       },
       body: blob,
+    }).catch(error => {
+      // Browsers say no more than "Failed to fetch".
+      throw new Error(
+        localized(
+          'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
+        ),
+        { cause: error },
+      );
     });
     if (!response.ok) throw new Error(`upload failed: HTTP ${response.status}`);
   });
