@@ -189,6 +189,11 @@ describe('of two computers', () => {
       .toEqual([expect.stringContaining('quenby-forwards-')]);
     await engine.kill('SIGKILL');
     accept();
+    // As rules that forward often do.
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      await program.messageMove('1:*', 'Archive');
+    });
 
     await other.perform('SyncbackDraftTask', { draft: there });
     await other.perform('SendDraftTask', { draft: there });
