@@ -24,10 +24,12 @@ let passed = 0;
 let failed = 0;
 const count = succeeded => (succeeded ? (passed += 1) : (failed += 1));
 
-for (const succeeded of await check()) count(succeeded);
-count(await checkLanguages().catch(tellWhy));
-const isBuilt = await buildAll().then(() => true, tellWhy);
-count(isBuilt);
+const [checks, hasAllTexts, isBuilt] = await Promise.all([
+  check(),
+  checkLanguages().catch(tellWhy),
+  buildAll().then(() => true, tellWhy),
+]);
+for (const succeeded of [...checks, hasAllTexts, isBuilt]) count(succeeded);
 // Each test that opens real windows would otherwise build the program again.
 if (isBuilt) process.env.QUENBY_BUILT_CLIENT = dist;
 await runTests(process.argv.slice(2));
