@@ -1,5 +1,6 @@
 import { MiniMonthView, ResizableRegion, ScrollRegion } from 'quenby-component-kit';
 import { dayjs } from 'quenby-exports';
+import { memo } from 'react';
 import { CalendarSourceList, type CalendarSourceListProps } from './calendar-source-list';
 
 interface CalendarSidebarProps extends CalendarSourceListProps {
@@ -8,7 +9,7 @@ interface CalendarSidebarProps extends CalendarSourceListProps {
 }
 
 /** Which calendars are shown, and which day. */
-export function CalendarSidebar(props: CalendarSidebarProps) {
+export const CalendarSidebar = memo(function CalendarSidebar(props: CalendarSidebarProps) {
   const { focusedMoment, onChangeFocusedMoment, ...calendars } = props;
   return (
     <ResizableRegion
@@ -26,4 +27,4 @@ export function CalendarSidebar(props: CalendarSidebarProps) {
       />
     </ResizableRegion>
   );
-}
+});

@@ -1,5 +1,6 @@
 import { useStores } from 'quenby-component-kit';
 import { ComponentRegistry, type EventOccurrence, occurrenceKey } from 'quenby-exports';
+import { isDragPreview } from './calendar-drag-types';
 import { CalendarEvent, EVENT_ADD_ONS } from './calendar-event';
 import type { CalendarViewProps } from './calendar-views';
 import type { EventBoxPlace } from './event-box-place';
@@ -43,7 +44,8 @@ export function PlacedEvents({ events, overlap, scope, ...props }: PlacedEventsP
     const beginsHere = event.start >= scope.scopeStart;
     return (
       <CalendarEvent
-        key={key}
+        // While it follows the pointer it stays the same box.
+        key={isDragPreview(event) ? 'preview' : key}
         event={event}
         {...scope}
         order={order ?? 1}

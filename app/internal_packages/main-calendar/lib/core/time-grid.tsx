@@ -152,7 +152,7 @@ interface DayLabelProps {
 }
 
 /** A swipe comes to rest at one, and passes no second day of the week. */
-function DayLabel({ day, isToday }: DayLabelProps) {
+const DayLabel = memo(function DayLabel({ day, isToday }: DayLabelProps) {
   const classes = ['day-label', isToday && 'today', dayOfWeek(day) === 1 && 'week-stop'];
   return (
     <div className={classes.filter(Boolean).join(' ')}>
@@ -160,7 +160,7 @@ function DayLabel({ day, isToday }: DayLabelProps) {
       <span className="weekday">{DateUtils.format(day, 'ddd')}</span>
     </div>
   );
-}
+});
 
 const HourLabels = memo(function HourLabels({ intervalHeight }: { intervalHeight: number }) {
   const hours = [...tickGenerator('major', intervalHeight)].slice(0, -1);
