@@ -114,8 +114,11 @@ function* longPeriods(rule: Rule, first: ClockTime, span: Span): Generator<Clock
   for (let index = periodsBefore(rule, first, span.from); ; index += 1) {
     const [start, end] = longPeriod(rule, first, index * rule.interval);
     if (start > span.to) return;
+    // Who looks for the third one in a year has to see all of its days; others need only those wanted.
+    const isCounted = rule.places.length > 0;
+    const firstDay = isCounted ? start : Math.max(start, startOfDay(span.from));
     const dates: ClockTime[] = [];
-    for (let day = start; day < end; day += DAY) {
+    for (let day = firstDay; day < end && (isCounted || day <= span.to); day += DAY) {
       if (matchesDay(rule, day)) dates.push(...times.map(time => day + time));
     }
     yield dates;
