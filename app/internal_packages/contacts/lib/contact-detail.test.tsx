@@ -25,6 +25,18 @@ vi.mock('./contacts-window-store', async () => {
   state.change = () => Store.trigger();
   return { Store };
 });
+vi.mock('quenby-observables', async () => {
+  const { Store } = await import('./contacts-window-store');
+  return {
+    fromQuery: () => ({
+      subscribe(show: (found: readonly Contact[]) => void) {
+        const tell = () => show([state.contact]);
+        tell();
+        return { unsubscribe: Store.listen(tell) };
+      },
+    }),
+  };
+});
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../src/components/use-stores')),
   ...(await import('../../../src/components/menu')),
@@ -42,6 +54,7 @@ vi.mock('quenby-exports', async () => {
     ContentLines: await import('../../../src/utils/content-lines'),
     AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
     Actions: { queueTask },
+    DatabaseStore: { findAll: () => null },
     FocusedContentStore: Object.assign(new Base(), { focusedId: () => state.contact?.id }),
     WorkspaceStore: Object.assign(new Base(), { isCompactLayout: () => false }),
   };

@@ -14,29 +14,31 @@ import type { ContactFormData } from './contact-form-data';
 import { apply, parse } from './contact-info-mapping';
 import { Store } from './contacts-window-store';
 import { emptyContactForAccountId } from './empty-contact';
+import { useWholeContact } from './whole-contacts';
 
 const STORES = [Store, FocusedContentStore, WorkspaceStore];
 
 /** The contact that is open, or the form for it. */
 export function ContactDetail() {
-  const { contact, editing, isCompact } = useStores(STORES, () => ({
-    contact: shownContact(),
+  const { listed, editing, isCompact } = useStores(STORES, () => ({
+    listed: shownContact(),
     editing: Store.editing(),
     isCompact: WorkspaceStore.isCompactLayout(),
   }));
   useEffect(() => {
     // Read anew: whoever opens a form has changed the focus just before.
     const focusedId = FocusedContentStore.focusedId('contact');
-    if (contact && focusedId && editing && editing !== focusedId) Store.setEditing(false);
-  }, [contact, editing]);
+    if (listed && focusedId && editing && editing !== focusedId) Store.setEditing(false);
+  }, [listed, editing]);
+  const contact = useWholeContact(listed?.id);
   return (
     <div className="contact-detail">
       {isCompact && <BackBar />}
       {editing === 'new' ? (
         <NewContact />
-      ) : !contact ? (
+      ) : !listed ? (
         <div className="contact-detail-empty">{localized('No contact selected.')}</div>
-      ) : editing === contact.id ? (
+      ) : !contact ? null : editing === contact.id ? (
         <ContactEditor key={contact.id} contact={contact} />
       ) : (
         <ShownContact contact={contact} />

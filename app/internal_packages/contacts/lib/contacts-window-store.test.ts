@@ -20,6 +20,7 @@ let page: PageInProcess;
 let database: ModelDatabase;
 let mail: MailChanges;
 let Store: typeof import('./contacts-window-store').Store;
+let readWholeContacts: typeof import('./whole-contacts').readWholeContacts;
 const displayWindow = vi.fn();
 
 const contact = (name: string, accountId: string, more: object = {}) =>
@@ -35,7 +36,7 @@ beforeAll(async () => {
   database = new ModelDatabase(page.folder);
   mail = await mailChangesIn(page);
   mail.persist(
-    contact('Zoë', 'a', { contactGroups: ['g'] }),
+    contact('Zoë', 'a', { contactGroups: ['g'], info: { vcf: 'her card' } }),
     contact('ärmel', 'a'),
     contact('Ben', 'b'),
     contact('Mia', 'a', { source: 'mail' }),
@@ -47,6 +48,7 @@ beforeAll(async () => {
     new ContactGroup({ id: 'h', accountId: 'b', name: 'Band' }),
   );
   ({ Store } = await import('./contacts-window-store'));
+  ({ readWholeContacts } = await import('./whole-contacts'));
 });
 afterAll(async () => {
   mail.close();
@@ -62,6 +64,12 @@ it('shows the contacts of each choice by name, and what is new among them', asyn
   await shows('ärmel', 'Ben', 'Mia', 'Zoë');
   expect(displayWindow).toHaveBeenCalled();
   await eventually(() => expect(Store.groups().map(({ name }) => name)).toEqual(['Band', 'Choir']));
+
+  const listed = Store.filteredContacts();
+  expect(listed.at(-1)!.info).toBeUndefined();
+  const whole = await readWholeContacts(listed);
+  expect(whole.map(({ name }) => name)).toEqual(names());
+  expect(whole.at(-1)!.info).toEqual({ vcf: 'her card' });
 
   Store.setSearch('BEN@');
   expect(names()).toEqual(['Ben']);

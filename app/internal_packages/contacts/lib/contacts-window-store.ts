@@ -61,6 +61,7 @@ class ContactsWindowStore extends QuenbyStore {
     this.filter();
   }
 
+  /** Without their `info`, as in the list: see `whole-contacts`. */
   filteredContacts(): readonly Contact[] {
     return this.filtered;
   }
@@ -89,12 +90,12 @@ class ContactsWindowStore extends QuenbyStore {
 
   private start() {
     AppEnv.displayWindow();
-    const { refs, hidden } = Contact.attributes;
-    // One query for every perspective: thousands of cards with photos take long to arrive.
+    const { refs, hidden, info } = Contact.attributes;
+    // One query for every perspective, and without the cards: with their photos they take long to arrive.
     const everybody = DatabaseStore.findAll<Contact>(Contact, [
       refs.greaterThan(0),
       hidden.equal(false),
-    ]);
+    ]).without(info);
     fromQuery(everybody).subscribe(contacts => {
       // Once here, and not with every letter of a search.
       this.contacts = [...contacts].sort(byName);

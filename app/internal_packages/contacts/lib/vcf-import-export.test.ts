@@ -29,6 +29,7 @@ vi.mock('quenby-exports', async () => ({
   GOOGLE_CONTACTS_SITE: 'contacts.example',
   Platform: { filesBridge, dialogBridge: { showMessageBox } },
 }));
+vi.mock('./whole-contacts', () => ({ readWholeContacts: async (contacts: unknown) => contacts }));
 
 beforeEach(() => void vi.clearAllMocks());
 

@@ -22,6 +22,7 @@ import {
   withType,
 } from './vcf-helpers';
 import { fromVCF } from './vcf-form';
+import { readWholeContacts } from './whole-contacts';
 
 type ContentLine = ContentLines.ContentLine;
 
@@ -115,7 +116,8 @@ export async function exportContactsToFile(contacts: readonly Contact[]): Promis
   await AppEnv.showSaveDialog({ defaultPath }, async path => {
     if (!path) return;
     try {
-      await Platform.filesBridge.write(path, contactsToVCFFileContent(contacts));
+      const content = contactsToVCFFileContent(await readWholeContacts(contacts));
+      await Platform.filesBridge.write(path, content);
     } catch (error) {
       console.error('VCF export failed:', error);
       void AppEnv.showErrorDialog(localized('The contacts could not be exported.'));

@@ -18,6 +18,7 @@ export interface QueryDescription {
   readonly range: QueryRange;
   /** Values from side tables that come with each model. */
   readonly included: readonly AttributeJoinedData[];
+  readonly leftOut: readonly Attribute[];
   readonly isDistinct: boolean;
   readonly content: 'models' | 'ids' | 'count';
 }
@@ -53,14 +54,17 @@ export function attributesFromColumns(klass: ModelClass): Attribute[] {
   );
 }
 
-function columnsSQL({ klass, included, content }: QueryDescription): string {
+function columnsSQL({ klass, included, leftOut, content }: QueryDescription): string {
   if (content === 'count') return 'COUNT(*) as count';
   if (content === 'ids') return `\`${klass.name}\`.\`id\``;
   const more = [
     ...attributesFromColumns(klass).map(attribute => attribute.tableColumn),
     ...included.map(attribute => attribute.selectSQL()),
   ];
-  return `\`${klass.name}\`.\`data\`${more.map(column => `, ${column} `).join('')}`;
+  const data = `\`${klass.name}\`.\`data\``;
+  const paths = leftOut.map(({ jsonKey }) => `, '$.${jsonKey}'`).join('');
+  const json = paths ? `json_remove(${data}${paths}) AS data` : data;
+  return `${json}${more.map(column => `, ${column} `).join('')}`;
 }
 
 function orderSQL({ klass, orders, content }: QueryDescription): string {

@@ -32,6 +32,7 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
   private _orders: SortOrder[] = [];
   private _range = QueryRange.infinite();
   private _includeJoinedData: AttributeJoinedData[] = [];
+  private _leftOut: Attribute[] = [];
   private _distinct = false;
   private _returnOne = false;
   private _returnIds = false;
@@ -105,6 +106,13 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     for (const attribute of this.attributes()) {
       if (attribute instanceof AttributeJoinedData) this.include(attribute);
     }
+    return this;
+  }
+
+  /** The models come without this member: for long lists that show little of each. */
+  without(attribute: Attribute<any>): this {
+    this.assertOpen();
+    this._leftOut.push(attribute);
     return this;
   }
 
@@ -216,6 +224,7 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     copy._matchers = [...this._matchers];
     copy._orders = [...this._orders];
     copy._includeJoinedData = [...this._includeJoinedData];
+    copy._leftOut = [...this._leftOut];
     copy._range = this._range.clone();
     copy._background = this._background;
     copy._backgroundable = this._backgroundable;
@@ -272,6 +281,7 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
       orders: this._orders,
       range: this._range,
       included: this._includeJoinedData,
+      leftOut: this._leftOut,
       isDistinct: this._distinct,
       content: this._count ? 'count' : this._returnIds ? 'ids' : 'models',
     });
