@@ -31,6 +31,7 @@ const configDir = await mkdtemp(join(tmpdir(), 'quenby-bench-'));
 const account = engineAccount(mail, undefined, { dav_url: dav.url });
 const engine = await startEngine({ configDir, account });
 await engine.waitForObject('Thread');
+const before = await workOf(engine.pid);
 const start = performance.now();
 const database = new Sqlite(join(configDir, 'larchfield.db'), { readonly: true });
 const counts = database.prepare(
@@ -46,6 +47,10 @@ for (;;) {
   engine.lines.splice(0);
 }
 print('calendars: all events and contacts read', { milliseconds: performance.now() - start });
+// Without what the mail server, the one for calendars and other programs take meanwhile.
+print('calendars: work of the engine itself', {
+  milliseconds: (await workOf(engine.pid)) - before,
+});
 const status = await readFile(`/proc/${engine.pid}/status`, 'utf8');
 print('calendars: peak memory', { megabytes: Number(/VmHWM:\s+(\d+)/.exec(status)![1]) / 1000 });
 print('calendars: the slowest click shown within', { milliseconds: Math.max(...waits) });
@@ -55,6 +60,12 @@ await engine.kill();
 await Promise.all([mail.stop(), dav.stop()]);
 await rm(configDir, { recursive: true });
 await removeEngineProgram();
+
+/** Milliseconds that the process has been on a processor. */
+async function workOf(pid: number): Promise<number> {
+  const fields = (await readFile(`/proc/${pid}/stat`, 'utf8')).split(') ')[1]!.split(' ');
+  return (Number(fields[11]) + Number(fields[12])) * 10;
+}
 
 /** Stars a conversation. Resolves when the client hears of it. */
 async function click(): Promise<number> {
