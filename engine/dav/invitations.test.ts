@@ -68,6 +68,28 @@ describe('invitations', () => {
     await expect.poll(() => bed.onServer('Sent'), SOON).toHaveLength(1);
   }, 60_000);
 
+  it('to one date of a series leave its other dates as they are', async () => {
+    const engine = await ready();
+    const series = meeting('REQUEST', 'RRULE:FREQ=WEEKLY', 'SEQUENCE:1', invited);
+    const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
+    const ics = series.replace('METHOD:REQUEST\r\n', '').replace('NEEDS-ACTION', 'ACCEPTED');
+    await engine.perform('SyncbackEventTask', { event: { ics }, calendarId });
+    // The same moment, in another zone.
+    const date = ['RECURRENCE-ID:20260112T110000Z', 'SEQUENCE:2', invited];
+    await arrive(meeting('REQUEST', ...date).replaceAll(':20260105T1', ':20260113T1'));
+    await engine.perform('EventRSVPTask', {
+      ...{ ics: meeting('REPLY', ...date), icsRSVPStatus: 'DECLINED', to: 'ben@example.org' },
+      ...{ subject: 'Declined: Meeting', messageId: message()!.id },
+    });
+    const { text } = await server.request('GET', `${ann}/office/`);
+    const [, first, second, ...others] = text.replace(/\r\n /g, '').split('BEGIN:VEVENT');
+    const [all, moved] = first!.includes('RRULE') ? [first, second] : [second, first];
+    expect(all).toMatch(/PARTSTAT=ACCEPTED[^]*RRULE/);
+    expect(moved).toMatch(/PARTSTAT=DECLINED/);
+    expect(moved).toContain('DTSTART;TZID=Europe/Berlin:20260113T120000');
+    expect(others).toEqual([]);
+  }, 60_000);
+
   it('go to nobody whom the calendar server has invited', async () => {
     const engine = await ready();
     const served = 'ATTENDEE;SCHEDULE-STATUS=1.2:mailto:cleo@example.org';

@@ -1,6 +1,6 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
-import { eventsOf } from '../../app/src/icalendar/event-dates';
+import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import {
   type ContentComponent,
   type ContentLine,
@@ -50,17 +50,70 @@ export function servedBy(ics: string): Set<string> {
 export function withAnswer(ics: string, own: readonly string[], status: string): string {
   const [calendar] = readComponents(ics);
   if (!calendar) return ics;
-  const answer = (line: ContentLine) =>
-    line.name === 'ATTENDEE' && own.includes(addressOf(line))
-      ? withParameter(withParameter(line, 'PARTSTAT', status), 'RSVP', null)
-      : line;
   return writeComponent({
     ...calendar,
     lines: calendar.lines.filter(({ name }) => name !== 'METHOD'),
     components: calendar.components.map(each =>
-      each.name === 'VEVENT' ? { ...each, lines: each.lines.map(answer) } : each,
+      each.name === 'VEVENT' ? answered(each, own, status) : each,
     ),
   });
+}
+
+function answered(event: ContentComponent, own: readonly string[], status: string) {
+  const answer = (line: ContentLine) =>
+    line.name === 'ATTENDEE' && own.includes(addressOf(line))
+      ? withParameter(withParameter(line, 'PARTSTAT', status), 'RSVP', null)
+      : line;
+  return { ...event, lines: event.lines.map(answer) };
+}
+
+/** Whether the text speaks of single dates of a series, and not of the series. */
+export function isOfSingleDates(ics: string): boolean {
+  const events = eventsOf(parseCalendar(ics));
+  return events.length > 0 && events.every(isException);
+}
+
+/**
+ * The person's series with their answer to the single dates that an invitation names. All others stay
+ * as they are, and so does a date of which the calendar knows something newer.
+ */
+export function withAnsweredDates(
+  series: string,
+  invitation: string,
+  own: readonly string[],
+  status: string,
+): string {
+  const [calendar] = readComponents(series);
+  const [invited] = readComponents(invitation);
+  if (!calendar || !invited) return series;
+  const known = singleDates(calendar, series);
+  const dates = [...singleDates(invited, invitation)].map(([date, event]) => {
+    const other = known.get(date);
+    known.delete(date);
+    return answered(other && sequenceOf(other) > sequenceOf(event) ? other : event, own, status);
+  });
+  const zones = calendar.components.filter(isZone).map(each => valueIn(each, 'TZID'));
+  return writeComponent({
+    ...calendar,
+    components: [
+      ...calendar.components.filter(each => isZone(each) || valueIn(each, 'RECURRENCE-ID') === ''),
+      ...invited.components.filter(each => isZone(each) && !zones.includes(valueIn(each, 'TZID'))),
+      ...known.values(),
+      ...dates,
+    ],
+  });
+}
+
+const isZone = ({ name }: ContentComponent) => name === 'VTIMEZONE';
+
+export const sequenceOf = (event: ContentComponent | undefined) =>
+  Number(valueIn(event, 'SEQUENCE')) || 0;
+
+/** By the moments at which the series would have had them: programs write these in different zones. */
+function singleDates(calendar: ContentComponent, ics: string): Map<number, ContentComponent> {
+  const texts = calendar.components.filter(({ name }) => name === 'VEVENT');
+  const dates = eventsOf(parseCalendar(ics)).map(event => isException(event) && ownDate(event));
+  return new Map(dates.flatMap((date, index) => (date ? [[date.scheduledStart, texts[index]!]] : [])));
 }
 
 /** What the event says, for mail programs that know no calendars: without a word in any language. */

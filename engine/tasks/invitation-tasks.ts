@@ -5,11 +5,14 @@ import { collectionsOf, type DavCollection, type DavObject, shownText } from '..
 import {
   addressOf,
   firstEvent,
+  isOfSingleDates,
   methodOf,
   readableEvent,
+  sequenceOf,
   servedBy,
   valueIn,
   withAnswer,
+  withAnsweredDates,
 } from '../dav/invitations';
 import {
   changeOf,
@@ -109,9 +112,13 @@ function answerInCalendar(
   const event = storedEvent(engine, uid);
   const shown = event && shownText(engine.store, event);
   if (event && shown !== undefined) {
-    const sequence = (text: string) => Number(valueIn(firstEvent(text), 'SEQUENCE')) || 0;
+    if (invitation !== null && isOfSingleDates(invitation)) {
+      const text = withAnsweredDates(shown, invitation, ownAddresses, status);
+      return changeOf(engine, event.id, text);
+    }
     // The meeting has moved since it was entered.
-    const isOutdated = invitation !== null && sequence(invitation) > sequence(shown);
+    const isOutdated =
+      invitation !== null && sequenceOf(firstEvent(invitation)) > sequenceOf(firstEvent(shown));
     return changeOf(
       engine,
       event.id,

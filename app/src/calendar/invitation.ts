@@ -1,6 +1,6 @@
 import ICAL from 'ical.js';
 import { parseICSString } from '../calendar-utils';
-import { type EventDate, ownDate } from '../icalendar/event-dates';
+import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
 
 /** What a calendar file in a message is about. */
 export interface Invitation {
@@ -22,9 +22,11 @@ export function readInvitation(ics: string): Invitation | null {
 
 /**
  * The calendar's copy has the person's answer and later changes in it. An invitation that is newer than
- * it, because the meeting has moved, is asked for itself.
+ * it, because the meeting has moved, is asked for itself. So is one to a single date of a series, of which
+ * the copy tells the first date.
  */
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
+  if (isException(invitation.event.component)) return invitation;
   const isMoved = Number(invitation.event.sequence) > Number(stored.event.sequence);
   return isMoved ? invitation : { ...stored, method: invitation.method };
 }

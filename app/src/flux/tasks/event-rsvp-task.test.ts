@@ -24,6 +24,7 @@ afterAll(async () => {
 
 const invitation = [
   ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VEVENT', 'UID:1'],
+  'DTSTAMP:20250101T000000Z',
   ...['DTSTART:20260105T090000Z', 'SUMMARY:Planning', 'ATTENDEE:mailto:ben@example.org'],
   ...['ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:Ann@example.org', 'END:VEVENT', 'END:VCALENDAR', ''],
 ].join('\r\n');
@@ -38,6 +39,8 @@ it('answers for the account alone', () => {
   expect(subject).toBe('Tentative: Planning');
   expect(ics).toContain('METHOD:REPLY');
   expect(ics.match(/ATTENDEE.*/g)).toEqual(['ATTENDEE;PARTSTAT=TENTATIVE:mailto:Ann@example.org']);
+  // Otherwise a second answer would look as old as the first.
+  expect(ics).toMatch(/DTSTAMP:(?!2025)/);
   expect(() => reply('b')).toThrow('could not find an attendee matching account b in this event');
 });
 

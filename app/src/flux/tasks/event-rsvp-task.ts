@@ -1,4 +1,5 @@
 import { parseICSString, selfParticipant } from '../../calendar-utils';
+import { stampChange } from '../../icalendar/edited-text';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
@@ -53,6 +54,8 @@ export class EventRSVPTask extends Task {
     self.component.setParameter('partstat', icsRSVPStatus);
     root.updatePropertyWithValue('method', 'REPLY');
     const component = event.component;
+    // Of two answers to one invitation the organizer's program believes the later one.
+    stampChange(component);
     for (const attendee of component.getAllProperties('attendee')) {
       if (attendee !== self.component) component.removeProperty(attendee);
     }
