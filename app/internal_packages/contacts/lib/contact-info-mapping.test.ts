@@ -69,6 +69,14 @@ it('reads a card', () => {
   ).toBeUndefined();
 });
 
+it('knows people by their full name when a card has no other', () => {
+  const card = CARD.replace(/^N:.*/m, 'N:;;;;').replace('Dr. Ann Marie Lee', 'Ann Lee');
+  const contact = contactOf(card);
+  const { name } = parse(contact).data;
+  expect(name).toMatchObject({ displayName: 'Ann Lee', givenName: 'Ann', familyName: 'Lee' });
+  expect(apply(contact, { name: { ...name, familyName: 'Moss' } }).name).toBe('Ann Moss');
+});
+
 it('writes only what was changed, and leaves the rest as other programs wrote it', () => {
   expect(change(data => data)).toMatchObject({ gone: [], fresh: [] });
   expect(change(({ name }) => ({ name: { ...name, givenName: 'Anna' } }))).toEqual({

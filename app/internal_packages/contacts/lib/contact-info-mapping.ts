@@ -2,6 +2,7 @@ import { Utils, type Contact } from 'quenby-exports';
 import type { ContactFormData, ParsedContactInfo } from './contact-form-data';
 import { applyToGoogle, fromGoogle } from './google-person';
 import { applyToVCF, fromVCF } from './vcf-form';
+import { nameOfText } from './vcf-helpers';
 
 /** The contact as people read and edit it. One that cannot be read shows its name and address. */
 export function parse(contact: Contact): ParsedContactInfo {
@@ -35,17 +36,13 @@ export function apply(contact: Contact, edited: ContactFormData): Contact {
 
 /** Somebody of whom only mail tells. */
 export function fromContact({ name, email }: Pick<Contact, 'name' | 'email'>): ParsedContactInfo {
-  const [givenName = '', ...others] = (name ?? '').split(' ');
   return {
     metadata: { origin: 'Found in Sent Mail', readonly: true },
     data: {
       emailAddresses: [{ value: email }],
       title: '',
       company: '',
-      name: {
-        ...{ displayName: name ?? '', givenName, familyName: others.join(' ') },
-        ...{ honorificPrefix: '', honorificSuffix: '' },
-      },
+      name: nameOfText(name ?? ''),
     },
   };
 }

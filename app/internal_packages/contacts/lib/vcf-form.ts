@@ -9,6 +9,7 @@ import { photoOfCard } from './photo-of-card';
 import {
   addressEntries,
   formatDisplayName,
+  nameOfText,
   parseBirthday,
   parseName,
   parseValueAndTypeCollection,
@@ -51,8 +52,10 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
   const addresses = all('ADR').map(addressEntries.read);
   const birthday = first('BDAY');
   const photoURL = photoOfCard(lines);
+  const name = parseName(first('N'));
   const data: ContactFormData = {
-    name: parseName(first('N')),
+    // Many programs write the full name alone.
+    name: name.displayName ? name : nameOfText(text('FN').trim()),
     company: partsOf(first('ORG')?.value)[0]!,
     nicknames: parseValueAndTypeCollection(all('NICKNAME')),
     title: removeRandomSemicolons(text('TITLE')),

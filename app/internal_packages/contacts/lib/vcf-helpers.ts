@@ -179,6 +179,15 @@ export function parseName(line: ContentLine | undefined): Required<NameRecord> {
   return { displayName, givenName, familyName, honorificPrefix, honorificSuffix };
 }
 
+/** Of a name whose parts nobody has told apart. */
+export function nameOfText(text: string): Required<NameRecord> {
+  const [givenName = '', ...others] = text.split(' ');
+  return {
+    ...{ displayName: text, givenName, familyName: others.join(' ') },
+    ...{ honorificPrefix: '', honorificSuffix: '' },
+  };
+}
+
 export const formatDisplayName = ({ givenName = '', familyName = '' }: NameRecord) =>
   `${givenName} ${familyName}`.trim();
 
