@@ -120,4 +120,6 @@ it('makes an event, and invites who was still being typed', async () => {
   const allLines = () => linesOnServer('');
   await expect.poll(allLines, { timeout: 30_000 }).toContain('SUMMARY:Tea');
   expect((await allLines()).join()).toContain('mailto:ann@example.com');
+  const invitees = calendar.locator('.event-popover-invitees');
+  await expect.poll(async () => (await invitees.boundingBox())?.height).toBeGreaterThan(10);
 });

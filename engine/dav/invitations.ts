@@ -113,7 +113,9 @@ export const sequenceOf = (event: ContentComponent | undefined) =>
 function singleDates(calendar: ContentComponent, ics: string): Map<number, ContentComponent> {
   const texts = calendar.components.filter(({ name }) => name === 'VEVENT');
   const dates = eventsOf(parseCalendar(ics)).map(event => isException(event) && ownDate(event));
-  return new Map(dates.flatMap((date, index) => (date ? [[date.scheduledStart, texts[index]!]] : [])));
+  return new Map(
+    dates.flatMap((date, index) => (date ? [[date.scheduledStart, texts[index]!]] : [])),
+  );
 }
 
 /** What the event says, for mail programs that know no calendars: without a word in any language. */
