@@ -80,6 +80,14 @@ beforeAll(async () => {
         }),
       );
       deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
+      // Against the width of the frame that shows them.
+      for (const [subject, width] of [
+        ['Wide page', '120vw'],
+        ['Map of the garden', '200vw'],
+      ] as const) {
+        const html = `<table style="width: ${width}"><tr><td>Beds</td></tr></table>`;
+        deliver(letter(width, subject, { html }));
+      }
     },
   });
   page = running.page;
@@ -304,3 +312,15 @@ class MailingList {
     this.server.closeAllConnections();
   }
 }
+
+it.each([
+  ['makes a message fit that is a little too wide', 'Wide page', '100%'],
+  ['leaves one in its size that could not be read any more', 'Map of the garden', '200%'],
+])('%s', async (_, subject, width) => {
+  const root = (await open(subject)).locator('html');
+  const shown = () =>
+    root.evaluate(
+      ({ scrollWidth, clientWidth }) => `${Math.round((10 * scrollWidth) / clientWidth)}0%`,
+    );
+  await expect.poll(shown).toBe(width);
+});

@@ -31,6 +31,8 @@ const SCROLLBAR_HEIGHT = 20;
 
 /** Below it, nobody can read the text. */
 const SMALLEST_ZOOM = 0.5;
+/** Below it, scrolling is less trouble than reading, where there is a pointer for it. */
+const COMFORTABLE_ZOOM = 0.65;
 
 /**
  * The body of a message in a document of its own, where it can neither restyle nor steer the window.
@@ -151,7 +153,7 @@ export default class EmailFrame extends Component<EmailFrameProps> {
       if (getComputedStyle(body).height === '0px') body.style.height = 'auto';
       content = body;
     }
-    if (body && WorkspaceStore.isSidebarDrawer()) shrinkToWidth(body, frame.element!.clientWidth);
+    if (body) shrinkToWidth(body, frame.element!.clientWidth);
     const isTooWide = content.scrollWidth > frame.element!.clientWidth;
     const height = content.scrollHeight + (isTooWide ? SCROLLBAR_HEIGHT : 0);
     frame.setHeightQuietly(height);
@@ -159,11 +161,14 @@ export default class EmailFrame extends Component<EmailFrameProps> {
   }
 }
 
-/** Nobody sees on a small screen that a message goes on beside it. */
+/** Nobody sees that a message goes on beside the frame: its scroll bar lies below the last line. */
 function shrinkToWidth(body: HTMLElement, width: number) {
   body.style.zoom = '';
   const { scrollWidth } = body.ownerDocument.documentElement;
-  if (scrollWidth > width) body.style.zoom = `${Math.max(width / scrollWidth, SMALLEST_ZOOM)}`;
+  const zoom = width / scrollWidth;
+  if (zoom >= 1) return;
+  if (WorkspaceStore.isSidebarDrawer()) body.style.zoom = `${Math.max(zoom, SMALLEST_ZOOM)}`;
+  else if (zoom >= COMFORTABLE_ZOOM) body.style.zoom = `${zoom}`;
 }
 
 function currentLook(): string {

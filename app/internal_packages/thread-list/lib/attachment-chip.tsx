@@ -8,6 +8,8 @@ export function AttachmentChip({ file }: { readonly file: File }) {
   return (
     <button
       className="attachment-chip"
+      // Tab leaves the list at once, not by way of all its files.
+      tabIndex={-1}
       title={name}
       onClick={event => {
         event.stopPropagation();

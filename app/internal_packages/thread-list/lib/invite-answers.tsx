@@ -32,7 +32,13 @@ export function InviteAnswers({ message, invitation }: InviteAnswersProps) {
   };
   if (!isOpen) {
     return (
-      <button type="button" className="btn btn-small" onClick={press(() => setOpen(true))}>
+      // The keyboard answers in the conversation, and leaves the list with a single Tab.
+      <button
+        type="button"
+        className="btn btn-small"
+        tabIndex={-1}
+        onClick={press(() => setOpen(true))}
+      >
         {localized('RSVP')}
       </button>
     );
