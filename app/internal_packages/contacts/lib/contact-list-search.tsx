@@ -13,7 +13,7 @@ export function ContactListSearch() {
       place: 'label' in perspective ? perspective.label : localized('All Contacts'),
     };
   });
-  const placeholder = `${localized('Search')} ${place}`;
+  const placeholder = localized('Search %@', place);
   return (
     <div className="contact-search">
       <RetinaImg
