@@ -29,10 +29,11 @@ export function PreferencesTemplates() {
           selected={selected}
           onSelectItem={({ name }, index) => !isDeleting.current && select({ name, index })}
           onCreateItem={() =>
-            Actions.createTemplate({
-              name: localized('Untitled'),
-              contents: localized('Insert content here!'),
-            })
+            void TemplateStore.saveNewTemplate(
+              localized('Untitled'),
+              localized('Insert content here!'),
+              ({ name }) => select({ name, index: 0 }),
+            )
           }
           onDeleteItem={remove}
           onItemEdited={(newName, { name }) => Actions.renameTemplate(name, newName)}
@@ -45,7 +46,7 @@ export function PreferencesTemplates() {
           {localized('Show Templates Folder...')}
         </button>
       </div>
-      <TemplateEditor key={selected?.name ?? ''} template={selected} />
+      <TemplateEditor key={selected?.key} template={selected} />
     </div>
   );
 }

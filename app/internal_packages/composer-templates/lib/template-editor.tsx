@@ -15,7 +15,7 @@ const PROPS_FOR_PLUGINS = { inTemplateEditor: true };
 /** Edits one template for as long as it is there: another one needs another key. */
 export function TemplateEditor({ template }: { readonly template: Template | undefined }) {
   const text = useTemplateText(template);
-  const [name, setName] = useState(template?.name ?? '');
+  const [newName, setNewName] = useState<string | null>(null);
   const editor = useRef<ComponentRef<typeof ComposerEditor>>(null);
   const isEditable = text.state === 'editable';
   return (
@@ -27,13 +27,13 @@ export function TemplateEditor({ template }: { readonly template: Template | und
         placeholder={localized('Name')}
         dir="auto"
         disabled={!template}
-        value={name}
-        onChange={event => setName(event.target.value)}
+        value={newName ?? template?.name ?? ''}
+        onChange={event => setNewName(event.target.value)}
         onBlur={() => {
-          if (!template || name === template.name) return;
-          Actions.renameTemplate(template.name, name);
-          // It may be refused. With its new name, the template gets another editor.
-          setName(template.name);
+          if (!template || newName === null || newName === template.name) return;
+          Actions.renameTemplate(template.name, newName);
+          // It may be refused.
+          setNewName(null);
         }}
       />
       <div

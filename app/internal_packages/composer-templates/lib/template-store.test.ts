@@ -59,9 +59,12 @@ it('keeps every template, whatever its name', async () => {
 
   Actions.renameTemplate('Untitled', 'Untitled 1');
   await eventually(() => expect(errors()).toEqual([expect.stringContaining('already')]));
+  // Somebody goes from the name to the text, and types.
+  const edited = store.items().find(({ name }) => name === 'Untitled')!;
   Actions.renameTemplate('Untitled', 'Offer');
-  await eventually(() => expect(names()).toContain('Offer'));
-  expect(await readFile(file('Offer.html'), 'utf8')).toBe('x');
+  await store.writeText(edited, 'Dear Ben');
+  expect(names()).toContain('Offer');
+  expect(await readFile(file('Offer.html'), 'utf8')).toBe('Dear Ben');
   expect(existsSync(file('Untitled.html'))).toBe(false);
 
   for (const name of ['', 'a/b']) Actions.renameTemplate('Offer', name);

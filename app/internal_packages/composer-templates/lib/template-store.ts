@@ -17,6 +17,8 @@ export interface Template {
   readonly id: string;
   readonly name: string;
   readonly path: string;
+  /** Stays when the template gets another name. */
+  readonly key: number;
 }
 
 type WhenSaved = (template: Template) => void;
@@ -41,6 +43,8 @@ class TemplateStoreClass extends QuenbyStore {
   private templates: readonly Template[] = [];
   private watching: Watch | null = null;
   private lastReading = 0;
+  private lastKey = 0;
+  private changes: Promise<unknown> = Promise.resolve();
 
   constructor() {
     super();
@@ -48,7 +52,10 @@ class TemplateStoreClass extends QuenbyStore {
     this.listenTo(Actions.createTemplate, template => void this.create(template));
     this.listenTo(Actions.showTemplates, this.show);
     this.listenTo(Actions.deleteTemplate, name => void this.delete(name));
-    this.listenTo(Actions.renameTemplate, (name, newName) => void this.rename(name, newName));
+    this.listenTo(
+      Actions.renameTemplate,
+      (name, newName) => void this.inOrder(() => this.rename(name, newName)),
+    );
     void this.begin();
   }
 
@@ -94,6 +101,21 @@ class TemplateStoreClass extends QuenbyStore {
     whenSaved?.(this.templateFor(name));
   }
 
+  /** What the person has typed, into whatever file the template has by then. */
+  writeText(template: Template, text: string): Promise<void> {
+    return this.inOrder(() => {
+      const { path } = this.templates.find(({ key }) => key === template.key) ?? template;
+      return filesBridge.write(path, text);
+    });
+  }
+
+  /** A text written during a renaming would come back under the old name. */
+  private inOrder(change: () => Promise<void>): Promise<void> {
+    const result = this.changes.then(change);
+    this.changes = result.catch(() => {});
+    return result;
+  }
+
   private async begin() {
     const isNew = !(await filesBridge.exists(this.directory()));
     if (isNew) {
@@ -112,9 +134,7 @@ class TemplateStoreClass extends QuenbyStore {
       const names = await filesBridge.listFiles(directory);
       // A later one has begun, and knows more.
       if (reading !== this.lastReading) return;
-      this.templates = names
-        .filter(name => !name.startsWith('.'))
-        .map(id => ({ id, name: id.replace(/(.)\.[^.]*$/, '$1'), path: `${directory}/${id}` }));
+      this.templates = names.filter(name => !name.startsWith('.')).map(id => this.templateIn(id));
       this.trigger();
     } catch {
       void AppEnv.showErrorDialog({
@@ -128,8 +148,13 @@ class TemplateStoreClass extends QuenbyStore {
   }
 
   private templateFor(name: string): Template {
-    const id = `${name}.html`;
-    return { id, name, path: `${this.directory()}/${id}` };
+    return this.templateIn(`${name}.html`);
+  }
+
+  private templateIn(id: string): Template {
+    const known = this.templates.find(template => template.id === id);
+    const name = id.replace(/(.)\.[^.]*$/, '$1');
+    return known ?? { id, name, path: `${this.directory()}/${id}`, key: ++this.lastKey };
   }
 
   private async writeTemplate(
@@ -197,7 +222,7 @@ class TemplateStoreClass extends QuenbyStore {
   private async rename(name: string, newName: string) {
     const template = this.templates.find(each => each.name === name);
     if (!template || !isUsable(newName) || newName === name) return;
-    const renamed = this.templateFor(newName);
+    const renamed = { ...this.templateFor(newName), key: template.key };
     this.unwatch();
     try {
       await filesBridge.create(renamed.path, await filesBridge.read(template.path));

@@ -1,7 +1,7 @@
 import { ComposerSupport } from 'quenby-component-kit';
 import { Platform, localized } from 'quenby-exports';
 import { useEffect, useState } from 'react';
-import type { Template } from './template-store';
+import { TemplateStore, type Template } from './template-store';
 
 const { convertFromHTML, convertToHTML } = ComposerSupport.Conversion;
 const { filesBridge } = Platform;
@@ -12,7 +12,7 @@ class TemplateText {
   private unsaved: ComposerSupport.EditorValue | null = null;
   private saving: Promise<void> = Promise.resolve();
 
-  constructor(private readonly path: string) {}
+  constructor(private readonly template: Template) {}
 
   change(value: ComposerSupport.EditorValue) {
     this.unsaved = value;
@@ -29,7 +29,7 @@ class TemplateText {
       if (!value) return;
       this.unsaved = null;
       try {
-        await filesBridge.write(this.path, convertToHTML(value));
+        await TemplateStore.writeText(this.template, convertToHTML(value));
       } catch (error) {
         this.unsaved ??= value;
         const { message } = error as Error;
@@ -42,7 +42,7 @@ class TemplateText {
 
 /** Saves when the person leaves the text, in whatever way. */
 export function useTemplateText(template: Template | undefined) {
-  const [text] = useState(() => template && new TemplateText(template.path));
+  const [text] = useState(() => template && new TemplateText(template));
   const [value, setValue] = useState(() => convertFromHTML(''));
   const [state, setState] = useState<'loading' | 'editable' | 'unreadable'>('loading');
 
