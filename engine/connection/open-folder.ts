@@ -145,6 +145,22 @@ export class OpenFolder {
   }
 
   /**
+   * Runs `work` and returns whether the server has told meanwhile that messages are gone. It does so at the
+   * end of an answer, in which they still stand as if they were there.
+   */
+  async losesMessagesDuring(work: () => Promise<void>): Promise<boolean> {
+    let hasLost = false;
+    const onExpunge = () => void (hasLost = true);
+    this.client.on('expunge', onExpunge);
+    try {
+      await work();
+    } finally {
+      this.client.off('expunge', onExpunge);
+    }
+    return hasLost;
+  }
+
+  /**
    * Flags changed and messages removed since the given count of changes, and where the counting
    * stands now. `vanished` is undefined when the server cannot tell: then only a comparison of all
    * UIDs shows what is gone. `known`: the messages that can be missed.

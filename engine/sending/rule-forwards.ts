@@ -1,18 +1,14 @@
 import { hash } from 'node:crypto';
-import { setTimeout as pause } from 'node:timers/promises';
 import { ConnectionLost } from '../connection/server-connection';
 import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, leftBy } from '../drafts/draft-row';
 import type { Engine } from '../engine';
-import type { MessageJSON } from '../model-json';
 import { inTheirFolders, noteOf } from '../tasks/message-notes';
-import { claimMessage, type Claim } from './claims';
+import { claimMessage } from './claims';
 import type { Outgoing } from './dispatch';
 
 /** By this the client marks what a mail rule sends, and not the person. */
 const MAIL_RULES = 'mail-rules';
-const BETWEEN_LOOKS = 1000;
-const MOST_LOOKS = 10;
 
 /**
  * Whether the same rule on another computer has taken it upon itself to forward the message. Claimed is as
@@ -36,34 +32,19 @@ export async function isForwardedElsewhere(
   const recipients = draft.to.map(({ email }) => email.trim().toLowerCase()).sort();
   const matter = `forwards-${hash('sha256', recipients.join()).slice(0, 8)}`;
   try {
-    const claim = await claimWhereverItIs(engine, original, matter);
-    return claim?.holder === 'another computer';
+    let isElsewhere = false;
+    // The rule may also have moved it, here or there.
+    await inTheirFolders([noteOf(original, {}, engine)], engine, async (open, [place]) => {
+      const claim = await claimMessage(open, place.uid, matter, engine.state);
+      isElsewhere ||= claim?.holder === 'another computer';
+    });
+    return isElsewhere;
   } catch (error) {
     // Until the server has been asked, nobody knows.
     if (error instanceof ConnectionLost) return isForwardedElsewhere(engine, outgoing, giveWay);
     engine.log.write('A message to be forwarded could not be looked up', error);
     return false;
   }
-}
-
-/**
- * The rule may also have moved it, here or there, and what servers list of their folders can be a moment
- * old: then it is nowhere until the next look. Undefined when it has been deleted.
- */
-async function claimWhereverItIs(
-  engine: Engine,
-  original: MessageJSON,
-  matter: string,
-): Promise<Claim | undefined> {
-  let claim: Claim | undefined;
-  for (let looks = 0; looks < MOST_LOOKS && engine.store.message(original.id); looks++) {
-    if (looks > 0) await pause(BETWEEN_LOOKS);
-    await inTheirFolders([noteOf(original, {}, engine)], engine, async (open, [place]) => {
-      claim ??= await claimMessage(open, place.uid, matter, engine.state);
-    });
-    if (claim) break;
-  }
-  return claim;
 }
 
 /** Takes back what the rule has prepared here. */

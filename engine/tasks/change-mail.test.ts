@@ -102,6 +102,27 @@ describe('changes of mail', () => {
     expect(messageNamed('Wanderer')).toMatchObject({ id, folder: { role: 'archive' } });
   });
 
+  it.each([
+    ['starring', 'ChangeStarredTask', 'Archive', ['\\Flagged']],
+    ['reading', 'ChangeUnreadTask', 'Archive', ['\\Seen']],
+    ['moving', 'ChangeFolderTask', 'Trash', []],
+  ])(
+    'loses no %s of a message that another program moves just now',
+    async (_, task, end, flags) => {
+      bed.server.deliver(ann, letter('Wanderer'));
+      const engine = await bed.start();
+      const { id } = await engine.waitForObject<MessageJSON>('Message');
+      // The engine has the inbox open all the time, and is told of a removal only with its next question.
+      await bed.otherProgram(async program => {
+        await program.mailboxOpen('INBOX');
+        await program.messageMove('1', 'Archive');
+        const change = { starred: true, unread: false, folder: folder('trash') };
+        await engine.perform(task, { messageIds: [id], ...change });
+      });
+      expect(await bed.onServer(end)).toEqual([{ subject: 'Wanderer', flags }]);
+    },
+  );
+
   it('has nothing left to do for a message that another program has deleted', async () => {
     bed.server.deliver(ann, letter('Gone'));
     const engine = await bed.start();

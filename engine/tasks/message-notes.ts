@@ -119,34 +119,52 @@ export async function inTheirFolders(
 
 type WorkInFolder = (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>;
 
-/** Returns what was not there any more. */
+/** Returns the messages for which nothing was done, because they are not where they were. */
 async function workWhereKnown(
   notes: readonly MessageNote[],
-  { server, folders, places, store }: Engine,
+  engine: Engine,
   work: WorkInFolder,
   how: 'use' | 'once',
 ): Promise<readonly MessageNote[]> {
+  const { server, folders, places } = engine;
+  const done = new Set<string>();
   const all = notes.flatMap(({ id }) => places.of(id));
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
     if (!folder) continue;
     await server[how]('task', session =>
       session.inFolder(folder.path, async open => {
-        const flags = await open.flags(placesThere.map(({ uid }) => uid));
-        const there = new Set(
-          flags.filter(item => !item.flags.has('\\Deleted')).map(({ uid }) => uid),
-        );
-        const gone = placesThere.filter(({ uid }) => !there.has(uid));
-        store.change('now', change => {
-          for (const place of gone) places.take(change, place);
-        });
-        if (there.size > 0)
-          await work(
-            open,
-            placesThere.filter(({ uid }) => there.has(uid)),
-          );
+        const there = await stillThere(open, placesThere, engine);
+        if (there.length === 0) return;
+        const mayHaveMissed = await open.losesMessagesDuring(() => work(open, there));
+        const isKnown = ({ uid }: Place) => places.at(folderId, uid) !== undefined;
+        const missed = mayHaveMissed ? there.filter(isKnown) : [];
+        const left = new Set(await stillThere(open, missed, engine));
+        for (const place of there) {
+          if (!missed.includes(place) || left.has(place)) done.add(place.messageId);
+        }
       }),
     );
   }
-  return notes.filter(({ id }) => places.of(id).length === 0);
+  return notes.filter(({ id }) => !done.has(id));
+}
+
+/** Forgets the places from which the messages are gone, and returns the others. */
+async function stillThere(
+  open: OpenFolder,
+  known: readonly Place[],
+  { places, store }: Engine,
+): Promise<readonly Place[]> {
+  if (known.length === 0) return known;
+  let there = new Set<number>();
+  const look = async () => {
+    const flags = await open.flags(known.map(({ uid }) => uid));
+    there = new Set(flags.filter(item => !item.flags.has('\\Deleted')).map(({ uid }) => uid));
+  };
+  while (await open.losesMessagesDuring(look));
+  const gone = known.filter(({ uid }) => !there.has(uid));
+  store.change('now', change => {
+    for (const place of gone) places.take(change, place);
+  });
+  return known.filter(({ uid }) => there.has(uid));
 }

@@ -60,16 +60,18 @@ async function move(
   const { uids: newUids } = open.canMove
     ? await open.move(uids, target.path)
     : await open.copy(uids, target.path);
+  // Somebody else may have been quicker. Not every server tells.
+  const moved = newUids ? places.filter(({ uid }) => newUids.has(uid)) : places;
   engine.store.change('now', change => {
-    for (const place of places) {
+    for (const place of moved) {
       const uid = newUids?.get(place.uid);
       if (uid !== undefined) engine.places.put(change, { ...place, folderId: target.id, uid });
     }
-    if (open.canMove) takeAll(change, places, engine);
+    if (open.canMove) takeAll(change, moved, engine);
   });
   if (open.canMove) return;
-  await open.remove(uids);
-  engine.store.change('now', change => takeAll(change, places, engine));
+  await open.remove(moved.map(({ uid }) => uid));
+  engine.store.change('now', change => takeAll(change, moved, engine));
 }
 
 function takeAll(change: MailChange, places: readonly Place[], engine: Engine): void {
