@@ -28,8 +28,7 @@ export function ContactDetailRead({ data, contact, metadata, groups }: ContactDe
     <div className="contact-read">
       <header>
         <ContactProfilePhoto contact={contact} avatar={data.photoURL} />
-        {/* Many cards have the whole name only, not its parts. */}
-        <h1 dir="auto">{data.name?.displayName || contact.name}</h1>
+        <h1 dir="auto">{data.name?.displayName}</h1>
       </header>
       <Groups contact={contact} groups={groups} />
       {(data.nicknames || []).map(({ value }, index) => (
