@@ -8,6 +8,8 @@ const DRAFT_STATUS = { role: 'DraftList:DraftStatus' };
 /** A draft quotes whole conversations: its beginning must do. */
 const READ_OF_BODY = 400;
 const SHOWN_OF_BODY = 200;
+/** Where the text was cut: its first character would show. */
+const UNFINISHED_TAG = /<[^<>]*$/;
 /** Words on both sides would run together. */
 const LINE_ENDS = /<(?:br|\/(?:div|p|li|tr|td|h\d))\b/gi;
 
@@ -64,7 +66,8 @@ export const columns = [participants, contents, state];
 function snippetOf(body: unknown): string {
   if (typeof body !== 'string') return '';
   try {
-    const spaced = body.slice(0, READ_OF_BODY).replace(LINE_ENDS, ' $&');
+    const start = body.slice(0, READ_OF_BODY).replace(UNFINISHED_TAG, '');
+    const spaced = start.replace(LINE_ENDS, ' $&');
     return Utils.extractTextFromHtml(spaced).slice(0, SHOWN_OF_BODY);
   } catch {
     return '';
