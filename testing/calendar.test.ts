@@ -138,8 +138,13 @@ it('makes an event from a phrase, and finds it again', async () => {
   void page.mouse.down();
   void page.mouse.up();
   await page.keyboard.type('Tea with Ann today at 4pm');
+  await dav.pause();
   await page.keyboard.press('Enter');
+  await box('Tea with Ann').waitFor();
   const popover = page.locator('.fixed-popover');
+  // The same key must not press the button that has the focus again.
+  expect(await popover.count()).toBe(0);
+  await dav.resume();
   await popover.getByText('Tea with Ann').waitFor();
   expect(await onServer('')).toContain('SUMMARY:Tea with Ann');
 

@@ -1,7 +1,9 @@
+import { filter, firstValueFrom, map, takeUntil, timer } from 'rxjs';
 import * as DateUtils from '../date-utils';
 import { Actions } from '../flux/actions';
-import type { Calendar } from '../flux/models/calendar';
+import { Calendar } from '../flux/models/calendar';
 import { Event } from '../flux/models/event';
+import { fromQuery } from '../flux/observables/sources';
 import { AccountStore } from '../flux/stores/account-store';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { TaskQueue } from '../flux/stores/task-queue';
@@ -9,6 +11,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import { Task } from '../flux/tasks/task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
+import { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from './new-account';
 
 /** What all views and editors of the calendar need to make events. */
 
@@ -35,6 +38,21 @@ export const getEditableCalendars = (
   calendars: readonly Calendar[],
   disabledCalendars: readonly string[],
 ) => calendars.filter(({ id, readOnly }) => !readOnly && !disabledCalendars.includes(id));
+
+/** Waits for the first one while an account is new. */
+export async function editableCalendarsSoon(
+  disabledCalendars: readonly string[],
+): Promise<readonly Calendar[]> {
+  const query = () => DatabaseStore.findAll<Calendar>(Calendar);
+  const known = getEditableCalendars(await query(), disabledCalendars);
+  if (known.length > 0 || !AccountStore.accounts().some(isNewAccount)) return known;
+  const arriving = fromQuery(query()).pipe(
+    map(calendars => getEditableCalendars(calendars as Calendar[], disabledCalendars)),
+    filter(calendars => calendars.length > 0),
+    takeUntil(timer(LONGEST_WAIT_FOR_CALENDARS_MS)),
+  );
+  return firstValueFrom(arriving, { defaultValue: [] });
+}
 
 export function showNoEditableCalendarsError(): void {
   void AppEnv.showErrorDialog(

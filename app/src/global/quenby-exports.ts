@@ -203,9 +203,11 @@ export {
 } from '../calendar/calendar-colors';
 export {
   createCalendarEvent,
+  editableCalendarsSoon,
   getEditableCalendars,
   showNoEditableCalendarsError,
 } from '../calendar/calendar-helpers';
+export { isNewAccount, LONGEST_WAIT_FOR_CALENDARS_MS } from '../calendar/new-account';
 export { extractMeetingDomain } from '../calendar/meeting-services';
 export {
   deleteEvent,

@@ -1,10 +1,8 @@
 import {
   Actions,
-  Calendar,
-  DatabaseStore,
   DateUtils,
   createCalendarEvent,
-  getEditableCalendars,
+  editableCalendarsSoon,
   localized,
   showNoEditableCalendarsError,
 } from 'quenby-exports';
@@ -18,6 +16,8 @@ export function QuickEventPopover() {
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !phrase) return;
     event.stopPropagation();
+    // The button has the focus again by the time the key would press something.
+    event.preventDefault();
     void createEvent(phrase);
     Actions.closePopover();
   };
@@ -45,8 +45,7 @@ export function QuickEventPopover() {
 
 async function createEvent(phrase: string): Promise<void> {
   const { start, end, leftoverText } = DateUtils.parseDateString(phrase);
-  const calendars = await DatabaseStore.findAll<Calendar>(Calendar);
-  const [calendar] = getEditableCalendars(calendars, getDisabledCalendars());
+  const [calendar] = await editableCalendarsSoon(getDisabledCalendars());
   if (!calendar) {
     showNoEditableCalendarsError();
     return;

@@ -6,7 +6,8 @@ const { calendars, queued, authedAt } = vi.hoisted(() => ({
   queued: [] as object[],
   authedAt: { value: new Date() },
 }));
-vi.mock('quenby-exports', () => ({
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../src/calendar/new-account')),
   AccountStore: { accounts: () => [{ id: 'ann', authedAt: authedAt.value }] },
   Actions: { queueTask: (task: object) => queued.push(task) },
   buildTodoICS: ({ title }: { title: string }) => title,

@@ -6,6 +6,8 @@ import {
   Calendar,
   DatabaseStore,
   DestroyTodoTask,
+  isNewAccount,
+  LONGEST_WAIT_FOR_CALENDARS_MS,
   Platform,
   SyncbackTodoTask,
   Todo,
@@ -13,10 +15,6 @@ import {
   type Account,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
-
-/** The calendars of a new account come after its first mail. */
-const ACCOUNT_IS_NEW_FOR_MS = 5 * 60_000;
-const LONGEST_WAIT_MS = 20_000;
 
 interface NewTodo {
   readonly title: string;
@@ -57,10 +55,8 @@ class TodoStoreClass extends QuenbyStore {
   /** Waits for the calendars of a new account, and otherwise does the same as `createTodo`. */
   async createTodoSoon(todo: NewTodo): Promise<boolean> {
     const accounts = accountsFor(todo);
-    const isNew = accounts.some(
-      ({ authedAt }) => Date.now() - Number(authedAt) < ACCOUNT_IS_NEW_FOR_MS,
-    );
-    if (isNew && !this.calendarIn(accounts)) await this.calendarComesTo(accounts);
+    const isWorthWaiting = accounts.some(isNewAccount) && !this.calendarIn(accounts);
+    if (isWorthWaiting) await this.calendarComesTo(accounts);
     return this.createTodo(todo);
   }
 
@@ -98,7 +94,7 @@ class TodoStoreClass extends QuenbyStore {
         clearTimeout(timer);
         resolve();
       };
-      const timer = setTimeout(end, LONGEST_WAIT_MS);
+      const timer = setTimeout(end, LONGEST_WAIT_FOR_CALENDARS_MS);
       const stop = this.listen(() => {
         if (this.calendarIn(accounts)) end();
       });
