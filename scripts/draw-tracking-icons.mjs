@@ -17,7 +17,8 @@ const dot = fill => `<circle cx="12" cy="12" r="9" fill="${fill}"/>`;
 /** By file name, without the sign for fine displays: a shape of the Lucide set, or one of our own. */
 const pictures = {
   'open-tracking': {
-    'icon-composer-eye': { shape: 'eye', size: 18 },
+    // The same as where the figures are: notices there say which button to look for.
+    'icon-composer-eye': { shape: 'mail-open', size: 18 },
     'icon-tracking-opened': { shape: 'mail-open', size: 14 },
     'InMessage-opened': { shape: 'mail-open', size: 14 },
     icon: { shape: 'mail-open', size: 64, colour: ACCENT },
