@@ -1,5 +1,11 @@
 import { HasTutorialTip } from 'quenby-component-kit';
-import { Actions, ComponentRegistry, GrammarCheckPluginAPI, localized } from 'quenby-exports';
+import {
+  Actions,
+  ComponentRegistry,
+  GrammarCheckPluginAPI,
+  HAS_HOSTED_SERVICE,
+  localized,
+} from 'quenby-exports';
 import { GrammarCheckStore } from './grammar-check-store';
 import { GrammarCheckToggle } from './grammar-check-toggle';
 import { ENABLED, isCheckEnabled } from './grammar-settings';
@@ -7,6 +13,8 @@ import { ENABLED, isCheckEnabled } from './grammar-settings';
 let stops: readonly (() => void)[] = [];
 
 export function activate(): void {
+  // Nobody else checks texts. The button would turn on something that cannot work.
+  if (!HAS_HOSTED_SERVICE) return;
   GrammarCheckStore.activate();
   GrammarCheckPluginAPI.setGrammarCheckStore(GrammarCheckStore);
   const setting = AppEnv.config.onDidChange(ENABLED, () => {

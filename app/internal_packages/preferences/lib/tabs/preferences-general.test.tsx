@@ -6,7 +6,11 @@ import { configSchema } from '../../../../src/config/config-schema';
 import { initializeLocalization } from '../../../../src/intl';
 import { PreferencesGeneral } from './preferences-general';
 
+const service = vi.hoisted(() => ({ isThere: true }));
 vi.mock('quenby-exports', async () => ({
+  get HAS_HOSTED_SERVICE() {
+    return service.isThere;
+  },
   ...(await import('../../../../src/intl')),
   Platform: await import('../../../../src/platform/current-platform'),
   AccountStore: {
@@ -68,6 +72,16 @@ it('shows in a browser only what means something there', () => {
     'Selected Account',
     'Ann <ann@example.com>',
   ]);
+});
+
+it.each([true, false])('offers what the hosted service does if there is one: %s', isThere => {
+  service.isThere = isThere;
+  render(page());
+  const labels = textsOf('label').join();
+  expect(labels).toContain('Check messages for spelling');
+  for (const label of ['read receipts', 'link tracking', 'for grammar', 'Grammar check language']) {
+    expect(labels.includes(label), label).toBe(isThere);
+  }
 });
 
 it('offers notifications of the browser while notifications are wanted', async () => {

@@ -1,5 +1,6 @@
-import { localized, type SchemaNode } from 'quenby-exports';
+import { localized } from 'quenby-exports';
 import { BrowserPushControl } from './browser-push-control';
+import { composingSchemaFor } from './composing-schema';
 import { ConfigSchemaItem } from './config-schema-item';
 import { LanguageSection } from './language-section';
 import { LocalDataSection } from './local-data-section';
@@ -22,7 +23,7 @@ export function PreferencesGeneral({ config, configSchema }: SettingsPageProps) 
         config={config}
       />
       <ConfigSchemaItem
-        configSchema={withoutDismissedRules(composing!)}
+        configSchema={composingSchemaFor(composing!)}
         keyName={localized('Composing')}
         keyPath="core.composing"
         config={config}
@@ -47,9 +48,3 @@ export function PreferencesGeneral({ config, configSchema }: SettingsPageProps) 
   );
 }
 PreferencesGeneral.displayName = 'PreferencesGeneral';
-
-/** The grammar checker keeps there what it must not find again. */
-function withoutDismissedRules(composing: SchemaNode): SchemaNode {
-  const { grammarCheckDisabledRules: _, ...properties } = composing.properties!;
-  return { ...composing, properties };
-}
