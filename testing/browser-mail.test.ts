@@ -178,3 +178,18 @@ it('announces new mail while no page is open', async () => {
   // The browser may take a moment to see that the page has gone.
   await expect.poll(pushAndLook, patiently).toEqual(['Ben: Lunch!', 'Quenby: no JSON']);
 });
+
+it('leads to where a mailbox gets the password that its mail server takes now', async () => {
+  const page = await browser.openPage();
+  await row(page, 'Lunch').waitFor();
+  await bed.mail.changePassword(bed.ann.email, 'another');
+  await bed.mail.restart();
+  const notice = page.getByText(`Cannot authenticate with ${bed.ann.email}`);
+  await notice.waitFor({ timeout: 60_000 });
+  const opening = browser.context.waitForEvent('page');
+  await page.getByText('Reconnect', { exact: true }).click();
+  const portal = await opening;
+  await portal.getByLabel('New password of the mailbox').fill('another');
+  await portal.getByRole('button', { name: 'Save password' }).click();
+  await notice.waitFor({ state: 'detached', ...patiently });
+});

@@ -33,7 +33,7 @@ export interface MailListener {
   onLines?(): void;
   /** The log has begun anew: whoever reads it has to read the mailbox first. */
   onRestart?(): void;
-  /** The mailbox has lost touch with its server, or has found it again. */
+  /** The mailbox has lost touch with its server, is refused there, or has found it again. */
   onTouch?(): void;
   /** Each line of the engine about the objects of a class, before browsers get it. */
   onChange?(line: EngineLine): void;
@@ -63,7 +63,7 @@ export class MailboxEngine {
   private settingsFrom = 0;
   private formerEndsBy = 0;
   private isCutOff = false;
-  private hadTouch = true;
+  private toldTouch = 'there';
 
   constructor(
     private readonly service: Service,
@@ -91,6 +91,11 @@ export class MailboxEngine {
   /** Whether mail comes and goes, as far as anybody knows. */
   get hasTouch(): boolean {
     return this.error === undefined && !this.isCutOff;
+  }
+
+  /** Whether nothing but another password helps. */
+  get isLoginRefused(): boolean {
+    return this.error !== undefined && REFUSED_LOGIN.test(this.error);
   }
 
   get hasClients(): boolean {
@@ -248,7 +253,7 @@ export class MailboxEngine {
     if (DAMAGED.test(end.error)) await this.removeDatabase();
     if (Date.now() - startedAt > LONGEST_PAUSE) this.failures = 0;
     const pause = Math.min(FIRST_PAUSE * 2 ** this.failures++, LONGEST_PAUSE);
-    const isRefused = REFUSED_LOGIN.test(end.error);
+    const isRefused = this.isLoginRefused;
     if (isRefused) this.refusedSettings = this.settingsFrom;
     const wait = isRefused ? HOUR : pause;
     this.pausedUntil = Date.now() + wait;
@@ -304,8 +309,9 @@ export class MailboxEngine {
   }
 
   private tellTouch(): void {
-    if (this.hasTouch === this.hadTouch) return;
-    this.hadTouch = this.hasTouch;
+    const touch = this.isLoginRefused ? 'refused' : this.hasTouch ? 'there' : 'lost';
+    if (touch === this.toldTouch) return;
+    this.toldTouch = touch;
     for (const { onTouch } of this.listeners) onTouch?.();
   }
 

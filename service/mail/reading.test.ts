@@ -57,10 +57,11 @@ it('tells browsers when the mailbox has lost touch with its server, and when it 
   const states = () =>
     reader.lines
       .filter(({ modelClass }) => modelClass === 'ProcessState')
-      .map(({ modelJSONs: [{ connectionError }] }) => connectionError);
+      .map(({ modelJSONs: [state] }) => [state.connectionError, state.isLoginRefused]);
   await bed.mail.changePassword('ann@example.org', 'another');
   await bed.mail.restart();
-  await expect.poll(states, { timeout: 20_000 }).toContain(true);
+  // The connection is lost first. That only another password helps shows at the next login.
+  await expect.poll(() => states().at(-1), { timeout: 40_000 }).toEqual([true, true]);
   const later = await bed.stream(bed.ann);
   await later.line(({ modelClass }) => modelClass === 'ProcessState');
   later.close();
@@ -70,7 +71,7 @@ it('tells browsers when the mailbox has lost touch with its server, and when it 
   await browser.open(`/portal/mailbox?id=${await bed.mailboxOf(bed.ann)}`);
   await browser.submit({ email: bed.ann.email, password: bed.ann.password });
   await browser.submit({ change: 'password', 'new-password': 'ann-secret' });
-  await expect.poll(() => states().at(-1), { timeout: 20_000 }).toBe(false);
+  await expect.poll(() => states().at(-1), { timeout: 40_000 }).toEqual([false, false]);
   reader.close();
 }, 60_000);
 

@@ -99,8 +99,8 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
 /**
  * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
  */
-function touchLine({ mailboxId: accountId, hasTouch }: MailboxEngine): string {
-  const modelJSONs = [{ accountId, connectionError: !hasTouch }];
+function touchLine({ mailboxId: accountId, hasTouch, isLoginRefused }: MailboxEngine): string {
+  const modelJSONs = [{ accountId, connectionError: !hasTouch, isLoginRefused }];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;
 }
 

@@ -38,7 +38,7 @@ export {
   TEMPLATE_DOCUMENTATION,
   WEB_DOMAIN,
 } from '../config/service-addresses';
-export { portalEmailURL } from '../services/kestova-portal';
+export { portalEmailURL, portalMailboxURL } from '../services/kestova-portal';
 export {
   mailboxesForThisComputer,
   signInWithKestovaOnDesktop,

@@ -11,6 +11,11 @@ export function portalEmailURL(env = resolveEnv()): string {
   return `${portalOrigin(env)}/portal/mail`;
 }
 
+/** Its page for the password of one mailbox. */
+export function portalMailboxURL(mailboxId: string, env = resolveEnv()): string {
+  return `${portalOrigin(env)}/portal/mailbox?id=${encodeURIComponent(mailboxId)}`;
+}
+
 /** Its page for passwords and sessions. */
 export function portalSecurityURL(env = resolveEnv()): string {
   return `${portalOrigin(env)}/portal/security`;

@@ -4,6 +4,7 @@ import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
 import { OfflineNotification } from './items/offline-notification';
+import { RefusedMailboxNotification } from './items/refused-mailbox-notification';
 import { UpdateNotification } from './items/update-notification';
 import { NotifWrapper } from './notif-wrapper';
 import { ActivitySidebar } from './sidebar/activity-sidebar';
@@ -13,7 +14,7 @@ const notices = [
   OfflineNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
-    ? []
+    ? [RefusedMailboxNotification]
     : [
         AccountErrorNotification,
         DefaultClientNotification,

@@ -13,6 +13,8 @@ export interface ProcessState {
   readonly connectionError?: unknown;
   /** It can store nothing: the disk is full, or does not answer. */
   readonly diskError?: boolean;
+  /** Only the hosted service says so: engines of this computer end, and the account is marked. */
+  readonly isLoginRefused?: boolean;
 }
 
 /**
@@ -22,6 +24,7 @@ export interface ProcessState {
 class OnlineStatus extends QuenbyStore {
   private readonly offlineAccounts = new Set<string>();
   private readonly accountsWithoutRoom = new Set<string>();
+  private readonly refusedAccounts = new Set<string>();
 
   /** There may be a way out again: the engines shall not wait for their next try. */
   readonly onMayBeOnline = throttled(WAKE_UP_INTERVAL_MS, () =>
@@ -48,10 +51,19 @@ class OnlineStatus extends QuenbyStore {
     return this.accountsWithoutRoom.size === 0;
   }
 
-  onSyncProcessStateReceived({ accountId, connectionError, diskError }: ProcessState): void {
+  /** The first hosted mailbox whose password its mail server refuses. */
+  refusedAccountId(): string | undefined {
+    const [first] = this.refusedAccounts;
+    return first;
+  }
+
+  onSyncProcessStateReceived(state: ProcessState): void {
+    const { accountId, connectionError, diskError, isLoginRefused } = state;
     this.change(() => {
       if (diskError) this.accountsWithoutRoom.add(accountId);
       else this.accountsWithoutRoom.delete(accountId);
+      if (isLoginRefused) this.refusedAccounts.add(accountId);
+      else this.refusedAccounts.delete(accountId);
     });
     const wasOffline = this.offlineAccounts.has(accountId);
     if (Boolean(connectionError) === wasOffline) return;
@@ -69,7 +81,8 @@ class OnlineStatus extends QuenbyStore {
   /** No engine works for them any more that could say that all is well again. */
   private forgetStoppedAccounts(): void {
     this.change(() => {
-      for (const affected of [this.offlineAccounts, this.accountsWithoutRoom]) {
+      const all = [this.offlineAccounts, this.accountsWithoutRoom, this.refusedAccounts];
+      for (const affected of all) {
         for (const id of affected) {
           if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) affected.delete(id);
         }
@@ -78,9 +91,11 @@ class OnlineStatus extends QuenbyStore {
   }
 
   private change(update: () => void): void {
-    const [wasOnline, hadRoom] = [this.isOnline(), this.hasRoomOnDisk()];
+    const summary = () =>
+      [this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId()].join(' ');
+    const before = summary();
     update();
-    if (this.isOnline() !== wasOnline || this.hasRoomOnDisk() !== hadRoom) this.trigger();
+    if (summary() !== before) this.trigger();
   }
 
   private watchForSleep(): void {

@@ -141,7 +141,8 @@ export class AccountStream {
         // What was written while the service could not be reached.
         void repeatSaves(webDb, accountId);
       },
-      onProcessState: ({ connectionError }) => this.tellConnection(!connectionError),
+      onProcessState: ({ connectionError, isLoginRefused }) =>
+        this.tellConnection(!connectionError, isLoginRefused),
       onDisconnected: failures => {
         if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
       },
@@ -149,9 +150,10 @@ export class AccountStream {
     void this.stream.start();
   }
 
-  private tellConnection(isConnected: boolean): void {
+  private tellConnection(isConnected: boolean, isLoginRefused = false): void {
     const { accountId } = this;
-    OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError: !isConnected });
+    const connectionError = !isConnected;
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError, isLoginRefused });
   }
 
   /** The service has forgotten how to get from the stream's cursor to now. */
