@@ -1,6 +1,7 @@
 import { type ReactNode, useRef, useState } from 'react';
 import type { EventForm } from '../../calendar/event-form';
 import { lastDay, midnightAfter, wholeDays, withTimes } from '../../calendar/whole-days';
+import { chosenInZone, shownInZone, withZone } from '../../calendar/zone-clock';
 import { localized } from '../../intl';
 import { DatePicker } from '../date-picker';
 import { TabGroupRegion } from '../tab-group-region';
@@ -82,7 +83,10 @@ export function EventEditor(props: EventEditorProps) {
           </div>
         )}
         {!form.allDay && (
-          <TimeZoneSelector value={form.timezone} onChange={timezone => change({ timezone })} />
+          <TimeZoneSelector
+            value={form.timezone}
+            onChange={timezone => change(withZone(latest.current, timezone))}
+          />
         )}
         {canRepeat && (
           <RepeatSelector
@@ -135,20 +139,23 @@ interface EventTimesProps {
 
 /** Whole days are shown without clock times, and with the last of them. */
 function EventTimes({ form, change }: EventTimesProps) {
-  const { start, end, allDay } = form;
+  const { end, allDay, timezone } = form;
   const [timesBefore, setTimesBefore] = useState<EventForm | null>(null);
   const toggle = (isAllDay: boolean) => {
     setTimesBefore(isAllDay ? form : null);
     change(isAllDay ? wholeDays(form) : withTimes(form, timesBefore));
   };
-  const changeStart = (time: number | string) => change({ start: Number(time) / 1000 });
-  const changeEnd = (time: number | string) => change({ end: Number(time) / 1000 });
+  const shown = (instant: number) => (allDay ? instant : shownInZone(instant, timezone)) * 1000;
+  const chosen = (time: number | string) =>
+    allDay ? Number(time) / 1000 : chosenInZone(Number(time) / 1000, timezone);
+  const changeStart = (time: number | string) => change({ start: chosen(time) });
+  const changeEnd = (time: number | string) => change({ end: chosen(time) });
   return (
     <>
       <AllDayToggle checked={allDay} onChange={toggle} />
       <EventPropertyRow label={localized('starts:')} className="event-time">
-        <DatePicker value={start * 1000} onChange={changeStart} />
-        {!allDay && <TimePicker value={start * 1000} onChange={changeStart} />}
+        <DatePicker value={shown(form.start)} onChange={changeStart} />
+        {!allDay && <TimePicker value={shown(form.start)} onChange={changeStart} />}
       </EventPropertyRow>
       <EventPropertyRow label={localized('ends:')} className="event-time">
         {allDay ? (
@@ -158,8 +165,8 @@ function EventTimes({ form, change }: EventTimesProps) {
           />
         ) : (
           <>
-            <DatePicker value={end * 1000} onChange={changeEnd} />
-            <TimePicker value={end * 1000} onChange={changeEnd} />
+            <DatePicker value={shown(end)} onChange={changeEnd} />
+            <TimePicker value={shown(end)} onChange={changeEnd} />
           </>
         )}
       </EventPropertyRow>
