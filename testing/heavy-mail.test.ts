@@ -28,6 +28,34 @@ const HTML = {
   'style sheets': fill('<style>p{}</style>'),
 };
 
+/** Lines of an event, and of the time zone that it names. Each of these short texts once took for ever. */
+const INVITATIONS = {
+  'clocks that change each second': ['RRULE:FREQ=SECONDLY', 'DTEND;TZID=Nowhere:20260105T110000'],
+  'ages that it lasts': ['', 'DURATION:P99999999999999W'],
+  'further dates that last for ages': ['', 'RDATE;VALUE=PERIOD:20260106T100000Z/P99999999999999W'],
+  'dates that never come': ['', 'RRULE:FREQ=SECONDLY;BYSETPOS=2'],
+};
+
+const invitation = (name: string, [rule, line]: readonly string[]) =>
+  letter(`Made of ${name}`, {
+    headers: ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'],
+    text: [
+      part('Content-Type: text/plain', 'The beginning'),
+      part(
+        'Content-Type: text/calendar; name=invite.ics',
+        [
+          ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'METHOD:REQUEST', 'BEGIN:VTIMEZONE'],
+          ...['TZID:Nowhere', 'BEGIN:STANDARD', 'DTSTART:19700101T000000', 'TZOFFSETFROM:+0100'],
+          ...['TZOFFSETTO:+0200', rule, 'END:STANDARD', 'END:VTIMEZONE', 'BEGIN:VEVENT'],
+          ...[`UID:${name}`, 'DTSTART;TZID=Nowhere:20260105T100000', line, `SUMMARY:${name}`],
+          ...['ORGANIZER:mailto:ben@example.org', 'ATTENDEE:mailto:nora@example.org'],
+          ...['END:VEVENT', 'END:VCALENDAR'],
+        ].join('\r\n'),
+      ),
+      '--part--',
+    ].join(''),
+  });
+
 const PICTURES = 3000;
 const FILES = 9000;
 
@@ -40,6 +68,9 @@ const messages: Readonly<Record<string, string>> = {
         text: `<p>The beginning</p>${html}`,
       }),
     ]),
+  ),
+  ...Object.fromEntries(
+    Object.entries(INVITATIONS).map(([name, lines]) => [name, invitation(name, lines)]),
   ),
   'empty lines': letter('Made of empty lines', { text: `The beginning${fill('\n')}x` }),
   'quoted lines': letter('Made of quoted lines', { text: `The beginning\n${fill('> 1\n')}` }),
@@ -95,6 +126,7 @@ it.each(Object.keys(messages))('goes on while a message made of %s is opened', a
   await page.getByText(`Made of ${name}`, { exact: true }).first().click({ timeout: 60_000 });
   const message = page.frameLocator('.message-iframe-container iframe');
   await message.getByText('The beginning').first().waitFor();
+  if (name in INVITATIONS) await page.locator('.event-title', { hasText: name }).waitFor();
   await page.waitForTimeout(500);
   expect((await secondsOfWork()) - before).toBeLessThan(MOST_SECONDS);
 });

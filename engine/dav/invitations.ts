@@ -1,6 +1,8 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { asDate } from '../../app/src/icalendar/clock';
 import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
+import { clockAt } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
   type ContentLine,
@@ -129,8 +131,11 @@ export function readableEvent(ics: string): string {
 }
 
 function readableTime(event: ICAL.Component): string {
-  const { startDate, endDate } = new ICAL.Event(event);
-  if (!startDate) return '';
+  const date = ownDate(event);
+  const startDate = event.getFirstPropertyValue('dtstart');
+  if (!date || !(startDate instanceof ICAL.Time)) return '';
+  // The parser would count a length day by day, and some never end.
+  const endDate = ICAL.Time.fromJSDate(asDate(clockAt(date.end, startDate.zone)), true);
   const day = (time: ICAL.Time) => time.toString().slice(0, 10);
   const clock = (time: ICAL.Time) => time.toString().slice(11, 16);
   if (startDate.isDate) {

@@ -1,4 +1,5 @@
 import ICAL from 'ical.js';
+import { calmZones } from './calm-zones';
 import { timeZoneNamed } from './time-zones';
 
 const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
@@ -20,7 +21,9 @@ export function parseCalendar(ics: string): ICAL.Component {
   repairDates(json);
   const root = new ICAL.Component(json);
   const zonesOfFile = root.getTimeZoneByID.bind(root);
-  root.getTimeZoneByID = tzid => timeZoneNamed(tzid) ?? zonesOfFile(tzid);
+  const hasCalmClocks = calmZones(root);
+  root.getTimeZoneByID = tzid =>
+    timeZoneNamed(tzid) ?? (hasCalmClocks(tzid) ? zonesOfFile(tzid) : ICAL.Timezone.localTimezone);
   return root;
 }
 

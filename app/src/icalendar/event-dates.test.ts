@@ -14,6 +14,9 @@ const calendar = (...events: string[][]) =>
     ].join('\r\n'),
   );
 
+const upTo = (end: number) => Array.from({ length: end }, (_, number) => number).join();
+const EACH_SECOND = `BYHOUR=${upTo(24)};BYMINUTE=${upTo(60)};BYSECOND=${upTo(60)}`;
+
 const seconds = (text: string) => Date.parse(text) / 1000;
 const text = (instant: number) => new Date(instant * 1000).toISOString().slice(0, 16);
 
@@ -117,6 +120,15 @@ it.each([
   [
     ['DTSTART:20240101T090000Z', 'RRULE:FREQ=DAILY;COUNT=3', 'RDATE:20250101T090000Z'],
     '2024-01-01T09:00 2025-01-03T00:00',
+  ],
+  // Nobody means these, but any invitation may bring them.
+  [
+    ['DTSTART:20240101T090000Z', 'RDATE;VALUE=PERIOD:20240102T090000Z/P99999999999999W'],
+    '2024-01-01T09:00 3023-05-07T09:00',
+  ],
+  [
+    ['DTSTART:20240101T090000Z', `RRULE:FREQ=YEARLY;BYDAY=MO,TU,WE;${EACH_SECOND}`],
+    '2024-01-01T09:00 2100-01-01T00:00',
   ],
 ])('the span of %j is %s', (lines, expected) => {
   const { start, end } = spanOf(calendar(lines))!;

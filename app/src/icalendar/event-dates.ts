@@ -1,10 +1,14 @@
 import ICAL from 'ical.js';
 import { asDate, type ClockTime, clockOf, DAY } from './clock';
 import { recurrenceDates, type Span } from './recurrence-rule';
-import { instantOf, instantOfClock } from './time-zones';
+import { clockAt, instantOf, instantOfClock } from './time-zones';
 
 /** How many dates of one event are looked at for one span of time; only a brake on floods. */
 const MOST_DATES = 5000;
+/** Nearly every series has one; each more may take a search through all years. */
+const MOST_RULES = 10;
+/** A thousand years. Beyond some more, a moment is no date any more. */
+const MOST_DAYS = 365_000;
 
 /** One date of an event, in seconds since 1970. */
 export interface EventDate {
@@ -37,9 +41,16 @@ interface EventTimes {
 export function datesInWindow(calendar: ICAL.Component, window: TimeWindow): EventDate[] {
   const events = eventsOf(calendar);
   const changed = events.filter(isException);
+  // A file may hold thousands of series, each with its own.
+  const changedOf = new Map<unknown, ICAL.Component[]>();
+  for (const event of changed) {
+    const others = changedOf.get(uidOf(event));
+    if (others) others.push(event);
+    else changedOf.set(uidOf(event), [event]);
+  }
   const dates = events
     .filter(event => !isException(event))
-    .flatMap(event => datesOfSeries(event, changed.filter(isOfSeries(event)), window));
+    .flatMap(event => datesOfSeries(event, changedOf.get(uidOf(event)) ?? [], window));
   for (const event of changed) {
     const date = ownDate(event);
     if (date && touches(date, window)) dates.push(date);
@@ -58,9 +69,6 @@ export const isRepeating = (event: ICAL.Component) =>
   event.hasProperty('rrule') || event.hasProperty('rdate');
 
 const uidOf = (event: ICAL.Component) => event.getFirstPropertyValue('uid');
-
-export const isOfSeries = (series: ICAL.Component) => (event: ICAL.Component) =>
-  uidOf(event) === uidOf(series);
 
 /** The date that the event's own start and end name; null without a start. */
 export function ownDate(event: ICAL.Component): EventDate | null {
@@ -112,6 +120,7 @@ function* scheduledDates(
 export function rulesOf(series: ICAL.Component): ICAL.Recur[] {
   return series
     .getAllProperties('rrule')
+    .slice(0, MOST_RULES)
     .map(property => property.getFirstValue())
     .filter(rule => rule instanceof ICAL.Recur);
 }
@@ -160,10 +169,9 @@ function leftOut(
   ].filter(value => value instanceof ICAL.Time);
   const namesDay = (time: ICAL.Time) => time.isDate && !isAllDay;
   const starts = new Set(values.filter(time => !namesDay(time)).map(instantOf));
-  const days = values.filter(namesDay).map(clockOf);
-  const isOn = (day: ClockTime, instant: number) =>
-    instant >= instantOfClock(day, zone) && instant < instantOfClock(day + DAY, zone);
-  return ({ start }) => starts.has(start) || days.some(day => isOn(day, start));
+  const days = new Set(values.filter(namesDay).map(clockOf));
+  const dayOf = (instant: number) => Math.floor(clockAt(instant, zone) / DAY) * DAY;
+  return ({ start }) => starts.has(start) || (days.size > 0 && days.has(dayOf(start)));
 }
 
 /** Start and length as the text has them; null when it names no start. */
@@ -182,7 +190,7 @@ function lengthOf(event: ICAL.Component, start: ICAL.Time): Pick<EventTimes, 'da
       end instanceof ICAL.Time
         ? Math.ceil((clockOf(end) - clockOf(start)) / DAY)
         : duration instanceof ICAL.Duration
-          ? Math.ceil(duration.toSeconds() / DAY)
+          ? Math.min(MOST_DAYS, Math.ceil(duration.toSeconds() / DAY))
           : 1;
     return { days: Math.max(1, days), seconds: 0 };
   }
@@ -191,7 +199,10 @@ function lengthOf(event: ICAL.Component, start: ICAL.Time): Pick<EventTimes, 'da
   }
   if (!(duration instanceof ICAL.Duration) || duration.isNegative) return { days: 0, seconds: 0 };
   const { weeks, days, hours, minutes, seconds } = duration;
-  return { days: weeks * 7 + days, seconds: (hours * 60 + minutes) * 60 + seconds };
+  return {
+    days: Math.min(MOST_DAYS, weeks * 7 + days),
+    seconds: Math.min(MOST_DAYS * DAY, (hours * 60 + minutes) * 60 + seconds),
+  };
 }
 
 function dateAt(times: EventTimes, clock: ClockTime, component: ICAL.Component): EventDate {
@@ -202,8 +213,14 @@ function dateAt(times: EventTimes, clock: ClockTime, component: ICAL.Component):
 
 function dateOfPeriod(period: ICAL.Period, component: ICAL.Component): EventDate {
   const start = instantOf(period.start);
-  const end = instantOf(period.getEnd());
-  return { start, end, isAllDay: false, component, scheduledStart: start };
+  return { start, end: endOfPeriod(period), isAllDay: false, component, scheduledStart: start };
+}
+
+/** The parser would add a length day by day, and some never end. */
+export function endOfPeriod({ start, end, duration }: ICAL.Period): number {
+  if (end) return instantOf(end);
+  const seconds = duration?.toSeconds() ?? 0;
+  return instantOf(start) + Math.min(MOST_DAYS * DAY, seconds);
 }
 
 /** Some programs name the day alone, of an event that has a time. */

@@ -1,6 +1,7 @@
 import ICAL from 'ical.js';
 import { clockTime, DAY } from './clock';
 import {
+  endOfPeriod,
   type EventDate,
   eventsOf,
   isException,
@@ -10,6 +11,7 @@ import {
   timesOf,
   type TimeWindow,
 } from './event-dates';
+import { instantOf } from './time-zones';
 
 /** Series that go on for ever, or nearly, end here. */
 const FAR_AWAY = clockTime(2100, 1, 1);
@@ -47,14 +49,16 @@ function spanOfSeries(series: ICAL.Component, own: EventDate): TimeWindow {
     .getAllProperties('rdate')
     .flatMap(property => property.getValues())
     .flatMap(value => {
-      if (value instanceof ICAL.Period) return [value.start, value.getEnd()];
-      return value instanceof ICAL.Time ? [value] : [];
-    })
-    // A day more on both sides covers any zone and time of day.
-    .map(time => clockTime(time.year, time.month, time.day));
+      if (value instanceof ICAL.Period) return [instantOf(value.start), endOfPeriod(value)];
+      return value instanceof ICAL.Time ? [clockTime(value.year, value.month, value.day)] : [];
+    });
+  // A day more on both sides covers any zone and time of day.
   return {
-    start: Math.min(own.start, ...named.map(day => day - DAY)),
-    end: Math.max(own.end, ...ends, ...named.map(day => day + 2 * DAY + length)),
+    start: named.reduce((first, day) => Math.min(first, day - DAY), own.start),
+    end: named.reduce(
+      (last, day) => Math.max(last, day + 2 * DAY + length),
+      Math.max(own.end, ...ends),
+    ),
   };
 }
 

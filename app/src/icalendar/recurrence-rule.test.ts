@@ -39,6 +39,7 @@ it.each([
   'FREQ=DAILY;INTERVAL=7;BYDAY=TU',
   'FREQ=SECONDLY;BYMONTH=2;BYMONTHDAY=30',
   'FREQ=SECONDLY;INTERVAL=60;BYSECOND=58',
+  'FREQ=SECONDLY;BYSETPOS=2',
 ])('%s never comes, and ends', rule => {
   expect([...datesOf(rule)]).toEqual([]);
 });

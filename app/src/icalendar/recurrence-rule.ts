@@ -9,6 +9,8 @@ import { asDate, type ClockTime, clockTime, DAY } from './clock';
 
 /** Periods without a date in a row, after which a rule by the hour or shorter is given up. */
 const MOST_EMPTY_PERIODS = 10_000;
+/** A rule can name each second of its days; a year of these would fill the memory. */
+const MOST_TIMES_A_DAY = 300;
 const WEEKDAYS = ['SU', 'MO', 'TU', 'WE', 'TH', 'FR', 'SA'];
 /** Seconds of the periods that are shorter than a day. */
 const SHORT_PERIODS: Record<string, number> = { HOURLY: 3600, MINUTELY: 60, SECONDLY: 1 };
@@ -52,22 +54,26 @@ export function* recurrenceDates(
   const rule = readRule(recur, asDate(first));
   const periods = rule.frequency in SHORT_PERIODS ? shortPeriods : longPeriods;
   for (const dates of periods(rule, first, span)) {
-    const count = dates.length;
-    for (const [index, date] of dates.entries()) {
+    for (const date of dates) {
       if (date < first || date < span.from) continue;
       if (date > span.to) return;
-      const { places } = rule;
-      if (places.length && !places.includes(index + 1) && !places.includes(index - count)) continue;
       yield date;
     }
   }
+}
+
+/** Such as only the last one, of the dates that a period has. */
+function atPlaces({ places }: Rule, dates: ClockTime[]): ClockTime[] {
+  if (!places.length) return dates;
+  const count = dates.length;
+  return dates.filter((_, index) => places.includes(index + 1) || places.includes(index - count));
 }
 
 function readRule(recur: ICAL.Recur, first: Date): Rule {
   const parts = recur.parts as Record<string, (string | number)[] | undefined>;
   const numbers = (name: string) => (parts[name] ?? []).map(Number);
   const ordered = (name: string, otherwise: number, isFixed: boolean) => {
-    const given = numbers(name).sort((one, other) => one - other);
+    const given = [...new Set(numbers(name))].sort((one, other) => one - other);
     return given.length || !isFixed ? given : [otherwise];
   };
   const frequency = String(recur.freq);
@@ -108,9 +114,13 @@ function withDayOf(rule: Rule, first: Date): Rule {
 
 /** The dates of each year, month, week or day, as far as the span reaches. */
 function* longPeriods(rule: Rule, first: ClockTime, span: Span): Generator<ClockTime[]> {
-  const times = rule.hours.flatMap(hour =>
-    rule.minutes.flatMap(minute => rule.seconds.map(second => (hour * 60 + minute) * 60 + second)),
-  );
+  const times = rule.hours
+    .flatMap(hour =>
+      rule.minutes.flatMap(minute =>
+        rule.seconds.map(second => (hour * 60 + minute) * 60 + second),
+      ),
+    )
+    .slice(0, MOST_TIMES_A_DAY);
   for (let index = periodsBefore(rule, first, span.from); ; index += 1) {
     const [start, end] = longPeriod(rule, first, index * rule.interval);
     if (start > span.to) return;
@@ -121,7 +131,7 @@ function* longPeriods(rule: Rule, first: ClockTime, span: Span): Generator<Clock
     for (let day = firstDay; day < end && (isCounted || day <= span.to); day += DAY) {
       if (matchesDay(rule, day)) dates.push(...times.map(time => day + time));
     }
-    yield dates;
+    yield atPlaces(rule, dates);
   }
 }
 
@@ -166,7 +176,7 @@ function* shortPeriods(rule: Rule, first: ClockTime, span: Span): Generator<Cloc
       start = onward((Math.floor(start / 3600) + 1) * 3600);
       continue;
     }
-    const dates = datesOfShortPeriod(rule, start);
+    const dates = atPlaces(rule, datesOfShortPeriod(rule, start));
     if (dates.length) empty = 0;
     yield dates;
     start += step;
