@@ -112,6 +112,11 @@ export class Places {
     if (!this.takeOverCopy(change, messageId)) this.lose(change, messageId);
   }
 
+  /** A message that has left its folder may have been met in its new one before, and taken for a copy. */
+  findCopy(change: MailChange, messageId: string): void {
+    if (this.of(messageId).length === 0) this.takeOverCopy(change, messageId);
+  }
+
   /** Lies nowhere on the server that we know of. What was written here may not have got there yet. */
   lose(change: MailChange, messageId: string): void {
     this.database.run(

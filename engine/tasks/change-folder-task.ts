@@ -1,3 +1,4 @@
+import { ServerRefusal } from '../connection/server-refusal';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
 import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder } from '../mail/places';
@@ -48,12 +49,17 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     for (const [folderId, there] of groupByFolder(wished)) {
       const target = engine.folders.current(folderId) ?? findNamedFolder(engine, task.folder);
       await makeSnoozedFolder(engine, target);
-      await moveMessages(
-        there.map(({ note }) => note),
-        target,
-        engine,
-        isRepeat,
-      );
+      const messages = there.map(({ note }) => note);
+      try {
+        await moveMessages(messages, target, engine, isRepeat);
+      } catch (error) {
+        if (!(error instanceof ServerRefusal)) throw error;
+        // Another program may have renamed the folder.
+        await engine.findMoved();
+        const renamed = engine.folders.current(target.id);
+        if (!renamed || renamed.id === target.id) throw error;
+        await moveMessages(messages, renamed, engine, true);
+      }
     }
   },
 

@@ -123,6 +123,42 @@ describe('changes of mail', () => {
     },
   );
 
+  it('moves a message that was met in its new folder before it was missed in the old one', async () => {
+    bed.server.deliver(ann, letter('Wanderer'), 'Projects');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(1);
+    const [{ id }] = stored() as [MessageJSON];
+    await expect.poll(() => folder('inbox')?.localStatus.busy, { timeout: 9000 }).toBe(false);
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('Projects');
+      await program.messageMove('1', 'INBOX');
+    });
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
+    await engine.perform('ChangeFolderTask', { messageIds: [id], folder: folder('archive') });
+    expect(await bed.onServer('Archive')).toMatchObject([{ subject: 'Wanderer' }]);
+    expect(stored()).toMatchObject([{ id, folder: { role: 'archive' } }]);
+  });
+
+  it('finds folders that another program has renamed', async () => {
+    bed.server.deliver(ann, letter('Filed'), 'Projects');
+    bed.server.deliver(ann, letter('To be filed'));
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
+    const projects = bed.stored<FolderJSON>('Folder').find(({ path }) => path === 'Projects');
+    const rename = (from: string, to: string) =>
+      bed.otherProgram(program => program.mailboxRename(from, to));
+    await rename('Projects', 'Plans');
+    const filed = { messageIds: [messageNamed('Filed').id] };
+    await engine.perform('ChangeStarredTask', { ...filed, starred: true });
+    await rename('Plans', 'Ideas');
+    const toBeFiled = { messageIds: [messageNamed('To be filed').id] };
+    await engine.perform('ChangeFolderTask', { ...toBeFiled, folder: projects });
+    expect(await bed.onServer('Ideas')).toEqual([
+      { subject: 'Filed', flags: ['\\Flagged'] },
+      { subject: 'To be filed', flags: [] },
+    ]);
+  });
+
   it('has nothing left to do for a message that another program has deleted', async () => {
     bed.server.deliver(ann, letter('Gone'));
     const engine = await bed.start();

@@ -1,11 +1,15 @@
 import type { OpenFolder } from '../connection/open-folder';
+import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { groupByFolder, type Place } from '../mail/places';
 import type { Wish } from '../mail/wishes';
-import type { MessageJSON, TaskJSON } from '../model-json';
+import type { FolderJSON, MessageJSON, TaskJSON } from '../model-json';
 import { findInFolder } from './find-in-folder';
 import { StoredTasks } from './stored-tasks';
+
+/** Each finds what was moved up to then. Two other computers may be at the same message. */
+const MOST_LOOKS = 3;
 
 /** The fields by which every change of mail names its messages. */
 export interface MailTask extends TaskJSON {
@@ -109,12 +113,16 @@ export async function inTheirFolders(
   const unplaced = notes.filter(({ id }) => engine.places.of(id).length === 0);
   for (const [id, there] of groupByFolder(unplaced)) {
     const folder = engine.folders.get(id);
-    if (folder) await findInFolder(there, folder, engine);
+    if (folder) await unlessGone(folder, engine, () => findInFolder(there, folder, engine));
   }
-  const gone = await workWhereKnown(notes, engine, work, how);
-  if (gone.length === 0) return;
-  await engine.findMoved();
-  await workWhereKnown(gone, engine, work, how);
+  let left = await workWhereKnown(notes, engine, work, how);
+  for (let looks = 0; looks < MOST_LOOKS && left.length > 0; looks++) {
+    await engine.findMoved();
+    engine.store.change('now', change => {
+      for (const { id } of left) engine.places.findCopy(change, id);
+    });
+    left = await workWhereKnown(left, engine, work, how);
+  }
 }
 
 type WorkInFolder = (open: OpenFolder, placesThere: readonly Place[]) => Promise<void>;
@@ -128,25 +136,43 @@ async function workWhereKnown(
 ): Promise<readonly MessageNote[]> {
   const { server, folders, places } = engine;
   const done = new Set<string>();
+  const workIn = async (open: OpenFolder, placesThere: readonly Place[]) => {
+    const reached = new Set(await stillThere(open, placesThere, engine));
+    if (reached.size === 0) return;
+    const mayHaveMissed = await open.losesMessagesDuring(() => work(open, [...reached]));
+    // Without those that the work itself has taken away.
+    const isKnown = ({ folderId, uid }: Place) => places.at(folderId, uid) !== undefined;
+    const known = mayHaveMissed ? [...reached].filter(isKnown) : [];
+    const there = new Set(await stillThere(open, known, engine));
+    for (const place of known) if (!there.has(place)) reached.delete(place);
+    for (const { messageId } of reached) done.add(messageId);
+  };
   const all = notes.flatMap(({ id }) => places.of(id));
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
     if (!folder) continue;
-    await server[how]('task', session =>
-      session.inFolder(folder.path, async open => {
-        const there = await stillThere(open, placesThere, engine);
-        if (there.length === 0) return;
-        const mayHaveMissed = await open.losesMessagesDuring(() => work(open, there));
-        const isKnown = ({ uid }: Place) => places.at(folderId, uid) !== undefined;
-        const missed = mayHaveMissed ? there.filter(isKnown) : [];
-        const left = new Set(await stillThere(open, missed, engine));
-        for (const place of there) {
-          if (!missed.includes(place) || left.has(place)) done.add(place.messageId);
-        }
-      }),
+    await unlessGone(folder, engine, () =>
+      server[how]('task', session =>
+        session.inFolder(folder.path, open => workIn(open, placesThere)),
+      ),
     );
   }
   return notes.filter(({ id }) => !done.has(id));
+}
+
+/** Another program may have renamed or deleted the folder. Then its messages have to be found again. */
+async function unlessGone(
+  { id }: FolderJSON,
+  { folders, findMoved }: Engine,
+  work: () => Promise<void>,
+): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    if (!(error instanceof ServerRefusal)) throw error;
+    await findMoved();
+    if (folders.get(id)) throw error;
+  }
 }
 
 /** Forgets the places from which the messages are gone, and returns the others. */
