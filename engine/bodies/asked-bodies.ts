@@ -1,3 +1,4 @@
+import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
@@ -46,12 +47,22 @@ export class AskedBodies {
 
   private async fetch(places: readonly Place[]): Promise<void> {
     const { engine } = this;
-    const { server: connection } = engine;
-    await fetchBodies({ engine, connection, urgency: 'reading', isAsked: true }, places);
-    this.downloads.start();
-    for (const { messageId } of places) {
-      if (this.engine.store.body(messageId) === undefined) this.missing.add(messageId);
+    const { server: connection, store } = engine;
+    try {
+      await fetchBodies({ engine, connection, urgency: 'reading', isAsked: true }, places);
+    } catch (error) {
+      if (!(error instanceof ServerRefusal)) throw error;
+      engine.log.write('Texts that were asked for were refused', error);
     }
+    this.downloads.start();
+    const missing = places.filter(({ messageId }) => store.body(messageId) === undefined);
+    if (missing.length === 0) return;
+    // Another program may have moved the messages, or renamed their folder. Somebody is waiting.
+    await engine.findMoved();
+    for (const { messageId } of missing) this.missing.add(messageId);
+    const hasMoved = ({ folderId, messageId }: Place) =>
+      engine.places.of(messageId).some(place => place.folderId !== folderId);
+    if (missing.some(hasMoved)) this.askAgain();
   }
 
   /** The text is here already, or the message is nowhere. */

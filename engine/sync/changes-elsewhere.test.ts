@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
+import type { ImapFlow } from 'imapflow';
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -152,6 +153,36 @@ describe('with any server', () => {
       .toMatchObject(now.sort(byId));
     expect(stored().every(({ folder }) => folder.id === renamed.id)).toBe(true);
   }, 60_000);
+
+  it.each([
+    ['moved', (program: ImapFlow) => program.messageMove('1', 'Archive')],
+    [
+      'filed in a renamed folder',
+      (program: ImapFlow) => program.mailboxRename('Projects', 'Plans'),
+    ],
+  ])(
+    'shows the text of a message that was just %s',
+    async (_name, change) => {
+      bed.server.deliver(ann, letter('Opened'), 'Projects');
+      const engine = await bed.start();
+      await expect.poll(() => stored().length, SOON).toBe(1);
+      await expect.poll(() => bed.stored<FolderJSON>('Folder').every(isRead), SOON).toBe(true);
+      const [{ id }] = stored() as [MessageJSON];
+      const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
+      const hasText = () => database.prepare('SELECT 1 FROM MessageBody').get() !== undefined;
+      await expect.poll(hasText, SOON).toBe(true);
+      // As if it had not been fetched ahead.
+      database.exec('DELETE FROM MessageBody');
+      database.close();
+      await bed.otherProgram(async program => {
+        await program.mailboxOpen('Projects');
+        await change(program);
+      });
+      engine.send({ type: 'need-bodies', ids: [id] });
+      await engine.waitForObject<PrintedMessageKeys>('Message', ({ body }) => body !== undefined);
+    },
+    60_000,
+  );
 
   it('finds a message that an answer of the server has left out', async () => {
     for (const subject of ['One', 'Left out']) bed.server.deliver(ann, letter(subject));
