@@ -90,6 +90,26 @@ describe('invitations', () => {
     expect(others).toEqual([]);
   }, 60_000);
 
+  it('from others than its organizer leave a meeting as it is', async () => {
+    const engine = await ready();
+    const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
+    const own = meeting('REQUEST').replace('METHOD:REQUEST\r\n', '').replace('ben@', 'ann@');
+    await engine.perform('SyncbackEventTask', { event: { ics: own }, calendarId });
+    const others = meeting('REQUEST', 'SEQUENCE:9', invited).replace(
+      'SUMMARY:Meeting',
+      'SUMMARY:Party',
+    );
+    await arrive(others);
+    await engine.perform('EventRSVPTask', {
+      ...{ ics: others, icsRSVPStatus: 'ACCEPTED', to: 'ben@example.org' },
+      ...{ subject: 'Accepted: Party', messageId: message()!.id },
+    });
+    expect(bed.stored<EventJSON>('Event').map(({ ics }) => ics)).toEqual([
+      expect.stringContaining('SUMMARY:Meeting'),
+    ]);
+    expect(bed.server.received).toHaveLength(1);
+  }, 60_000);
+
   it('go to nobody whom the calendar server has invited', async () => {
     const engine = await ready();
     const served = 'ATTENDEE;SCHEDULE-STATUS=1.2:mailto:cleo@example.org';

@@ -2,6 +2,7 @@ import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { asDate } from '../../app/src/icalendar/clock';
 import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
+import { isOfSameOrganizer } from '../../app/src/icalendar/event-organizer';
 import { clockAt } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
@@ -73,6 +74,12 @@ function answered(event: ContentComponent, own: readonly string[], status: strin
 export function isOfSingleDates(ics: string): boolean {
   const events = eventsOf(parseCalendar(ics));
   return events.length > 0 && events.every(isException);
+}
+
+/** Whether who invites may change what the person's calendar has under that name. */
+export function isOfOrganizer(invitation: string, stored: string): boolean {
+  const [invited, known] = [invitation, stored].map(ics => eventsOf(parseCalendar(ics))[0]);
+  return !!invited && !!known && isOfSameOrganizer(invited, known);
 }
 
 /**

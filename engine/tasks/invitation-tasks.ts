@@ -5,6 +5,7 @@ import { collectionsOf, type DavCollection, type DavObject, shownText } from '..
 import {
   addressOf,
   firstEvent,
+  isOfOrganizer,
   isOfSingleDates,
   methodOf,
   readableEvent,
@@ -112,6 +113,7 @@ function answerInCalendar(
   const event = storedEvent(engine, uid);
   const shown = event && shownText(engine.store, event);
   if (event && shown !== undefined) {
+    if (invitation !== null && !isOfOrganizer(invitation, shown)) return null;
     if (invitation !== null && isOfSingleDates(invitation)) {
       const text = withAnsweredDates(shown, invitation, ownAddresses, status);
       return changeOf(engine, event.id, text);

@@ -1,6 +1,7 @@
 import ICAL from 'ical.js';
 import { parseICSString } from '../calendar-utils';
 import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
+import { isOfSameOrganizer } from '../icalendar/event-organizer';
 
 /** What a calendar file in a message is about. */
 export interface Invitation {
@@ -23,10 +24,11 @@ export function readInvitation(ics: string): Invitation | null {
 /**
  * The calendar's copy has the person's answer and later changes in it. An invitation that is newer than
  * it, because the meeting has moved, is asked for itself. So is one to a single date of a series, of which
- * the copy tells the first date.
+ * the copy tells the first date, and one by somebody else than the organizer.
  */
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
-  if (isException(invitation.event.component)) return invitation;
+  const [sent, known] = [invitation.event.component, stored.event.component];
+  if (isException(sent) || !isOfSameOrganizer(sent, known)) return invitation;
   const isMoved = Number(invitation.event.sequence) > Number(stored.event.sequence);
   return isMoved ? invitation : { ...stored, method: invitation.method };
 }

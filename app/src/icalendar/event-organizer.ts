@@ -1,0 +1,26 @@
+import type ICAL from 'ical.js';
+
+/**
+ * Whether an invitation comes from the organizer of the event that the person's calendar has under its
+ * name. Guests and strangers know that name too, and must not change the event by it.
+ */
+export function isOfSameOrganizer(invitation: ICAL.Component, stored: ICAL.Component): boolean {
+  const organizer = organizerOf(stored);
+  return organizer === '' || organizer === organizerOf(invitation);
+}
+
+/**
+ * Null for an event of nobody else. Empty when its server knows people by names of its own; the mail
+ * address may stand beside that.
+ */
+function organizerOf(event: ICAL.Component): string | null {
+  const organizer = event.getFirstProperty('organizer');
+  if (!organizer) return null;
+  const address = [organizer.getFirstValue(), organizer.getFirstParameter('email')]
+    .map(String)
+    .find(text => text.includes('@'));
+  return (address ?? '')
+    .replace(/^mailto:/i, '')
+    .trim()
+    .toLowerCase();
+}
