@@ -55,6 +55,20 @@ const attacks = (away: string) => `
     <form action="http://quenby.localhost/" method="post"><input name="a"><button>Send home</button></form>
   </div>`;
 
+/** A cancellation in the name of the organizer, which would like to load and run things as well. */
+const cancellation = (away: string) =>
+  [
+    ...['--part', 'Content-Type: text/plain', '', 'The end of the message', '--part'],
+    ...['Content-Type: text/calendar; name=cancel.ics', '', 'BEGIN:VCALENDAR', 'VERSION:2.0'],
+    ...['METHOD:CANCEL', 'BEGIN:VEVENT', 'UID:1', 'DTSTART:20260105T100000Z'],
+    `SUMMARY:<img src="${away}/title.png" onerror="top.caught = 'title'"> Party \u202Egpj.exe`,
+    ...[`LOCATION:<img src="${away}/place.png">`, `URL:${away}/url`, `IMAGE:${away}/image.png`],
+    ...[`ATTACH:${away}/attached`, 'ATTACH:file:///etc/passwd', `CONFERENCE:${away}/conference`],
+    ...['ORGANIZER:mailto:boss@example.org', 'ATTENDEE:mailto:nora@example.org'],
+    ...['BEGIN:VALARM', 'ACTION:AUDIO', 'TRIGGER:-PT1M', `ATTACH:${away}/alarm`, 'END:VALARM'],
+    ...['END:VEVENT', 'END:VCALENDAR', '--part--'],
+  ].join('\r\n');
+
 /** Puts the message into its frame as it came, so that the frame is tried without the cleaning. */
 const UNCLEANED = `
 const { ExtensionRegistry, RemoteContentPolicy } = require('quenby-exports');
@@ -70,7 +84,8 @@ exports.deactivate = () => {};
 
 beforeAll(async () => {
   await new Promise<void>(resolve => stranger.listen(0, '127.0.0.1', resolve));
-  const html = attacks(`http://127.0.0.1:${(stranger.address() as AddressInfo).port}`);
+  const away = `http://127.0.0.1:${(stranger.address() as AddressInfo).port}`;
+  const html = attacks(away);
   // Where links go to, in the place of the person's browser.
   folder = await mkdtemp(join(tmpdir(), 'quenby-opened-'));
   await writeFile(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${folder}/links'\n`);
@@ -83,6 +98,8 @@ beforeAll(async () => {
       server.deliver(email, letter('As it arrives', { headers, text: html }));
       const text = `<p>UNCLEANED:${Buffer.from(html).toString('base64')}</p>`;
       server.deliver(email, letter('Past the cleaning', { headers, text }));
+      const parts = ['MIME-Version: 1.0', 'Content-Type: multipart/mixed; boundary=part'];
+      server.deliver(email, letter('All is off', { headers: parts, text: cancellation(away) }));
     },
     packages: { uncleaned: UNCLEANED },
     env: { PATH: `${folder}${delimiter}${process.env.PATH}` },
@@ -147,4 +164,13 @@ it('opens links outside, and neither scripts nor files', async () => {
   expect(new Set(links.map(link => new URL(link).pathname))).toEqual(
     new Set(['/link', '/top', '/blank']),
   );
+});
+
+it('says who has sent a cancellation, and loads nothing that it names', async () => {
+  await open('All is off');
+  await page.getByText('This event has been cancelled by ben@example.org').waitFor();
+  expect(await page.locator('.event-title').textContent()).toContain('<img src=');
+  await page.waitForTimeout(500);
+  expect(requests).toEqual([]);
+  expect(await page.evaluate(() => (window as any).caught)).toBeUndefined();
 });

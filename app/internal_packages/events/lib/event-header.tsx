@@ -52,17 +52,19 @@ interface EventActionsProps {
 }
 
 function EventActions({ message, invitation }: EventActionsProps) {
-  if (invitation.method === 'cancel') return <Cancellation {...invitation} />;
+  if (invitation.method === 'cancel') return <Cancellation {...{ message, invitation }} />;
   if (invitation.method === 'reply') return <SendersAnswer {...{ message, invitation }} />;
   return <RSVPButtons message={message} invitation={invitation} />;
 }
 
-function Cancellation({ event }: Pick<Invitation, 'event'>) {
-  const organizer = CalendarUtils.emailFromParticipantURI(event.organizer);
+/** By the sender: whom the file calls the organizer is what anybody can write there. */
+function Cancellation({ message, invitation }: EventActionsProps) {
+  const sender =
+    message.from[0]?.email || CalendarUtils.emailFromParticipantURI(invitation.event.organizer);
   return (
     <div className="event-cancelled">
-      {organizer
-        ? localized('This event has been cancelled by %@', organizer)
+      {sender
+        ? localized('This event has been cancelled by %@', sender)
         : localized('This event has been cancelled')}
     </div>
   );
