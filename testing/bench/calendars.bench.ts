@@ -22,8 +22,8 @@ fillMailbox(mail.mailbox(email), { email, messages: 100 });
 const dav = await DavServer.start();
 await dav.give(email, 'work', { kind: 'calendar', name: 'Work', objects: events() });
 await dav.give(email, 'friends', { kind: 'contacts', name: 'Friends', objects: cards() });
-// The server looks at its own files for the first time, and gives up in between.
-const listing = '<propfind xmlns="DAV:"><prop><getetag/></prop></propfind>';
+// The first time, the server notes all of its files, one by one on the disk. That takes longer than the rest.
+const listing = '<propfind xmlns="DAV:"><prop><getetag/><sync-token/></prop></propfind>';
 for (const path of ['work', 'friends'])
   await dav.request('PROPFIND', `/${email}/${path}/`, listing);
 
