@@ -355,10 +355,12 @@ it('keeps what is written while the server refuses the account', async () => {
   await other.locator('[data-slate-editor]').click();
   await other.keyboard.press('Control+Home');
   await other.keyboard.type('Hello! ');
+  const whole = 'Hello! Gladly, at ten.';
+  await other.locator('[data-slate-editor]').getByText(whole).waitFor(patiently);
   const closed = other.waitForEvent('close');
   await other.keyboard.press('Control+w');
   await closed;
-  const written = () => main.locator('[data-slate-editor]').getByText('Hello! Gladly, at ten.');
+  const written = () => main.locator('[data-slate-editor]').getByText(whole);
   await written().waitFor(patiently);
   // The database never hears of this one.
   await answer('Bazaar');

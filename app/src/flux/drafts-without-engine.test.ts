@@ -42,6 +42,29 @@ async function write(...texts: readonly string[]): Promise<Message> {
   return draft;
 }
 
+it('keeps only the newest text of a draft, and shows each once', async () => {
+  const { Actions, DatabaseStore, DraftFactory, SyncbackDraftTask } = bed.modules;
+  const texts: unknown[] = [];
+  const stop = DatabaseStore.listen(({ objects }) => {
+    for (const task of objects) {
+      if (task instanceof SyncbackDraftTask) texts.push(task.draft.body);
+    }
+  });
+  const draft = await DraftFactory.createDraft();
+  // As two windows do that have the same draft.
+  const saves = ['Old', 'New'].map(
+    body => new SyncbackDraftTask({ draft: Object.assign(draft.clone(), { body }) }),
+  );
+  for (const save of saves) Actions.queueTask(save);
+  await eventually(() => expect(texts).toEqual(['Old', 'New']));
+  const other = await write('Other');
+  expect(texts).toEqual(['Old', 'New', 'Other']);
+  stop();
+
+  for (const unwanted of [draft, other]) Actions.destroyDraft(unwanted);
+  await eventually(async () => expect(await onDisk()).not.toMatch(/Old|New|Other/));
+});
+
 it('keeps what is written until the account has a sync engine again', async () => {
   const { Actions, DraftStore } = bed.modules;
   const { headerMessageId } = await write('At noon', 'At one');

@@ -64,7 +64,7 @@ export class WaitingDrafts {
       const saves = await readDraftSaves(accountId);
       this.note(accountId, saves);
       this.unanswered.noteEarlier(accountId, saves);
-      for (const save of saves) this.settled.set(save.headerMessageId, save);
+      for (const save of saves) this.settle(save);
     } catch (error) {
       AppEnv.reportError(error);
     }
@@ -80,9 +80,19 @@ export class WaitingDrafts {
     if (!AccountStore.accountForId(accountId)?.hasSyncStateError()) return;
     for (const save of saves) {
       if (this.settled.get(save.headerMessageId) === save) continue;
-      this.settled.set(save.headerMessageId, save);
+      this.settle(save);
       this.onSettled(save);
     }
+  }
+
+  /**
+   * Two saves of a draft can wait at once. Only the newest stays: the older text would be shown again with
+   * every other draft that is saved, and come back when the person deletes this one.
+   */
+  private settle(save: DraftSave): void {
+    const { aid, headerMessageId } = save;
+    if (this.settled.get(headerMessageId)?.aid === aid) this.replace(headerMessageId);
+    this.settled.set(headerMessageId, save);
   }
 
   private note(accountId: string, saves: readonly DraftSave[]): void {
