@@ -74,16 +74,19 @@ const marks = () =>
 it('marks all that the conversation says, walks through it, and leaves no mark behind', async () => {
   // "pl" and "um" count each, for they lie in different elements.
   await expect.poll(marks).toEqual(['Plum*', 'pl', 'um', 'plum', 'plum']);
-  expect(await progress()).toBe('1 of 5');
+  await expect.poll(progress).toBe('1 of 5');
   const link = lastMessage().locator('a[href="https://plums.example/plums"]');
   expect(await link.innerText()).toBe('https://plums.example/plums');
 
   await page.keyboard.press('Shift+Enter');
-  expect(await progress()).toBe('5 of 5');
-  expect(await marks()).toEqual(['Plum', 'pl', 'um', 'plum', 'plum*']);
-  const { y } = (await lastMessage().locator('.current-match').boundingBox())!;
-  expect(y).toBeGreaterThan(0);
-  expect(y).toBeLessThan(await page.evaluate(() => innerHeight));
+  await expect.poll(progress).toBe('5 of 5');
+  await expect.poll(marks).toEqual(['Plum', 'pl', 'um', 'plum', 'plum*']);
+  const height = await page.evaluate(() => innerHeight);
+  const isInSight = async () => {
+    const { y } = (await lastMessage().locator('.current-match').boundingBox())!;
+    return y > 0 && y < height;
+  };
+  await expect.poll(isInSight).toBe(true);
 
   await page.keyboard.press('Escape');
   await expect.poll(marks).toEqual([]);
@@ -101,5 +104,5 @@ it('goes on when the conversation changes, and ends with it', async () => {
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
   await page.getByText('Plums', { exact: true }).first().click();
   await page.locator('.message-item-wrap').nth(3).waitFor();
-  expect(await page.locator('.find-in-thread.enabled').count()).toBe(0);
+  await expect.poll(() => page.locator('.find-in-thread.enabled').count()).toBe(0);
 });

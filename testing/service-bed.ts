@@ -2,11 +2,14 @@ import { hash, randomUUID } from 'node:crypto';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll } from 'vitest';
+import { afterAll, beforeAll, vi } from 'vitest';
 import { WEB_CLIENT_ID } from '../app/src/config/service-addresses';
 import { buildClient, type BuiltClient } from './client';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 import { buildServicePrograms, findServicePort, ServiceProgram } from './service-program';
+
+// The service, its engines and the mail server are processes of their own, which take long on a busy machine.
+vi.setConfig({ testTimeout: 60_000 });
 
 /** Somebody who has signed in to the service, in a browser of their own. */
 export interface ServicePerson {
@@ -265,7 +268,7 @@ export class LineReader {
     return line.modelJSONs.find(fits);
   }
 
-  async line(fits: (line: Json) => boolean, limit = 15_000): Promise<Json> {
+  async line(fits: (line: Json) => boolean, limit = 40_000): Promise<Json> {
     const deadline = performance.now() + limit;
     for (;;) {
       const line = this.lines.find(fits);

@@ -108,15 +108,17 @@ it('has one browser of several act on new mail', async () => {
   ];
   const headers = [`Date: ${new Date().toUTCString().replace('GMT', '+0000')}`];
   bed.mail.deliver('ann@example.org', letter('For a rule', { headers }));
-  await expect
-    .poll(() =>
-      readers.map(({ lines }) => JSON.stringify(lines).split('"fullSyncComplete":true').length - 1),
-    )
-    .toEqual(expect.arrayContaining([0, 1]));
-  for (const reader of readers) {
-    await reader.object('Message', ({ subject, body }) => subject === 'For a rule' && body);
-    reader.close();
-  }
+  const isIt = ({ subject, body }: any) => subject === 'For a rule' && body;
+  for (const reader of readers) await reader.object('Message', isIt);
+  // Other mail of the tests before may come in only now.
+  const toActOn = readers.map(({ lines }) =>
+    lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs)
+      .filter(message => isIt(message) && message.fullSyncComplete),
+  );
+  expect(toActOn.map(({ length }) => length).sort()).toEqual([0, 1]);
+  for (const reader of readers) reader.close();
 });
 
 it('leaves connections for everything else', async () => {
