@@ -1,5 +1,6 @@
 import { createInterface } from 'node:readline';
 import { Writable } from 'node:stream';
+import { prepareEndOfRules } from './filters/end-rules';
 import { prepareMailbox } from './mailboxes/register-mailbox';
 import { NotAccepted } from './not-accepted';
 import type { Service } from './service';
@@ -65,16 +66,18 @@ export async function changeMailbox(
   console.log(`${emailAddress} is in the mail of ${personAddress}.`);
 }
 
-function withdrawMailbox(
-  { people, mailboxes }: Service,
+async function withdrawMailbox(
+  service: Service,
   emailAddress: string,
   personAddress: string,
-): void {
+): Promise<void> {
+  const { people, mailboxes } = service;
   const person = people.named(personAddress);
   const mailbox = mailboxes.named(emailAddress);
   if (!person || !mailbox || !mailboxes.peopleOf(mailbox.id).includes(person.id)) {
     throw new NotAccepted(`${personAddress} has no right to ${emailAddress}.`);
   }
+  const endRules = prepareEndOfRules(service, person.id, mailbox);
   mailboxes.withdraw(person.id, mailbox.id);
   const isGone = mailboxes.get(mailbox.id) === undefined;
   console.log(
@@ -82,6 +85,8 @@ function withdrawMailbox(
       ? `${emailAddress} is no longer here. Its mail stays on its own server.`
       : `${personAddress} can no longer use ${emailAddress}.`,
   );
+  const failure = await endRules();
+  if (failure) console.log(`Rules may still run on its mail server: ${failure}`);
 }
 
 /** From standard input, so that it stands in no list of processes. What is typed does not show. */

@@ -69,7 +69,9 @@ export class ServiceProgram {
 
   /** One of the service's commands, beside the running one. Gives what it has printed. */
   async run(args: readonly string[], input: string): Promise<string> {
-    const running = promisify(execFile)(process.execPath, [...this.command, ...args]);
+    const running = promisify(execFile)(process.execPath, [...this.command, ...args], {
+      env: { ...process.env, ...this.place.env },
+    });
     running.child.stdin!.end(`${input}\n`);
     return (await running).stdout;
   }

@@ -5,13 +5,10 @@ import {
 } from '../../app/src/browser/managesieve/operations';
 import type { SieveLogin } from '../../app/src/platform/managesieve';
 import { runningQuenbyScript } from '../../app/src/sieve/quenby-script';
-import { upstreamOf } from '../gateway/upstream';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
-
-/** A server that answers nothing there keeps no filters. */
-const NOBODY_THERE = /Timed out connecting|ECONNREFUSED|EHOSTUNREACH|ENOTFOUND/;
+import { filterLogin, keepsNoFilters } from './filter-login';
 
 /** The last operation on each mailbox: two at once would each take back what the other has done. */
 const underWay = new Map<string, Promise<unknown>>();
@@ -50,19 +47,18 @@ async function inTurn<Result>(
   { service, mailbox, response }: MailboxExchange,
   operation: (login: SieveLogin) => Promise<Result>,
 ): Promise<Result | undefined> {
-  const upstream = upstreamOf(service, mailbox.id, 'imap');
-  const { host, username, password, allowsUnprovenCertificate } = upstream;
+  const login = filterLogin(service, mailbox.id);
   const before = underWay.get(mailbox.id);
   const result = Promise.resolve(before)
     .catch(() => undefined)
-    .then(() => operation({ host, username, password, allowsUnprovenCertificate }));
+    .then(() => operation(login));
   underWay.set(mailbox.id, result);
   try {
     return await result;
   } catch (error) {
     const { message } = error as Error;
     // Clients show the beginning of this answer as it is.
-    response.writeHead(NOBODY_THERE.test(message) ? 501 : 502, { 'Content-Type': 'text/plain' });
+    response.writeHead(keepsNoFilters(message) ? 501 : 502, { 'Content-Type': 'text/plain' });
     response.end(message);
     return undefined;
   } finally {

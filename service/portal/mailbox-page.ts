@@ -1,5 +1,6 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { prepareEndOfRules } from '../filters/end-rules';
 import { textOfError } from '../mail/engine-errors';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import { prepareNewPassword } from '../mailboxes/register-mailbox';
@@ -76,9 +77,10 @@ async function changePassword(
 async function changePeople(
   exchange: Exchange,
   { personId }: SignedIn,
-  { id, emailAddress }: Mailbox,
+  mailbox: Mailbox,
   form: URLSearchParams,
 ): Promise<void> {
+  const { id, emailAddress } = mailbox;
   const { people, mailboxes, gateway } = exchange.service;
   const isOwner = await tryPassword(exchange, `mailbox ${id}`, async () => {
     const password = String(mailboxes.settingsOf(id)['imap_password']);
@@ -90,13 +92,20 @@ async function changePeople(
   if (address && !added) throw new NotAccepted(`Nobody here is called “${address}”.`);
 
   const staying = form.getAll('may-use');
+  const endsOfRules: ReturnType<typeof prepareEndOfRules>[] = [];
   // Somebody else may have let in people who are not on this page yet: they stay.
   for (const shown of form.getAll('shown')) {
     const person = staying.includes(shown) ? undefined : people.named(shown);
-    if (person && person.id !== personId) mailboxes.withdraw(person.id, id);
+    if (!person || person.id === personId) continue;
+    endsOfRules.push(prepareEndOfRules(exchange.service, person.id, mailbox));
+    mailboxes.withdraw(person.id, id);
   }
   if (added) mailboxes.offer(added.id, id);
   gateway.endRevoked();
+  for (const endRules of endsOfRules) {
+    const failure = await endRules();
+    if (failure) throw new NotAccepted(`Rules may still run on the mail server: ${failure}`);
+  }
 }
 
 function answerWithMailbox(
