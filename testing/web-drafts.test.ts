@@ -38,6 +38,9 @@ it('keeps what is being written when another tab takes over, and when the person
   await second.getByText('Quenby is open in another tab.').waitFor();
   await write(first, 'Begun in the first tab');
   await second.getByRole('button', { name: 'Use here' }).click();
+  // Whatever was written there now would get lost.
+  await first.locator('.composer-inner-wrap').waitFor({ state: 'hidden' });
+  await first.getByRole('button', { name: 'Use here' }).click({ trial: true });
   await expect.poll(() => drafts(second), { timeout: 30_000 }).toContain('Begun in the first tab');
 
   await write(second, 'Written before leaving');

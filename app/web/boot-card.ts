@@ -10,8 +10,14 @@ export function setStatus(text: string): void {
   bootElement('status').textContent = text;
 }
 
+/** Nothing else can be used any more: somebody would go on writing in a draft above it, and lose that. */
 export function showBootCard(): void {
-  bootElement('boot').hidden = false;
+  const boot = bootElement('boot');
+  for (const element of document.body.children) {
+    if (element !== boot)
+      (element as HTMLElement).style.setProperty('display', 'none', 'important');
+  }
+  boot.hidden = false;
 }
 
 /** Things are added in their order. */
