@@ -1,5 +1,5 @@
 import { Notification, useStores } from 'quenby-component-kit';
-import { OnlineStatusStore, localized } from 'quenby-exports';
+import { OnlineStatusStore, Platform, localized, portalEmailURL } from 'quenby-exports';
 
 /** Tells why no new mail comes while the sync engines are at work: no network, or no room for it. */
 export function OfflineNotification() {
@@ -25,7 +25,13 @@ export function OfflineNotification() {
       icon="wendmoor-offline.png"
       title={localized('One or more accounts are having connection issues.')}
       subtitle={localized('Retrying...')}
-      actions={[{ label: localized('Try now'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() }]}
+      actions={[
+        { label: localized('Try now'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() },
+        // The hosted service says there what its engines have met, and takes a new password.
+        ...(Platform.isBrowser() && navigator.onLine
+          ? [{ label: localized('Manage'), fn: () => void window.open(portalEmailURL(), '_blank') }]
+          : []),
+      ]}
     />
   );
 }
