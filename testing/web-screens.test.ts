@@ -138,6 +138,29 @@ it('shows attachments without running them, and messages as they were sent', asy
   expect(await page.evaluate(() => 'ran' in window)).toBe(false);
 });
 
+it.each([
+  ['Signatures', '.signature-fields input'],
+  ['Mail Rules', '.rule-details .scenario-editor'],
+])('leaves room on a telephone for what the preferences list under %s', async (tab, fields) => {
+  const page = await openAt(TELEPHONE);
+  await page.locator('.app-bar-avatar').tap();
+  await page.getByText('Settings').tap();
+  await page.getByRole('tab', { name: tab }).tap();
+  if (tab === 'Mail Rules') await page.getByRole('button', { name: 'Create a new Rule' }).tap();
+  const { x, width } = (await page.locator(fields).first().boundingBox())!;
+  expect(width).toBeGreaterThan(200);
+  expect(x + width).toBeLessThan(TELEPHONE.width);
+});
+
+it('lets contacts be searched on every screen', async () => {
+  const page = await openAt(TELEPHONE);
+  await page.getByRole('combobox', { name: 'Views' }).selectOption('Contacts');
+  const search = page.getByPlaceholder('Search All Contacts');
+  await search.tap();
+  await page.setViewportSize(COMPUTER);
+  await search.fill('Ben');
+});
+
 it('keeps drafts above the page, wherever they are moved, until they are sent', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('button', { name: 'New Message' }).click();
@@ -154,9 +177,14 @@ it('keeps drafts above the page, wherever they are moved, until they are sent', 
   await page.setViewportSize(COMPUTER);
   await page.locator('.column-RootSidebar').getByText('Drafts').click();
   await page.locator('.draft-list .list-item', { hasText: 'Moved' }).dblclick();
+  await page.evaluate(() => AppEnv.config.set('core.sending.undoSend', 60_000));
   await composer(page).getByRole('button', { name: 'Send', exact: true }).click();
   await page.keyboard.press('Enter');
   await composer(page).waitFor({ state: 'detached' });
+  // Nothing lies over it for a finger either.
+  await page.setViewportSize(TELEPHONE);
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await page.getByText('Sending soon...').waitFor({ state: 'detached' });
 });
 
 // The last one: the browser keeps the language.
