@@ -161,6 +161,23 @@ it('lets contacts be searched on every screen', async () => {
   await search.fill('Ben');
 });
 
+it('lets a finger take back a message that was sent', async () => {
+  const page = await openAt(TELEPHONE);
+  await page.evaluate(() => AppEnv.config.set('core.sending.undoSend', 60_000));
+  await page.locator('.qz-fab-compose').tap();
+  await composer(page).locator(':focus').waitFor();
+  await page.keyboard.type('ben@example.org,');
+  await composer(page).getByPlaceholder('Subject').fill('Too early');
+  await composer(page)
+    .locator('[data-slate-editor]')
+    .tap({ position: { x: 10, y: 10 } });
+  await page.keyboard.type('Not yet');
+  await composer(page).getByRole('button', { name: 'Send', exact: true }).tap();
+  await composer(page).waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Undo' }).tap();
+  await composer(page).getByText('Not yet').waitFor();
+});
+
 it('keeps drafts above the page, wherever they are moved, until they are sent', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('button', { name: 'New Message' }).click();
@@ -177,14 +194,9 @@ it('keeps drafts above the page, wherever they are moved, until they are sent', 
   await page.setViewportSize(COMPUTER);
   await page.locator('.column-RootSidebar').getByText('Drafts').click();
   await page.locator('.draft-list .list-item', { hasText: 'Moved' }).dblclick();
-  await page.evaluate(() => AppEnv.config.set('core.sending.undoSend', 60_000));
   await composer(page).getByRole('button', { name: 'Send', exact: true }).click();
   await page.keyboard.press('Enter');
   await composer(page).waitFor({ state: 'detached' });
-  // Nothing lies over it for a finger either.
-  await page.setViewportSize(TELEPHONE);
-  await page.getByRole('button', { name: 'Undo' }).tap();
-  await page.getByText('Sending soon...').waitFor({ state: 'detached' });
 });
 
 // The last one: the browser keeps the language.
