@@ -337,9 +337,6 @@ export class Application extends EventEmitter {
       windowManager.cleanupBeforeAppQuit();
       this.systemTrayManager.destroyTray();
     });
-    host.on('windows-lost', () => {
-      windowManager.startAgain();
-      this.ensureWindowsForTokenState();
-    });
+    host.on('windows-lost', () => this.ensureWindowsForTokenState());
   }
 }

@@ -10,6 +10,9 @@ export interface WindowLauncherOptions {
   onCreatedHotWindow(window: QuenbyWindow): void;
 }
 
+/** Once a window has booted, its mail appears: no other page may take the computer's time till then. */
+const SPARE_DELAY_MS = 2000;
+
 /**
  * Builds the windows. One spare window is kept ready out of sight: its page has booted and becomes
  * whatever is asked for next, so that a composer opens without waiting.
@@ -32,6 +35,7 @@ export class WindowLauncher {
     const window = canUseSpare
       ? this.fromSpare(all, options)
       : new QuenbyWindow(all, this.options.surroundings);
+    window.waitForLoad(() => setTimeout(() => this.createHotWindow(), SPARE_DELAY_MS).unref());
     if (!this.options.surroundings.isWayland && !all.initializeInBackground && !all.hidden) {
       window.showWhenLoaded();
     }
@@ -72,11 +76,11 @@ export class WindowLauncher {
     const { windowType } = all;
     if (!windowType || windowType === EMPTY_WINDOW) throw new Error('Must specify a windowType');
     const spare = this.hotWindow;
+    // The first one, or two asked for in a row: the next spare isn't there yet.
+    if (!spare) return new QuenbyWindow(all, this.options.surroundings);
     this.hotWindow = null;
     // Not at once: the window that was asked for comes first.
     setImmediate(() => this.createHotWindow());
-    // Two asked for in a row: the next spare isn't there yet.
-    if (!spare) return new QuenbyWindow(all, this.options.surroundings);
 
     spare.windowKey = all.windowKey;
     spare.windowType = windowType;

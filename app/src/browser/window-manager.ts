@@ -57,7 +57,6 @@ export class WindowManager {
       menubarStyle: () => config.get('core.workspace.menubarStyle'),
       onCreatedHotWindow: window => this.register(window),
     });
-    this.launcher.createHotWindow();
     config.onDidChange('core.workspace.menubarStyle', () => this.launcher.renewHotWindow());
   }
 
@@ -167,11 +166,6 @@ export class WindowManager {
   destroyAllWindows() {
     this.cleanupBeforeAppQuit();
     for (const window of [...this.windows.values()]) window.destroy();
-  }
-
-  /** Chromium has been started again, without any window. */
-  startAgain() {
-    this.launcher.createHotWindow();
   }
 
   private register(window: QuenbyWindow) {
