@@ -95,7 +95,10 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
     values: readonly unknown[] = [],
     isBackground = false,
   ): Promise<RawResult | null> {
-    if (this._open) return this.execute(sql, values.map(storedValue), isBackground);
+    const execute = () => this.execute(sql, values.map(storedValue), isBackground);
+    if (this._open) return execute();
+    // The file's reader takes them in their order. Should it not have come up, the next one is asked.
+    if (!isBrowser()) return execute().catch(() => this.opening.then(execute));
     return new Promise((resolve, reject) => {
       this.waiting.push(() => this._query(sql, values, isBackground).then(resolve, reject));
     });
