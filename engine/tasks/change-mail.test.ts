@@ -123,7 +123,10 @@ describe('changes of mail', () => {
     },
   );
 
-  it('moves a message that was met in its new folder before it was missed in the old one', async () => {
+  it.each([
+    ['ChangeFolderTask', 1, 'Archive', ['\\Flagged']],
+    ['ChangeUnreadTask', 2, 'INBOX', ['\\Flagged', '\\Seen']],
+  ])('does a %s where a moved message counts as two', async (task, count, end, flags) => {
     bed.server.deliver(ann, letter('Wanderer'), 'Projects');
     const engine = await bed.start();
     await expect.poll(() => stored().length, { timeout: 9000 }).toBe(1);
@@ -134,9 +137,12 @@ describe('changes of mail', () => {
       await program.messageMove('1', 'INBOX');
     });
     await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
-    await engine.perform('ChangeFolderTask', { messageIds: [id], folder: folder('archive') });
-    expect(await bed.onServer('Archive')).toMatchObject([{ subject: 'Wanderer' }]);
-    expect(stored()).toMatchObject([{ id, folder: { role: 'archive' } }]);
+    const copy = stored().find(message => message.id !== id)!;
+    const messageIds = [id, copy.id].slice(0, count);
+    engine.queue(task, { messageIds, unread: false, folder: folder('archive') });
+    await engine.perform('ChangeStarredTask', { messageIds: [copy.id], starred: true });
+    expect(await bed.onServer(end)).toEqual([{ subject: 'Wanderer', flags }]);
+    expect(stored()).toMatchObject([{ id, starred: true, folder: { path: end } }]);
   });
 
   it('finds folders that another program has renamed', async () => {

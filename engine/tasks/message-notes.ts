@@ -136,8 +136,11 @@ async function workWhereKnown(
 ): Promise<readonly MessageNote[]> {
   const { server, folders, places } = engine;
   const done = new Set<string>();
+  const keyOf = ({ folderId, uid }: Place) => `${folderId} ${uid}`;
   const workIn = async (open: OpenFolder, placesThere: readonly Place[]) => {
-    const reached = new Set(await stillThere(open, placesThere, engine));
+    // Since they were looked up, a copy may have turned out to be the message itself.
+    const current = placesThere.flatMap(({ folderId, uid }) => places.at(folderId, uid) ?? []);
+    const reached = new Set(await stillThere(open, current, engine));
     if (reached.size === 0) return;
     const mayHaveMissed = await open.losesMessagesDuring(() => work(open, [...reached]));
     // Without those that the work itself has taken away.
@@ -145,9 +148,10 @@ async function workWhereKnown(
     const known = mayHaveMissed ? [...reached].filter(isKnown) : [];
     const there = new Set(await stillThere(open, known, engine));
     for (const place of known) if (!there.has(place)) reached.delete(place);
-    for (const { messageId } of reached) done.add(messageId);
+    for (const place of reached) done.add(keyOf(place));
   };
-  const all = notes.flatMap(({ id }) => places.of(id));
+  const known = notes.map(note => ({ note, places: placesOf(note, engine) }));
+  const all = known.flatMap(item => item.places);
   for (const [folderId, placesThere] of groupByFolder(all)) {
     const folder = folders.get(folderId);
     if (!folder) continue;
@@ -157,7 +161,16 @@ async function workWhereKnown(
       ),
     );
   }
-  return notes.filter(({ id }) => !done.has(id));
+  const isDone = (place: Place) => done.has(keyOf(place));
+  return known.filter(item => !item.places.some(isDone)).map(({ note }) => note);
+}
+
+/** What counted as a copy when the task was queued may have turned out to be the message itself. */
+function placesOf({ id, hMsgId, digest }: MessageNote, { places, store }: Engine): Place[] {
+  const known = places.of(id);
+  if (known.length > 0 || store.message(id)) return known;
+  const same = store.messagesNamed(hMsgId).find(other => places.digestOf(other.id) === digest);
+  return same ? places.of(same.id) : [];
 }
 
 /** Another program may have renamed or deleted the folder. Then its messages have to be found again. */
