@@ -73,6 +73,11 @@ function readLine(written: string): ContentLine | null {
 function writeLine({ group, name, spelling, parameters, value }: ContentLine): string {
   const line = `${group && `${group}.`}${spelling ?? name}${parameters}:${value}`;
   if (line.length * 3 <= MOST_OCTETS) return `${line}\r\n`;
+  // Pictures and files are lines of many megabytes: letter by letter these would take seconds.
+  if (/^[ -~]*$/.test(line)) {
+    const [first, rest] = [line.slice(0, MOST_OCTETS), line.slice(MOST_OCTETS)];
+    return `${first}${rest.replace(/.{1,74}/g, '\r\n $&')}\r\n`;
+  }
   let written = '';
   let octets = 0;
   for (const character of line) {
