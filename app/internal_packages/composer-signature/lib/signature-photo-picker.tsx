@@ -77,7 +77,7 @@ export function SignaturePhotoPicker(props: SignaturePhotoPickerProps) {
   );
   return (
     <div className="signature-photo">
-      <span className="label">Picture</span>
+      <span className="label">{localized('Picture')}</span>
       {/* Recipients get the picture from the service: without one there is nowhere to put a file. */}
       {HAS_HOSTED_SERVICE ? (
         <DropZone
@@ -102,7 +102,7 @@ export function SignaturePhotoPicker(props: SignaturePhotoPickerProps) {
       )}
       <div className="picture-source">
         <select
-          aria-label="Picture"
+          aria-label={localized('Picture')}
           value={source}
           onChange={event => onChange('photoURL', event.target.value)}
         >
