@@ -87,6 +87,18 @@ describe('localized', () => {
   ])('fills %j with %j', (text, values, filled) => {
     expect(localized(text, ...values)).toBe(filled);
   });
+
+  it.each([
+    ['ann@example.com (Ann)', '\u2068ann@example.com (Ann)\u2069'],
+    ['الوارد', 'الوارد'],
+    ['10:30 - 11:00', '10:30 - 11:00'], // read like the text around it
+    ['', ''],
+  ])('keeps %j together in a text from right to left', (value, shown) => {
+    start({ chosen: 'ar' });
+    expect(localized('Inbox (%@)', value)).toBe(`Inbox (${shown})`);
+    const fragment = localizedReactFragment('(%@)', value) as ReactElement<any>;
+    expect(fragment.props.children).toEqual(['(', shown, ')']);
+  });
 });
 
 describe('localizedReactFragment', () => {

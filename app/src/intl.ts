@@ -7,6 +7,7 @@ import {
   RTL_LANGS,
   VERIFIED_LANGS,
 } from './intl/locales';
+import { withOwnDirection } from './intl/own-direction';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
 import { systemLanguage } from './platform/system-language';
@@ -52,7 +53,11 @@ export function getCurrentLocale(): string | null {
   return locale;
 }
 
-/** The text in the interface's language, with `%@` or `%1$@` replaced by the values. */
+/**
+ * The text in the interface's language, with `%@` or `%1$@` replaced by the values. With values it is
+ * only for the screen: from right to left it holds invisible signs, which don't belong into mail,
+ * files or comparisons.
+ */
 export function localized(en: string, ...values: readonly (string | number)[]): string {
   const text = translationOf(en);
   return quenbyBranding(values.length === 0 ? text : filled(text, values));
@@ -144,7 +149,8 @@ function filled(text: string, values: readonly (string | number)[]): string {
     if (isPositional !== Boolean(position) || used.has(placeholder)) return placeholder;
     if (position) used.add(placeholder);
     const value = values[position ? Number(position) - 1 : next++];
-    return value === undefined ? placeholder : String(value);
+    if (value === undefined) return placeholder;
+    return isRTL ? withOwnDirection(String(value)) : String(value);
   });
 }
 
