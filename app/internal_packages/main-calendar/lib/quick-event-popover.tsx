@@ -51,7 +51,7 @@ async function createEvent(phrase: string): Promise<void> {
     return;
   }
   await createCalendarEvent({
-    ...{ summary: leftoverText, isAllDay: false },
+    ...{ summary: leftoverText.trim(), isAllDay: false },
     // Nobody types seconds.
     ...{ start: start.startOf('minute').toDate(), end: end.startOf('minute').toDate() },
     ...{ calendarId: calendar.id, accountId: calendar.accountId },
