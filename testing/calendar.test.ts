@@ -138,13 +138,11 @@ it('makes an event from a phrase, and finds it again', async () => {
   void page.mouse.down();
   void page.mouse.up();
   await page.keyboard.type('Tea with Ann today at 4pm');
-  await dav.pause();
   await page.keyboard.press('Enter');
   await box('Tea with Ann').waitFor();
-  const popover = page.locator('.fixed-popover');
   // The same key must not press the button that has the focus again.
-  expect(await popover.count()).toBe(0);
-  await dav.resume();
+  expect(await page.locator('.quick-event-popover').count()).toBe(0);
+  const popover = page.locator('.fixed-popover');
   await popover.getByText('Tea with Ann').waitFor();
   expect(await onServer('')).toContain('SUMMARY:Tea with Ann');
 

@@ -1,17 +1,27 @@
 import { BehaviorSubject } from 'rxjs';
 import { expect, it, vi } from 'vitest';
 import type { Calendar } from '../flux/models/calendar';
-import { editableCalendarsSoon } from './calendar-helpers';
+import { createCalendarEvent, editableCalendarsSoon } from './calendar-helpers';
 
-const { account, source } = vi.hoisted(() => ({
+const { account, saving, shown, source } = vi.hoisted(() => ({
+  saving: { takes: 0 },
+  shown: vi.fn(),
   account: { authedAt: new Date() },
   source: { calendars: null as unknown as BehaviorSubject<readonly Partial<Calendar>[]> },
 }));
-vi.mock('../flux/stores/account-store', () => ({ AccountStore: { accounts: () => [account] } }));
-vi.mock('../flux/stores/database-store', () => ({
-  DatabaseStore: { findAll: async () => source.calendars.value },
+vi.mock('../flux/stores/account-store', () => ({
+  AccountStore: { accounts: () => [account], accountForId: () => null },
 }));
-vi.mock('../flux/stores/task-queue', () => ({}));
+vi.mock('../flux/stores/database-store', () => ({
+  DatabaseStore: { findAll: async () => source.calendars.value, findBy: async () => ({ id: 'e' }) },
+}));
+vi.mock('../flux/actions', () => ({ Actions: { queueTask() {}, focusCalendarEvent: shown } }));
+vi.mock('../flux/stores/task-queue', () => ({
+  TaskQueue: {
+    waitForPerformRemote: () =>
+      new Promise(resolve => setTimeout(resolve, saving.takes, { status: 'complete' })),
+  },
+}));
 vi.mock('../flux/observables/sources', () => ({ fromQuery: () => source.calendars }));
 
 it('waits for the calendars of a new account, and of no other', async () => {
@@ -25,4 +35,21 @@ it('waits for the calendars of a new account, and of no other', async () => {
   source.calendars.next([]);
   account.authedAt = new Date(0);
   expect(await editableCalendarsSoon([])).toEqual([]);
+});
+
+it.each([
+  [2000, 1],
+  // The server was away.
+  [60_000, 0],
+])('shows an event that was saved after %i ms %i times', async (duration, times) => {
+  vi.useFakeTimers();
+  saving.takes = duration;
+  const [start, end] = [new Date(), new Date()];
+  const event = { start, end, summary: 'Tea', isAllDay: false, calendarId: 'c', accountId: 'a' };
+  const created = createCalendarEvent(event);
+  await vi.advanceTimersByTimeAsync(duration);
+  await created;
+  expect(shown).toHaveBeenCalledTimes(times);
+  shown.mockClear();
+  vi.useRealTimers();
 });

@@ -62,6 +62,9 @@ export function showNoEditableCalendarsError(): void {
   );
 }
 
+/** After a longer wait, as without a connection, the person is busy with something else. */
+const LONGEST_WAIT_TO_SHOW_MS = 15_000;
+
 /** Resolves once the event is on the server and in sight, or the person knows why it is not. */
 export async function createCalendarEvent(options: NewCalendarEvent): Promise<void> {
   const { calendarId, accountId, attendees = [] } = options;
@@ -79,9 +82,12 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
   event.title = options.summary;
   const invitesGuests = account !== null && attendees.length > 0;
   const task = SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
+  const begun = performance.now();
   Actions.queueTask(task);
   const { status, error } = await TaskQueue.waitForPerformRemote(task);
   if (status !== Task.Status.Complete || error) return;
+  // Showing it would close the form of the next event, with all that was typed there.
+  if (performance.now() - begun > LONGEST_WAIT_TO_SHOW_MS) return;
   const stored = await DatabaseStore.findBy(Event, { icsuid: uid, accountId });
   if (stored) Actions.focusCalendarEvent({ id: stored.id, start: event.recurrenceStart });
 }
