@@ -7,6 +7,7 @@ import {
 import { fromNamedQuerySubscription } from 'quenby-observables';
 import { combineLatest, map, startWith, switchMap, tap, type Observable } from 'rxjs';
 import { ConversationMessages } from './conversation-messages';
+import { days } from './days';
 import { followFocus } from './focused-conversation';
 import { groupedThreads, type GroupedThread } from './grouped-threads';
 import { projectExpanded, type MessagesByThread } from './project-expanded';
@@ -87,6 +88,8 @@ class LiveRows {
     this.resultSets = combineLatest([
       fromNamedQuerySubscription('thread-list', threads),
       ThreadExpansion.changes().pipe(startWith(undefined)),
+      // Yesterday's mail must not stand below "Today" until something else comes.
+      days(),
     ]).pipe(
       map(([result]) => ({ result, grouped: groupedThreads(result) })),
       switchMap(({ result, grouped }) =>
