@@ -53,6 +53,8 @@ beforeEach(async () => {
   await lastMessage().getByText('See').click();
   await page.keyboard.press('Control+f');
   await page.keyboard.type('plum');
+  // The first match scrolls into sight, and would move away what is about to be clicked.
+  await expect.poll(progress, { timeout: 30_000 }).toBe('1 of 5');
 });
 
 const lastMessage = () => page.frameLocator('.message-iframe-container iframe').last();
@@ -74,7 +76,6 @@ const marks = () =>
 it('marks all that the conversation says, walks through it, and leaves no mark behind', async () => {
   // "pl" and "um" count each, for they lie in different elements.
   await expect.poll(marks).toEqual(['Plum*', 'pl', 'um', 'plum', 'plum']);
-  await expect.poll(progress).toBe('1 of 5');
   const link = lastMessage().locator('a[href="https://plums.example/plums"]');
   expect(await link.innerText()).toBe('https://plums.example/plums');
 
