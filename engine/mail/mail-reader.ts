@@ -50,6 +50,17 @@ export class MailReader {
     return this.idsOfThread(threadId).flatMap(id => this.message(id) ?? []);
   }
 
+  /** Those that have left their folder and may turn up in another one. */
+  lostMessagesOfThread(threadId: string): MessageJSON[] {
+    return this.database
+      .all<{ id: string }>(
+        `SELECT Message.id FROM Message JOIN EngineMessage ON EngineMessage.id = Message.id
+          WHERE threadId = ? AND lostAt IS NOT NULL ORDER BY date`,
+        threadId,
+      )
+      .flatMap(({ id }) => this.message(id) ?? []);
+  }
+
   private idsOfThread(threadId: string): string[] {
     return this.database
       .all<{ id: string }>(

@@ -123,6 +123,21 @@ describe('changes of mail', () => {
     },
   );
 
+  it('stars a conversation that has left its folder and was not found in another one yet', async () => {
+    bed.server.deliver(ann, letter('Wanderer'));
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<ThreadJSON>('Thread');
+    const isRead = () => bed.stored<FolderJSON>('Folder').every(item => !item.localStatus.busy);
+    await expect.poll(isRead, { timeout: 9000 }).toBe(true);
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      await program.messageMove('1', 'Archive');
+    });
+    await engine.waitForObject<ThreadJSON>('Thread', ({ folders }) => folders.length === 0);
+    await engine.perform('ChangeStarredTask', { threadIds: [id], starred: true });
+    expect(await bed.onServer('Archive')).toEqual([{ subject: 'Wanderer', flags: ['\\Flagged'] }]);
+  });
+
   it.each([
     ['ChangeFolderTask', 1, 'Archive', ['\\Flagged']],
     ['ChangeUnreadTask', 2, 'INBOX', ['\\Flagged', '\\Seen']],

@@ -64,7 +64,11 @@ function haveSame(a: readonly string[] = [], b: readonly string[] = []): boolean
 
 /** The threads a task names, each with its messages. Ids that name nothing are passed over. */
 export function threadsOf({ threadIds = [] }: MailTask, { store }: Engine): MessageJSON[][] {
-  return threadIds.map(id => store.messagesOfThread(id));
+  return threadIds.map(id => {
+    const messages = store.messagesOfThread(id);
+    // Another program has just moved the whole conversation, and the person still sees it.
+    return messages.length > 0 ? messages : store.lostMessagesOfThread(id);
+  });
 }
 
 export function messagesOf({ messageIds = [] }: MailTask, { store }: Engine): MessageJSON[] {
