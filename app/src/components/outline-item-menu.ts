@@ -2,9 +2,6 @@ import { localized } from '../intl';
 import type { MenuItem } from '../platform/context-menu';
 import type { OutlineItem } from './outline-item';
 
-/** What owners call their entries. */
-const KIND_TEXTS = ['Folder', 'Label'];
-
 interface Gestures {
   readonly startEditing: () => void;
   readonly startCreatingChild: () => void;
@@ -13,12 +10,11 @@ interface Gestures {
 /** What the person can do with an entry; empty when that is nothing. */
 export function menuOfItem(item: OutlineItem, gestures: Gestures): MenuItem[] {
   const { contextMenuLabel: label = item.name } = item;
-  const shownLabel = KIND_TEXTS.includes(label) ? localized(label) : label;
   const entry = (isOffered: unknown, text: string, click: () => void) =>
     isOffered ? [{ label: text, click }] : [];
   return [
-    ...entry(item.onEdited, `${localized('Rename')} ${shownLabel}`, gestures.startEditing),
-    ...entry(item.onDelete, `${localized('Delete')} ${shownLabel}`, () => item.onDelete!(item)),
+    ...entry(item.onEdited, renaming(label), gestures.startEditing),
+    ...entry(item.onDelete, deleting(label), () => item.onDelete!(item)),
     ...entry(
       item.onCreateChild,
       isLabel(label) ? localized('New Sublabel...') : localized('New Subfolder...'),
@@ -31,6 +27,17 @@ export function menuOfItem(item: OutlineItem, gestures: Gestures): MenuItem[] {
       item.onExportMbox!(item),
     ),
   ];
+}
+
+// Whole texts for folders and labels, since many languages put the noun first or bend it.
+function renaming(label: string): string {
+  if (label === 'Folder') return localized('Rename Folder');
+  return label === 'Label' ? localized('Rename Label') : `${localized('Rename')} ${label}`;
+}
+
+function deleting(label: string): string {
+  if (label === 'Folder') return localized('Delete Folder');
+  return label === 'Label' ? localized('Delete Label') : `${localized('Delete')} ${label}`;
 }
 
 export function isLabel(text: string | undefined): boolean {
