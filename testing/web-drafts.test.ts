@@ -1,3 +1,4 @@
+import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { letter } from './engine-bed';
@@ -98,4 +99,19 @@ it('asks before it signs out with a draft that only this browser has', async () 
   await dialog.dismiss();
   expect(await drafts(page)).toContain('Nowhere else');
   await page.locator('.composer-inner-wrap').getByText('Nowhere else').waitFor();
+});
+
+it('sends an answer that was written and sent before its composer was there', async () => {
+  bed.mail.deliver(bed.ann.email, letter('Dinner'));
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await page.locator('.thread-list .list-item', { hasText: 'Dinner' }).click();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+  await page.getByText('Write a reply…').click();
+  await page.keyboard.type('At eight');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => bed.mail.received.length, { timeout: 40_000 }).toBe(1);
+  const { subject, text } = await simpleParser(bed.mail.received[0]!.message);
+  expect([subject, text]).toEqual(['Re: Dinner', expect.stringMatching(/^At eight\n/)]);
 });

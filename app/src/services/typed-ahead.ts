@@ -10,6 +10,7 @@ const listeners = new ListenerList<[headerMessageId: string]>();
 let field: HTMLTextAreaElement | null = null;
 let giveFocusBack = () => {};
 let expected: string | null = null;
+let isToBeSent = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
@@ -30,6 +31,8 @@ export function begin({ inWindow = false } = {}): void {
     // Whoever is at the subject already, in thought, would press shortcuts with it.
     if (event.key === 'Tab') event.preventDefault();
   });
+  // Short answers are often written and sent before their composer is there.
+  field.addEventListener('composer:send-message', () => (isToBeSent = true));
   document.body.append(field);
   field.focus({ preventScroll: true });
   endAfter(inWindow ? LONGEST_WAIT_FOR_WINDOW_MS : LONGEST_WAIT_MS);
@@ -48,12 +51,12 @@ export function isFor(headerMessageId: string): boolean {
   return headerMessageId === expected;
 }
 
-/** The text, once. */
-export function take(headerMessageId: string): string {
-  if (!isFor(headerMessageId)) return '';
-  const { value } = field!;
+/** The text, and whether the person has sent it already. Only once. */
+export function take(headerMessageId: string): { text: string; isToBeSent: boolean } {
+  if (!isFor(headerMessageId)) return { text: '', isToBeSent: false };
+  const taken = { text: field!.value, isToBeSent };
   end();
-  return value;
+  return taken;
 }
 
 export function end(): void {
@@ -63,6 +66,7 @@ export function end(): void {
   field?.remove();
   if (hadFocus) giveFocusBack();
   field = expected = null;
+  isToBeSent = false;
 }
 
 /** Returns what ends the listening. */

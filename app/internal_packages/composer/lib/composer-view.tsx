@@ -247,12 +247,16 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     requestAnimationFrame(() => {
       if (!this.isMounted) return;
       const region = this.region.current!;
-      const insert = () => this.insert(TypedAhead.take(this.props.draft.headerMessageId));
+      const goOn = () => {
+        const { text, isToBeSent } = TypedAhead.take(this.props.draft.headerMessageId);
+        this.insert(text);
+        if (isToBeSent) this.sendButton.current?.primarySend();
+      };
       alignWithBottom(region);
       this.focus();
       // The header draws its field first.
-      if (region.contains(document.activeElement)) insert();
-      else region.addEventListener('focusin', () => queueMicrotask(insert), { once: true });
+      if (region.contains(document.activeElement)) goOn();
+      else region.addEventListener('focusin', () => queueMicrotask(goOn), { once: true });
     });
   }
 
