@@ -131,6 +131,16 @@ it('follows the conversation while it is open', async () => {
   expect(MessageStore.thread()).toMatchObject({ subject: 'renamed' });
 });
 
+it('shows a draft of a browser once while the service gives it its own id', async () => {
+  const answer = { draft: true, headerMessageId: 'answer' };
+  mail.persist(message('m1'), message('draft-answer', answer));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1', 'draft-answer']));
+  mail.persist(message('row', answer));
+  expect(shown()).toEqual(['m1', 'row']);
+  expect(open()).toContain('row');
+});
+
 it('loads the first and the last of the conversations that the person passes', async () => {
   const loaded: unknown[] = [];
   MessageStore.listen(() => loaded.push(MessageStore.threadId()));

@@ -12,6 +12,7 @@ import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
+import { withoutReplacedDrafts } from './drafts/browser-draft-id';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
 import { isOnlyWaiting, WaitingDraftStore } from './waiting-draft-store';
@@ -150,7 +151,9 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   }
 
   private replaceMessages(messages: readonly Message[]): void {
-    const stored = messages.filter(message => !message.isHidden() && !isOnlyWaiting(message));
+    const stored = withoutReplacedDrafts(messages).filter(
+      message => !message.isHidden() && !isOnlyWaiting(message),
+    );
     const known = new Set(stored.map(({ headerMessageId }) => headerMessageId));
     const waiting = this.waitingDrafts().filter(draft => !known.has(draft.headerMessageId));
     this.messages = withRepliesBelowTheirMessages([...stored, ...waiting]);

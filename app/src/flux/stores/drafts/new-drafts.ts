@@ -15,6 +15,7 @@ import {
 } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
+import { browserDraftId } from './browser-draft-id';
 import { fillInQuoteLater } from './fill-in-quote';
 import * as OpenSessions from './open-sessions';
 import { performedLocally, unableToSync } from './performed-locally';
@@ -206,7 +207,7 @@ export class NewDrafts {
       // An answer that has been begun: what the person has written stays, saved or not.
       session.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
     } else {
-      if (isBrowser()) draft.id ??= `draft-${headerMessageId}`;
+      if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
       session = OpenSessions.open(headerMessageId, draft);
     }
     if (!popout) TypedAhead.giveTo(headerMessageId);
