@@ -1,5 +1,5 @@
 import { ButtonDropdown, Menu, RetinaImg } from 'quenby-component-kit';
-import { Actions, SendActionsStore, SoundRegistry, localized } from 'quenby-exports';
+import { Actions, DraftStore, SendActionsStore, SoundRegistry, localized } from 'quenby-exports';
 import { Component } from 'react';
 import type { Draft, IsValidDraft } from './draft-props';
 
@@ -13,6 +13,8 @@ type SendAction = SendActions[number];
 
 interface SendActionButtonState {
   readonly sendActions: SendActions;
+  /** It may have to wait for recipients, files and the last save. */
+  readonly isSending: boolean;
 }
 
 /** Sends the draft in the way that the person prefers, and offers the others. */
@@ -23,21 +25,24 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   /** Which ways there are may depend on what the person has just written. */
   static readonly getDerivedStateFromProps = actionsFor;
 
-  override state: SendActionButtonState = actionsFor(this.props);
-  private stopListening: (() => void) | undefined;
+  override state: SendActionButtonState = { ...actionsFor(this.props), isSending: false };
+  private stops: readonly (() => void)[] = [];
   /** The person may still be reading a question. */
   private isChecking = false;
 
   override componentDidMount() {
-    this.stopListening = SendActionsStore.listen(() => this.setState({}));
+    this.stops = [
+      SendActionsStore.listen(() => this.setState({})),
+      DraftStore.listen(() => this.followSending()),
+    ];
   }
 
   override shouldComponentUpdate(_props: SendActionButtonProps, next: SendActionButtonState) {
-    return keysOf(next) !== keysOf(this.state);
+    return keysOf(next) !== keysOf(this.state) || next.isSending !== this.state.isSending;
   }
 
   override componentWillUnmount() {
-    this.stopListening?.();
+    for (const stop of this.stops) stop();
   }
 
   primarySend(): void {
@@ -45,12 +50,13 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   }
 
   override render() {
-    const [first, ...others] = this.state.sendActions;
+    const { sendActions, isSending } = this.state;
+    const [first, ...others] = sendActions;
     return (
       <ButtonDropdown
         className={`btn-send btn-emphasis ${others.length === 0 ? 'has-one-way' : ''}`}
         style={{ order: -100 }}
-        primaryItem={<SendActionFace action={first!} />}
+        primaryItem={<SendActionFace action={first!} isSending={isSending} />}
         primaryTitle={first!.title}
         primaryClick={() => this.primarySend()}
         closeOnMenuClick
@@ -69,20 +75,37 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
   private async send({ configKey: actionKey }: SendAction) {
     if (this.isChecking) return;
     this.isChecking = true;
+    this.followSending();
     try {
       if (!(await this.props.isValidDraft())) return;
     } finally {
       this.isChecking = false;
+      this.followSending();
     }
     if (AppEnv.config.get('core.sending.sounds')) void SoundRegistry.playSound('hit-send');
     Actions.sendDraft(this.props.draft.headerMessageId, { actionKey });
+    this.followSending();
+  }
+
+  private followSending() {
+    const { headerMessageId } = this.props.draft;
+    this.setState({ isSending: this.isChecking || DraftStore.isSendingDraft(headerMessageId) });
   }
 }
 
-function SendActionFace({ action: { iconUrl } }: { readonly action: SendAction }) {
+interface SendActionFaceProps {
+  readonly action: SendAction;
+  readonly isSending?: boolean;
+}
+
+function SendActionFace({ action: { iconUrl }, isSending = false }: SendActionFaceProps) {
   return (
-    <span className="send-action-face">
-      <RetinaImg name="icon-composer-send.png" mode={RetinaImg.Mode.ContentIsMask} aria-hidden />
+    <span className="send-action-face" aria-busy={isSending}>
+      <RetinaImg
+        name={isSending ? 'inline-loading-spinner.gif' : 'icon-composer-send.png'}
+        mode={RetinaImg.Mode.ContentIsMask}
+        aria-hidden
+      />
       <span className="text">
         {localized('Send')}
         {iconUrl && '\u00a0+\u00a0'}
@@ -92,7 +115,7 @@ function SendActionFace({ action: { iconUrl } }: { readonly action: SendAction }
   );
 }
 
-function actionsFor({ draft }: SendActionButtonProps): SendActionButtonState {
+function actionsFor({ draft }: SendActionButtonProps): Pick<SendActionButtonState, 'sendActions'> {
   return { sendActions: SendActionsStore.orderedSendActionsForDraft(draft) };
 }
 

@@ -109,6 +109,7 @@ class Sending {
       if (isDue && !draft.metadataForPluginId(SEND_LATER)?.expiration) {
         // Taken back in the last moment.
         drafts.mark(headerMessageId, undefined);
+        drafts.tell(headerMessageId);
         return;
       }
       void MessageBodyProcessor.updateCacheForMessage(draft);
