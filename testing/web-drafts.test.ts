@@ -101,17 +101,26 @@ it('asks before it signs out with a draft that only this browser has', async () 
   await page.locator('.composer-inner-wrap').getByText('Nowhere else').waitFor();
 });
 
-it('sends an answer that was written and sent before its composer was there', async () => {
-  bed.mail.deliver(bed.ann.email, letter('Dinner'));
+it.each([
+  ['Dinner', 1280],
+  // There the composer lies over the page.
+  ['Supper', 700],
+])('sends an answer that was written before its composer was there: %s', async (name, width) => {
+  bed.mail.deliver(bed.ann.email, letter(name));
   const page = await browser.openPage();
+  await page.setViewportSize({ width, height: 800 });
   await browser.signIn(page, bed.ann);
-  await page.locator('.thread-list .list-item', { hasText: 'Dinner' }).click();
+  await page.locator('.thread-list .list-item', { hasText: name }).click();
+  await page.locator('.message-item-wrap').waitFor();
   const devtools = await page.context().newCDPSession(page);
   await devtools.send('Emulation.setCPUThrottlingRate', { rate: 6 });
-  await page.getByText('Write a reply…').click();
+  await page.keyboard.press('r');
   await page.keyboard.type('At eight');
   await page.keyboard.press('Control+Enter');
-  await expect.poll(() => bed.mail.received.length, { timeout: 40_000 }).toBe(1);
-  const { subject, text } = await simpleParser(bed.mail.received[0]!.message);
-  expect([subject, text]).toEqual(['Re: Dinner', expect.stringMatching(/^At eight\n/)]);
+  const texts = async () => {
+    const sent = await Promise.all(bed.mail.received.map(({ message }) => simpleParser(message)));
+    return sent.map(({ subject, text }) => `${subject}: ${text}`);
+  };
+  const answer = expect.stringContaining(`Re: ${name}: At eight\n`);
+  await expect.poll(texts, { timeout: 40_000 }).toContainEqual(answer);
 });

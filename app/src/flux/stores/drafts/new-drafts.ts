@@ -210,7 +210,8 @@ export class NewDrafts {
       if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
       session = OpenSessions.open(headerMessageId, draft);
     }
-    if (!popout) TypedAhead.giveTo(headerMessageId);
+    // In a browser the draft opens over the same page.
+    if (!popout || isBrowser()) TypedAhead.giveTo(headerMessageId);
     const saved = session.draft()!;
     const task = session.queueSave(saved);
     let isInSight = true;
