@@ -77,8 +77,10 @@ export class ImapSession {
     return new ImapSession(client, protocol);
   }
 
+  /** Not any more once the server has said goodbye, as it does when an open folder gets another name. */
   get isOpen(): boolean {
-    return this.client.usable && !this.client.isClosed;
+    const { usable, isClosed, state, states } = this.client;
+    return usable && !isClosed && state !== states.LOGOUT;
   }
 
   whenClosed(listener: () => void): void {
