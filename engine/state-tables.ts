@@ -2,6 +2,7 @@ import { davStateTables } from './dav/dav-tables';
 import { draftTables } from './drafts/stored-drafts';
 import { folderExportTables } from './exports/export-notes';
 import { chosenRoleTables } from './folders/chosen-roles';
+import { newIdTables } from './folders/new-ids';
 import { metadataTables } from './metadata/stored-metadata';
 import { claimTables } from './sending/claims';
 import { deliveryTables } from './sending/deliveries';
@@ -15,6 +16,7 @@ import { trackingTables } from './tracking/reading-results';
 export const stateTables: readonly string[] = [
   ...storedTaskTables,
   ...chosenRoleTables,
+  ...newIdTables,
   ...firstSightTables,
   ...namesakeTables,
   ...metadataTables,

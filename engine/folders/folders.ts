@@ -3,6 +3,7 @@ import type { MailStore } from '../mail/mail-store';
 import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
 import type { StateFile } from '../state-file';
 import { noteFirstSight, noteSeen } from '../sync/first-sight';
+import { newIdOf, noteNewId } from './new-ids';
 
 /** How far a folder has been read; kept in the database beside its row. */
 export interface FolderState {
@@ -32,8 +33,6 @@ const BETWEEN_PROGRESS_LINES = 1000;
 export class Folders {
   private readonly byId = new Map<string, FolderJSON>();
   private readonly progress = new Map<string, FolderProgress>();
-  /** Of renamed folders, by the ids that they had. */
-  private readonly newIds = new Map<string, string>();
   private progressTimer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -58,8 +57,9 @@ export class Folders {
   /** Also by the id that it had before it was renamed: tasks that wait may still name it so. */
   current(id: string): FolderJSON | undefined {
     const known = this.byId.get(id);
-    const newId = this.newIds.get(id);
-    return known ?? (newId === undefined ? undefined : this.current(newId));
+    if (known) return known;
+    const newId = newIdOf(this.stateFile, id);
+    return newId === undefined ? undefined : this.current(newId);
   }
 
   withRole(role: FolderRole): FolderJSON | undefined {
@@ -90,8 +90,7 @@ export class Folders {
     this.progress.set(id, this.progress.get(old.id) ?? NOT_READ_YET);
     this.write(change, { ...old, id, path, role }, { was: old.id });
     this.remove(change, old.id);
-    this.newIds.delete(id);
-    this.newIds.set(old.id, id);
+    noteNewId(this.stateFile, old.id, id);
   }
 
   /** Messages that lie there leave it little by little; see `OutdatedFolders`. */

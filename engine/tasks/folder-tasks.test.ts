@@ -119,6 +119,30 @@ describe('in a mailbox', () => {
     expect(await bed.onServer('Work')).toHaveLength(2);
   });
 
+  it('moves mail into a folder that another program has renamed, also after a restart', async () => {
+    bed.server.deliver(ann, letter('Old'), 'Projects');
+    bed.server.deliver(ann, letter('Plan'));
+    const first = await bed.start();
+    await expect.poll(() => subjects().length, patience).toBe(2);
+    const messages = bed.stored<MessageJSON>('Message');
+    const { threadId } = messages.find(({ subject }) => subject === 'Plan')!;
+    const folder = folders().find(({ path }) => path === 'Projects')!;
+    await bed.otherProgram(program => program.mailboxRename('Projects', 'Work'));
+    first.send({ type: 'wake-workers' });
+    await first.waitForObject('Folder', ({ was }) => was === folder.id);
+    const { network } = bed.server.imap;
+    network.offline = true;
+    network.cut();
+    // As when the client has not heard of the new name yet.
+    const id = first.queue('ChangeFolderTask', { threadIds: [threadId], folder });
+    await first.waitForObject('Task', task => task.id === id);
+    await first.kill('SIGKILL');
+    network.offline = false;
+    const second = await bed.start();
+    expect((await second.endOf(id)).error).toBeUndefined();
+    expect(await bed.onServer('Work')).toHaveLength(2);
+  });
+
   it('empties a folder of what the person saw in it, and of nothing else', async () => {
     for (const name of ['Old 1', 'Old 2']) bed.server.deliver(ann, letter(name), 'Trash');
     bed.server.deliver(ann, letter('Just thrown away'));
