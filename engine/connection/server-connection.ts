@@ -205,7 +205,8 @@ export class ServerConnection {
   }
 
   private comeBack(): void {
-    if (this.isNeeded) this.connectLater(this.nextWait());
+    // A server that hangs up is noticed twice: by its goodbye, and when the line closes.
+    if (this.isNeeded && !this.retryTimer) this.connectLater(this.nextWait());
   }
 
   private failed(error: unknown): void {
