@@ -125,7 +125,7 @@ it('shows nothing while the person wants quiet, nor when it is refused', async (
 });
 
 it('notifies in a browser only while nobody sees the page', async () => {
-  vi.stubGlobal('process', undefined);
+  vi.stubGlobal('process', {}); // as in a web page
   const shown: any[] = [];
   class PageNotification {
     static permission = 'default';
@@ -161,7 +161,7 @@ it('notifies in a browser only while nobody sees the page', async () => {
 });
 
 it('has the service worker of a browser notify, which also hears of the mail', async () => {
-  vi.stubGlobal('process', undefined);
+  vi.stubGlobal('process', {}); // as in a web page
   const close = vi.fn();
   const worker = {
     active: {},

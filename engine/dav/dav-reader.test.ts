@@ -77,8 +77,7 @@ describe('calendars and contacts', () => {
     await server.request('DELETE', `${path}lunch.ics`);
     await new Promise(resolve => setTimeout(resolve, 5000));
     engine.send({ type: 'sync-calendar' });
-    await expect.poll(() => titles('Event'), SOON).toContain('Tea');
-    expect(titles('Event')).not.toContain('Lunch');
+    await expect.poll(() => titles('Event'), SOON).toEqual(['Tea']);
   }, 60_000);
 
   it('do not wait for mail that the server cannot read', async () => {

@@ -95,6 +95,8 @@ class OpenMenu {
     const place = title ? placeBelow(title.element) : placeOfPointer();
     this.root = new MenuPanel(template, place, item => this.run(item));
     if (title?.isOpenedByKey) this.root.takeKey('ArrowDown');
+    // The next key is already for the menu.
+    this.listenToKeys();
     // The press that has opened the menu must not close it.
     setTimeout(() => this.listen());
   }
@@ -106,6 +108,12 @@ class OpenMenu {
     this.title?.whenClosed();
   }
 
+  private listenToKeys() {
+    const { signal } = this.stopListening;
+    for (const view of [window, ...messageFrames()])
+      view.addEventListener('keydown', event => this.hearKey(event), { capture: true, signal });
+  }
+
   private listen() {
     const { signal } = this.stopListening;
     if (signal.aborted) return;
@@ -113,7 +121,6 @@ class OpenMenu {
     window.addEventListener('blur', close, { signal });
     window.addEventListener('resize', close, { signal });
     for (const view of [window, ...messageFrames()]) {
-      view.addEventListener('keydown', event => this.hearKey(event), { capture: true, signal });
       view.addEventListener(
         'mousedown',
         event => {
