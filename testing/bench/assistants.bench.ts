@@ -5,26 +5,15 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import type { Page } from 'playwright-core';
-import { makeClientBed } from '../client-bed';
 import { findFreePort } from '../free-port';
-import { fillInbox } from '../mailbox/filled-inbox';
-import { fillSearchRows } from '../mailbox/searchable-texts';
 import { median, print } from './figures';
-import { CONVERSATIONS, timeSearch } from './search-field';
+import { timeSearch } from './search-field';
+import { measureInSearchableMailbox } from './searchable-mailbox';
 
 const RUNS = 9;
 
 const port = await findFreePort();
-const bed = await makeClientBed({ mcp: { enabled: true, port } });
-fillInbox(bed.configDir, CONVERSATIONS);
-fillSearchRows(bed.configDir, CONVERSATIONS);
-
-const client = await bed.start();
-try {
-  const page = await client.window('default');
-  await page.locator('.thread-list .list-item').first().waitFor();
-  // What the window does after its start is no part of a call.
-  await page.waitForTimeout(5000);
+await measureInSearchableMailbox({ mcp: { enabled: true, port } }, async page => {
   const assistant = await connect(page);
   const call = (name: string, args: Record<string, unknown>) =>
     assistant.callTool({ name, arguments: args });
@@ -68,9 +57,7 @@ try {
     milliseconds: await slowestFrame(page, () => call('search_mail', many)),
   });
   await assistant.close();
-} finally {
-  await bed.remove();
-}
+});
 
 async function connect(page: Page): Promise<Client> {
   const { token } = await page.evaluate(() => window.quenbyHost!.invoke('mcp:token') as any);

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core';
 import { WORDS } from '../mailbox/searchable-texts';
-
-/** What `fillInbox` has put into the mailbox that is searched. */
-export const CONVERSATIONS = 100_000;
+import { CONVERSATIONS } from './searchable-mailbox';
 
 export type Word = keyof typeof WORDS;
 

@@ -3,25 +3,15 @@
  * results on the screen, and on to the last one.
  */
 import type { Page } from 'playwright-core';
-import { makeClientBed } from '../client-bed';
-import { fillInbox } from '../mailbox/filled-inbox';
-import { WORDS, fillSearchRows } from '../mailbox/searchable-texts';
+import { WORDS } from '../mailbox/searchable-texts';
 import { median, print } from './figures';
-import { CONVERSATIONS, rowOf, timeSearch, type Word } from './search-field';
+import { rowOf, timeSearch, type Word } from './search-field';
+import { measureInSearchableMailbox } from './searchable-mailbox';
 
 const MOST_RESULTS = 1000;
 const RUNS = 9;
 
-const bed = await makeClientBed();
-fillInbox(bed.configDir, CONVERSATIONS);
-fillSearchRows(bed.configDir, CONVERSATIONS);
-
-const client = await bed.start();
-try {
-  const page = await client.window('default');
-  await page.locator('.thread-list .list-item').first().waitFor();
-  // What the window does after its start is no part of a search.
-  await page.waitForTimeout(5000);
+await measureInSearchableMailbox({}, async page => {
   print('search: the first one, for a word in a tenth of the mail', {
     milliseconds: await timeSearch(page, 'invoice'),
   });
@@ -33,9 +23,7 @@ try {
   print('search: from the first result to the last of 1000', {
     milliseconds: await goToLast(page, 'invoice'),
   });
-} finally {
-  await bed.remove();
-}
+});
 
 async function goToLast(page: Page, word: Word): Promise<number> {
   await timeSearch(page, word);
