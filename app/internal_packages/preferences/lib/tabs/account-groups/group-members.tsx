@@ -39,7 +39,11 @@ export function GroupMembers({ group: { id, accountIds } }: GroupMembersProps) {
             onChange={event => setSearch(event.target.value)}
           />
           {search && (
-            <button className="btn btn-icon" aria-label={localized('Clear Search')} onClick={clearSearch}>
+            <button
+              className="btn btn-icon"
+              aria-label={localized('Clear Search')}
+              onClick={clearSearch}
+            >
               <RetinaImg name="searchclear.png" mode={RetinaImg.Mode.ContentIsMask} />
             </button>
           )}
