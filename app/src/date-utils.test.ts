@@ -150,6 +150,21 @@ describe('texts', () => {
     expect(german.format(date, 'MMM D', 'en')).toBe('Mar 2');
   });
 
+  it('writes Persian dates by the calendar that its views show', async () => {
+    vi.resetModules();
+    vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale: 'fa-IR' } } });
+    const persian: typeof DateUtils = await import('./date-utils');
+    expect(persian.listTimeString(new Date(2023, 2, 2))).toBe('2 مارس 2023');
+  });
+
+  it('keeps Latin times in one piece beside Hebrew', async () => {
+    vi.resetModules();
+    vi.stubGlobal('window', { quenbyHost: { boot: { systemLocale: 'he-IL' } } });
+    const hebrew: typeof DateUtils = await import('./date-utils');
+    const time = hebrew.listTimeString(new Date(new Date().getFullYear(), 2, 2, 9, 5));
+    expect(time).toMatch(/, \u20689:05\sAM\u2069$/);
+  });
+
   it('leaves the year and the time out cleanly in every language', () => {
     const patterns = datePatternsOf('pt-BR');
     expect(patterns.DATE_FORMAT_SHORT).toBe('D[ de ]MMM, H:mm');

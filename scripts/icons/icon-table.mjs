@@ -359,6 +359,7 @@ export const icons = {
       'fa-sticky-note-o': 'code',
       'fa-list': 'list',
       'fa-list-ol': 'list-ordered',
+      'fa-list-ol-from-right': 'list-ordered-from-right',
       'fa-list-ul': 'list',
       'fa-link': 'link',
       'fa-tag': 'tag',

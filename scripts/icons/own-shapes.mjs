@@ -14,6 +14,9 @@ const graph = (left, heights) => {
 export const ownShapes = {
   nothing: '',
   checkbox: '<rect x="3" y="3" width="18" height="18" rx="4"/>',
+  /** For languages that run from right to left. */
+  'list-ordered-from-right':
+    '<path d="M3 5h10M3 12h10M3 19h10M17.500 4H19v5M17.500 9h3M17.300 16c.4-1 3-1.200 3 .4 0 1.300-3 2-3 3.600h3.200"/>',
   'panes-list': panes('<path d="M8 4v16M11.5 8.5h7M11.5 12h7M11.5 15.5h7"/>'),
   'panes-split': panes('<path d="M7 4v16M13 4v16M16 8.5h2.5M16 12h2.5"/>'),
   'panes-split-vertical': panes('<path d="M8 4v16M8 11h13.5M11.5 7.5h7M11.5 15h7"/>'),

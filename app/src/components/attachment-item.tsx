@@ -62,10 +62,10 @@ export function AttachmentItem(props: AttachmentItemProps) {
               fallback="file-fallback.png"
               mode={RetinaImg.Mode.ContentPreserve}
             />
-            <span className="file-name" title={displayName}>
+            <span className="file-name" dir="auto" title={displayName}>
               {displayName}
             </span>
-            <span className="file-size">{displaySize ? `(${displaySize})` : ''}</span>
+            <span className="file-size">{displaySize && <bdi>({displaySize})</bdi>}</span>
           </div>
           {onPreviewAttachment && (
             <span

@@ -74,7 +74,7 @@ export function CreateRuleDialog(example: RuleExample) {
         >
           <option value="">{localized("(don't move)")}</option>
           {folders.map(({ id, displayName }) => (
-            <option key={id} value={id}>
+            <option key={id} value={id} dir="auto">
               {displayName}
             </option>
           ))}

@@ -30,7 +30,7 @@ export function SourceSelect({ value, options, onChange, ...others }: SourceSele
     >
       <option value={SOURCE_SELECT_NULL} />
       {(isStream ? current : options).map(choice => (
-        <option key={choice.value} value={choice.value}>
+        <option key={choice.value} value={choice.value} dir="auto">
           {choice.name}
         </option>
       ))}

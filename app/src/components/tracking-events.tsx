@@ -24,7 +24,9 @@ export function TrackingEvents({ title, message, events, className = '' }: Track
             <span className="name">
               {pluckByEmail(recipients, recipient)?.displayName() ?? localized('Someone')}
             </span>
-            <span className="time">{shortTimeString(new Date(timestamp * 1000))}</span>
+            <span className="time">
+              <bdi>{shortTimeString(new Date(timestamp * 1000))}</bdi>
+            </span>
           </div>
         ))}
       </div>

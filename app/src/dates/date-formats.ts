@@ -1,4 +1,5 @@
 import type {} from '../global/app-env';
+import { withOwnDirection } from '../intl/own-direction';
 import { datePattern } from './date-language';
 import { systemLanguage } from '../platform/system-language';
 import { dayjs, isLibraryLanguage, type Dayjs } from './date-library';
@@ -47,6 +48,9 @@ export function fullTimeString(date: Date): string {
   return written(date, 'exactWithWeekday');
 }
 
+/** As Hebrew has it beside its own letters, where it would be drawn as "PM 8:43". */
+const LATIN_TIME_IN_HEBREW = /(?<=\p{Script=Hebrew}.*)\d[\d:]*\s[AP]M/u;
+
 // Making a formatter takes longer than drawing a row of the thread list.
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
@@ -58,7 +62,7 @@ function written(date: Date, style: keyof typeof STYLES): string {
     formatter = new Intl.DateTimeFormat(systemLanguage, { ...STYLES[style], hourCycle });
     formatters.set(key, formatter);
   }
-  return formatter.format(date);
+  return formatter.format(date).replace(LATIN_TIME_IN_HEBREW, withOwnDirection);
 }
 
 function uses24HourClock(): boolean {

@@ -2,7 +2,7 @@ import dayjs from 'dayjs';
 import localeData from 'dayjs/plugin/localeData';
 import localizedFormat from 'dayjs/plugin/localizedFormat';
 import { describe, expect, it } from 'vitest';
-import { dateLanguage } from './date-language';
+import { dateLanguage, weekOf } from './date-language';
 
 dayjs.extend(localizedFormat);
 dayjs.extend(localeData);
@@ -33,5 +33,14 @@ describe('dateLanguage', () => {
     expect(german.firstDayOfWeek()).toBe(1);
     expect(german.months()[2]).toBe('März');
     expect(german.weekdaysMin().join(' ')).toBe('So Mo Di Mi Do Fr Sa');
+    expect(inLanguage('he').localeData().weekdaysMin()[6]).toBe('ש׳'); // as short as the others
+  });
+
+  it.each([
+    ['en-US', 0, [6, 0]],
+    ['he', 0, [5, 6]],
+    ['fa', 6, [5]],
+  ])('knows when weeks begin and end in %s', (language, firstDay, weekend) => {
+    expect(weekOf(language)).toEqual({ firstDay, weekend });
   });
 });

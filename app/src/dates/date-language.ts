@@ -24,16 +24,15 @@ const ANY_SUNDAY = 3;
 export function dateLanguage(language: string): DateLanguage {
   const weekdays = weekdayNames(language, 'long');
   const weekdaysShort = weekdayNames(language, 'short');
-  const weekdayInitials = weekdayNames(language, 'narrow');
+  const shortest = weekdaysShort.map(name => name.replace(/\.$/, ''));
   return {
     name: language.toLowerCase(),
-    weekStart: firstDayOfWeek(language),
+    weekStart: weekOf(language).firstDay,
     weekdays,
     weekdaysShort,
-    weekdaysMin: weekdaysShort.map((name, day) => {
-      const short = name.replace(/\.$/, '');
-      return short.length <= 3 ? short : weekdayInitials[day]!;
-    }),
+    weekdaysMin: shortest.every(({ length }) => length <= 3)
+      ? shortest
+      : weekdayNames(language, 'narrow'),
     months: monthNames(language, 'long'),
     monthsShort: monthNames(language, 'short'),
     meridiem: dayPeriods(language),
@@ -125,15 +124,21 @@ function dayPeriods(language: string): DateLanguage['meridiem'] {
   };
 }
 
+interface Week {
+  readonly firstDay: number;
+  /** Friday and Saturday in some countries. */
+  readonly weekend: readonly number[];
+}
+
 /** Sunday is 0. */
-function firstDayOfWeek(language: string): number {
+export function weekOf(language: string): Week {
   // Engines differ in whether this is a member or a function, and the types know neither.
   const locale = new Intl.Locale(language) as Intl.Locale & {
-    getWeekInfo?(): { firstDay: number };
-    weekInfo?: { firstDay: number };
+    getWeekInfo?(): Week;
+    weekInfo?: Week;
   };
-  const { firstDay } = locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1 };
-  return firstDay % 7;
+  const week = locale.getWeekInfo?.() ?? locale.weekInfo ?? { firstDay: 1, weekend: [6, 7] };
+  return { firstDay: week.firstDay % 7, weekend: week.weekend.map(day => day % 7) };
 }
 
 /** Always our calendar and digits, whatever the language's own are: the library knows no others. */

@@ -4,7 +4,11 @@ import { DateUtils, type Message } from 'quenby-exports';
 /** When the draft was last saved. */
 export function DraftListSendStatus({ draft }: { readonly draft: Message }) {
   useSetting('core.workspace.use24HourClock');
-  return <span className="timestamp">{DateUtils.shortTimeString(draft.date)}</span>;
+  return (
+    <span className="timestamp">
+      <bdi>{DateUtils.shortTimeString(draft.date)}</bdi>
+    </span>
+  );
 }
 DraftListSendStatus.displayName = 'DraftListSendStatus';
 DraftListSendStatus.containerRequired = false;

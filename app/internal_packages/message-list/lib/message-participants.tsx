@@ -137,9 +137,13 @@ function DetailedContact({
         {contact.fullName()}
       </div>
       <div className="participant-secondary">
-        {' <'}
-        <span {...selectable}>{email}</span>
-        {`>${comma}`}
+        {' '}
+        <bdi dir="ltr">
+          {'<'}
+          <span {...selectable}>{email}</span>
+          {'>'}
+        </bdi>
+        {comma}
       </div>
     </div>
   );

@@ -14,7 +14,7 @@ function MessageTimestamp({ date, isDetailed, className, onClick }: MessageTimes
   useSetting('core.workspace.use24HourClock');
   return (
     <div className={className} title={DateUtils.fullTimeString(date)} onClick={onClick}>
-      {isDetailed ? DateUtils.mediumTimeString(date) : DateUtils.shortTimeString(date)}
+      <bdi>{isDetailed ? DateUtils.mediumTimeString(date) : DateUtils.shortTimeString(date)}</bdi>
     </div>
   );
 }

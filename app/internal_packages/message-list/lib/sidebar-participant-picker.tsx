@@ -21,7 +21,7 @@ export function SidebarParticipantPicker() {
         onChange={event => choose(event.target.value)}
       >
         {contacts.map(contact => (
-          <option key={keyOf(contact)} value={keyOf(contact)}>
+          <option key={keyOf(contact)} value={keyOf(contact)} dir="auto">
             {contact.displayName({ includeAccountLabel: true, forceAccountLabel: true })}
           </option>
         ))}

@@ -8,14 +8,17 @@ export interface GlyphProps {
   readonly title?: string;
 }
 
-/** Small line drawings in the colour of the text around them, on a grid of 16 units. */
-function glyph(displayName: string, drawing: ReactNode) {
+/**
+ * Small line drawings in the colour of the text around them, on a grid of 16 units. Arrows have a `way`,
+ * which leads to the other side where texts run from right to left.
+ */
+function glyph(displayName: string, drawing: ReactNode, way?: 'way-back' | 'way-on') {
   const Glyph = ({ size = 14, className, title }: GlyphProps) => (
     <svg
       width={size}
       height={size}
       viewBox="0 0 16 16"
-      className={className}
+      className={[way, className].filter(Boolean).join(' ') || undefined}
       fill="none"
       stroke="currentColor"
       strokeWidth="1.4"
@@ -47,15 +50,17 @@ export const CalendarGlyph = glyph(
 export const ForwardGlyph = glyph(
   'ForwardGlyph',
   <path d="m9.8 2.8 4 4-4 4M13.8 6.8H6.4a4 4 0 0 0-4 4v2.4" />,
+  'way-on',
 );
 
 export const ReplyGlyph = glyph(
   'ReplyGlyph',
   <path d="m6.2 2.8-4 4 4 4M2.2 6.8h7.4a4 4 0 0 1 4 4v2.4" />,
+  'way-back',
 );
 
 const ChevronDown = glyph('ChevronGlyph', <path d="m4 6 4 4 4-4" />);
-const ChevronRight = glyph('ChevronGlyph', <path d="m6 4 4 4-4 4" />);
+const ChevronRight = glyph('ChevronGlyph', <path d="m6 4 4 4-4 4" />, 'way-on');
 
 export function ChevronGlyph({
   direction = 'down',

@@ -17,7 +17,7 @@ ThreadListScrollTooltip.displayName = 'ThreadListScrollTooltip';
 const TimeOfRow = memo(function TimeOfRow({ index }: { readonly index: number }) {
   const date = ThreadListStore.dataSource().get(index)?.lastMessageReceivedTimestamp;
   return (
-    <div className="scroll-tooltip">
+    <div className="scroll-tooltip" dir="auto">
       {date ? DateUtils.shortTimeString(date) : localized('Loading...')}
     </div>
   );

@@ -8,7 +8,7 @@ export function ThreadListTimestamp({ thread }: { readonly thread: Thread }) {
   const date = shownDateOf(thread);
   return (
     <span className="timestamp">
-      {date ? DateUtils.listTimeString(date) : localized('No Date')}
+      <bdi>{date ? DateUtils.listTimeString(date) : localized('No Date')}</bdi>
     </span>
   );
 }
@@ -18,5 +18,9 @@ ThreadListTimestamp.containerRequired = false;
 /** Of the row of a single message. */
 export function SubRowTimestamp({ message }: { readonly message: Message }) {
   useSetting('core.workspace.use24HourClock');
-  return <span className="timestamp">{messageTime(message)}</span>;
+  return (
+    <span className="timestamp">
+      <bdi>{messageTime(message)}</bdi>
+    </span>
+  );
 }

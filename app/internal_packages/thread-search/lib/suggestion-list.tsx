@@ -26,7 +26,13 @@ export function SuggestionList(props: SuggestionListProps) {
             className={index === selectedIndex ? 'suggestion selected' : 'suggestion'}
             onMouseDown={() => onChoose(suggestion)}
           >
-            {suggestion.token && <span className="suggestion-token">{suggestion.token}: </span>}
+            {suggestion.token && (
+              <>
+                <span className="suggestion-token" dir="ltr">
+                  {suggestion.token}:
+                </span>{' '}
+              </>
+            )}
             {suggestion.description}
           </div>
         ))}

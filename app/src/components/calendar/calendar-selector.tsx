@@ -39,7 +39,7 @@ export function CalendarSelector(props: CalendarSelectorProps) {
             {editable
               .filter(calendar => calendar.accountId === accountId)
               .map(({ id, name }) => (
-                <option key={id} value={id}>
+                <option key={id} value={id} dir="auto">
                   {name}
                 </option>
               ))}

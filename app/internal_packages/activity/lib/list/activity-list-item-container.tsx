@@ -51,5 +51,7 @@ export function ActivityListItemContainer({ group }: { readonly group: ActivityG
 ActivityListItemContainer.displayName = 'ActivityListItemContainer';
 
 const Time = ({ action }: { readonly action: ActivityAction }) => (
-  <div className="time">{DateUtils.shortTimeString(new Date(action.timestamp * 1000))}</div>
+  <div className="time">
+    <bdi>{DateUtils.shortTimeString(new Date(action.timestamp * 1000))}</bdi>
+  </div>
 );

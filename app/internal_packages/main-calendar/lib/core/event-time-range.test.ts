@@ -26,7 +26,10 @@ it.each([
   expect(written(from, to)).toBe(expected);
 });
 
-it('counts to 24 where clocks do', () => {
-  dayjs.locale(dateLanguage('de'));
-  expect(written(9, 13.5)).toBe('9:00 – 13:30');
+it.each([
+  ['de', '9:00 – 13:30'],
+  ['ar', '9:00 ص – 1:30 م'],
+])('writes both times in full in %s', (language, expected) => {
+  dayjs.locale(dateLanguage(language));
+  expect(written(9, 13.5)).toBe(expected);
 });

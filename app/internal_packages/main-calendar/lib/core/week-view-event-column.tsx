@@ -1,4 +1,4 @@
-import type { EventOccurrence } from 'quenby-exports';
+import { DateUtils, type EventOccurrence } from 'quenby-exports';
 import { memo } from 'react';
 import { timeContainer } from './calendar-event-container';
 import { unixOf } from './grid-days';
@@ -19,10 +19,9 @@ export const WeekViewEventColumn = memo(function WeekViewEventColumn(
 ) {
   const { day, dayEnd, events, ...others } = props;
   const start = unixOf(day);
-  const isWeekend = day.getDay() === 0 || day.getDay() === 6;
   return (
     <div
-      className={`event-column ${isWeekend ? 'weekend' : ''}`}
+      className={`event-column ${DateUtils.isWeekend(day) ? 'weekend' : ''}`}
       {...timeContainer('day-column', start, dayEnd + 1)}
     >
       <PlacedEvents

@@ -49,7 +49,7 @@ export function ConfigSchemaItem(props: ConfigSchemaItemProps) {
           onChange={event => config.set(keyPath, event.target.value)}
         >
           {configSchema.enum.map((value, index) => (
-            <option key={index} value={String(value)}>
+            <option key={index} value={String(value)} dir="auto">
               {configSchema.enumLabels?.[index]}
             </option>
           ))}

@@ -30,7 +30,7 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
           onChange={event => chooseAccount(event.target.value)}
         >
           {accounts.map(({ id, label }) => (
-            <option key={id} value={id}>
+            <option key={id} value={id} dir="auto">
               {label}
             </option>
           ))}

@@ -58,9 +58,11 @@ function DefaultSender({ account, save }: Omit<AccountUnderEdit, 'change'>) {
           save({ defaultAlias: target.value === NO_ALIAS ? null : target.value })
         }
       >
-        <option value={NO_ALIAS}>{`${name} <${emailAddress}>`}</option>
+        <option value={NO_ALIAS} dir="auto">{`${name} <${emailAddress}>`}</option>
         {[...new Set(aliases)].map(alias => (
-          <option key={alias}>{alias}</option>
+          <option key={alias} dir="auto">
+            {alias}
+          </option>
         ))}
       </select>
     </label>
