@@ -1,6 +1,7 @@
 import { useState, type MouseEvent } from 'react';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { localized } from '../intl';
+import { systemLanguage } from '../platform/system-language';
 import { RetinaImg } from './retina-img';
 
 interface MiniMonthViewProps {
@@ -12,6 +13,8 @@ interface MiniMonthViewProps {
 /** Every month fits, wherever it begins. */
 const WEEKS = [0, 1, 2, 3, 4, 5];
 const WEEKDAYS = [0, 1, 2, 3, 4, 5, 6];
+/** Chinese writes the year first, and the month as a number. */
+const monthTitle = new Intl.DateTimeFormat(systemLanguage, { month: 'long', year: 'numeric' });
 
 /** A month to choose a day from. */
 export function MiniMonthView({ value, onChange }: MiniMonthViewProps) {
@@ -55,7 +58,7 @@ export function MiniMonthView({ value, onChange }: MiniMonthViewProps) {
           image="month-previous.png"
           onClick={turn(-1)}
         />
-        <span className="month-title">{month.format('MMMM YYYY')}</span>
+        <span className="month-title">{monthTitle.format(month.toDate())}</span>
         <MonthButton title={localized('Next Month')} image="month-next.png" onClick={turn(1)} />
       </div>
       <div className="legend">

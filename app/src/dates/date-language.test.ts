@@ -33,6 +33,7 @@ describe('dateLanguage', () => {
     expect(german.firstDayOfWeek()).toBe(1);
     expect(german.months()[2]).toBe('März');
     expect(german.weekdaysMin().join(' ')).toBe('So Mo Di Mi Do Fr Sa');
+    expect(inLanguage('zh-CN').localeData().weekdaysMin().join(' ')).toBe('日 一 二 三 四 五 六');
     expect(inLanguage('he').localeData().weekdaysMin()[6]).toBe('ש׳'); // as short as the others
   });
 

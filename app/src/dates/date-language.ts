@@ -30,7 +30,7 @@ export function dateLanguage(language: string): DateLanguage {
     weekStart: weekOf(language).firstDay,
     weekdays,
     weekdaysShort,
-    weekdaysMin: shortest.every(({ length }) => length <= 3)
+    weekdaysMin: shortest.every(name => widthOf(name) <= 3)
       ? shortest
       : weekdayNames(language, 'narrow'),
     months: monthNames(language, 'long'),
@@ -52,6 +52,9 @@ export function dateLanguage(language: string): DateLanguage {
     },
   };
 }
+
+/** In letters: Chinese ones take up two of ours. */
+const widthOf = (name: string) => name.replace(/\p{Script=Han}/gu, '$&$&').length;
 
 /** The order and the marks with which a language writes these fields. */
 export function datePattern(language: string, fields: Fields): string {

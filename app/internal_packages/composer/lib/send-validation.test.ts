@@ -46,6 +46,7 @@ it.each([
   [['nobody!'], ['no sender!'], [0], ['nobody!'], false],
   [['Who is Bob'], ['sender!'], [0], ['sender!'], false], // not asked about anything else first
   [['Who is Bob'], ['subject.', 'file.'], [0, 0], ['Who is Bob', 'subject. file.'], true],
+  [[], ['没有主题。', '没有附件。'], [0], ['没有主题。没有附件。'], true],
   [['Who is Bob'], ['subject'], [2], ['Who is Bob'], false],
   [[], ['subject'], [1], ['subject'], false],
 ])('with %j and %j, answered by %j', async (recipients, others, answers, asked, isValid) => {

@@ -42,9 +42,12 @@ function askWhetherSure(warnings: readonly string[], buttons: readonly string[])
   return ask(localized('Are you sure?'), asSentences(warnings), buttons);
 }
 
-/** Some of them end with a full stop. */
+/** Some of them end with a mark of their own. Behind a Chinese or Japanese one stands no blank. */
 function asSentences(warnings: readonly string[]): string {
-  return warnings.join('. ').replaceAll('.. ', '. ');
+  return warnings
+    .join('. ')
+    .replace(/(?<=[。？！])\. /g, '')
+    .replace(/(?<=[.?!])\. /g, ' ');
 }
 
 /** The last button is the way back. */

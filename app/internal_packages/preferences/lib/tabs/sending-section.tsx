@@ -30,7 +30,7 @@ function senderNode(): SchemaNode {
   return {
     type: 'string',
     // The text ends with a colon, which each row adds itself.
-    title: localized('Send new messages from:').replace(':', ''),
+    title: localized('Send new messages from:').replace(/\s*[:：]$/, ''),
     default: 'selected-mailbox',
     enum: ['selected-mailbox', ...accounts.map(({ id }) => id)],
     enumLabels: [localized('Selected Account'), ...accounts.map(account => `${account.me()}`)],
