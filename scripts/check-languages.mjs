@@ -8,6 +8,9 @@
  *
  * A text is found where it is given to `localized` or `localizedReactFragment`, and in every
  * constant whose name ends in `_TEXTS`, for those that reach them by way of a variable.
+ *
+ * "Archive [folder]" is the text "Archive" with a remark for translators, which nobody else sees: the
+ * plain "Archive" is a verb, and most languages have another word for that.
  */
 import { readFile, readdir, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
@@ -136,7 +139,8 @@ async function add(tableFile) {
   const table = JSON.parse(await readFile(tableFile, 'utf8'));
   const languages = new Map(await readLanguages());
   for (const [text, translations] of Object.entries(table)) {
-    for (const [code, translation] of Object.entries({ en: text, ...translations })) {
+    const en = text.replace(/ \[[a-z ]+\]$/, '');
+    for (const [code, translation] of Object.entries({ en, ...translations })) {
       if (!languages.has(code)) languages.set(code, {});
       languages.get(code)[formerName(text)] = translation;
     }

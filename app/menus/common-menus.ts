@@ -27,7 +27,7 @@ function editMenu({ platform }: MenuSurroundings): MenuItem {
   ];
   return {
     id: 'Edit',
-    label: localized('Edit'),
+    label: localized('Edit [menu]'),
     submenu: [
       item(localized('Undo'), 'core:undo'),
       item(localized('Redo'), 'core:redo'),

@@ -17,7 +17,11 @@ const texts = {
   en: {},
   ar: { Inbox: 'الوارد' },
   pt: { Trash: 'Lixo', Send: 'Enviar', '%1$@ of %2$@': '%2$@ – %1$@' },
-  'pt-BR': { Trash: 'Lixeira', 'About Pellamy': 'Sobre o Pellamy Pro' },
+  'pt-BR': {
+    Trash: 'Lixeira',
+    'Archive [folder]': 'Arquivo',
+    'About Pellamy': 'Sobre o Pellamy Pro',
+  },
 };
 
 function start(languages: Partial<InterfaceLanguages> = {}) {
@@ -77,6 +81,9 @@ describe('localized', () => {
     ['Trash', [], 'Lixeira'], // the region's word before the language's
     ['Send', [], 'Enviar'],
     ['Unknown', [], 'Unknown'],
+    ['Archive [folder]', [], 'Arquivo'],
+    ['Send [as a noun]', [], 'Enviar'], // no other word
+    ['Unknown [person]', [], 'Unknown'],
     ['constructor', [], 'constructor'],
     ['About Quenby', [], 'Sobre o Quenby'], // written under the former name
     ['%1$@ of %2$@', [3, 10], '10 – 3'],

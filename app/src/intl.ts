@@ -14,6 +14,11 @@ import { systemLanguage } from './platform/system-language';
 
 /** The texts of the interface. Code holds them in English, which is also the key to the others. */
 const PLACEHOLDER = /%(?:(\d+)\$)?@/g;
+/**
+ * Only for translators: where English has one word for two things, "Archive [folder]" says which of them
+ * is meant, and the plain "Archive" is what a button does.
+ */
+const REMARK = / \[[a-z ]+\]$/;
 
 let installed: InterfaceLanguages = { systemLocale: 'en-US', chosen: '', codes: [], texts: {} };
 let locale: string | null = null;
@@ -136,9 +141,14 @@ function merged(tables: readonly Translations[]): ReadonlyMap<string, string> {
 }
 
 function translationOf(en: string): string {
+  const plain = en.replace(REMARK, '');
+  return entryFor(en) ?? entryFor(plain) ?? plain;
+}
+
+function entryFor(en: string): string | undefined {
   // The language files were written when the product had another name.
   const formerText = () => en.replaceAll('Quenby', 'Pellamy').replaceAll('quenby', 'pellamy');
-  return translations.get(en) ?? translations.get(formerText()) ?? en;
+  return translations.get(en) ?? translations.get(formerText());
 }
 
 function filled(text: string, values: readonly (string | number)[]): string {

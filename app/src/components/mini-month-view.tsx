@@ -59,7 +59,11 @@ export function MiniMonthView({ value, onChange }: MiniMonthViewProps) {
           onClick={turn(-1)}
         />
         <span className="month-title">{monthTitle.format(month.toDate())}</span>
-        <MonthButton title={localized('Next Month')} image="month-next.png" onClick={turn(1)} />
+        <MonthButton
+          title={localized('Next Month [calendar]')}
+          image="month-next.png"
+          onClick={turn(1)}
+        />
       </div>
       <div className="legend">
         {WEEKDAYS.map(day => (

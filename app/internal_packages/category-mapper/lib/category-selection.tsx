@@ -63,7 +63,7 @@ function CategoryWithPath({ category, query }: CategoryWithPathProps) {
     return (
       <>
         <span className="no-icon" />
-        <span className="path">({localized('None')})</span>
+        <span className="path">({localized('None [folder]')})</span>
       </>
     );
   }

@@ -106,7 +106,7 @@ export function SignaturePhotoPicker(props: SignaturePhotoPickerProps) {
           value={source}
           onChange={event => onChange('photoURL', event.target.value)}
         >
-          <option value="">{localized('None')}</option>
+          <option value="">{localized('None [picture]')}</option>
           <option value="gravatar">{localized('Gravatar Profile Photo')}</option>
           <option disabled>{SEPARATOR}</option>
           <option value="custom">{localized('Custom Image…')}</option>

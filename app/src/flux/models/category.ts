@@ -75,8 +75,8 @@ export class Category extends Model {
       drafts: localized('Drafts'),
       all: localized('All Mail'),
       spam: localized('Spam'),
-      archive: localized('Archive'),
-      trash: localized('Trash'),
+      archive: localized('Archive [folder]'),
+      trash: localized('Trash [folder]'),
     };
   }
 
