@@ -43,7 +43,7 @@ function editMenu({ platform }: MenuSurroundings): MenuItem {
       item(localized('Select All Starred'), 'thread-list:select-starred'),
       item(localized('Select All Unstarred'), 'thread-list:select-unstarred'),
       separator(),
-      item(localized('Mark All as %@', localized('Read')), 'thread-list:mark-all-as-read'),
+      item(localized('Mark All as Read'), 'thread-list:mark-all-as-read'),
       separator(),
       {
         label: localized('Find'),
@@ -68,11 +68,11 @@ function viewMenu(): MenuItem {
       ...layoutMode(localized('Horizontal Reading Pane'), 'split'),
       ...layoutMode(localized('Vertical Reading Pane'), 'splitVertical'),
       separator(),
-      item(goTo(localized('Inbox')), 'navigation:go-to-inbox', { id: 'first' }),
-      item(goTo(localized('Starred')), 'navigation:go-to-starred'),
-      item(goTo(localized('Sent Mail')), 'navigation:go-to-sent'),
-      item(goTo(localized('Drafts')), 'navigation:go-to-drafts'),
-      item(goTo(localized('All Mail')), 'navigation:go-to-all'),
+      item(localized('Go to Inbox'), 'navigation:go-to-inbox', { id: 'first' }),
+      item(localized('Go to Starred'), 'navigation:go-to-starred'),
+      item(localized('Go to Sent Mail'), 'navigation:go-to-sent'),
+      item(localized('Go to Drafts'), 'navigation:go-to-drafts'),
+      item(localized('Go to All Mail'), 'navigation:go-to-all'),
       separator(),
       item(localized('Enter Full Screen'), 'window:toggle-full-screen'),
       item(localized('Exit Full Screen'), 'window:toggle-full-screen', { visible: false }),
@@ -89,9 +89,6 @@ function layoutMode(label: string, mode: string): MenuItem[] {
   ];
 }
 
-const goTo = (place: string) => localized('Go to %@', place);
-const markAs = (mark: string) => localized('Mark as %@', mark);
-
 function threadMenu(): MenuItem {
   return {
     id: 'Thread',
@@ -102,10 +99,10 @@ function threadMenu(): MenuItem {
       item(localized('Forward'), 'core:forward'),
       item(localized('Forward as Attachment'), 'core:forward-as-attachment'),
       separator(),
-      item(markAs(localized('Unread')), 'core:mark-as-unread'),
-      item(markAs(localized('Read')), 'core:mark-as-read'),
-      item(markAs(localized('Spam')), 'core:report-as-spam'),
-      item(markAs(localized('Not Spam')), 'core:report-not-spam'),
+      item(localized('Mark as Unread'), 'core:mark-as-unread'),
+      item(localized('Mark as Read'), 'core:mark-as-read'),
+      item(localized('Mark as Spam'), 'core:report-as-spam'),
+      item(localized('Mark as Not Spam'), 'core:report-not-spam'),
       item(localized('Mark as Important'), 'core:mark-important', { hideWhenDisabled: true }),
       item(localized('Mark as Not Important'), 'core:mark-unimportant', {
         hideWhenDisabled: true,

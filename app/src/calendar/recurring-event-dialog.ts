@@ -11,15 +11,12 @@ export async function showRecurringEventDialog(
   operation: EventOperation,
   title: string,
 ): Promise<RecurringAnswer> {
-  const [verb, word] = wordsFor(operation);
+  const [message, detail] = questionFor(operation, title);
   const { response } = await dialogBridge.showMessageBox({
     type: 'question',
     title: localized('Recurring Event'),
-    message: localized('%1$@ recurring event "%2$@"?', verb, title),
-    detail: localized(
-      'This is a recurring event. Do you want to %1$@ only this occurrence, or all occurrences in the series?',
-      word,
-    ),
+    message,
+    detail,
     buttons: [localized('This occurrence only'), localized('All occurrences'), localized('Cancel')],
     defaultId: 0,
     cancelId: 2,
@@ -27,15 +24,35 @@ export async function showRecurringEventDialog(
   return ANSWERS[response] ?? 'cancel';
 }
 
-function wordsFor(operation: EventOperation): [verb: string, word: string] {
+function questionFor(operation: EventOperation, title: string): [message: string, detail: string] {
   switch (operation) {
     case 'move':
-      return [localized('Move'), localized('move')];
+      return [
+        localized('Move recurring event "%@"?', title),
+        localized(
+          'This is a recurring event. Do you want to move only this occurrence, or all occurrences in the series?',
+        ),
+      ];
     case 'resize':
-      return [localized('Resize'), localized('resize')];
+      return [
+        localized('Resize recurring event "%@"?', title),
+        localized(
+          'This is a recurring event. Do you want to resize only this occurrence, or all occurrences in the series?',
+        ),
+      ];
     case 'delete':
-      return [localized('Delete'), localized('delete')];
+      return [
+        localized('Delete recurring event "%@"?', title),
+        localized(
+          'This is a recurring event. Do you want to delete only this occurrence, or all occurrences in the series?',
+        ),
+      ];
     case 'edit':
-      return [localized('Edit'), localized('edit')];
+      return [
+        localized('Edit recurring event "%@"?', title),
+        localized(
+          'This is a recurring event. Do you want to edit only this occurrence, or all occurrences in the series?',
+        ),
+      ];
   }
 }

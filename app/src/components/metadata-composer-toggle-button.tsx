@@ -41,7 +41,7 @@ export function MetadataComposerToggleButton(props: MetadataComposerToggleButton
     AppEnv.config.set(defaultOn, !isOn);
     turn(!isOn);
   };
-  const label = `${isOn ? localized('Disable') : localized('Enable')} ${pluginName}`;
+  const label = isOn ? localized('Disable %@', pluginName) : localized('Enable %@', pluginName);
   return (
     <button
       type="button"

@@ -1,6 +1,6 @@
 import { Component, useMemo, type ReactNode } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
-import { getCurrentLocale, localized } from '../intl';
+import { localized } from '../intl';
 import { useLeavingItems } from './use-leaving-items';
 
 export interface MultiselectToolbarProps {
@@ -59,13 +59,12 @@ function transitionClasses(isLeaving: boolean): string {
 }
 
 function labelFor(count: number, collection: string): string {
-  const nouns: Readonly<Record<string, readonly [string, string]>> = {
-    thread: [localized('Thread'), localized('Threads')],
-    draft: [localized('Draft'), localized('Drafts')],
-  };
-  const noun = nouns[collection]?.[count > 1 ? 1 : 0] ?? '';
-  const locale = getCurrentLocale() ?? 'en';
-  // German writes all nouns with a capital.
-  const written = locale.startsWith('de') ? noun : noun.toLocaleLowerCase(locale);
-  return `${count} ${written} ${localized('selected')}`;
+  switch (collection) {
+    case 'thread':
+      return count === 1 ? localized('1 thread selected') : localized('%@ threads selected', count);
+    case 'draft':
+      return count === 1 ? localized('1 draft selected') : localized('%@ drafts selected', count);
+    default:
+      return localized('%@ selected', count);
+  }
 }

@@ -140,7 +140,7 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
   private readonly showMenu = (contact: Contact) => {
     menuBridge.popupTemplate([
       {
-        label: `${localized('Copy')} ${contact.email}`,
+        label: localized('Copy %@', contact.email),
         click: () => void clipboardBridge.writeText(contact.email),
       },
       { type: 'separator' },

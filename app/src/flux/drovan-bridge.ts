@@ -159,10 +159,15 @@ export class DrovanBridge {
     const isOn = Boolean(config.get('core.sync.verboseUntil'));
     config.set('core.sync.verboseUntil', isOn ? 0 : Date.now() + VERBOSE_PERIOD_MS);
     await AppEnv.showErrorDialog({
-      title: localized('Verbose logging is now %@', isOn ? 'disabled' : 'enabled'),
+      title: isOn
+        ? localized('Verbose logging is now disabled')
+        : localized('Verbose logging is now enabled'),
       message: isOn
         ? localized('Thank you for helping debug Quenby. Quenby will now restart.')
-        : `Verbose logging will be enabled for the next thirty minutes. This records all network traffic to your mail providers and will be quite slow. Restart Quenby and wait for your problem to occur, and then submit drovan-***.log files located in the directory: \n\n${AppEnv.getConfigDirPath()}.\n\nQuenby will now restart.`,
+        : localized(
+            'Verbose logging will be enabled for the next thirty minutes. This records all network traffic to your mail providers and will be quite slow. Restart Quenby and wait for your problem to occur, and then submit drovan-***.log files located in the directory: \n\n%@.\n\nQuenby will now restart.',
+            AppEnv.getConfigDirPath(),
+          ),
     });
     appBridge.relaunch();
     appBridge.quit();

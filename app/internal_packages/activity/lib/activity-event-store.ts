@@ -110,16 +110,16 @@ class ActivityEventStoreClass extends QuenbyStore {
     this.trigger();
   }
 
-  private notify({ threadId, pluginId, title, recipient }: ActivityAction): void {
-    const { verb, predicate, notificationInterval } = configForPluginId(pluginId);
+  private notify({ threadId, pluginId, title: subject, recipient }: ActivityAction): void {
+    const { title, announcement, notificationInterval } = configForPluginId(pluginId);
     const key = `${pluginId} ${threadId}`;
     const last = this.notifiedAt.get(key);
     if (last !== undefined && performance.now() - last < notificationInterval) return;
     this.notifiedAt.set(key, performance.now());
     const name = recipient?.displayName() ?? localized('Someone');
     void NativeNotifications.displayNotification({
-      title: localized('New %@', verb),
-      subtitle: localized('%@ recently %@ %@', name, predicate, title),
+      title,
+      subtitle: announcement(name, subject),
       tag: pluginId,
       canReply: false,
       onActivate: () => void this.focusThread(threadId),

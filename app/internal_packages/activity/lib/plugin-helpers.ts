@@ -5,16 +5,20 @@ export const { OPEN_TRACKING_ID, LINK_TRACKING_ID } = Tracking;
 const PLUGINS = {
   [OPEN_TRACKING_ID]: () => ({
     name: 'open',
-    verb: localized('open'),
-    predicate: localized('Opened').toLocaleLowerCase(),
+    title: localized('New open'),
+    headline: (names: string) => localized('%@ opened:', names),
+    announcement: (name: string, subject: string) =>
+      localized('%@ recently opened %@', name, subject),
     iconName: 'icon-activity-mailopen.png',
     // People open a message again and again.
     notificationInterval: 600_000,
   }),
   [LINK_TRACKING_ID]: () => ({
     name: 'link',
-    verb: localized('click'),
-    predicate: localized('Clicked').toLocaleLowerCase(),
+    title: localized('New click'),
+    headline: (names: string) => localized('%@ clicked:', names),
+    announcement: (name: string, subject: string) =>
+      localized('%@ recently clicked %@', name, subject),
     iconName: 'icon-activity-linkopen.png',
     notificationInterval: 10_000,
   }),

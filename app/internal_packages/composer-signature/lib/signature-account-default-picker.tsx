@@ -17,7 +17,7 @@ export function SignatureAccountDefaultPicker(props: SignatureAccountDefaultPick
       {`${localized('Default for:')} `}
       <MultiselectDropdown<Contact>
         attachment="right"
-        buttonText={`${count} ${count === 1 ? localized('Account') : localized('Accounts')}`}
+        buttonText={count === 1 ? localized('1 Account') : localized('%@ Accounts', count)}
         items={senders}
         itemKey={({ id }) => id}
         itemContent={({ email }) => email}

@@ -70,22 +70,28 @@ function Cancellation({ message, invitation }: EventActionsProps) {
   );
 }
 
-const ANSWERS: Readonly<Record<string, string>> = {
-  DECLINED: localized('declined'),
-  ACCEPTED: localized('accepted'),
-  TENTATIVE: localized('tentatively accepted'),
-  DELEGATED: localized('delegated'),
-  COMPLETED: localized('completed'),
-};
-
 function SendersAnswer({ message, invitation }: EventActionsProps) {
   const sender = message.from[0]?.email;
   const participant = CalendarUtils.cleanParticipants(invitation.event).find(
     ({ email }) => email !== null && email === sender?.toLowerCase(),
   );
-  const answer = participant && ANSWERS[participant.status];
-  if (!sender || !answer) return null;
-  return (
-    <div className="event-answer">{localized('%1$@ has %2$@ this event', sender, answer)}</div>
-  );
+  const text = sender && participant && answerText(sender, participant.status);
+  return text ? <div className="event-answer">{text}</div> : null;
+}
+
+function answerText(sender: string, status: string): string | null {
+  switch (status) {
+    case 'DECLINED':
+      return localized('%@ has declined this event', sender);
+    case 'ACCEPTED':
+      return localized('%@ has accepted this event', sender);
+    case 'TENTATIVE':
+      return localized('%@ has tentatively accepted this event', sender);
+    case 'DELEGATED':
+      return localized('%@ has delegated this event', sender);
+    case 'COMPLETED':
+      return localized('%@ has completed this event', sender);
+    default:
+      return null;
+  }
 }

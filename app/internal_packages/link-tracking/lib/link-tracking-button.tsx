@@ -23,7 +23,7 @@ export function LinkTrackingButton({ draft, session }: LinkTrackingButtonProps) 
     <MetadataComposerToggleButton
       iconName="icon-composer-linktracking.png"
       pluginId={Tracking.LINK_TRACKING_ID}
-      pluginName="Link Tracking"
+      pluginName={localized('Link Tracking')}
       metadataEnabledValue={ENABLED}
       errorMessage={errorMessage}
       draft={draft}

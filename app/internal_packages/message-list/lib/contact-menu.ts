@@ -9,11 +9,11 @@ export function showContactMenu(contact: Contact): void {
     getSelection()?.type === 'Range'
       ? { role: 'copy' }
       : {
-          label: `${localized('Copy')} "${email}"`,
+          label: localized('Copy "%@"', email),
           click: () => clipboardBridge.writeText(email),
         },
     {
-      label: `${localized('Email')} ${name || email}`,
+      label: localized('Email %@', name || email),
       click: () => Actions.composeNewDraftToRecipient(contact),
     },
   ]);

@@ -256,9 +256,7 @@ function DownloadAll({ message: { files } }: { readonly message: Message }) {
     <div className="download-all">
       <div className="attachment-number">
         <RetinaImg name="ic-attachments-all-clippy.png" mode={RetinaImg.Mode.ContentIsMask} />
-        <span>
-          {files.length} {localized('attachments')}
-        </span>
+        <span>{localized('%@ attachments', files.length)}</span>
       </div>
       <div className="separator">-</div>
       <div

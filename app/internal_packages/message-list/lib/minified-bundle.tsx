@@ -14,9 +14,7 @@ export function bundleContent(count: number) {
   });
   return (
     <>
-      <div className="num-messages">
-        {count} {localized('older messages')}
-      </div>
+      <div className="num-messages">{localized('%@ older messages', count)}</div>
       <div className="msg-lines" style={{ height: height * lines }}>
         {Array.from({ length: lines }, (_, index) => (
           <div key={index} className="msg-line" style={style(index)} />

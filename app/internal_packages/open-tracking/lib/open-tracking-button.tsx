@@ -23,7 +23,7 @@ export function OpenTrackingButton({ draft, session }: OpenTrackingButtonProps) 
     <MetadataComposerToggleButton
       iconUrl="quenby://open-tracking/assets/icon-composer-eye@2x.png"
       pluginId={Tracking.OPEN_TRACKING_ID}
-      pluginName="Open Tracking"
+      pluginName={localized('Open Tracking')}
       metadataEnabledValue={ENABLED}
       errorMessage={errorMessage}
       draft={draft}

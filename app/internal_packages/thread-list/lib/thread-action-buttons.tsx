@@ -169,7 +169,7 @@ function ToggleUnreadButton({ items: threads }: ThreadActionProps) {
   const unread = threads.every(thread => thread.unread === false);
   return (
     <ActionButton
-      label={localized('Mark as %@', unread ? localized('Unread') : localized('Read'))}
+      label={unread ? localized('Mark as Unread') : localized('Mark as Read')}
       image={unread ? 'toolbar-markasunread.png' : 'toolbar-markasread.png'}
       command={unread ? 'core:mark-as-unread' : 'core:mark-as-read'}
       tasks={() => TaskFactory.tasksForSettingUnread({ threads, unread, source: SOURCE })}

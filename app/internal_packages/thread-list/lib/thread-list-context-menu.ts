@@ -84,7 +84,7 @@ export class ThreadListContextMenu {
     const email = this.onlyThread && otherParticipantOf(this.onlyThread)?.email;
     if (!email) return null;
     return {
-      label: `${localized('Search for')} ${email}`,
+      label: localized('Search for %@', email),
       // The query language has no way to write a quotation mark within a quoted text.
       click: () => Actions.searchQuerySubmitted(`"${email.replaceAll('"', '')}"`),
     };
@@ -97,7 +97,7 @@ export class ThreadListContextMenu {
     const isLong = subject.length > LONGEST_SUBJECT;
     const shown = isLong ? `${subject.slice(0, LONGEST_SUBJECT)}...` : subject;
     return {
-      label: `${localized('Search for')} ${shown}`,
+      label: localized('Search for %@', shown),
       click: () => Actions.searchQuerySubmitted(`subject:"${subject}"`),
     };
   }
@@ -150,7 +150,7 @@ export class ThreadListContextMenu {
   private markAsReadItem(): MenuItem {
     const areRead = this.threads.every(({ unread }) => unread === false);
     return {
-      label: localized('Mark as %@', areRead ? localized('Unread') : localized('Read')),
+      label: areRead ? localized('Mark as Unread') : localized('Mark as Read'),
       click: () => queueTasks(() => TaskFactory.tasksForInvertingUnread(this.gesture)),
     };
   }
@@ -190,7 +190,7 @@ export class ThreadListContextMenu {
       ? TaskFactory.tasksForMarkingNotSpam
       : TaskFactory.tasksForMarkingAsSpam;
     return {
-      label: localized('Mark as %@', isSpam ? localized('Not Spam') : localized('Spam')),
+      label: isSpam ? localized('Mark as Not Spam') : localized('Mark as Spam'),
       click: () => queueTasks(() => tasksFor(this.gesture)),
     };
   }

@@ -6,7 +6,6 @@ import {
   Platform,
   TaskQueue,
   ThreadCountsStore,
-  getCurrentLocale,
   localized,
 } from 'quenby-exports';
 import { RetinaImg, useStores } from 'quenby-component-kit';
@@ -22,37 +21,43 @@ export function ThreadListEmptyFolderBar() {
   const role = folders[0]?.role;
   if (!role || count === 0) return null;
 
-  const isTrash = role === 'trash';
-  const word = (isTrash ? localized('Deleted') : localized('Spam')).toLocaleLowerCase(
-    getCurrentLocale() ?? undefined,
-  );
-  const name = isTrash ? localized('trash') : localized('spam');
+  const texts = role === 'trash' ? textsOfTrash(count) : textsOfSpam(count);
   const empty = () =>
     Actions.queueTasks(
       folders.map(folder => new ExpungeAllInFolderTask({ accountId: folder.accountId, folder })),
     );
   return (
     <div className="thread-list-empty-folder-bar">
-      <div>
-        {count > 1
-          ? localized(
-              'Showing %@ threads with %@ messages',
-              count.toLocaleString(Platform.systemLanguage),
-              word,
-            )
-          : localized('Showing 1 thread with %@ messages', word)}
-      </div>
+      <div>{texts.content}</div>
       {isBusy ? (
         <RetinaImg name="inline-loading-spinner.gif" style={{ width: 16, height: 16 }} />
       ) : (
         <button className="btn btn-small" onClick={empty}>
-          {localized('Empty %@ now', name)}
+          {texts.empty}
         </button>
       )}
     </div>
   );
 }
 ThreadListEmptyFolderBar.displayName = 'ThreadListEmptyFolderBar';
+
+const textsOfTrash = (count: number) => ({
+  content:
+    count > 1
+      ? localized('Showing %@ threads with deleted messages', shown(count))
+      : localized('Showing 1 thread with deleted messages'),
+  empty: localized('Empty trash now'),
+});
+
+const textsOfSpam = (count: number) => ({
+  content:
+    count > 1
+      ? localized('Showing %@ threads with spam messages', shown(count))
+      : localized('Showing 1 thread with spam messages'),
+  empty: localized('Empty spam now'),
+});
+
+const shown = (count: number) => count.toLocaleString(Platform.systemLanguage);
 
 function stateOfFolders() {
   const categories = FocusedPerspectiveStore.current().categories();

@@ -32,7 +32,8 @@ export class ChangeFolderTask extends ChangeMailTask {
   }
 
   override label(): string {
-    return this.folder ? `Moving to ${this.folder.displayName}` : localized('Moving to folder');
+    const { folder } = this;
+    return folder ? localized('Moving to %@', folder.displayName) : localized('Moving to folder');
   }
 
   override description(): string {

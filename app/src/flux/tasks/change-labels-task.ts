@@ -1,4 +1,4 @@
-import { getCurrentLocale, localized } from '../../intl';
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Label } from '../models/label';
@@ -25,16 +25,9 @@ export class ChangeLabelsTask extends ChangeMailTask {
     if (taskDescription) return taskDescription;
     const [added] = labelsToAdd;
     const [removed] = labelsToRemove;
-    const isInbox = ({ role }: Label) => role === 'inbox';
-
-    if (added?.role === 'spam') return this.counted(localized('Marked %@ as Spam'));
-    if (removed?.role === 'spam') return this.counted(localized('Unmarked %@ as Spam'));
-    if (added?.role === 'trash') return this.counted(localized('Trashed %@'));
-    if (removed?.role === 'trash') return this.counted(localized('Removed %@ from Trash'));
-    if (!added && labelsToRemove.some(isInbox)) return this.counted(localized('Archived %@'));
-    if (!removed && labelsToAdd.some(isInbox)) return this.counted(localized('Unarchived %@'));
-
     const count = this.threadIds.length;
+    const move = this.describeMove();
+    if (move) return move;
     if (added && labelsToAdd.length === 1 && !removed) {
       return count > 1
         ? localized('Added %@ to %@ threads', added.displayName, count)
@@ -76,11 +69,37 @@ export class ChangeLabelsTask extends ChangeMailTask {
     return task;
   }
 
-  /** "Archived %@" says "Archived 3 threads", or just "Archived". */
-  private counted(text: string): string {
+  /** Of conversations that went to a well-known place, or came from there. */
+  private describeMove(): string | null {
+    const { labelsToAdd, labelsToRemove } = this;
+    const [added] = labelsToAdd;
+    const [removed] = labelsToRemove;
     const count = this.threadIds.length;
-    if (count > 1) return text.replace('%@', () => `${count} ${localized('threads')}`);
-    const alone = text.replace('%@ ', '').replace(' %@', '');
-    return alone.charAt(0).toLocaleUpperCase(getCurrentLocale() ?? undefined) + alone.slice(1);
+    const isOne = count <= 1;
+    const isInbox = ({ role }: Label) => role === 'inbox';
+
+    if (added?.role === 'spam') {
+      return isOne ? localized('Marked as Spam') : localized('Marked %@ threads as Spam', count);
+    }
+    if (removed?.role === 'spam') {
+      return isOne
+        ? localized('Unmarked as Spam')
+        : localized('Unmarked %@ threads as Spam', count);
+    }
+    if (added?.role === 'trash') {
+      return isOne ? localized('Trashed') : localized('Trashed %@ threads', count);
+    }
+    if (removed?.role === 'trash') {
+      return isOne
+        ? localized('Removed from Trash')
+        : localized('Removed %@ threads from Trash', count);
+    }
+    if (!added && labelsToRemove.some(isInbox)) {
+      return isOne ? localized('Archived') : localized('Archived %@ threads', count);
+    }
+    if (!removed && labelsToAdd.some(isInbox)) {
+      return isOne ? localized('Unarchived') : localized('Unarchived %@ threads', count);
+    }
+    return null;
   }
 }

@@ -1,4 +1,4 @@
-import { getCurrentLocale, localized } from '../../intl';
+import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { ChangeMailTask } from './change-mail-task';
@@ -20,12 +20,13 @@ export class ChangeUnreadTask extends ChangeMailTask {
 
   override description(): string {
     if (this.isUndo) return localized('Undoing changes');
-    const state = this.unread ? localized('Unread') : localized('Read');
-    const word = state.toLocaleLowerCase(getCurrentLocale() ?? undefined);
     const count = this.threadIds.length;
-    return count > 1
-      ? localized('Marked %@ threads as %@', count, word)
-      : localized('Marked as %@', word);
+    if (this.unread) {
+      return count > 1
+        ? localized('Marked %@ threads as unread', count)
+        : localized('Marked as unread');
+    }
+    return count > 1 ? localized('Marked %@ threads as read', count) : localized('Marked as read');
   }
 
   override createUndoTask(): this {

@@ -23,6 +23,7 @@ export function namesOf(group: ActivityGroup): string {
   const [head] = group;
   const others = new Set(group.map(({ recipient }) => recipient?.email)).size - 1;
   if (!head.recipient || others === 0) return nameOf(head);
-  const rest = others === 1 ? localized('1 other') : localized('%@ others', others);
-  return `${nameOf(head)} ${localized('and')} ${rest}`;
+  return others === 1
+    ? localized('%@ and 1 other', nameOf(head))
+    : localized('%@ and %@ others', nameOf(head), others);
 }

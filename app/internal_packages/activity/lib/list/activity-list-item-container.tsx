@@ -11,7 +11,7 @@ import { nameOf, namesOf, type ActivityGroup } from './activity-groups';
 export function ActivityListItemContainer({ group }: { readonly group: ActivityGroup }) {
   const [isCollapsed, setCollapsed] = useState(true);
   const [head] = group;
-  const { iconName, predicate } = configForPluginId(head.pluginId);
+  const { iconName, headline } = configForPluginId(head.pluginId);
   const toggle = (event: SyntheticEvent) => {
     event.stopPropagation();
     setCollapsed(!isCollapsed);
@@ -29,7 +29,7 @@ export function ActivityListItemContainer({ group }: { readonly group: ActivityG
         ) : (
           <div className="no-triangle" />
         )}
-        <div className="names">{`${namesOf(group)} ${predicate}:`}</div>
+        <div className="names">{headline(namesOf(group))}</div>
         <Time action={head} />
       </div>
       <div className="title">{head.title || localized('(No Subject)')}</div>

@@ -22,7 +22,7 @@ export function UpdateNotification() {
       title={localized('An update to Quenby is available %@', version && `(${version})`)}
       {...(isManual &&
         DOWNLOAD_SITE && {
-          subtitle: `${localized('Get it from')} ${new URL(DOWNLOAD_SITE).host}`,
+          subtitle: localized('Get it from %@', new URL(DOWNLOAD_SITE).host),
           subtitleAction: () => void Platform.shellBridge.openExternal(DOWNLOAD_SITE!),
         })}
       displayName="UpdateNotification"

@@ -25,9 +25,9 @@ export function WorkspaceSection({ config, configSchema }: SettingsPageProps) {
       ))}
       {Platform.isLinux() && (
         <div className="platform-note">
-          {`"${localized('Launch on system start')}" `}
           {localized(
-            'only works in XDG-compliant desktop environments. To enable the Quenby icon in the system tray, you may need to install libappindicator or libayatana-appindicator.',
+            '"%@" only works in XDG-compliant desktop environments. To enable the Quenby icon in the system tray, you may need to install libappindicator or libayatana-appindicator.',
+            localized('Launch on system start'),
           )}
         </div>
       )}

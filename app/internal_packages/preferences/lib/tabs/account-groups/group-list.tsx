@@ -92,7 +92,7 @@ function GroupEntry({ group }: { readonly group: AccountGroup }) {
         {group.name}
       </div>
       <div className="member-count">
-        {`${length} ${length === 1 ? localized('account') : localized('accounts')}`}
+        {length === 1 ? localized('1 account') : localized('%@ accounts', length)}
       </div>
     </>
   );

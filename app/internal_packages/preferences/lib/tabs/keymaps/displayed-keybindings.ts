@@ -16,9 +16,7 @@ export const WEB_HIDDEN_COMMANDS: readonly string[] = [
 
 /** The commands whose shortcuts the person sees, in two columns of three sections. */
 export function displayedKeybindings(): readonly ShortcutSection[] {
-  const markAs = (what: string) => localized('Mark as %@', what);
   const focusField = (name: string) => localized('Focus the %@ field', name);
-  const goTo = (place: string) => localized('Go to %@', place);
   return [
     {
       title: localized('Application'),
@@ -42,12 +40,12 @@ export function displayedKeybindings(): readonly ShortcutSection[] {
         ['core:snooze-item', localized('Snooze')],
         ['core:change-labels', localized('Change Labels')],
         ['core:change-folders', localized('Change Folder')],
-        ['core:mark-as-read', markAs(localized('Read'))],
-        ['core:report-as-spam', markAs(localized('Spam'))],
-        ['core:mark-as-unread', markAs(localized('Unread'))],
-        ['core:mark-important', `${markAs(localized('Important'))} (Gmail)`],
-        ['core:mark-unimportant', `${markAs(localized('Not Important'))} (Gmail)`],
-        ['thread-list:mark-all-as-read', localized('Mark All as %@', localized('Read'))],
+        ['core:mark-as-read', localized('Mark as Read')],
+        ['core:report-as-spam', localized('Mark as Spam')],
+        ['core:mark-as-unread', localized('Mark as Unread')],
+        ['core:mark-important', `${localized('Mark as Important')} (Gmail)`],
+        ['core:mark-unimportant', `${localized('Mark as Not Important')} (Gmail)`],
+        ['thread-list:mark-all-as-read', localized('Mark All as Read')],
         ['core:remove-and-previous', localized('Remove and show previous')],
         ['core:remove-and-next', localized('Remove and show next')],
       ],
@@ -96,11 +94,11 @@ export function displayedKeybindings(): readonly ShortcutSection[] {
     {
       title: localized('Jumping'),
       shortcuts: [
-        ['navigation:go-to-inbox', goTo(localized('Inbox'))],
-        ['navigation:go-to-starred', goTo(localized('Starred'))],
-        ['navigation:go-to-sent', goTo(localized('Sent Mail'))],
-        ['navigation:go-to-drafts', goTo(localized('Drafts'))],
-        ['navigation:go-to-all', goTo(localized('All Mail'))],
+        ['navigation:go-to-inbox', localized('Go to Inbox')],
+        ['navigation:go-to-starred', localized('Go to Starred')],
+        ['navigation:go-to-sent', localized('Go to Sent Mail')],
+        ['navigation:go-to-drafts', localized('Go to Drafts')],
+        ['navigation:go-to-all', localized('Go to All Mail')],
       ],
     },
   ];

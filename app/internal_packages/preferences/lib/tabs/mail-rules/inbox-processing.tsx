@@ -19,7 +19,7 @@ export function InboxProcessing({ accountId }: { readonly accountId: string }) {
             <RetinaImg name="sending-spinner.gif" style={{ width: 18 }} />
             <span>
               <strong dir="auto">{AccountStore.accountForId(id)?.emailAddress}</strong>
-              {` — ${count.toLocaleString(Platform.systemLanguage)} ${localized('processed')}`}
+              {` — ${localized('%@ processed', count.toLocaleString(Platform.systemLanguage))}`}
             </span>
             <button className="btn btn-small" onClick={() => Actions.stopReprocessingMailRules(id)}>
               {localized('Stop')}
