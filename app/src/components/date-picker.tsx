@@ -2,6 +2,7 @@ import { useContext, useState, type FocusEvent, type KeyboardEvent } from 'react
 import { DATE_FORMAT_llll_NO_TIME } from '../dates/date-formats';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { localized } from '../intl';
+import { arrowKeys } from './arrow-keys';
 import { MiniMonthView } from './mini-month-view';
 import { TabGroupContext } from './tab-group-region';
 
@@ -13,12 +14,10 @@ interface DatePickerProps {
   readonly dateFormat?: string;
 }
 
-const DAYS_BY_KEY: Readonly<Record<string, number>> = {
-  ArrowLeft: -1,
-  ArrowRight: 1,
-  ArrowUp: -7,
-  ArrowDown: 7,
-};
+function daysByKey(key: string): number {
+  const { back, onwards } = arrowKeys();
+  return { [back]: -1, [onwards]: 1, ArrowUp: -7, ArrowDown: 7 }[key] ?? 0;
+}
 
 /** A day, which the arrow keys move, and its month while the field has the focus. */
 export function DatePicker({ value, onChange, dateFormat }: DatePickerProps) {
@@ -28,7 +27,7 @@ export function DatePicker({ value, onChange, dateFormat }: DatePickerProps) {
 
   const change = (next: Dayjs) => onChange?.(dateFormat ? next.format(dateFormat) : next.valueOf());
   const pressKey = ({ key }: KeyboardEvent) => {
-    const days = DAYS_BY_KEY[key];
+    const days = daysByKey(key);
     if (days && date) change(date.add(days, 'day'));
     if (key === 'Enter') group?.shiftFocus(1);
   };

@@ -1,5 +1,6 @@
 import { Component, createRef, type FragmentInstance, Fragment } from 'react';
 import { scrollIntoViewIfNeeded } from '../dom-utils';
+import { isRTL } from '../intl';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
 import {
@@ -142,8 +143,8 @@ class SelectableTableComponent extends Component<SelectableTableProps> implement
 
   onArrowUp = (event: unknown) => this.shift({ row: -1 }, event);
   onArrowDown = (event: unknown) => this.shift({ row: 1 }, event);
-  onArrowLeft = (event: unknown) => this.shift({ col: -1 }, event);
-  onArrowRight = (event: unknown) => this.shift({ col: 1 }, event);
+  onArrowLeft = (event: unknown) => this.shift({ col: isRTL ? 1 : -1 }, event);
+  onArrowRight = (event: unknown) => this.shift({ col: isRTL ? -1 : 1 }, event);
   onEnter = (event: unknown) => this.shift({ row: 1 }, event);
 
   /** From the end of a row to the beginning of the next. */

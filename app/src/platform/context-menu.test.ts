@@ -157,6 +157,19 @@ it('opens a submenu on the left when there is no room on the right', async () =>
   expect(await chosen()).toEqual(['Trash']);
 });
 
+it('extends to the left, and its submenu too, where lines begin at the right', async () => {
+  await page.evaluate(() => (document.body.dir = 'rtl'));
+  await openAt(600, 200);
+  const menu = (await menus().boundingBox())!;
+  expect(Math.round(menu.x + menu.width)).toBe(600);
+  for (const key of ['ArrowUp', 'ArrowUp', 'ArrowLeft']) await page.keyboard.press(key);
+  const submenu = (await menus().last().boundingBox())!;
+  expect(submenu.x + submenu.width).toBeLessThan(menu.x + 12);
+  await page.keyboard.press('Enter');
+  expect(await chosen()).toEqual(['Inbox']);
+  await page.evaluate(() => (document.body.dir = ''));
+});
+
 it('is led by the arrow keys', async () => {
   await openAt(300, 200);
   await page.mouse.move(700, 50);

@@ -2,7 +2,7 @@ import { hostOfWindow, isMac } from './current-platform';
 import { element } from './dom-element';
 import type { EditingCommand } from './host-page';
 import { zoomOfPage } from './page-zoom';
-import { POPUP_FONT, createPopupHost } from './popup-style';
+import { POPUP_FONT, beginsAtRight, createPopupHost } from './popup-style';
 
 export interface MenuItem {
   readonly label?: string;
@@ -177,6 +177,9 @@ class MenuPanel {
   private readonly rows: readonly MenuRow[];
   private current: MenuRow | null = null;
   private submenu: MenuPanel | null = null;
+  /** The keys that lead out of a submenu, and into one. */
+  private readonly wayBack: string;
+  private readonly wayOn: string;
 
   constructor(
     template: MenuTemplate,
@@ -210,6 +213,9 @@ class MenuPanel {
     host.addEventListener('mouseleave', event => this.left(event.relatedTarget as Node | null));
     document.body.append(host);
     placeInside(host, place);
+    [this.wayBack, this.wayOn] = beginsAtRight(host)
+      ? ['ArrowRight', 'ArrowLeft']
+      : ['ArrowLeft', 'ArrowRight'];
   }
 
   remove() {
@@ -223,8 +229,8 @@ class MenuPanel {
 
   /** In which direction the key leads out of the menu and all its submenus; 0 when it stays inside. */
   wayOut(key: string): 1 | -1 | 0 {
-    if (key === 'ArrowLeft') return this.submenu?.current ? 0 : -1;
-    if (key !== 'ArrowRight') return 0;
+    if (key === this.wayBack) return this.submenu?.current ? 0 : -1;
+    if (key !== this.wayOn) return 0;
     if (this.submenu?.current) return this.submenu.wayOut(key);
     return this.submenu ? 0 : 1;
   }
@@ -237,10 +243,10 @@ class MenuPanel {
         return this.step(1);
       case 'ArrowUp':
         return this.step(-1);
-      case 'ArrowRight':
+      case this.wayOn:
         this.submenu?.step(1);
         return true;
-      case 'ArrowLeft':
+      case this.wayBack:
         this.parent?.leaveSubmenu();
         return true;
       case 'Enter':
@@ -301,7 +307,7 @@ class MenuPanel {
     row.node.classList.add('current');
     if (!row.hasSubmenu) return;
     const { left, right, top } = row.node.getBoundingClientRect();
-    const place = { x: right - OVERLAP, y: top, leftEnd: left + OVERLAP };
+    const place = { left: right - OVERLAP, right: left + OVERLAP, top, isBeside: true };
     this.submenu = new MenuPanel(row.item.submenu!, place, this.run, this);
   }
 
@@ -326,31 +332,40 @@ interface MenuRow {
 }
 
 interface MenuPlace {
-  readonly x: number;
-  readonly y: number;
-  /** Where a submenu ends if there is no room on the right: it must not cover the way back. */
-  readonly leftEnd?: number;
+  /** Where it begins when it extends to the right. */
+  readonly left: number;
+  /** Where it begins when it extends to the left, as for languages that run from right to left. */
+  readonly right: number;
+  readonly top: number;
+  /** A submenu takes the other side when there is no room: it must not cover the way back. */
+  readonly isBeside?: boolean;
 }
 
 function placeOfPointer(): MenuPlace {
   const { clientX = 40, clientY = 40 } = window.__quenbyLastContextEvent ?? {};
-  return { x: clientX, y: clientY };
+  return { left: clientX, right: clientX, top: clientY };
 }
 
 function placeBelow(title: HTMLElement): MenuPlace {
-  const { left, bottom } = title.getBoundingClientRect();
-  return { x: left, y: bottom };
+  const { left, right, bottom } = title.getBoundingClientRect();
+  return { left, right, top: bottom };
 }
 
-function placeInside(node: HTMLElement, { x, y, leftEnd = 0 }: MenuPlace) {
+function placeInside(node: HTMLElement, { left, right, top, isBeside }: MenuPlace) {
   const { width, height } = node.getBoundingClientRect();
+  const isTurned = beginsAtRight(node);
+  // Counted from the side where lines begin.
+  const [begin, otherSide] = isTurned ? [innerWidth - right, innerWidth - left] : [left, right];
   const within = (start: number, length: number, available: number) =>
     start + length > available - MARGIN ? Math.max(MARGIN, available - MARGIN - length) : start;
-  const isOnLeft = x + width > innerWidth - MARGIN && leftEnd > innerWidth - x;
-  const start = isOnLeft ? Math.max(MARGIN, leftEnd - width) : within(x, width, innerWidth);
+  const isOnOtherSide =
+    isBeside && begin + width > innerWidth - MARGIN && otherSide > innerWidth - begin;
+  const start = isOnOtherSide
+    ? Math.max(MARGIN, otherSide - width)
+    : within(begin, width, innerWidth);
   const zoom = zoomOfPage();
-  node.style.left = `${start / zoom}px`;
-  node.style.top = `${within(y, height, innerHeight) / zoom}px`;
+  node.style.left = `${(isTurned ? innerWidth - start - width : start) / zoom}px`;
+  node.style.top = `${within(top, height, innerHeight) / zoom}px`;
 }
 
 const EDITING_ROLES: Readonly<Record<string, EditingCommand>> = {

@@ -2,7 +2,7 @@ import { hostOfWindow } from './current-platform';
 import type { MessageBoxAnswer, MessageBoxOptions } from './dialog-options';
 import { element } from './dom-element';
 import { messageBoxIcon } from './message-box-icons';
-import { POPUP_FONT, createPopupHost } from './popup-style';
+import { POPUP_FONT, beginsAtRight, createPopupHost } from './popup-style';
 
 let previous: Promise<unknown> = Promise.resolve();
 let openBoxes = 0;
@@ -123,7 +123,10 @@ export class MessageBox {
     event.stopImmediatePropagation();
     if (event.type !== 'keydown' || event.isComposing) return;
     const focused = this.buttons.indexOf(this.popup.root.activeElement as HTMLButtonElement);
-    const step = { ArrowRight: -1, ArrowLeft: 1, ArrowUp: -1, ArrowDown: 1 }[event.key];
+    // The first button is at the end of the line.
+    const toLeft = beginsAtRight(this.dialog) ? -1 : 1;
+    const steps = { ArrowLeft: toLeft, ArrowRight: -toLeft, ArrowUp: -1, ArrowDown: 1 };
+    const step = steps[event.key as keyof typeof steps];
     if (event.key === 'Escape') {
       event.preventDefault();
       this.cancel();

@@ -89,3 +89,7 @@ export interface PopupHost {
   readonly element: HTMLElement;
   readonly root: ShadowRoot;
 }
+
+/** Whether lines begin at the right there. Only for what is in the page. */
+export const beginsAtRight = (element: Element): boolean =>
+  getComputedStyle(element).direction === 'rtl';

@@ -7,6 +7,8 @@ import { FileChooser } from './file-chooser';
 const host = window.quenbyHost!;
 const dialog = host.boot.loadSettings.dialog as DialogContent;
 document.documentElement.style.colorScheme = 'light dark';
+const words = dialog.kind === 'message-box' ? dialog.options.buttons : Object.values(dialog.texts);
+if (/[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(words?.join() ?? '')) document.dir = 'rtl';
 
 void (dialog.kind === 'message-box' ? showBox(dialog.options) : showChooser(dialog));
 

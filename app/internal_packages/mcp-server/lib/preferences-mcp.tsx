@@ -39,7 +39,7 @@ export function PreferencesMcp() {
           )}
         </div>
         {error && (
-          <div className="mcp-error" role="alert">
+          <div className="mcp-error" role="alert" dir="auto">
             {error}
           </div>
         )}
