@@ -9,7 +9,7 @@ import { isEqual } from '../flux/models/utils/equality';
 import { useImageManifest } from '../flux/models/utils/image-names';
 import type { ErrorDialogOptions, ErrorMessage } from '../global/app-env';
 import { hub, installHub } from '../global/hub';
-import { initializeLocalization, isRTL, localized } from '../intl';
+import { getCurrentLocale, initializeLocalization, isRTL, localized } from '../intl';
 import { KeymapManager } from '../keymaps/keymap-manager';
 import { PackageManager } from '../packages/package-manager';
 import { getPlatform } from '../platform';
@@ -81,6 +81,8 @@ export class AppEnvConstructor extends WindowControl {
     reportUncaughtErrors();
     showHostMessageBoxes();
     initializeLocalization();
+    // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
+    document.documentElement.lang = getCurrentLocale()!.replace('_', '-');
     document.body.classList.add(`platform-${getPlatform()}`);
     useImageManifest(imageManifest, getPlatform());
 

@@ -8,7 +8,7 @@ interface SignatureField {
 
 /** What a template can show, in the order in which it is asked for. */
 export const DataShape: readonly SignatureField[] = [
-  { key: 'name', label: localized('Name') },
+  { key: 'name', label: localized('Name [person]') },
   { key: 'title', label: localized('Title') },
   { key: 'phone', label: localized('Phone') },
   { key: 'email', label: localized('Email Address') },

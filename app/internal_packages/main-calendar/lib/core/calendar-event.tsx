@@ -51,7 +51,9 @@ function EventBox(props: CalendarEventProps) {
       style={{ ...styleOfBox(event, props), ...colorsOf(event), cursor }}
     >
       {direction === 'vertical' && isRecurring && !isCancelled && !isException && <RecurringIcon />}
-      {isException && !isCancelled && <div className="modified-tag">{localized('Modified')}</div>}
+      {isException && !isCancelled && (
+        <div className="modified-tag">{localized('Modified [event]')}</div>
+      )}
       <div className="title" dir="auto">
         {event.title}
       </div>

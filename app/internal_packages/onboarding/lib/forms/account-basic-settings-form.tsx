@@ -29,7 +29,7 @@ export function AccountBasicSettingsForm(props: FormProps) {
   };
   return (
     <div className="fields">
-      <FormField {...fieldProps} field="name" title={localized('Name')} />
+      <FormField {...fieldProps} field="name" title={localized('Name [person]')} />
       <FormField {...fieldProps} field="emailAddress" title={localized('Email')} />
       <FormField
         {...fieldProps}
