@@ -6,6 +6,7 @@ import { apply, parse } from './contact-info-mapping';
 vi.mock('quenby-exports', async () => ({
   ContentLines: await import('../../../src/utils/content-lines'),
   Utils: await import('../../../src/flux/models/utils'),
+  ...(await import('../../../src/intl')),
 }));
 
 const CARD = `BEGIN:VCARD

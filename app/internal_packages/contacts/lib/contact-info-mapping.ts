@@ -1,4 +1,4 @@
-import { Utils, type Contact } from 'quenby-exports';
+import { Utils, localized, type Contact } from 'quenby-exports';
 import type { ContactFormData, ParsedContactInfo } from './contact-form-data';
 import { applyToGoogle, fromGoogle } from './google-person';
 import { applyToVCF, fromVCF } from './vcf-form';
@@ -37,7 +37,7 @@ export function apply(contact: Contact, edited: ContactFormData): Contact {
 /** Somebody of whom only mail tells. */
 export function fromContact({ name, email }: Pick<Contact, 'name' | 'email'>): ParsedContactInfo {
   return {
-    metadata: { origin: 'Found in Sent Mail', readonly: true },
+    metadata: { origin: localized('Found in Sent Mail'), readonly: true },
     data: {
       emailAddresses: [{ value: email }],
       title: '',

@@ -7,6 +7,7 @@ import {
   Label,
   MailboxPerspective,
   TaskFactory,
+  localized,
   type Task,
   type Thread,
 } from 'quenby-exports';
@@ -30,7 +31,7 @@ export class SearchMailboxPerspective extends MailboxPerspective {
     this.searchQuery = searchQuery;
     this.sourcePerspective =
       source instanceof SearchMailboxPerspective ? source.sourcePerspective : source;
-    this.name = `Searching ${this.sourcePerspective.name ?? ''}`.trim();
+    this.name = localized('Searching %@', this.sourcePerspective.name ?? '').trim();
   }
 
   override isEqual(other: MailboxPerspective | null | undefined): boolean {

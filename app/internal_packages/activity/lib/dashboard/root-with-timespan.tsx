@@ -113,7 +113,7 @@ export function RootWithTimespan({ accountIds, timespan }: RootWithTimespanProps
 RootWithTimespan.displayName = 'ActivityDashboardRootWithTimespan';
 
 function TemplateLink() {
-  const word = localized('Template').toLocaleLowerCase();
+  const word = localized('template');
   if (Platform.isBrowser()) return word;
   return <a onClick={() => Actions.showTemplates()}>{word}</a>;
 }
