@@ -1,4 +1,4 @@
-import { DOMUtils, localized, type Contact } from 'quenby-exports';
+import { DOMUtils, isRTL, localized, type Contact } from 'quenby-exports';
 
 export interface PrintRequest {
   readonly subject: string;
@@ -26,13 +26,13 @@ const POLICY = [
 
 const escaped = (text: string | undefined) => DOMUtils.escapeHTMLCharacters(text ?? '');
 const person = ({ name, email }: { readonly name?: string; readonly email: string }) =>
-  `${escaped(name)} &lt;${escaped(email)}&gt;`;
+  `<bdi>${escaped(name)} &lt;${escaped(email)}&gt;</bdi>`;
 
 export function pageOf(request: PrintRequest): string {
   const { subject, account, participants, styleTags, htmlContent } = request;
   const items = participants.map(each => `<li class="participant">${person(each)}</li>`);
   return `<!doctype html>
-<html>
+<html dir="${isRTL ? 'rtl' : 'ltr'}">
   <head>
     <meta http-equiv="Content-Security-Policy" content="${POLICY}">
     <meta charset="utf-8">
@@ -56,7 +56,7 @@ export function pageOf(request: PrintRequest): string {
       </div>
     </div>
     <div id="print-header-spacing"></div>
-    <h1 class="print-subject">${escaped(subject)}</h1>
+    <h1 class="print-subject" dir="auto">${escaped(subject)}</h1>
     <ul class="print-participants">${items.join('')}</ul>
     ${htmlContent}
     <script src="print.messages.js"></script>

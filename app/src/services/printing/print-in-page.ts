@@ -1,3 +1,4 @@
+import { isRTL } from '../../intl';
 import { layOutMessages, type PrintedMessages } from './laid-out-messages';
 
 export interface PrintedView {
@@ -49,7 +50,7 @@ export async function printInPage({
     return;
   }
   page.open();
-  page.write(`<!doctype html><html><head><meta charset="utf-8"><title></title>
+  page.write(`<!doctype html><html dir="${isRTL ? 'rtl' : 'ltr'}"><head><meta charset="utf-8"><title></title>
 ${styleTags}<style>${STYLE}</style></head><body>${html}</body></html>`);
   page.close();
   page.title = title;
