@@ -38,8 +38,8 @@ export function moveThreads(threads: readonly Thread[], { snooze, description }:
 }
 
 export function snoozedUntilMessage(date?: Date): string {
-  const snoozed = localized('Snoozed');
-  return date ? `${snoozed} ${DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)}` : snoozed;
+  const time = date && DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT);
+  return time ? localized('Snoozed %@', time) : localized('Snoozed');
 }
 
 /** Draws attention to conversations that are back in the inbox, in the way that the person chose. */

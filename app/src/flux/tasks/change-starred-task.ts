@@ -26,7 +26,7 @@ export class ChangeStarredTask extends ChangeMailTask {
         ? localized('Starred %@ threads', count)
         : localized('Unstarred %@ threads', count);
     }
-    return this.starred ? localized('Starred') : localized('Unstarred');
+    return this.starred ? localized('Starred [conversation]') : localized('Unstarred');
   }
 
   override willBeQueued(): void {
