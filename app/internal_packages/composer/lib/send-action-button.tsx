@@ -57,7 +57,7 @@ export class SendActionButton extends Component<SendActionButtonProps, SendActio
         className={`btn-send btn-emphasis ${others.length === 0 ? 'has-one-way' : ''}`}
         style={{ order: -100 }}
         primaryItem={<SendActionFace action={first!} isSending={isSending} />}
-        primaryTitle={first!.title}
+        primaryTitle={localized(first!.title)}
         primaryClick={() => this.primarySend()}
         closeOnMenuClick
         menu={

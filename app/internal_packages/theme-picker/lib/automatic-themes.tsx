@@ -15,7 +15,7 @@ export function AutomaticThemes({ themes, lightTheme, darkTheme }: AutomaticThem
       <select value={chosen} onChange={event => choose(event.target.value)}>
         {concrete.map(({ name, displayName }) => (
           <option key={name} value={name}>
-            {displayName}
+            {localized(displayName)}
           </option>
         ))}
       </select>

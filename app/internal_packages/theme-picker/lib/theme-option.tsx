@@ -1,5 +1,5 @@
 import { EventedIFrame, pressable } from 'quenby-component-kit';
-import type { Package } from 'quenby-exports';
+import { localized, type Package } from 'quenby-exports';
 import { useLayoutEffect, useRef } from 'react';
 import { stylesOfMiniature } from './styles-of-miniature';
 
@@ -24,14 +24,14 @@ export function ThemeOption({ theme, isActive, onChoose }: ThemeOptionProps) {
     <div
       {...pressable(onChoose)}
       className="clickable-theme-option"
-      aria-label={theme.displayName}
+      aria-label={localized(theme.displayName)}
       aria-pressed={isActive}
       onMouseDown={onChoose}
     >
       <EventedIFrame
         ref={frame}
         className={toSelector(theme.name)}
-        title={theme.displayName}
+        title={localized(theme.displayName)}
         tabIndex={-1}
         width={115}
         height={70}
@@ -60,5 +60,5 @@ function writeMiniature(inner: Document, theme: Package) {
   const style = inner.createElement('style');
   style.textContent = stylesOfMiniature(theme);
   inner.head.append(style);
-  inner.querySelector('.name')!.textContent = theme.displayName;
+  inner.querySelector('.name')!.textContent = localized(theme.displayName);
 }
