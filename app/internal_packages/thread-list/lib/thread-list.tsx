@@ -145,6 +145,7 @@ function nameSwipes({ style }: HTMLElement) {
   };
   for (const [action, name] of Object.entries(names)) {
     style.setProperty(`--label-of-${action}`, JSON.stringify(name));
+    style.setProperty(`--length-of-${action}`, `${name.length}ch`);
   }
 }
 
