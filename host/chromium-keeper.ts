@@ -15,12 +15,14 @@ interface KeeperOptions {
 
 /** Keeps one Chromium running until it is closed. */
 export class ChromiumKeeper {
-  private running: Promise<Chromium>;
   private ends: number[] = [];
   private isClosed = false;
 
-  constructor(private readonly options: KeeperOptions) {
-    this.running = this.start();
+  constructor(
+    private running: Promise<Chromium>,
+    private readonly options: KeeperOptions,
+  ) {
+    this.watch(running);
   }
 
   /** The one that runs, or soon will. */
@@ -33,17 +35,18 @@ export class ChromiumKeeper {
     await this.running.then(chromium => chromium.close()).catch(() => {});
   }
 
-  private start(): Promise<Chromium> {
-    const started = this.options.start();
+  private watch(started: Promise<Chromium>) {
     started.then(chromium => chromium.once('exit', () => this.ended())).catch(() => {});
-    return started;
   }
 
   private ended() {
     if (this.isClosed) return;
     const now = performance.now();
     this.ends = [...this.ends.filter(end => now - end < MINUTE), now];
-    if (this.ends.length <= MOST_RESTARTS) this.running = this.start();
+    if (this.ends.length <= MOST_RESTARTS) {
+      this.running = this.options.start();
+      this.watch(this.running);
+    }
     this.options.lost();
     if (this.ends.length > MOST_RESTARTS) {
       this.options.failed(new Error('Chromium ended again and again'));

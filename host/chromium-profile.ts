@@ -26,6 +26,11 @@ const PREFERENCES = {
 /** Left behind by a killed Chromium, which no other one may mistake for a running one. */
 const STALE_LOCKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
 
+/** Chromium's own folder. */
+export function profilePathIn(configDirPath: string): string {
+  return join(configDirPath, 'browser');
+}
+
 export async function prepareProfile(path: string): Promise<void> {
   const defaults = join(path, 'Default');
   // The profile holds mail rules and window state.

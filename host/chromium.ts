@@ -44,7 +44,8 @@ const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'updat
 
 const FLAGS = [
   '--remote-debugging-pipe',
-  `--app=${PAGE_ORIGIN}/root`,
+  // Empty, so that it is there before anybody answers our pages.
+  '--app=data:text/html,',
   `--class=${WINDOW_CLASS}`,
   '--ozone-platform=x11',
   // Nothing of ours lies in Chromium's own store, and the keyring asks no questions for it.
@@ -108,12 +109,15 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   private rootIsReady: Promise<unknown> = Promise.resolve();
   /** Who waits for the next page, in the order of the requests. */
   private awaited: ((page: ChromiumPage) => void) | null = null;
+  /** Where a browser-test tool can attach, when one was allowed to. */
+  debuggingPort: number | undefined;
   private readonly end: Promise<never>;
   private lastWords = '';
 
   private constructor(
     private readonly process: ChildProcess,
     private readonly pipe: DebuggingPipe,
+    private readonly options: ChromiumOptions,
   ) {
     super();
     pipe.on('event', (method, params, sessionId) => this.receive(method, params, sessionId));
@@ -159,6 +163,7 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     return new Chromium(
       child,
       new DebuggingPipe(child.stdio[3] as Writable, child.stdio[4] as Readable),
+      options,
     );
   }
 
@@ -189,6 +194,11 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
         permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
       }),
     ]);
+    const { debuggingPort, profilePath } = this.options;
+    if (debuggingPort !== undefined) {
+      // Chromium notes only a port of its own choice.
+      this.debuggingPort = debuggingPort || (await openedDebuggingPort(profilePath));
+    }
     this.rootPage.on('crash', () => {
       this.rootIsReady = once(this.rootPage, 'loaded');
       this.rootPage.reload();

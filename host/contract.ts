@@ -7,6 +7,7 @@ import type {
 } from '../app/src/platform/dialog-options';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
 import type { EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
+import type { HeadStart } from './head-start';
 import type { AuxiliaryWindowOptions } from './windows';
 
 /**
@@ -106,6 +107,8 @@ export interface HostOptions {
   translate?(text: string): string;
   /** The environment variables that pages may read. */
   readonly pageEnvironment?: Readonly<Record<string, string>>;
+  /** What the caller has begun with already. */
+  readonly headStart?: HeadStart;
   /** Instead of ending this process: for tests, which outlive the host. */
   endProcess?(status: number): void;
 }

@@ -4,8 +4,8 @@ import { rm } from 'node:fs/promises';
 import { homedir, hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { HostBoot } from '../app/src/platform/host-page';
-import { Chromium, openedDebuggingPort } from './chromium';
 import { ChromiumKeeper } from './chromium-keeper';
+import { profilePathIn } from './chromium-profile';
 import type { DesktopWindow } from './desktop-window';
 import type {
   DesktopHost,
@@ -28,16 +28,16 @@ import type {
   SharedState,
   TrayIconOptions,
 } from './contract';
+import { takeHeadStart } from './head-start';
 import { createPageLink } from './messages/page-link-server';
 import { spawnForUser } from './user-programs';
 import { answerWindowRequests } from './window-requests';
 import type { PageLink } from './page-link';
 import { registerHostServices, type HostServices } from './services';
-import { lockConfiguration, type InstanceLock } from './single-instance';
+import type { InstanceLock } from './single-instance';
 import type { WindowSystem } from './window-system';
 import { systemLocale } from './system-locale';
 import { Windows, type AuxiliaryWindowOptions } from './windows';
-import { openX11 } from './x11';
 
 export function createDesktopHost(options: HostOptions): DesktopHost {
   return new Host(options);
@@ -71,7 +71,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     });
     this.services = registerHostServices({
       configDirPath: options.configDirPath,
-      profilePath: this.profilePath,
+      profilePath: profilePathIn(options.configDirPath),
       resourcePath: options.resourcePath,
       temporaryPath: this.temporaryPath,
       link: this.link,
@@ -85,22 +85,27 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
   }
 
   async start(prepare?: () => void) {
-    const { configDirPath, singleInstance } = this.options;
-    const us = { argv: process.argv, workingDirectory: process.cwd() };
-    this.lock = await lockConfiguration(configDirPath, singleInstance ? us : null, other =>
-      this.emit('second-instance', other.argv, other.workingDirectory),
+    const headStart = this.options.headStart ?? (await takeHeadStart(this.options));
+    const { lock, pageServer, system, chromium } = headStart;
+    this.lock = lock;
+    this.system = system;
+    headStart.hearSecondStarts(({ argv, workingDirectory }) =>
+      this.emit('second-instance', argv, workingDirectory),
     );
+    this.link.answerAt(pageServer);
     this.services.start();
     prepare?.();
-    const [system, pagePort] = await Promise.all([openX11(), this.link.listen()]);
-    this.system = system;
-    const keeper = new ChromiumKeeper({
-      start: () => this.startChromium(system, pagePort),
+    const keeper = new ChromiumKeeper(chromium, {
+      start: headStart.startChromium,
       lost: () => {
         this.options.log('Chromium ended unexpectedly and is started again');
         this.started.destroyAll();
       },
-      restarted: () => void this.updateScreens().then(() => this.emit('windows-lost')),
+      restarted: () => {
+        this.meetChromium()
+          .then(() => this.emit('windows-lost'))
+          .catch(() => {}); // it has ended again, and the next one is met
+      },
       failed: error => {
         this.options.log('Chromium cannot be kept running', error);
         this.exit(1);
@@ -121,8 +126,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       this.exit(1);
     });
     for (const signal of END_SIGNALS) process.on(signal, this.onEndSignal);
-    await keeper.current();
-    await this.updateScreens();
+    await this.meetChromium();
     this.emit('ready');
   }
 
@@ -229,31 +233,15 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     return this.services.engines;
   }
 
-  private get profilePath(): string {
-    return join(this.options.configDirPath, 'browser');
-  }
-
   private get started(): Windows {
     if (!this.allWindows) throw new Error('The host has not been started');
     return this.allWindows;
   }
 
-  private async startChromium(system: WindowSystem, pagePort: number): Promise<Chromium> {
-    const { profilePath } = this;
-    const port = this.options.isDeveloperBuild ? process.env.QUENBY_DEBUGGING_PORT : undefined;
-    const chromium = await Chromium.start({
-      profilePath,
-      pagePort,
-      language: this.systemLocale,
-      ...(port && { debuggingPort: Number(port) }),
-    });
-    // Its first window holds the root page and stays out of sight for good.
-    await chromium.whileRunning(
-      Promise.all([system.catchNextWindow(chromium.pid), chromium.attach()]),
-    );
-    // Chromium notes only a port of its own choice.
-    if (port) this.debuggingPort = Number(port) || (await openedDebuggingPort(profilePath));
-    return chromium;
+  private async meetChromium() {
+    const { debuggingPort } = await this.keeper!.current();
+    this.debuggingPort = debuggingPort;
+    await this.updateScreens();
   }
 
   private async updateScreens() {

@@ -1,3 +1,4 @@
+import type { Server } from 'node:http';
 import type { HostState } from '../app/src/platform/host-page';
 import type { FileHandler } from './contract';
 import type { PageBoot } from './messages/addresses';
@@ -7,8 +8,8 @@ import type { PageBoot } from './messages/addresses';
  * known here by number only. `createPageLink` in `messages/page-link-server.ts` makes it.
  */
 export interface PageLink {
-  /** Starts listening on a free loopback port and resolves with it. */
-  listen(): Promise<number>;
+  /** Takes over a server that listens on a loopback port. */
+  answerAt(server: Server): void;
   /**
    * Lets the next page load of a window talk to us: gives the script to inject into it, which
    * carries a fresh secret. The secret of its former page load ends with this.

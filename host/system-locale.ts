@@ -1,6 +1,7 @@
 /** The language of the desktop, as a language tag such as "de-AT". */
 export function systemLocale(environment: NodeJS.ProcessEnv = process.env): string {
-  const { locale } = Intl.DateTimeFormat().resolvedOptions();
+  // To ask the formats of dates would take many times longer, and Chromium is waiting.
+  const { locale } = new Intl.PluralRules().resolvedOptions();
   // An empty variable says nothing and the next one counts, but Node stops there.
   if (locale !== 'und') return locale;
   const { LC_ALL, LC_MESSAGES, LANG } = environment;

@@ -39,12 +39,13 @@ const externalLibraries = () => {
   return names.filter(name => !LIBRARIES_OF_THE_START.includes(name));
 };
 
-/** A Node program. */
+/** A Node program. What it imports while it runs gets a file of its own, and is read only then. */
 const program = (entryPoint, outfile) =>
   build({
     ...common,
-    entryPoints: [entryPoint],
-    outfile,
+    entryPoints: { [basename(outfile, '.js')]: entryPoint },
+    outdir: dirname(outfile),
+    splitting: true,
     platform: 'node',
     target: 'node20',
     format: 'esm',

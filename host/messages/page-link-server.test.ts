@@ -1,4 +1,6 @@
-import { request, type IncomingMessage } from 'node:http';
+import { once } from 'node:events';
+import { createServer, request, type IncomingMessage } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -31,7 +33,10 @@ beforeAll(async () => {
   link.serve('/packages/', folderFiles([join(folder, 'packages')]), 'pages');
   link.onPage('command', (...args) => heard.push(args));
   link.onPageSync('report-error', () => true);
-  port = await link.listen();
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  link.answerAt(server);
+  port = (server.address() as AddressInfo).port;
 });
 
 afterAll(async () => {

@@ -1,6 +1,5 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import type {
@@ -37,7 +36,7 @@ class PageLinkServer implements PageLink {
   private readonly files = new ServedFiles();
   private readonly scheme = new QuenbyScheme();
   private readonly cookie = randomBytes(32).toString('base64url');
-  private readonly server = createServer((request, response) => this.answer(request, response));
+  private server: Server | null = null;
   private readonly sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
@@ -47,18 +46,14 @@ class PageLinkServer implements PageLink {
 
   constructor(private readonly options: PageLinkOptions) {
     this.handlers = { onPage: new Map(), onPageSync: new Map(), log: options.log };
-    // A connection closed just when a page reuses it would fail a synchronous call.
-    this.server.keepAliveTimeout = 0;
-    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
 
-  listen(): Promise<number> {
-    return new Promise((resolve, reject) => {
-      this.server.once('error', reject);
-      this.server.listen(0, '127.0.0.1', () => {
-        resolve((this.server.address() as AddressInfo).port);
-      });
-    });
+  answerAt(server: Server) {
+    this.server = server;
+    // A connection closed just when a page reuses it would fail a synchronous call.
+    server.keepAliveTimeout = 0;
+    server.on('request', (request, response) => this.answer(request, response));
+    server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
 
   admit(windowId: number, role: PageRole = 'product'): string {
@@ -111,8 +106,10 @@ class PageLinkServer implements PageLink {
   async close() {
     for (const windowId of [...this.sessions.keys()]) this.dismiss(windowId);
     this.sockets.close();
-    this.server.closeAllConnections();
-    await new Promise(resolve => this.server.close(resolve));
+    const { server } = this;
+    if (!server) return;
+    server.closeAllConnections();
+    await new Promise(resolve => server.close(resolve));
   }
 
   private async answer(request: IncomingMessage, response: ServerResponse) {
