@@ -10,7 +10,7 @@ import {
 import { withOwnDirection } from './intl/own-direction';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
-import { systemLanguage } from './platform/system-language';
+import { systemLocale } from './platform/system-language';
 
 /** The texts of the interface. Code holds them in English, which is also the key to the others. */
 const PLACEHOLDER = /%(?:(\d+)\$)?@/g;
@@ -132,7 +132,7 @@ function languageName(code: string): string | undefined {
 
 function languagesOfWindow(): InterfaceLanguages {
   if (hostOfWindow()) return appBoot().languages;
-  return { ...installed, systemLocale: systemLanguage };
+  return { ...installed, systemLocale };
 }
 
 /** Of several translations of a text the last one wins. */

@@ -312,7 +312,8 @@ class CategoryMailboxPerspective extends MailboxPerspective {
       throw new Error('CategoryMailboxPerspective: You must provide at least one category.');
     }
     this.shown = categories;
-    this.name = first.displayName;
+    // Whoever snoozes first makes this folder, with an English name on the server.
+    this.name = first.role === 'snoozed' ? localized('Snoozed') : first.displayName;
     this.iconName = `${first.role || (first instanceof Label ? 'label' : 'folder')}.png`;
   }
 

@@ -1,12 +1,17 @@
 import { hostOfWindow } from './current-platform';
 
-/**
- * The language of the person's desktop: for dates, numbers and the order of names. The interface may
- * have another one, and Chromium itself often speaks English only.
- */
-export const systemLanguage: string = inOurCalendar(
-  hostOfWindow()?.boot.systemLocale || globalThis.navigator?.language || 'en-US',
-);
+/** The language of the person's desktop. Chromium itself often speaks English only. */
+export const systemLocale: string =
+  hostOfWindow()?.boot.systemLocale || globalThis.navigator?.language || 'en-US';
+
+/** For dates, numbers and the order of names. The interface may have another one. */
+export const systemLanguage: string = inOurCalendar(withDates(systemLocale));
+
+/** Chromium has no Galician dates and would write English ones; its speakers also read Spanish. */
+function withDates(language: string): string {
+  const isKnown = Intl.DateTimeFormat.supportedLocalesOf(language).length > 0;
+  return !isKnown && new Intl.Locale(language).language === 'gl' ? 'es-ES' : language;
+}
 
 /**
  * Some languages also have a calendar and digits of their own. The calendar's days, the groups of mail and
