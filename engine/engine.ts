@@ -1,3 +1,4 @@
+import type { ReadingSession } from './connection/reading-session';
 import type { ServerConnection } from './connection/server-connection';
 import type { LazyDav } from './dav/lazy-dav';
 import type { LocalMail } from './local-mail';
@@ -13,8 +14,10 @@ export interface Engine extends LocalMail {
   readonly hostedService: HostedService | null;
   /** For what somebody waits for: opened messages, tasks, new mail. Rests in the inbox. */
   readonly server: ServerConnection;
-  /** For reading the whole mailbox. */
+  /** For what nobody waits for. */
   readonly crawler: ServerConnection;
+  /** The same for messages by the hundred: it has a thread of its own, which takes a moment to start. */
+  readonly bulkReader: ServerConnection<ReadingSession>;
   /** For large files, which would keep everything else waiting. Open only while there are some. */
   readonly downloader: ServerConnection;
   /** Resolves when every folder has been looked at: messages moved elsewhere have been found again. */

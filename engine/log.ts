@@ -5,6 +5,9 @@ import type { Account } from './account';
 const LARGEST_LOG = 5_000_000;
 const ADDRESS = /[^\s<>"'(),;:\\[\]]+@[^\s<>"'(),;:\\[\]]+/g;
 
+/** Where the parts of the engine write what has happened. */
+export type LogWriter = Pick<EngineLog, 'write'>;
+
 /**
  * The engine's own log, `drovan-<account id>.log`. Its end is shown to the user and travels in
  * error reports: what is written here may name folders, counts and error codes, but no subject, no

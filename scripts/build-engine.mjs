@@ -12,20 +12,16 @@ export const REQUIRE =
 
 export async function buildEngine(folder) {
   await mkdir(join(folder, 'engine'), { recursive: true });
-  await Promise.all([
+  const scripts = (entryPoints, keepNames) =>
     build({
       absWorkingDir: root,
       tsconfig: join(root, 'tsconfig.json'),
-      entryPoints: [
-        'engine/main.ts',
-        'engine/bodies/text-thread.ts',
-        'engine/database/checkpoint-thread.ts',
-      ],
+      entryPoints,
       outdir: join(folder, 'engine'),
       bundle: true,
       // In one file all libraries would load before the first line that the client waits for.
       splitting: true,
-      keepNames: true,
+      keepNames,
       sourcemap: 'linked',
       platform: 'node',
       target: 'node20',
@@ -43,7 +39,19 @@ export async function buildEngine(folder) {
       legalComments: 'none',
       banner: { js: REQUIRE },
       logLevel: 'warning',
-    }),
+    });
+  await Promise.all([
+    // Tables have their names from classes.
+    scripts(['engine/main.ts'], true),
+    // The others know none, and to name each function takes a tenth of their time.
+    scripts(
+      [
+        'engine/bodies/text-thread.ts',
+        'engine/connection/reading-thread.ts',
+        'engine/database/checkpoint-thread.ts',
+      ],
+      false,
+    ),
     writeFile(join(folder, 'engine', 'package.json'), '{ "type": "module" }\n'),
     copyFile(join(root, 'engine', 'drovan'), join(folder, 'drovan')),
   ]);

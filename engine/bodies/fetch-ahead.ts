@@ -18,7 +18,7 @@ const FIRST_THREADS = 30;
 /** What somebody who tries the program searches for. */
 const FIRST_SEARCHED_THREADS = 100;
 /** To open another folder takes a server as long as to send dozens of messages. */
-const MESSAGES_PER_PORTION = 1500;
+const MESSAGES_PER_PORTION = 3000;
 
 /**
  * Fetches texts before anybody opens them: of new messages at once, because the person's mail rules

@@ -1,4 +1,5 @@
-import type { OpenFolder, WantedPart } from '../connection/open-folder';
+import type { WantedPart } from '../connection/open-folder';
+import type { ReadableFolder } from '../connection/reading-session';
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
 import { MOST_TEXT_BYTES, readStructure, type FilePart, type MessageStructure } from '../message';
@@ -23,7 +24,7 @@ interface WantedParts extends Omit<ReadParts, 'bytes'> {
  * they are many.
  */
 export async function* readParts(
-  open: OpenFolder,
+  open: ReadableFolder,
   places: readonly Place[],
   { ids, account }: Pick<Engine, 'account' | 'ids'>,
   isWanted: (file: FilePart) => boolean,

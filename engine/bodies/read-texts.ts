@@ -1,4 +1,4 @@
-import type { OpenFolder } from '../connection/open-folder';
+import type { ReadableFolder } from '../connection/reading-session';
 import type { Engine } from '../engine';
 import type { ObjectIds } from '../ids';
 import { describeError } from '../log';
@@ -32,7 +32,7 @@ export interface FetchedMessages {
 
 /** Fetches messages in the open folder: small ones whole, and what the others say. */
 export async function fetchMessages(
-  open: OpenFolder,
+  open: ReadableFolder,
   places: readonly Place[],
   engine: Pick<Engine, 'account' | 'ids'>,
 ): Promise<FetchedMessages> {

@@ -2,7 +2,7 @@ import type { Engine } from '../engine';
 import { readableFolders } from '../sync/read-mailbox';
 import { unsearchedMessages } from './unsearched-messages';
 
-const COUNTED_AT_ONCE = 200;
+const COUNTED_AT_ONCE = 1000;
 
 /** Shows for each folder how much of its text is known. */
 export class TextProgress {
@@ -13,12 +13,15 @@ export class TextProgress {
   constructor(private readonly engine: Engine) {}
 
   async start(): Promise<void> {
-    const { folders, places } = this.engine;
+    const { folders, places, store } = this.engine;
     this.left.clear();
     for (const messages of unsearchedMessages(this.engine, COUNTED_AT_ONCE)) {
-      for (const { messageId } of messages) {
-        for (const { folderId } of places.of(messageId)) this.add(folderId, 1);
-      }
+      const counted = store.database.all<{ folderId: string; count: number }>(
+        `SELECT folderId, COUNT(*) AS count FROM EnginePlace
+          WHERE messageId IN (SELECT value FROM json_each(?)) GROUP BY folderId`,
+        JSON.stringify(messages.map(({ messageId }) => messageId)),
+      );
+      for (const { folderId, count } of counted) this.add(folderId, count);
       await new Promise(resolve => setImmediate(resolve));
     }
     for (const { id } of readableFolders(folders)) {

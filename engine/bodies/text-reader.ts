@@ -3,9 +3,6 @@ import { Worker } from 'node:worker_threads';
 import type { Engine } from '../engine';
 import { readMessages, type MessageToRead, type ReadResult, type ReadText } from './read-texts';
 
-/** To start a thread takes as long as to read some hundred messages. */
-const WORTH_A_THREAD = 300;
-
 export interface TextThreadData {
   readonly accountId: string;
   readonly configDir: string;
@@ -13,14 +10,18 @@ export interface TextThreadData {
 }
 
 /**
- * Takes messages apart: many of them in a thread of its own, while this one stores those that came
+ * Takes messages apart: after `startThread` in a thread of its own, while this one stores those that came
  * before. One call of `read` at a time.
  */
 export class TextReader {
   private thread: Worker | undefined;
-  private count = 0;
 
   constructor(private readonly engine: Engine) {}
+
+  /** For many messages. It takes a moment to start, so call it before the first of them is here. */
+  startThread(): void {
+    this.thread ??= this.newThread();
+  }
 
   /** What cannot be read is missing among the texts. */
   async read(messages: readonly MessageToRead[]): Promise<readonly ReadText[]> {
@@ -39,28 +40,23 @@ export class TextReader {
   }
 
   private async resultsOf(messages: readonly MessageToRead[]): Promise<readonly ReadResult[]> {
-    this.count += messages.length;
-    if (this.count < WORTH_A_THREAD) {
+    if (!this.thread) {
       const { account, configDir, ids } = this.engine;
       return readMessages(messages, { accountId: account.id, configDir, ids });
     }
     try {
-      return await this.resultsOfThread(messages);
+      return await resultsOf(this.thread, messages);
     } catch (error) {
       this.end();
       if (messages.length === 1) return [{ error: String(error) }];
       // One of them was too much for the thread. The others must not share its fate.
       const results: ReadResult[] = [];
-      for (const message of messages) results.push(...(await this.resultsOf([message])));
+      for (const message of messages) {
+        this.startThread();
+        results.push(...(await this.resultsOf([message])));
+      }
       return results;
     }
-  }
-
-  private async resultsOfThread(messages: readonly MessageToRead[]): Promise<ReadResult[]> {
-    const thread = (this.thread ??= this.newThread());
-    thread.postMessage(messages);
-    const [results] = (await once(thread, 'message')) as [ReadResult[]];
-    return results;
   }
 
   private newThread(): Worker {
@@ -72,4 +68,13 @@ export class TextReader {
     thread.unref();
     return thread;
   }
+}
+
+async function resultsOf(
+  thread: Worker,
+  messages: readonly MessageToRead[],
+): Promise<ReadResult[]> {
+  thread.postMessage(messages);
+  const [results] = (await once(thread, 'message')) as [ReadResult[]];
+  return results;
 }

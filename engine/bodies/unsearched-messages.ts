@@ -5,6 +5,7 @@ export interface UnsearchedMessage {
   /** Unix seconds. */
   readonly date: number;
   readonly messageId: string;
+  readonly threadId: string;
 }
 
 /** Those of the newest conversations in a folder. */
@@ -14,7 +15,7 @@ export function unsearchedMessagesIn(
   threads: number,
 ): readonly UnsearchedMessage[] {
   return store.database.all<UnsearchedMessage>(
-    `SELECT EngineUnsearched.date, messageId FROM EngineUnsearched
+    `SELECT EngineUnsearched.date, messageId, threadId FROM EngineUnsearched
       JOIN Message ON Message.id = messageId WHERE threadId IN
         (SELECT id FROM ThreadCategory WHERE value = ?
           ORDER BY lastMessageReceivedTimestamp DESC LIMIT ?)`,
@@ -28,12 +29,13 @@ export function* unsearchedMessages(
   { store, account }: Pick<LocalMail, 'store' | 'account'>,
   count: number,
 ): Generator<readonly UnsearchedMessage[]> {
-  let last: UnsearchedMessage = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
+  let last: Omit<UnsearchedMessage, 'threadId'> = { date: Number.MAX_SAFE_INTEGER, messageId: '' };
   for (;;) {
     const messages = store.database.all<UnsearchedMessage>(
-      `SELECT date, messageId FROM EngineUnsearched
-        WHERE accountId = ? AND (date, messageId) < (?, ?)
-        ORDER BY date DESC, messageId DESC LIMIT ?`,
+      `SELECT EngineUnsearched.date, messageId, threadId
+        FROM EngineUnsearched CROSS JOIN Message ON Message.id = messageId
+        WHERE EngineUnsearched.accountId = ? AND (EngineUnsearched.date, messageId) < (?, ?)
+        ORDER BY EngineUnsearched.date DESC, messageId DESC LIMIT ?`,
       account.id,
       last.date,
       last.messageId,

@@ -1,3 +1,4 @@
+import { readerOf, WORTH_A_THREAD } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
@@ -6,7 +7,7 @@ import { fetchMessages, type FetchedMessages, type ReadText } from './read-texts
 import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
-const MESSAGES_PER_PIECE = 150;
+const MESSAGES_PER_PIECE = 300;
 /** Looked up in one go; somebody may be waiting. */
 const LOOKED_UP_AT_ONCE = 100;
 
@@ -24,6 +25,25 @@ export interface ThreadTexts {
   readonly isLast: boolean;
 }
 
+/** A conversation that is on its way. */
+interface ExpectedThread {
+  readonly threadId: string;
+  /** How many of its messages are still to come. */
+  left: number;
+}
+
+/** Where the text of a message is to be fetched. */
+interface WantedText extends Pick<Place, 'folderId'> {
+  readonly place: Place;
+  readonly thread: ExpectedThread;
+}
+
+interface FetchedPiece extends FetchedMessages {
+  readonly wanted: readonly WantedText[];
+  /** Conversations whose texts are all stored here already. */
+  readonly known: readonly string[];
+}
+
 /**
  * Fetches texts that the search does not know, portion by portion. They come by folder, and those of a
  * conversation soon after each other, because it is found by all of them at once. `inHand`: the
@@ -35,88 +55,70 @@ export async function* unsearchedTexts(
   portions: Iterable<readonly UnsearchedMessage[]>,
   inHand: Set<string>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  for (const waiting of portions) {
-    const threads = new Map<string, readonly Place[]>();
-    for (const [index, { messageId }] of waiting.entries()) {
-      const threadId = threadOf(engine, messageId);
-      if (threadId !== undefined && !inHand.has(threadId)) {
-        inHand.add(threadId);
-        threads.set(threadId, placesToRead(engine, threadId));
-      }
-      if (index % LOOKED_UP_AT_ONCE === 0) await new Promise(resolve => setImmediate(resolve));
+  const pieces = fetchPieces(engine, reader, portions, inHand);
+  for await (const { wanted, known, ...fetched } of readAhead(pieces, 2)) {
+    const texts = await readPiece(engine, reader, fetched);
+    const come = new Map<ExpectedThread, { texts: ReadText[]; missing: string[] }>();
+    for (const { place, thread } of wanted) {
+      thread.left -= 1;
+      const messages = come.get(thread) ?? { texts: [], missing: [] };
+      come.set(thread, messages);
+      const text = texts.get(place.messageId);
+      if (text) messages.texts.push(text);
+      else messages.missing.push(place.messageId);
     }
-    yield* textsOf(engine, reader, threads);
+    yield [
+      ...known.map(threadId => ({ threadId, texts: [], missing: [], isLast: true })),
+      ...[...come].map(([{ threadId, left }, messages]) => ({
+        threadId,
+        ...messages,
+        isLast: left === 0,
+      })),
+    ];
   }
 }
 
-function threadOf({ store }: Engine, messageId: string): string | undefined {
-  const row = store.database.get<{ threadId: string }>(
-    'SELECT threadId FROM Message WHERE id = ?',
-    messageId,
-  );
-  return row?.threadId;
-}
-
-/** Where the texts of a conversation lie that are not stored here. */
-function placesToRead({ places, store }: Engine, threadId: string): Place[] {
-  const unread = store.database.all<{ id: string }>(
-    `SELECT id FROM Message WHERE threadId = ?
-      AND NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)`,
-    threadId,
-  );
-  return unread.flatMap(({ id }) => places.of(id).slice(0, 1));
-}
-
-async function* textsOf(
+async function* fetchPieces(
   engine: Engine,
   reader: TextReader,
-  threads: ReadonlyMap<string, readonly Place[]>,
-): AsyncGenerator<readonly ThreadTexts[]> {
-  const threadIds = new Map<string, string>();
-  const left = new Map<string, number>();
-  for (const [threadId, places] of threads) {
-    left.set(threadId, places.length);
-    for (const { messageId } of places) threadIds.set(messageId, threadId);
-  }
-  const known = [...left].filter(([, count]) => count === 0);
-  yield known.map(([threadId]) => ({ threadId, texts: [], missing: [], isLast: true }));
-  const pieces = fetchPieces(engine, [...threads.values()].flat());
-  for await (const { places, ...fetched } of readAhead(pieces, 2)) {
-    const texts = await readPiece(engine, reader, fetched);
-    const come = new Map<string, { texts: ReadText[]; missing: string[] }>();
-    for (const { messageId } of places) {
-      const threadId = threadIds.get(messageId)!;
-      const thread = come.get(threadId) ?? { texts: [], missing: [] };
-      come.set(threadId, thread);
-      left.set(threadId, left.get(threadId)! - 1);
-      const text = texts.get(messageId);
-      if (text) thread.texts.push(text);
-      else thread.missing.push(messageId);
+  portions: Iterable<readonly UnsearchedMessage[]>,
+  inHand: Set<string>,
+): AsyncGenerator<FetchedPiece> {
+  for (const waiting of portions) {
+    const threadIds = new Set(waiting.map(({ threadId }) => threadId));
+    const known: string[] = [];
+    const wanted: WantedText[] = [];
+    let lookedUp = 0;
+    for (const threadId of threadIds) {
+      if (inHand.has(threadId)) continue;
+      inHand.add(threadId);
+      const places = engine.places.withoutText(threadId);
+      const thread = { threadId, left: places.length };
+      if (places.length === 0) known.push(threadId);
+      for (const place of places) wanted.push({ folderId: place.folderId, place, thread });
+      if (++lookedUp % LOOKED_UP_AT_ONCE === 0) await new Promise(setImmediate);
     }
-    yield [...come].map(([threadId, thread]) => ({
-      threadId,
-      ...thread,
-      isLast: left.get(threadId) === 0,
-    }));
+    if (known.length > 0) yield { wanted: [], known, whole: [], texts: [] };
+    if (wanted.length >= WORTH_A_THREAD) reader.startThread();
+    yield* fetchFrom(engine, wanted);
   }
 }
 
-interface FetchedPiece extends FetchedMessages {
-  readonly places: readonly Place[];
-}
-
-async function* fetchPieces(engine: Engine, all: readonly Place[]): AsyncGenerator<FetchedPiece> {
-  const { crawler, folders } = engine;
+async function* fetchFrom(
+  engine: Engine,
+  all: readonly WantedText[],
+): AsyncGenerator<FetchedPiece> {
   for (const [folderId, there] of groupByFolder(all)) {
-    const folder = folders.get(folderId);
+    const folder = engine.folders.get(folderId);
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
-      const places = there.slice(start, start + MESSAGES_PER_PIECE);
+      const wanted = there.slice(start, start + MESSAGES_PER_PIECE);
+      const places = wanted.map(({ place }) => place);
       const fetched = folder
-        ? await crawler.use('background', session =>
+        ? await readerOf(engine, all.length).use('background', session =>
             session.inFolder(folder.path, open => fetchMessages(open, places, engine)),
           )
         : { whole: [], texts: [] };
-      yield { places, ...fetched };
+      yield { wanted, known: [], ...fetched };
     }
   }
 }

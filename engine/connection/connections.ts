@@ -4,7 +4,9 @@ import type { ProcessState } from '../process-state';
 import { ImapSession } from './imap-session';
 import { LoginJudge } from './login-judge';
 import type { OpenFolder } from './open-folder';
+import type { ReadingSession } from './reading-session';
 import { ServerConnection } from './server-connection';
+import { ThreadedSession } from './threaded-session';
 
 /** Shorter losses are not worth a notice on the person's screen. */
 const BEFORE_TELLING = 15_000;
@@ -30,7 +32,8 @@ export class Connections {
   readonly server: ServerConnection;
   readonly crawler: ServerConnection;
   readonly downloader: ServerConnection;
-  private readonly all: readonly ServerConnection[];
+  readonly bulkReader: ServerConnection<ReadingSession>;
+  private readonly all: readonly ServerConnection<ReadingSession>[];
   private tellTimer: NodeJS.Timeout | undefined;
   private lastWake = 0;
 
@@ -69,7 +72,14 @@ export class Connections {
     });
     this.crawler = new ServerConnection({ ...shared('crawler'), standIn: this.server });
     this.downloader = new ServerConnection({ ...shared('downloader'), standIn: this.crawler });
-    this.all = [this.server, this.crawler, this.downloader];
+    this.bulkReader = new ServerConnection<ReadingSession>({
+      ...shared('bulk reader'),
+      open: () => ThreadedSession.open(account.imap, { log, name: 'bulk reader', verbose }),
+      // Its thread has to start as well.
+      beforeRest: 3000,
+      standIn: this.crawler,
+    });
+    this.all = [this.server, this.crawler, this.downloader, this.bulkReader];
   }
 
   /** The computer has slept, or is online again: every open connection may be dead. */

@@ -2,7 +2,7 @@ import { ImapFlow, type ImapFlowOptions, type ListResponse, type StatusObject } 
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
-import type { EngineLog } from '../log';
+import type { LogWriter } from '../log';
 import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
 import { ServerRefusal } from './server-refusal';
@@ -22,7 +22,7 @@ const LONGEST_IDLE = 9 * 60_000;
 const LONGEST_ANSWER = 20_000_000;
 
 export interface SessionOptions {
-  readonly log: EngineLog;
+  readonly log: LogWriter;
   /** Names the connection in the log. */
   readonly name: string;
   readonly verbose: boolean;
@@ -202,7 +202,7 @@ export class ImapSession {
   }
 
   /** How much the server has said so far, in bytes. */
-  get received(): number {
+  async received(): Promise<number> {
     return this.client.stats().received;
   }
 

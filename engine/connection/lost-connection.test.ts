@@ -8,18 +8,19 @@ const bed = new EngineBed({ imap: { without: ['MOVE', 'UIDPLUS'] } });
 const ann = 'ann@example.org';
 
 it('reads every message once, however often the connection breaks', async () => {
-  for (let i = 0; i < 400; i++) bed.server.deliver(ann, letter(`Message ${i}`));
+  // So many are read in a thread of its own.
+  for (let i = 0; i < 900; i++) bed.server.deliver(ann, letter(`Message ${i}`));
   const { network } = bed.server.imap;
   network.cutAfter(30_000);
   await bed.start();
-  for (const bytes of [50_000, 90_000]) {
+  for (const bytes of [50_000, 90_000, 300_000]) {
     await expect.poll(() => network.openConnections, { timeout: 9000 }).toBeGreaterThan(0);
     network.cutAfter(bytes);
     await new Promise(resolve => setTimeout(resolve, 300));
   }
-  await expect.poll(() => bed.stored('Message').length, { timeout: 15_000 }).toBe(400);
+  await expect.poll(() => bed.stored('Message').length, { timeout: 15_000 }).toBe(900);
   const subjects = bed.stored<MessageJSON>('Message').map(({ subject }) => subject);
-  expect(new Set(subjects).size).toBe(400);
+  expect(new Set(subjects).size).toBe(900);
 }, 40_000);
 
 it.each(['the connection breaks', 'the engine is killed'])(

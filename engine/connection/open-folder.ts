@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import type { CopyResponseObject, ExpungeEvent, ImapFlow, MessageStructureObject } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
-import { USED_HEADER_FIELDS } from '../message';
+import { readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
 import { uidSet, uidSets } from './uid-set';
 
 /** Fewer round trips for large attachments than the library's 64 kB. */
@@ -29,6 +29,12 @@ export interface MessageSummary extends MessageFlags {
   readonly arrivedAt: Date;
   /** Gmail's own id: the same for one message in several folders. */
   readonly gmailId?: string;
+}
+
+/** A message as the database takes it in. */
+export interface ListedMessage extends Omit<MessageSummary, 'headers'> {
+  /** An error where they cannot be read. */
+  readonly headers: MessageHeaders | Error;
 }
 
 /** Where messages went: the new UIDs by the old ones, when the server tells. */
@@ -103,6 +109,15 @@ export class OpenFolder {
       yield summary;
     }
     if (missing.size > 0) yield* this.summariesNow([...missing], false);
+  }
+
+  /** The same at once, with their headers read. */
+  async listed(uids: readonly number[]): Promise<ListedMessage[]> {
+    const messages: ListedMessage[] = [];
+    for await (const summary of this.summaries(uids)) {
+      messages.push({ ...summary, headers: headersOf(summary) });
+    }
+    return messages;
   }
 
   private async *summariesNow(
@@ -341,6 +356,14 @@ export class OpenFolder {
   private async search(query: Parameters<ImapFlow['search']>[0]): Promise<number[]> {
     const found = await this.client.search(query, { uid: true });
     return found || this.refused(`SEARCH in ${this.path}`);
+  }
+}
+
+function headersOf({ headers, arrivedAt, size }: MessageSummary): MessageHeaders | Error {
+  try {
+    return readHeaders(headers, { time: Math.floor(arrivedAt.getTime() / 1000), size });
+  } catch (error) {
+    return error as Error;
   }
 }
 

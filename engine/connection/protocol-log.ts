@@ -1,5 +1,5 @@
 import type { Logger } from 'imapflow';
-import type { EngineLog } from '../log';
+import type { LogWriter } from '../log';
 
 interface LogEntry {
   readonly src?: string;
@@ -29,7 +29,7 @@ export class ProtocolLog implements Logger {
   lastRefusal: LastRefusal = { text: '', code: '' };
 
   constructor(
-    private readonly log: EngineLog,
+    private readonly log: LogWriter,
     private readonly name: string,
     private readonly verbose: boolean,
   ) {}

@@ -2,37 +2,40 @@ import { serverWords } from '../error-keys';
 import type { EngineLog } from '../log';
 import { LONGEST_PROOF, type ImapSession } from './imap-session';
 import type { LoginJudge } from './login-judge';
+import type { ReadingSession } from './reading-session';
 
 const RETRY_SECONDS = [1, 2, 5, 10, 30, 60, 120, 300];
 /** A piece of work that has cost this many connections is given up: it may be what breaks them. */
 const CONNECTIONS_PER_JOB = 3;
-/** The next piece of work often follows at once. */
+/** In milliseconds. The next piece of work often follows at once. */
 const BEFORE_REST = 300;
 
 /** What is done first when several things wait for the connection. */
 export type Urgency = 'reading' | 'task' | 'news' | 'background';
 const ORDER: readonly Urgency[] = ['reading', 'task', 'news', 'background'];
 
-export interface ServerConnectionOptions {
+export interface ServerConnectionOptions<Session extends ReadingSession> {
   readonly log: EngineLog;
   readonly name: string;
-  readonly open: () => Promise<ImapSession>;
+  open(): Promise<Session>;
   readonly judge: LoginJudge;
   readonly onUp: () => void;
   readonly onDown: () => void;
   readonly onRefusedLogin: () => void;
   /** What to do with the connection while nothing waits. Without it, it is closed. */
-  readonly atRest?: (session: ImapSession) => Promise<void>;
+  atRest?(session: Session): Promise<void>;
+  /** How long to wait for more work before that; for connections that take long to open. */
+  readonly beforeRest?: number;
   /** Does the work when the server allows no second connection. */
-  readonly standIn?: ServerConnection;
+  readonly standIn?: ServerConnection<Session>;
 }
 
 /** The connection was lost while a piece of work was under way: it may be done, in part or not. */
 export class ConnectionLost extends Error {}
 
-interface Job {
+interface Job<Session> {
   readonly urgency: Urgency;
-  readonly work: (session: ImapSession) => Promise<void>;
+  work(session: Session): Promise<void>;
   readonly fail: (error: unknown) => void;
 }
 
@@ -40,9 +43,9 @@ interface Job {
  * A connection to the mail server that comes back after every loss. Work waits here until there is
  * one, and is done piece by piece, the most urgent first.
  */
-export class ServerConnection {
-  private readonly jobs: Job[] = [];
-  private session: ImapSession | null = null;
+export class ServerConnection<Session extends ReadingSession = ImapSession> {
+  private readonly jobs: Job<Session>[] = [];
+  private session: Session | null = null;
   private opening = false;
   private working = false;
   private ended = false;
@@ -50,7 +53,7 @@ export class ServerConnection {
   private retryTimer: NodeJS.Timeout | undefined;
   private restTimer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly options: ServerConnectionOptions) {}
+  constructor(private readonly options: ServerConnectionOptions<Session>) {}
 
   get isUp(): boolean {
     return this.session?.isOpen ?? false;
@@ -61,7 +64,7 @@ export class ServerConnection {
    * start on the next one, so a second run must do no harm. Keep each piece short: more urgent ones
    * wait for its end.
    */
-  async use<T>(urgency: Urgency, work: (session: ImapSession) => Promise<T>): Promise<T> {
+  async use<T>(urgency: Urgency, work: (session: Session) => Promise<T>): Promise<T> {
     for (let lost = 1; ; lost++) {
       try {
         return await this.once(urgency, work);
@@ -72,10 +75,15 @@ export class ServerConnection {
   }
 
   /** Like `use`, for work that has to look first what was done before the connection was lost. */
-  once<T>(urgency: Urgency, work: (session: ImapSession) => Promise<T>): Promise<T> {
+  once<T>(urgency: Urgency, work: (session: Session) => Promise<T>): Promise<T> {
     return new Promise<T>((resolve, reject) => {
       this.add({ urgency, work: async session => resolve(await work(session)), fail: reject });
     });
+  }
+
+  /** For work that is about to come. */
+  prepare(): void {
+    void this.connect();
   }
 
   /**
@@ -90,15 +98,16 @@ export class ServerConnection {
     }
     if (!this.session?.isOpen) {
       if (this.isNeeded) void this.connect();
-    } else if (this.working) await this.closeIfSilent(this.session);
+    } else if (this.working) await this.closeIfSilent(this.session).catch(() => undefined);
     else await this.use('news', session => session.proveAlive()).catch(() => undefined);
   }
 
   /** While a command is under way another one would only queue up behind it. */
-  private async closeIfSilent(session: ImapSession): Promise<void> {
-    const { received } = session;
+  private async closeIfSilent(session: Session): Promise<void> {
+    const received = await session.received();
     await new Promise(resolve => setTimeout(resolve, LONGEST_PROOF));
-    if (this.working && session.isOpen && session.received === received) session.close();
+    if (!this.working || !session.isOpen) return;
+    if ((await session.received()) === received) session.close();
   }
 
   end(): void {
@@ -108,7 +117,7 @@ export class ServerConnection {
     this.session?.close();
   }
 
-  private add(job: Job): void {
+  private add(job: Job<Session>): void {
     const place = this.jobs.findIndex(
       other => ORDER.indexOf(other.urgency) > ORDER.indexOf(job.urgency),
     );
@@ -137,7 +146,7 @@ export class ServerConnection {
   }
 
   /** False when the connection was lost. */
-  private async run(job: Job, session: ImapSession): Promise<boolean> {
+  private async run(job: Job<Session>, session: Session): Promise<boolean> {
     try {
       await job.work(session);
       // Not at the login already: some servers accept it and hang up at once.
@@ -168,7 +177,8 @@ export class ServerConnection {
 
   private restSoon(): void {
     clearTimeout(this.restTimer);
-    if (!this.ended) this.restTimer = setTimeout(() => this.rest(), BEFORE_REST);
+    if (this.ended) return;
+    this.restTimer = setTimeout(() => this.rest(), this.options.beforeRest ?? BEFORE_REST);
   }
 
   private async connect(): Promise<void> {
@@ -191,7 +201,7 @@ export class ServerConnection {
     if (this.session?.isOpen) void this.work();
   }
 
-  private lost(session: ImapSession): void {
+  private lost(session: Session): void {
     if (this.session !== session) return;
     this.session = null;
     if (this.ended) return;
@@ -237,7 +247,7 @@ export class ServerConnection {
   }
 
   /** The next connection that is open and can do this one's work. */
-  private get helper(): ServerConnection | undefined {
+  private get helper(): ServerConnection<Session> | undefined {
     const { standIn } = this.options;
     return standIn?.isUp ? standIn : standIn?.helper;
   }

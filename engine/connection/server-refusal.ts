@@ -4,7 +4,8 @@
  */
 export class ServerRefusal extends Error {
   constructor(
-    what: string,
+    /** The command that was refused. */
+    readonly what: string,
     /** The server's own words, for the person. */
     readonly response: string,
     /** The code in brackets that some servers add, such as OVERQUOTA or NONEXISTENT. */

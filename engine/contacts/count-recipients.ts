@@ -42,15 +42,16 @@ function countPerson(
   const isNamed = known && !hasName(known) && hasName({ name, email });
   const row = { ...contact, refs: contact.refs + 1, ...(isNamed && { name }) };
   change.save('Contact', row);
-  if (!known || isNamed) writeSearchRow(change, row);
+  // To find a row there means to look through all of them.
+  if (isNamed) change.database.run('DELETE FROM ContactSearch WHERE content_id = ?', id);
+  if (!known || isNamed) addSearchRow(change, row);
 }
 
 function hasName({ name, email }: Pick<ContactJSON, 'name' | 'email'>): boolean {
   return name !== '' && name.toLowerCase() !== email.toLowerCase();
 }
 
-function writeSearchRow(change: MailChange, { id, name, email }: ContactRowJSON): void {
-  change.database.run('DELETE FROM ContactSearch WHERE content_id = ?', id);
+function addSearchRow(change: MailChange, { id, name, email }: ContactRowJSON): void {
   change.database.run(
     'INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)',
     id,

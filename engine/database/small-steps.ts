@@ -1,10 +1,14 @@
 import { isBusy } from './sqlite-file';
 
-const ITEMS_PER_STEP = 40;
-const LONGEST_STEP = 10;
-const REST_AFTER_STEP = 2;
+const ITEMS_PER_STEP = 100;
+const LONGEST_STEP = 16;
+/** Whoever waits for the file looks again each millisecond. */
+const REST_AFTER_STEP = 1;
 /** When another engine is writing. Random, or two of them would go on meeting each other. */
 const LONGEST_WAIT = 12;
+
+/** When the next step may begin, whichever work it belongs to. */
+let restEnd = -Infinity;
 
 /**
  * Writes much that nobody waits for. The engines of all accounts share one database, and a click in
@@ -18,6 +22,8 @@ export async function inSmallSteps<Item>(
 ): Promise<void> {
   let position = 0;
   while (position < items.length) {
+    const left = restEnd - performance.now();
+    if (left > 0) await new Promise(resolve => setTimeout(resolve, left));
     const first = position;
     const end = Math.min(position + ITEMS_PER_STEP, items.length);
     let rest = REST_AFTER_STEP;
@@ -33,6 +39,6 @@ export async function inSmallSteps<Item>(
       if (!isBusy(error) || position > first) throw error;
       rest += Math.random() * LONGEST_WAIT;
     }
-    await new Promise(resolve => setTimeout(resolve, rest));
+    restEnd = performance.now() + rest;
   }
 }

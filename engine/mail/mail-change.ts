@@ -38,7 +38,7 @@ export class MailChange extends MailReader {
     const before = this.message(message.id);
     const row = { ...message, v: (before?.v ?? 0) + 1 };
     writeRow(this.database, 'Message', before, row);
-    this.recent.set(row);
+    this.recent.set(row.id, row);
     if (printed.body !== undefined) this.storeBody(message.id, printed.body);
     const isPlain = Object.keys(printed).length === 0;
     this.noteSaved('Message', isPlain ? row : { ...row, ...printed });
@@ -122,7 +122,7 @@ export class MailChange extends MailReader {
     const before = this.thread(thread.id);
     const row = { ...thread, v: (before?.v ?? 0) + 1 };
     writeRow(this.database, 'Thread', before, row);
-    this.recent.set(row);
+    this.recent.set(row.id, row);
     this.noteSaved('Thread', row);
   }
 

@@ -91,11 +91,12 @@ export class MailReader {
   }
 
   private row<T extends MessageJSON | ThreadJSON>(table: TableName, id: string): T | undefined {
-    const known = this.recent.get(id);
-    if (known) return known as T;
-    const row = this.object<T>(table, id);
-    if (row) this.recent.set(row);
-    return row;
+    let row = this.recent.get(id) as T | null | undefined;
+    if (row === undefined) {
+      row = this.object<T>(table, id) ?? null;
+      this.recent.set(id, row);
+    }
+    return row ?? undefined;
   }
 
   object<T extends ModelJSON>(table: TableName, id: string): T | undefined {

@@ -44,6 +44,19 @@ export class Places {
       .map(placeOf);
   }
 
+  /** Of messages in a conversation whose texts are not stored here: one place for each. */
+  withoutText(threadId: string): Place[] {
+    return this.database
+      .all<PlaceRow>(
+        `SELECT EnginePlace.* FROM Message CROSS JOIN EnginePlace ON messageId = Message.id
+          WHERE threadId = ?
+            AND NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)
+          GROUP BY messageId`,
+        threadId,
+      )
+      .map(placeOf);
+  }
+
   uidsIn(folderId: string): number[] {
     return this.database
       .all<{ uid: number }>('SELECT uid FROM EnginePlace WHERE folderId = ?', folderId)

@@ -9,15 +9,16 @@ type Row = MessageJSON | ThreadJSON;
  * several times at its whole conversation. Nobody but this process writes the account's rows.
  */
 export class RecentRows {
-  private readonly rows = new Map<string, Row>();
+  private readonly rows = new Map<string, Row | null>();
 
-  get(id: string): Row | undefined {
+  /** Null: there is no such row. */
+  get(id: string): Row | null | undefined {
     return this.rows.get(id);
   }
 
-  set(row: Row): void {
-    this.rows.delete(row.id);
-    this.rows.set(row.id, row);
+  set(id: string, row: Row | null): void {
+    this.rows.delete(id);
+    this.rows.set(id, row);
     if (this.rows.size > MOST) this.rows.delete(this.rows.keys().next().value!);
   }
 

@@ -139,10 +139,10 @@ class SyncRun {
       onServerUp: () => this.reader.serverIsUp(),
       onRefusedLogin: () => this.fail(refusedLogin()),
     });
-    const { server, crawler, downloader } = this.connections;
+    const { server, crawler, bulkReader, downloader } = this.connections;
     const findMoved = () => this.reader.findMoved();
     const refreshCopies = () => this.reader.refreshCopies();
-    const connections = { server, crawler, downloader };
+    const connections = { server, crawler, bulkReader, downloader };
     const { dav } = this;
     const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
     this.engine = { ...mail, ...connections, ...others };

@@ -31,10 +31,9 @@ export class SearchRows {
     try {
       for (const messages of unsearchedMessages(engine, COVERED_AT_ONCE)) {
         if (this.ended) return;
-        await engine.store.changeSlowly(messages, (change, { messageId }) => {
-          const threadId = change.message(messageId)?.threadId;
+        await engine.store.changeSlowly(messages, (change, { threadId }) => {
           // Its texts may have come meanwhile.
-          if (threadId === undefined || hasSearchRow(change, threadId)) return;
+          if (hasSearchRow(change, threadId)) return;
           const texts = change.messagesOfThread(threadId);
           writeSearchRow(change, threadId, texts, ({ snippet }) => snippet);
         });

@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import type { FolderStatus, ListedFolder } from '../connection/imap-session';
+import type { FolderStatus, ImapSession, ListedFolder } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
@@ -230,7 +230,7 @@ export class MailboxReader {
     return engine.server.use('news', session => refreshFolders(session, engine));
   }
 
-  private reading(folder: FolderJSON): Reading {
+  private reading(folder: FolderJSON): Reading<ImapSession> {
     const { engine } = this;
     return { engine, connection: engine.server, urgency: 'news', folder };
   }

@@ -1,5 +1,5 @@
-import type { FolderStatus } from '../connection/imap-session';
-import type { MessageFlags, MessageSummary, OpenFolder } from '../connection/open-folder';
+import type { FolderStatus, ImapSession } from '../connection/imap-session';
+import type { MessageFlags, OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import type { FolderState } from '../folders/folders';
 import type { FolderJSON } from '../model-json';
@@ -50,7 +50,7 @@ export function mayHaveChanged(
  * listing made before. Returns whether some have left the folder.
  */
 export async function readChanges(
-  reading: Reading,
+  reading: Reading<ImapSession>,
   compared: ComparedCounts,
   status?: FolderStatus,
 ): Promise<boolean> {
@@ -59,8 +59,7 @@ export async function readChanges(
     session.inFolder(folder.path, async open => {
       const state = stateOf(reading, open);
       const changes = await changesIn(open, state, reading, compared);
-      const summaries: MessageSummary[] = [];
-      for await (const summary of open.summaries(changes.missed)) summaries.push(summary);
+      const summaries = await open.listed(changes.missed);
       // Still on the connection: a task that changes the same messages must come after this, or what
       // was read before would be stored over it.
       await store(reading, state, changes);

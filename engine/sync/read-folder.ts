@@ -1,4 +1,4 @@
-import type { MessageSummary, OpenFolder } from '../connection/open-folder';
+import type { ReadableFolder } from '../connection/reading-session';
 import type { FolderState } from '../folders/folders';
 import { firstNewUid } from './first-sight';
 import { isCurrent, stateOf, takeInAll, takeInSlowly, type Listing, type Reading } from './reading';
@@ -22,7 +22,7 @@ export class OlderMail {
   private uidValidity: number | undefined;
 
   /** The newest of them, ascending. */
-  async newest(open: OpenFolder, { lowestUid }: FolderState, count: number): Promise<number[]> {
+  async newest(open: ReadableFolder, { lowestUid }: FolderState, count: number): Promise<number[]> {
     if (this.uidValidity !== open.uidValidity) {
       this.uids = (await open.uids()).filter(uid => uid < lowestUid);
       this.uidValidity = open.uidValidity;
@@ -105,7 +105,7 @@ export async function readNews(reading: Reading): Promise<void> {
 function list(
   reading: Reading,
   choose: (
-    open: OpenFolder,
+    open: ReadableFolder,
     state: FolderState,
   ) => Promise<{ readonly uids: readonly number[]; readonly isLast: boolean }>,
 ): Promise<Portion> {
@@ -114,8 +114,7 @@ function list(
     session.inFolder(folder.path, async open => {
       const state = stateOf(reading, open);
       const { uids, isLast } = await choose(open, state);
-      const summaries: MessageSummary[] = [];
-      for await (const summary of open.summaries(uids)) summaries.push(summary);
+      const summaries = await open.listed(uids);
       const { uidNext } = open;
       return {
         state,

@@ -1,6 +1,8 @@
+import { readerOf } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
 import type { Folders } from '../folders/folders';
 import type { FolderJSON } from '../model-json';
+import { readAhead } from '../read-ahead';
 import { listOlder, OlderMail, storeOlder, type Portion } from './read-folder';
 import type { Reading } from './reading';
 import { nextPortion } from './reading-order';
@@ -24,7 +26,7 @@ export async function readMailbox(
   isEnded: () => boolean,
   onFailure: (folder: FolderJSON, error: unknown) => void,
 ): Promise<boolean> {
-  const { crawler: connection, folders, places, store } = engine;
+  const { folders, places, store } = engine;
   const progress = readableFolders(folders).map(folder => ({
     folder,
     role: folder.role,
@@ -34,33 +36,37 @@ export async function readMailbox(
     hasFailed: false,
   }));
 
-  const listNext = async (): Promise<Listed | undefined> => {
+  async function* portions(): AsyncGenerator<Listed> {
     for (;;) {
       const next = nextPortion(progress.filter(({ hasFailed }) => !hasFailed));
-      if (!next || isEnded()) return undefined;
+      if (!next || isEnded()) return;
       const { folder: current, count } = next;
       const { folder, older } = current;
-      const reading = { engine, connection, urgency: 'background', folder } as const;
+      const reading = {
+        engine,
+        connection: readerOf(engine, older.length),
+        urgency: 'background',
+        folder,
+      } as const;
       try {
         const portion = await listOlder(reading, older, count);
         current.messages += portion.uids.length;
         current.isComplete = portion.isLast;
-        return { reading, portion };
+        yield { reading, portion };
       } catch (error) {
         current.hasFailed = true;
         onFailure(folder, error);
       }
     }
-  };
+  }
 
   let hasRead = false;
-  let next = listNext();
-  for (let listed = await next; listed && !isEnded(); listed = await next) {
-    // The server works on the next portion while this one is stored.
-    next = listNext();
+  // The server works on the next portions while this one is stored.
+  for await (const { reading, portion } of readAhead(portions(), 2)) {
+    if (isEnded()) break;
     hasRead = true;
     await store.whenRead();
-    await storeOlder(listed.reading, listed.portion);
+    await storeOlder(reading, portion);
   }
   return hasRead;
 }

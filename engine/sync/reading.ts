@@ -1,4 +1,5 @@
-import type { MessageSummary, OpenFolder } from '../connection/open-folder';
+import type { ListedMessage } from '../connection/open-folder';
+import type { ReadableFolder, ReadingSession } from '../connection/reading-session';
 import type { ServerConnection, Urgency } from '../connection/server-connection';
 import { inSmallSteps } from '../database/small-steps';
 import type { Engine } from '../engine';
@@ -9,15 +10,15 @@ import { passOver } from './passed-over';
 import { takeIn, type ReadFolder } from './take-in';
 
 /** A folder that is being read, and on which connection. */
-export interface Reading {
+export interface Reading<Session extends ReadingSession = ReadingSession> {
   readonly engine: Engine;
-  readonly connection: ServerConnection;
+  readonly connection: ServerConnection<Session>;
   readonly urgency: Urgency;
   readonly folder: FolderJSON;
 }
 
 /** Where the reading of a folder stands. Its old numbers mean nothing once the server has new ones. */
-export function stateOf({ engine, folder }: Reading, open: OpenFolder): FolderState {
+export function stateOf({ engine, folder }: Reading, open: ReadableFolder): FolderState {
   const known = engine.folders.state(folder.id);
   if (known?.uidValidity === open.uidValidity) return known;
   if (known) engine.log.write(`The server has numbered the messages of ${folder.path} anew`);
@@ -39,7 +40,7 @@ export function isCurrent(
 /** Messages as the server has listed them, not in the database yet. */
 export interface Listing {
   readonly state: FolderState;
-  readonly summaries: readonly MessageSummary[];
+  readonly summaries: readonly ListedMessage[];
   readonly firstNewUid: number;
 }
 
@@ -53,11 +54,11 @@ export function takeInAll(
   tell: 'now' | 'soon',
   reading: Reading,
   { state, firstNewUid }: Omit<Listing, 'summaries'>,
-  next: () => MessageSummary | undefined,
+  next: () => ListedMessage | undefined,
   andThen: (change: MailChange) => void = () => undefined,
 ): void {
   const { engine, folder } = reading;
-  const taken: MessageSummary[] = [];
+  const taken: ListedMessage[] = [];
   const read: ReadFolder = { folder: engine.folders.reference(folder.id), firstNewUid };
   const takeAll = (change: MailChange) => {
     const isWanted = isCurrent(reading, state);

@@ -1,4 +1,4 @@
-import type { MessageSummary } from '../connection/open-folder';
+import type { ListedMessage } from '../connection/open-folder';
 import { countRecipients } from '../contacts/count-recipients';
 import { recogniseCopy } from '../drafts/recognise-copy';
 import type { Engine } from '../engine';
@@ -6,14 +6,7 @@ import { linkCopy } from '../mail/link-copy';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import { threadOf } from '../mail/threading';
-import {
-  isFromUser,
-  isSentBy,
-  messageKey,
-  readHeaders,
-  readStructure,
-  type MessageHeaders,
-} from '../message';
+import { isFromUser, isSentBy, messageKey, readStructure, type MessageHeaders } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
 import { isFromBefore } from './first-sight';
 import { isNamedFirst } from './namesakes';
@@ -40,7 +33,7 @@ export function takeIn(
   change: MailChange,
   engine: Engine,
   { folder, firstNewUid }: ReadFolder,
-  summary: MessageSummary,
+  summary: ListedMessage,
 ): void {
   if (summary.flags.has('\\Deleted')) return;
   const place = {
@@ -55,10 +48,8 @@ export function takeIn(
     return engine.places.put(change, { ...place, messageId: known.messageId });
   }
 
-  let headers = readHeaders(summary.headers, {
-    time: Math.floor(summary.arrivedAt.getTime() / 1000),
-    size: summary.size,
-  });
+  if (summary.headers instanceof Error) throw summary.headers;
+  let { headers } = summary;
   if (folder.role === 'drafts') {
     const copy = recogniseCopy(engine, folder.id, summary.uid, headers);
     if (copy.is === 'removed') return;
@@ -134,7 +125,7 @@ function replaceDraft(
   folder: FolderReference,
   id: string,
   headers: MessageHeaders,
-  summary: MessageSummary,
+  summary: ListedMessage,
 ): void {
   change.database.run('DELETE FROM MessageBody WHERE id = ?', id);
   // The other program removes the former copy, if it has not done so yet.
@@ -199,7 +190,7 @@ function messageFrom(
   folder: FolderReference,
   id: string,
   headers: MessageHeaders,
-  summary: MessageSummary,
+  summary: ListedMessage,
 ): MessageJSON {
   const { from, to, cc, bcc, replyTo, date, subject, hMsgId, references, inReplyTo } = headers;
   const files = summary.structure
