@@ -44,8 +44,8 @@ const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'updat
 
 const FLAGS = [
   '--remote-debugging-pipe',
-  // Empty, so that it is there before anybody answers our pages.
-  '--app=data:text/html,',
+  // On our own origin: what it opens would otherwise come without the cookie that marks our pages.
+  `--app=${PAGE_ORIGIN}/root`,
   `--class=${WINDOW_CLASS}`,
   '--ozone-platform=x11',
   // Nothing of ours lies in Chromium's own store, and the keyring asks no questions for it.

@@ -7,6 +7,7 @@ import type { HostOptions } from './contract';
 import { lockConfiguration, type InstanceLock, type SecondStart } from './single-instance';
 import { systemLocale } from './system-locale';
 import type { WindowSystem } from './window-system';
+import { openX11 } from './x11';
 
 export type HeadStartOptions = Pick<
   HostOptions,
@@ -21,7 +22,7 @@ export interface HeadStart {
   readonly lock: InstanceLock;
   /** Who starts the program again is told about, also whoever did so before anybody listened. */
   hearSecondStarts(listener: (start: SecondStart) => void): void;
-  /** Listens already, but nobody answers there yet. */
+  /** Gives empty pages until somebody else answers there. */
   readonly pageServer: Server;
   readonly system: WindowSystem;
   /** Resolves when it can open windows. */
@@ -41,29 +42,26 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   const lock = await lockConfiguration(configDirPath, singleInstance ? us : null, start => {
     void listener.then(tell => tell(start));
   });
-  const pageServer = createServer().listen(0, '127.0.0.1');
-  await once(pageServer, 'listening');
+  // Chromium's own first page needs no more, and may ask before the program is ready to answer.
+  const pageServer = createServer((_request, response) => response.end());
+  pageServer.listen(0, '127.0.0.1');
+  // The display comes before Chromium: a window that appears earlier would be seen, and never caught.
+  const [system] = await Promise.all([openX11(), once(pageServer, 'listening')]);
 
   const port = isDeveloperBuild ? process.env.QUENBY_DEBUGGING_PORT : undefined;
-  const start = () =>
-    Chromium.start({
+  const startChromium = async () => {
+    const chromium = await Chromium.start({
       profilePath: profilePathIn(configDirPath),
       pagePort: (pageServer.address() as AddressInfo).port,
       language: systemLocale(),
       ...(port && { debuggingPort: Number(port) }),
     });
-  const first = start();
-  first.catch(() => {}); // told below, unless there is no desktop either
-  // Read and opened long before Chromium shows its first window, which nobody is to see.
-  const { openX11 } = await import('./x11');
-  const system = await openX11();
-  const attached = async (started: Promise<Chromium>) => {
-    const chromium = await started;
+    // Its first window holds the root page and stays out of sight for good.
     const caught = system.catchNextWindow(chromium.pid);
     await chromium.whileRunning(Promise.all([caught, chromium.attach()]));
     return chromium;
   };
-  const chromium = attached(first);
+  const chromium = startChromium();
   chromium.catch(() => {}); // told to whoever waits for it
   return {
     lock,
@@ -71,6 +69,6 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
     pageServer,
     system,
     chromium,
-    startChromium: () => attached(start()),
+    startChromium,
   };
 }

@@ -52,6 +52,7 @@ class PageLinkServer implements PageLink {
     this.server = server;
     // A connection closed just when a page reuses it would fail a synchronous call.
     server.keepAliveTimeout = 0;
+    server.removeAllListeners('request');
     server.on('request', (request, response) => this.answer(request, response));
     server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
