@@ -1,3 +1,4 @@
+import { WORTH_A_THREAD } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
 import { groupByFolder } from '../mail/places';
 import { oneAtATime } from '../one-at-a-time';
@@ -8,7 +9,7 @@ import { fetchBodies } from './fetch-bodies';
 import { TextStore } from './store-texts';
 import { TextProgress } from './text-progress';
 import { TextReader } from './text-reader';
-import { unsearchedMessages, unsearchedMessagesIn } from './unsearched-messages';
+import { countUnsearched, unsearchedMessages, unsearchedMessagesIn } from './unsearched-messages';
 import { unsearchedTexts } from './unsearched-texts';
 
 /** By then the search should at least know people and subjects, however slow the line is. */
@@ -88,6 +89,7 @@ export class FetchAhead {
       ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
     const reader = new TextReader(engine);
+    if (countUnsearched(engine) >= WORTH_A_THREAD) reader.startThread();
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);

@@ -24,6 +24,13 @@ export function unsearchedMessagesIn(
   );
 }
 
+export function countUnsearched({ store, account }: Pick<LocalMail, 'store' | 'account'>): number {
+  return store.database.get<{ count: number }>(
+    'SELECT COUNT(*) AS count FROM EngineUnsearched WHERE accountId = ?',
+    account.id,
+  )!.count;
+}
+
 /** All of them, the newest first, `count` at a time: there can be a hundred thousand. */
 export function* unsearchedMessages(
   { store, account }: Pick<LocalMail, 'store' | 'account'>,

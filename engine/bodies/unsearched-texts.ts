@@ -1,4 +1,4 @@
-import { readerOf, WORTH_A_THREAD } from '../connection/bulk-reader';
+import { readerOf } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
@@ -55,7 +55,7 @@ export async function* unsearchedTexts(
   portions: Iterable<readonly UnsearchedMessage[]>,
   inHand: Set<string>,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  const pieces = fetchPieces(engine, reader, portions, inHand);
+  const pieces = fetchPieces(engine, portions, inHand);
   for await (const { wanted, known, ...fetched } of readAhead(pieces, 2)) {
     const texts = await readPiece(engine, reader, fetched);
     const come = new Map<ExpectedThread, { texts: ReadText[]; missing: string[] }>();
@@ -80,7 +80,6 @@ export async function* unsearchedTexts(
 
 async function* fetchPieces(
   engine: Engine,
-  reader: TextReader,
   portions: Iterable<readonly UnsearchedMessage[]>,
   inHand: Set<string>,
 ): AsyncGenerator<FetchedPiece> {
@@ -99,7 +98,6 @@ async function* fetchPieces(
       if (++lookedUp % LOOKED_UP_AT_ONCE === 0) await new Promise(setImmediate);
     }
     if (known.length > 0) yield { wanted: [], known, whole: [], texts: [] };
-    if (wanted.length >= WORTH_A_THREAD) reader.startThread();
     yield* fetchFrom(engine, wanted);
   }
 }

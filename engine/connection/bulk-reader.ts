@@ -10,8 +10,8 @@ export function readerOf(
   { crawler, bulkReader }: Pick<Engine, 'crawler' | 'bulkReader'>,
   messages: number,
 ): ServerConnection<ReadingSession> {
-  if (messages < WORTH_A_THREAD) return crawler;
+  if (bulkReader.isUp) return bulkReader;
   // It may take a while to come, or never do, where the server allows few connections.
-  if (!bulkReader.isUp) bulkReader.prepare();
-  return bulkReader.isUp ? bulkReader : crawler;
+  if (messages >= WORTH_A_THREAD) bulkReader.prepare();
+  return crawler;
 }

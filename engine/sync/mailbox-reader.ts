@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { WORTH_A_THREAD } from '../connection/bulk-reader';
 import type { FolderStatus, ImapSession, ListedFolder } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
@@ -63,8 +64,9 @@ export class MailboxReader {
       await this.readFolders();
       const inbox = this.inbox();
       if (!inbox || this.engine.folders.state(inbox.id)) return;
-      await this.readNewest(inbox);
+      const left = await this.readNewest(inbox);
       this.engine.store.tellWaiting();
+      if (left >= WORTH_A_THREAD) this.engine.bulkReader.prepare();
       const first = this.attempt('fetch the first texts', () => this.events.onFirst());
       await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
     }).then(() => {
@@ -220,9 +222,12 @@ export class MailboxReader {
     );
   }
 
-  private async readNewest(folder: FolderJSON): Promise<void> {
+  /** Returns how many messages are left there. */
+  private async readNewest(folder: FolderJSON): Promise<number> {
     const reading = this.reading(folder);
-    await storeOlder(reading, await listOlder(reading, new OlderMail(), FIRST_LOOK));
+    const older = new OlderMail();
+    await storeOlder(reading, await listOlder(reading, older, FIRST_LOOK));
+    return older.length;
   }
 
   private readFolders(): Promise<readonly ListedFolder[]> {
