@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
-import { expect, it } from 'vitest';
-import { begin, end } from './typed-ahead';
+import { expect, it, vi } from 'vitest';
+import { begin, end, giveTo } from './typed-ahead';
 
 it('takes all keys until the composer is there, also those of the next field', () => {
   const button = document.createElement('button');
@@ -14,4 +14,28 @@ it('takes all keys until the composer is there, also those of the next field', (
   expect(tab.defaultPrevented).toBe(true);
   end();
   expect(document.activeElement).toBe(button);
+});
+
+it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {
+  vi.useFakeTimers();
+  const keep = vi.fn();
+  begin();
+  const field = document.activeElement as HTMLTextAreaElement;
+  const typeOn = (text: string) => {
+    field.value += text;
+    field.dispatchEvent(new InputEvent('input'));
+  };
+  typeOn('The text of the message ');
+  vi.advanceTimersByTime(15_000);
+  giveTo('draft', keep);
+  for (const word of ['takes ', 'its ', 'time']) {
+    vi.advanceTimersByTime(9000);
+    typeOn(word);
+  }
+  expect(document.activeElement).toBe(field);
+  expect(keep).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(10_000);
+  expect(keep.mock.calls).toEqual([['The text of the message takes its time']]);
+  expect(field.isConnected).toBe(false);
+  vi.useRealTimers();
 });

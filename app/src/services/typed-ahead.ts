@@ -2,14 +2,15 @@ import { localized } from '../intl';
 import { ListenerList } from '../utils/listener-list';
 import { noteFocus } from './former-focus';
 
-/** Until the draft is there, and again until it is seen: above a long quote that takes its time. */
-const LONGEST_WAIT_MS = 10_000;
+/** By then a composer that is not there yet has to be waited for no longer, unless the person types on. */
+const LONGEST_SILENCE_MS = 10_000;
 const LONGEST_WAIT_FOR_WINDOW_MS = 4000;
 
 const listeners = new ListenerList<[headerMessageId: string]>();
 let field: HTMLTextAreaElement | null = null;
 let giveFocusBack = () => {};
 let expected: string | null = null;
+let keep: (text: string) => void = () => {};
 let isToBeSent = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
@@ -20,7 +21,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * @param inWindow the composer gets a window of its own, which then has the keys, but not this text
  */
 export function begin({ inWindow = false } = {}): void {
-  end();
+  keepAndEnd();
   giveFocusBack = noteFocus();
   field = document.createElement('textarea');
   field.className = 'visually-hidden';
@@ -31,19 +32,28 @@ export function begin({ inWindow = false } = {}): void {
     // Whoever is at the subject already, in thought, would press shortcuts with it.
     if (event.key === 'Tab') event.preventDefault();
   });
+  field.addEventListener('input', () => {
+    if (expected !== null) keepAfterSilence();
+  });
   // Short answers are often written and sent before their composer is there.
   field.addEventListener('composer:send-message', () => (isToBeSent = true));
   document.body.append(field);
   field.focus({ preventScroll: true });
-  endAfter(inWindow ? LONGEST_WAIT_FOR_WINDOW_MS : LONGEST_WAIT_MS);
-  if (inWindow) window.addEventListener('blur', end, { once: true });
+  if (!inWindow) return;
+  timer = setTimeout(end, LONGEST_WAIT_FOR_WINDOW_MS);
+  window.addEventListener('blur', end, { once: true });
 }
 
-/** Names the draft that the text is for. A composer that shows it already hears of that. */
-export function giveTo(headerMessageId: string): void {
+/**
+ * Names the draft that the text is for. A composer that shows it already hears of that.
+ *
+ * @param keepText gets the text when no composer comes for it
+ */
+export function giveTo(headerMessageId: string, keepText: (text: string) => void): void {
   if (!field) return;
   expected = headerMessageId;
-  endAfter(LONGEST_WAIT_MS);
+  keep = keepText;
+  keepAfterSilence();
   listeners.tell(headerMessageId);
 }
 
@@ -59,6 +69,7 @@ export function take(headerMessageId: string): { text: string; isToBeSent: boole
   return taken;
 }
 
+/** What was typed is dropped. */
 export function end(): void {
   clearTimeout(timer);
   window.removeEventListener('blur', end);
@@ -74,7 +85,13 @@ export function onGiven(listener: (headerMessageId: string) => void): () => void
   return listeners.add(listener);
 }
 
-function endAfter(time: number) {
+function keepAfterSilence() {
   clearTimeout(timer);
-  timer = setTimeout(end, time);
+  timer = setTimeout(keepAndEnd, LONGEST_SILENCE_MS);
+}
+
+function keepAndEnd() {
+  const text = expected === null ? '' : field!.value;
+  end();
+  if (text) keep(text);
 }

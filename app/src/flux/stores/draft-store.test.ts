@@ -90,6 +90,22 @@ it('quotes a message as soon as its text is there, unless the person writes alre
   stop();
 });
 
+it('writes what was typed ahead into the draft when no composer comes for it', async () => {
+  const id = 'unseen';
+  const message = bed.received({ id, threadId: id, headerMessageId: id });
+  Actions.composeReply({ message, threadId: id, type: 'reply' });
+  const field = document.activeElement as HTMLTextAreaElement;
+  field.value = 'Gladly,\n<me>';
+  await eventually(() => expect(saved()).toHaveLength(1));
+  const session = await store.sessionForClientId(saved()[0].headerMessageId);
+  const quote = session.draft()!.body;
+  // The next answer needs the keys.
+  Actions.composeForward({ threadId: id });
+  await eventually(() => expect(session.draft()!.pristine).toBe(false));
+  expect(session.draft()!.body).toBe(`Gladly,<br/>&lt;me&gt;\n\n${quote}`);
+  await eventually(() => expect(saved()).toHaveLength(2));
+});
+
 it('forwards no message without its text', async () => {
   const late = { id: 'late', threadId: 'late', headerMessageId: 'late' };
   bed.received({ ...late, body: undefined });

@@ -71,8 +71,7 @@ export class NewDrafts {
     const { thread, message } = await resolveContext(context);
     if (!thread || !message) return;
     const draft = await DraftFactory.createDraftForReply({ message, thread, type: 'reply' });
-    const reply = draft.plaintext ? text : typedTextAsHTML(text);
-    draft.body = `${reply}\n\n${draft.body}`;
+    draft.body = bodyBeginningWith(text, draft);
     draft.pristine = false;
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
@@ -211,7 +210,9 @@ export class NewDrafts {
       session = OpenSessions.open(headerMessageId, draft);
     }
     // In a browser the draft opens over the same page.
-    if (!popout || isBrowser()) TypedAhead.giveTo(headerMessageId);
+    if (!popout || isBrowser()) {
+      TypedAhead.giveTo(headerMessageId, text => void writeInto(headerMessageId, text));
+    }
     const saved = session.draft()!;
     const task = session.queueSave(saved);
     let isInSight = true;
@@ -221,6 +222,18 @@ export class NewDrafts {
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
+}
+
+/** For whoever opens the draft later. */
+async function writeInto(headerMessageId: string, text: string): Promise<void> {
+  const session = await OpenSessions.prepared(headerMessageId);
+  const draft = session.draft();
+  // Deleted meanwhile, with all that belongs to it.
+  if (draft) session.changes.add({ body: bodyBeginningWith(text, draft) });
+}
+
+function bodyBeginningWith(text: string, { plaintext, body }: Message): string {
+  return `${plaintext ? text : typedTextAsHTML(text)}\n\n${body}`;
 }
 
 /** An answer makes sense without a quote, but whoever gets a forward has nothing else. */
