@@ -32,6 +32,7 @@ export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): P
   if (!folder) return;
   await connection.use(urgency, session =>
     session.inFolder(folder.path, async open => {
+      if (!engine.folders.isSame(folder.id, open)) return;
       const all = readParts(
         open,
         places,

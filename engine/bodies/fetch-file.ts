@@ -71,5 +71,13 @@ async function inFolderOf<T>(
   work: (open: OpenFolder) => Promise<T>,
 ): Promise<T | undefined> {
   const folder = folders.get(folderId);
-  return folder && downloader.use(urgency, session => session.inFolder(folder.path, work));
+  return (
+    folder &&
+    downloader.use(urgency, session =>
+      session.inFolder(folder.path, open => {
+        if (folders.isSame(folderId, open)) return work(open);
+        throw new Error('The server has numbered the messages of the folder anew');
+      }),
+    )
+  );
 }

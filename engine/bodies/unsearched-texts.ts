@@ -8,6 +8,7 @@ import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
 const MESSAGES_PER_PIECE = 300;
+const NUMBERED_ANEW = 'The server has numbered the messages of the folder anew';
 /** Looked up in one go; somebody may be waiting. */
 const LOOKED_UP_AT_ONCE = 100;
 
@@ -113,7 +114,11 @@ async function* fetchFrom(
       const places = wanted.map(({ place }) => place);
       const fetched = folder
         ? await readerOf(engine, all.length).use('background', session =>
-            session.inFolder(folder.path, open => fetchMessages(open, places, engine)),
+            session.inFolder(folder.path, open => {
+              // Without an error the search would take them for messages that say nothing.
+              if (!engine.folders.isSame(folderId, open)) throw new Error(NUMBERED_ANEW);
+              return fetchMessages(open, places, engine);
+            }),
           )
         : { whole: [], texts: [] };
       yield { wanted, known: [], ...fetched };

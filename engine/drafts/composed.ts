@@ -49,6 +49,7 @@ async function referencesOf(
   const read = server.once('task', session =>
     session.inFolder(folder.path, async open => {
       let chain: readonly string[] = [];
+      if (!folders.isSame(folder.id, open)) return chain;
       for await (const { headers } of open.summaries([place.uid])) {
         const { references, inReplyTo } = readHeaders(headers, { time: 0, size: 0 });
         chain = references.length > 0 ? references : inReplyTo;

@@ -3,7 +3,7 @@ import type { MailStore } from '../mail/mail-store';
 import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
 import type { StateFile } from '../state-file';
 import { noteFirstSight, noteSeen } from '../sync/first-sight';
-import { newIdOf, noteNewId } from './new-ids';
+import { forgetNewId, newIdOf, noteNewId } from './new-ids';
 
 /** How far a folder has been read; kept in the database beside its row. */
 export interface FolderState {
@@ -76,6 +76,7 @@ export class Folders {
 
   save(change: MailChange, folder: Omit<FolderJSON, 'v' | 'localStatus'>): void {
     if (this.byId.has(folder.id)) noteOutdated(change, folder.id);
+    else forgetNewId(this.stateFile, folder.id);
     this.write(change, folder);
   }
 
@@ -117,6 +118,14 @@ export class Folders {
         FROM EngineFolder WHERE id = ?`,
       id,
     );
+  }
+
+  /**
+   * Whether this is the folder whose messages are known, and not one that has taken its name. There the
+   * same numbers stand for other messages.
+   */
+  isSame(id: string, { uidValidity }: Pick<FolderState, 'uidValidity'>): boolean {
+    return this.state(id)?.uidValidity === uidValidity;
   }
 
   /** The first look at a folder, or the first since the server has numbered it anew. */

@@ -10,6 +10,11 @@ export function newIdOf(state: StateFile, formerId: string): string | undefined 
   return state.get<{ id: string }>('SELECT id FROM FolderNewId WHERE formerId = ?', formerId)?.id;
 }
 
+/** Another folder has taken the name, and with it the id. */
+export function forgetNewId(state: StateFile, formerId: string): void {
+  state.run('DELETE FROM FolderNewId WHERE formerId = ?', formerId);
+}
+
 export function noteNewId(state: StateFile, formerId: string, id: string): void {
   state.write(() => {
     // A folder that gets an earlier name again would otherwise lead round in circles.

@@ -85,11 +85,14 @@ function saveFolders(
   listed: ReadonlySet<string>,
 ): void {
   const present = new Set<string>();
+  // First of all, as other folders may have their names now.
+  for (const [path, role] of roles) {
+    const old = renamed.get(path);
+    if (old) folders.rename(change, old, { id: ids.folder(path), path, role });
+  }
   for (const [path, role] of roles) {
     const id = ids.folder(path);
-    const old = renamed.get(path);
     present.add(id);
-    if (old) folders.rename(change, old, { id, path, role });
     if (folders.get(id)?.role === role) continue;
     folders.save(change, { id, aid: account.id, role, path, __cls: 'Folder' });
     if (!listed.has(path)) folders.beginEmpty(change, id, NOT_ON_SERVER);

@@ -18,8 +18,13 @@ export async function renamedFolders(
 ): Promise<Map<string, FolderJSON>> {
   const { folders, ids } = engine;
   const renamed = new Map(known);
+  // Another folder may have taken the name already.
+  const isOther = (id: string, uidValidity: bigint | undefined) =>
+    uidValidity && folders.state(id) && !folders.isSame(id, { uidValidity: Number(uidValidity) });
   const explained = new Set([
-    ...listed.map(({ path }) => ids.folder(path)),
+    ...listed
+      .filter(({ path, status }) => !isOther(ids.folder(path), status?.uidValidity))
+      .map(({ path }) => ids.folder(path)),
     ...[...known.values()].map(({ id }) => id),
   ]);
   const missing = folders.all().filter(({ id }) => !explained.has(id));

@@ -160,6 +160,14 @@ describe('with any server', () => {
       'filed in a renamed folder',
       (program: ImapFlow) => program.mailboxRename('Projects', 'Plans'),
     ],
+    [
+      'filed in a folder whose name another has taken',
+      async (program: ImapFlow) => {
+        await program.mailboxRename('Projects', 'Plans');
+        await program.mailboxCreate('Projects');
+        await program.append('Projects', letter('Another', { text: 'Not this' }));
+      },
+    ],
   ])(
     'shows the text of a message that was just %s',
     async (_name, change) => {
@@ -179,7 +187,11 @@ describe('with any server', () => {
         await change(program);
       });
       engine.send({ type: 'need-bodies', ids: [id] });
-      await engine.waitForObject<PrintedMessageKeys>('Message', ({ body }) => body !== undefined);
+      const { body } = await engine.waitForObject<MessageJSON & PrintedMessageKeys>(
+        'Message',
+        message => message.id === id && message.body !== undefined,
+      );
+      expect(body).toContain('Hello Ann');
     },
     60_000,
   );

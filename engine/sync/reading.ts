@@ -32,9 +32,9 @@ export function stateOf({ engine, folder }: Reading, open: ReadableFolder): Fold
 /** The other connection may have found meanwhile that the folder has been numbered anew. */
 export function isCurrent(
   { engine, folder }: Pick<Reading, 'engine' | 'folder'>,
-  { uidValidity }: Pick<FolderState, 'uidValidity'>,
+  state: Pick<FolderState, 'uidValidity'>,
 ): boolean {
-  return engine.folders.state(folder.id)?.uidValidity === uidValidity;
+  return engine.folders.isSame(folder.id, state);
 }
 
 /** Messages as the server has listed them, not in the database yet. */

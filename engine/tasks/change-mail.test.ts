@@ -180,6 +180,21 @@ describe('changes of mail', () => {
     ]);
   });
 
+  it('leaves alone a folder that has taken the name of the one where the message lies', async () => {
+    bed.server.deliver(ann, letter('Filed'), 'Projects');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(1);
+    const messageIds = [messageNamed('Filed').id];
+    await bed.otherProgram(async program => {
+      await program.mailboxRename('Projects', 'Plans');
+      await program.mailboxCreate('Projects');
+      await program.append('Projects', letter('Of another folder'));
+    });
+    await engine.perform('ChangeStarredTask', { messageIds, starred: true });
+    expect(await bed.onServer('Projects')).toEqual([{ subject: 'Of another folder', flags: [] }]);
+    expect(await bed.onServer('Plans')).toEqual([{ subject: 'Filed', flags: ['\\Flagged'] }]);
+  });
+
   it('has nothing left to do for a message that another program has deleted', async () => {
     bed.server.deliver(ann, letter('Gone'));
     const engine = await bed.start();

@@ -78,7 +78,7 @@ async function saveFromServer(
   return crawler.use('reading', session =>
     session.inFolder(folder.path, async open => {
       signal.throwIfAborted();
-      if (open.uidValidity !== folders.state(folder.id)?.uidValidity) return false;
+      if (!folders.isSame(folder.id, open)) return false;
       waiting.end();
       try {
         const content = await open.download(place.uid);

@@ -142,6 +142,7 @@ async function workWhereKnown(
   const done = new Set<string>();
   const keyOf = ({ folderId, uid }: Place) => `${folderId} ${uid}`;
   const workIn = async (open: OpenFolder, placesThere: readonly Place[]) => {
+    if (!folders.isSame(placesThere[0].folderId, open)) return;
     // Since they were looked up, a copy may have turned out to be the message itself.
     const current = placesThere.flatMap(({ folderId, uid }) => places.at(folderId, uid) ?? []);
     const reached = new Set(await stillThere(open, current, engine));
