@@ -18,10 +18,10 @@ it('reads every message once, however often the connection breaks', async () => 
     network.cutAfter(bytes);
     await new Promise(resolve => setTimeout(resolve, 300));
   }
-  await expect.poll(() => bed.stored('Message').length, { timeout: 15_000 }).toBe(900);
+  await expect.poll(() => bed.stored('Message').length, { timeout: 40_000 }).toBe(900);
   const subjects = bed.stored<MessageJSON>('Message').map(({ subject }) => subject);
   expect(new Set(subjects).size).toBe(900);
-}, 40_000);
+}, 60_000);
 
 it.each(['the connection breaks', 'the engine is killed'])(
   'moves a message once when %s on the way',

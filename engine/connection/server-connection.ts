@@ -236,7 +236,8 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     if (this.ended || this.retryTimer) return;
     this.retryTimer = setTimeout(() => {
       this.retryTimer = undefined;
-      void this.connect();
+      // Another connection may have done the work meanwhile.
+      if (this.isNeeded) void this.connect();
     }, wait);
   }
 
