@@ -1,5 +1,6 @@
 import { localized } from '../intl';
 import { isBrowser, isLinux } from '../platform/current-platform';
+import { countsTo24Hours, systemLanguage } from '../platform/system-language';
 import type { SchemaNode } from './schema-node';
 import { GRAMMAR_LANGUAGES, SPELLING_LANGUAGES } from './writing-languages';
 
@@ -77,7 +78,7 @@ function workspace(): SchemaNode {
     ),
     unifiedInbox: flag(true, localized('Combine all mailboxes into one unified inbox')),
     unifiedAccountIds: textList([]),
-    use24HourClock: flag(false, localized('Use 24-hour clock')),
+    use24HourClock: flag(countsTo24Hours(systemLanguage), localized('Use 24-hour clock')),
     menubarStyle: oneOf('hamburger', ['default', 'autohide', 'hamburger']),
     interfaceZoom: {
       type: 'number',

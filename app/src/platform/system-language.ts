@@ -22,3 +22,9 @@ function inOurCalendar(language: string): string {
   if (calendar === 'gregory' && numberingSystem === 'latn') return language;
   return new Intl.Locale(language, { calendar: 'gregory', numberingSystem: 'latn' }).toString();
 }
+
+/** Whether people who speak it write "20:32" rather than "8:32 PM". */
+export function countsTo24Hours(language: string): boolean {
+  const { hourCycle } = new Intl.DateTimeFormat(language, { hour: 'numeric' }).resolvedOptions();
+  return hourCycle === 'h23' || hourCycle === 'h24';
+}
