@@ -5,7 +5,7 @@ import { KeyedError } from '../error-keys';
 import type { LogWriter } from '../log';
 import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
-import { ServerRefusal } from './server-refusal';
+import { isRefusal, ServerRefusal } from './server-refusal';
 
 const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
@@ -276,9 +276,4 @@ function asListedFolder(folder: ListResponse): ListedFolder {
     ...(folder.specialUseSource && { specialUseSource: folder.specialUseSource }),
     ...(folder.status && { status: folder.status }),
   };
-}
-
-function isRefusal(error: unknown): boolean {
-  const { responseStatus } = error as { responseStatus?: string };
-  return responseStatus === 'NO' || responseStatus === 'BAD';
 }

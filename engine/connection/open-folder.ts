@@ -1,7 +1,16 @@
-import type { Readable } from 'node:stream';
-import type { CopyResponseObject, ExpungeEvent, ImapFlow, MessageStructureObject } from 'imapflow';
+import { Readable } from 'node:stream';
+import type {
+  CopyResponseObject,
+  ExpungeEvent,
+  FetchMessageObject,
+  FetchOptions,
+  FetchQueryObject,
+  ImapFlow,
+  MessageStructureObject,
+} from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import { readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
+import { isRefusal } from './server-refusal';
 import { uidSet, uidSets } from './uid-set';
 
 /** Fewer round trips for large attachments than the library's 64 kB. */
@@ -84,7 +93,7 @@ export class OpenFolder {
   async arrivedBefore(time: Date, uids: readonly number[]): Promise<number[]> {
     const found: number[] = [];
     for (const set of uidSets(uids)) {
-      for await (const message of this.client.fetch(set, { internalDate: true }, { uid: true })) {
+      for await (const message of this.fetch(set, { internalDate: true })) {
         const { internalDate, uid } = message;
         if (internalDate && new Date(internalDate) < time) found.push(uid);
       }
@@ -132,7 +141,7 @@ export class OpenFolder {
       headers: [...USED_HEADER_FIELDS],
     };
     for (const set of uidSets(uids).reverse()) {
-      for await (const message of this.client.fetch(set, query, { uid: true })) {
+      for await (const message of this.fetch(set, query)) {
         // A change of flags that arrives meanwhile comes as a message without the rest.
         if (!message.headers) continue;
         yield {
@@ -152,7 +161,7 @@ export class OpenFolder {
   async flags(uids: readonly number[]): Promise<MessageFlags[]> {
     const found: MessageFlags[] = [];
     for (const set of uidSets(uids)) {
-      for await (const message of this.client.fetch(set, { flags: true }, { uid: true })) {
+      for await (const message of this.fetch(set, { flags: true })) {
         if (message.flags) found.push({ uid: message.uid, flags: message.flags });
       }
     }
@@ -198,8 +207,8 @@ export class OpenFolder {
     const flags: MessageFlags[] = [];
     this.client.on('expunge', onExpunge);
     try {
-      const options = { uid: true, changedSince: BigInt(modseq) };
-      for await (const message of this.client.fetch('1:*', { flags: true }, options)) {
+      const options = { changedSince: BigInt(modseq) };
+      for await (const message of this.fetch('1:*', { flags: true }, options)) {
         if (message.flags) flags.push({ uid: message.uid, flags: message.flags });
       }
     } finally {
@@ -217,7 +226,7 @@ export class OpenFolder {
   async structures(uids: readonly number[]): Promise<Map<number, MessageStructureObject>> {
     const structures = new Map<number, MessageStructureObject>();
     for (const set of uidSets(uids)) {
-      for await (const message of this.client.fetch(set, { bodyStructure: true }, { uid: true })) {
+      for await (const message of this.fetch(set, { bodyStructure: true })) {
         if (message.bodyStructure) structures.set(message.uid, message.bodyStructure);
       }
     }
@@ -231,7 +240,7 @@ export class OpenFolder {
   ): AsyncGenerator<{ readonly uid: number; readonly parts: ReadonlyMap<string, Buffer> }> {
     for (const set of uidSets(uids)) {
       const query = { bodyParts: [...parts] };
-      for await (const message of this.client.fetch(set, query, { uid: true })) {
+      for await (const message of this.fetch(set, query)) {
         if (message.bodyParts) yield { uid: message.uid, parts: message.bodyParts };
       }
     }
@@ -247,7 +256,7 @@ export class OpenFolder {
   ): AsyncGenerator<{ readonly uid: number; readonly source: Buffer; readonly size: number }> {
     const query = { source: maxLength === undefined ? true : { start: 0, maxLength }, size: true };
     for (const set of uidSets(uids)) {
-      for await (const { uid, source, size = 0 } of this.client.fetch(set, query, { uid: true })) {
+      for await (const { uid, source, size = 0 } of this.fetch(set, query)) {
         if (source) yield { uid, source, size };
       }
     }
@@ -261,18 +270,24 @@ export class OpenFolder {
     maxLength: number,
   ): Promise<Buffer | undefined> {
     const query = { bodyParts: [{ key: part, start, maxLength }] };
-    const message = await this.client.fetchOne(String(uid), query, { uid: true });
+    const message = await this.fetchOne(uid, query);
     return message ? message.bodyParts?.values().next().value : undefined;
   }
 
   /** One part, or with no part the whole message, as a stream; null when the message is gone. */
   async download(uid: number, part?: string): Promise<Readable | null> {
-    const download = await this.client.download(String(uid), part, {
-      uid: true,
-      decodeText: false,
-      chunkSize: DOWNLOAD_CHUNK,
-    });
-    return download.content ?? null;
+    const options = { uid: true, decodeText: false, chunkSize: DOWNLOAD_CHUNK };
+    const download = this.client.download(String(uid), part, options);
+    const { content } = await download.catch(error => this.fail(error));
+    return content ? Readable.from(this.pieces(content), { objectMode: false }) : null;
+  }
+
+  private async *pieces(content: Readable): AsyncGenerator<Buffer> {
+    try {
+      yield* content;
+    } catch (error) {
+      this.fail(error);
+    }
   }
 
   async addFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {
@@ -292,7 +307,7 @@ export class OpenFolder {
   async currentFlags(uid: number): Promise<MessageFlags | undefined> {
     // Some servers tell a session of other people's changes only when it asks for news.
     await this.client.noop();
-    const message = await this.client.fetchOne(String(uid), { flags: true }, { uid: true });
+    const message = await this.fetchOne(uid, { flags: true });
     if (!message || !message.flags || message.flags.has('\\Deleted')) return undefined;
     return { uid, flags: message.flags, ...(message.modseq && { modseq: message.modseq }) };
   }
@@ -351,6 +366,29 @@ export class OpenFolder {
       const done = await this.client.messageDelete(set, { uid: true });
       if (!done) this.refused(`EXPUNGE in ${this.path}`);
     }
+  }
+
+  private async *fetch(
+    uids: string,
+    query: FetchQueryObject,
+    options: FetchOptions = {},
+  ): AsyncGenerator<FetchMessageObject> {
+    try {
+      yield* this.client.fetch(uids, query, { ...options, uid: true });
+    } catch (error) {
+      this.fail(error);
+    }
+  }
+
+  private fetchOne(uid: number, query: FetchQueryObject): Promise<FetchMessageObject | false> {
+    const message = this.client.fetchOne(String(uid), query, { uid: true });
+    return message.catch(error => this.fail(error));
+  }
+
+  /** Other than after most commands, the library throws when a FETCH is refused. */
+  private fail(error: unknown): never {
+    if (isRefusal(error)) this.refused(`FETCH in ${this.path}`);
+    throw error;
   }
 
   private async search(query: Parameters<ImapFlow['search']>[0]): Promise<number[]> {

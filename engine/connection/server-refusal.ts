@@ -13,4 +13,15 @@ export class ServerRefusal extends Error {
   ) {
     super(`${what} - the server refused: ${response || 'no reason given'}`);
   }
+
+  /** Then nothing can be said of the folder. Other refusals may be about a single message in it. */
+  get isOfWholeFolder(): boolean {
+    return this.what.startsWith('SELECT ');
+  }
+}
+
+/** Whether the library's error is about a command that the server refused. */
+export function isRefusal(error: unknown): boolean {
+  const { responseStatus } = error as { responseStatus?: string };
+  return responseStatus === 'NO' || responseStatus === 'BAD';
 }

@@ -171,7 +171,7 @@ export class MailboxReader {
       await readNews(reading);
       if (await readChanges(reading, this.compared, status)) this.searchIn(BEFORE_SEARCH);
     } catch (error) {
-      if (error instanceof ServerRefusal) this.noteClosed(folder);
+      if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
       throw error;
     }
     void this.tellNews();
@@ -203,7 +203,7 @@ export class MailboxReader {
         (folder, error) => {
           if (this.ended) return;
           engine.log.write(`Could not read ${folder.path}`, error);
-          if (error instanceof ServerRefusal) this.noteClosed(folder);
+          if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
         },
       );
       this.mayHaveUnplaced ||= hasRead;

@@ -1,9 +1,12 @@
 import { once } from 'node:events';
 import { createServer, type AddressInfo, type Server } from 'node:net';
 import { createInterface } from 'node:readline';
+import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { EngineLog } from '../log';
 import { ImapSession } from './imap-session';
+import type { OpenFolder } from './open-folder';
+import { ServerRefusal } from './server-refusal';
 
 /** What the server says to each command before "OK". */
 const ANSWERS: Readonly<Record<string, string>> = {
@@ -15,15 +18,18 @@ const ANSWERS: Readonly<Record<string, string>> = {
 let server: Server;
 let session: ImapSession;
 let answerToFetch: string;
+let endOfFetch: string;
 
 beforeEach(async () => {
+  endOfFetch = 'OK Done';
   server = createServer(socket => {
     socket.on('error', () => undefined);
     socket.write('* OK Ready\r\n');
     createInterface({ input: socket }).on('line', line => {
       const [tag, command = '', next] = line.split(' ');
-      const answer = next === 'FETCH' ? answerToFetch : ANSWERS[command];
-      socket.write(`${answer ? `${answer}\r\n` : ''}${tag} OK Done\r\n`);
+      const [answer, end] =
+        next === 'FETCH' ? [answerToFetch, endOfFetch] : [ANSWERS[command], 'OK Done'];
+      socket.write(`${answer ? `${answer}\r\n` : ''}${tag} ${end}\r\n`);
     });
   });
   server.listen(0, '127.0.0.1');
@@ -51,4 +57,18 @@ it('hangs up on a server that announces more than it was asked for', async () =>
   const slice = session.inFolder('INBOX', open => open.slice(3, '1', 0, 1000));
   await expect(slice).rejects.toThrow();
   expect(session.isOpen).toBe(false);
+});
+
+it.each<[string, (open: OpenFolder) => Promise<unknown>]>([
+  ['many messages', open => open.flags([3, 8])],
+  ['changes', open => open.changesSince('4', () => [3, 8])],
+  ['a part', open => open.slice(3, '1', 0, 1000)],
+  ['a whole message', async open => text((await open.download(3))!)],
+])('knows a refusal when it asks for %s', async (_name, ask) => {
+  answerToFetch = '* 1 FETCH (UID 3 FLAGS ())';
+  endOfFetch = 'NO Disk trouble';
+  const error = await session.inFolder('INBOX', ask).catch((reason: unknown) => reason);
+  expect(error).toBeInstanceOf(ServerRefusal);
+  expect(error).toMatchObject({ response: 'Disk trouble' });
+  expect(session.isOpen).toBe(true);
 });
