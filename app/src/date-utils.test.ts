@@ -133,6 +133,16 @@ describe('texts', () => {
     expect(DateUtils.getTimeFormat(all)).toBe('HH:mm:ss z');
   });
 
+  it.each([
+    ['LT', '3:20 PM', '15:20'],
+    [DateUtils.DATE_FORMAT_SHORT, 'Mar 6, 3:20 PM', 'Mar 6, 15:20'],
+    ['A h:mm', 'PM 3:20', '15:20'],
+  ])('writes the pattern %j as %j, with the 24-hour clock %j', (pattern, on12, on24) => {
+    expect(DateUtils.format(WEDNESDAY, pattern)).toBe(on12);
+    uses24HourClock = true;
+    expect(DateUtils.format(WEDNESDAY, pattern)).toBe(on24);
+  });
+
   it('writes a moment in UTC without a pattern as ISO text', () => {
     const date = DateUtils.utc(new Date(Date.UTC(2024, 2, 6, 9)));
     expect(DateUtils.format(date)).toBe('2024-03-06T09:00:00Z');

@@ -12,7 +12,7 @@ const showErrorDialog = vi.fn();
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2027, 0, 2, 12) });
-  vi.stubGlobal('AppEnv', { showErrorDialog });
+  vi.stubGlobal('AppEnv', { showErrorDialog, config: { get: () => false } });
 });
 afterEach(() => {
   removeRendered();

@@ -6,6 +6,7 @@ import {
   type FocusEvent,
   type KeyboardEvent,
 } from 'react';
+import { format } from '../dates/date-formats';
 import { dayjs, type Dayjs } from '../dates/date-library';
 import { timeFromString } from '../dates/typed-times';
 import { TabGroupContext } from './tab-group-region';
@@ -25,12 +26,12 @@ const loadedAt = Date.now();
 /** A time of day, typed or chosen from a list. */
 export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePickerProps) {
   const time = dayjs(value);
-  const [typed, setTyped] = useState({ value, text: time.format('LT') });
+  const [typed, setTyped] = useState({ value, text: textOf(time) });
   const [isFocused, setFocused] = useState(false);
   const [scrollsList, setScrollsList] = useState(false);
   const list = useRef<HTMLDivElement>(null);
   const group = useContext(TabGroupContext);
-  if (typed.value !== value) setTyped({ value, text: time.format('LT') });
+  if (typed.value !== value) setTyped({ value, text: textOf(time) });
 
   useLayoutEffect(() => {
     if (!scrollsList || !list.current) return;
@@ -48,8 +49,8 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
     setFocused(false);
     // The press on an option has said already which time it is.
     if (relatedTarget?.classList.contains('time-options')) return;
-    // What the clock of the language writes would be read as an afternoon: "03:00".
-    const read = typed.text !== time.format('LT') && timeFromString(typed.text);
+    // What the clock of the person writes would be read as an afternoon: "03:00".
+    const read = typed.text !== textOf(time) && timeFromString(typed.text);
     if (read) onChange?.(time.startOf('day').hour(read.hour).minute(read.minute).valueOf());
   };
   const pressKey = (event: KeyboardEvent) => {
@@ -94,7 +95,7 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
                 className={classes.filter(Boolean).join(' ')}
                 onMouseDown={() => onChange?.(option.valueOf())}
               >
-                {option.format('LT')}
+                {textOf(option)}
                 {relativeTo !== undefined && (
                   <span className="rel-text">{`(${option.diff(relativeTo, 'hour', true)}hr)`}</span>
                 )}
@@ -107,6 +108,8 @@ export function TimePicker({ value = loadedAt, onChange, relativeTo }: TimePicke
   );
 }
 TimePicker.displayName = 'TimePicker';
+
+const textOf = (time: Dayjs) => format(time, 'LT')!;
 
 function optionsFor(time: Dayjs, relativeTo?: number): Dayjs[] {
   let option = time.startOf('day');

@@ -65,12 +65,17 @@ function written(date: Date, style: keyof typeof STYLES): string {
   return formatter.format(date).replace(LATIN_TIME_IN_HEBREW, withOwnDirection);
 }
 
-function uses24HourClock(): boolean {
+/** Otherwise times are written as the language does, or with the halves of the day. */
+export function uses24HourClock(): boolean {
   return Boolean(AppEnv.config.get('core.workspace.use24HourClock'));
 }
 
+/** In a pattern. Some languages have the half of the day before the hour. */
+const TIME_WITH_HALF = /A ?hh?:mm|hh?:mm ?[Aa]/;
+
 /**
- * The date in a pattern of the date library, without one as ISO 8601 text; null for no date.
+ * The date in a pattern of the date library, without one as ISO 8601 text; null for no date. A time of
+ * day is written for the clock that the person has chosen, whatever the pattern says.
  *
  * @param language instead of the system's, for what other people read
  */
@@ -81,7 +86,15 @@ export function format(
 ): string | null {
   if (!date) return null;
   const written = dayjs(date);
-  return (language ? written.locale(language) : written).format(pattern);
+  if (language) return written.locale(language).format(pattern);
+  return written.format(pattern && onChosenClock(pattern));
+}
+
+function onChosenClock(pattern: string): string {
+  const hasTime = pattern === 'LT' || TIME_WITH_HALF.test(pattern);
+  if (!hasTime || !uses24HourClock()) return pattern;
+  const written = pattern === 'LT' ? dayjs.localeData().longDateFormat('LT') : pattern;
+  return written.replace(TIME_WITH_HALF, 'HH:mm');
 }
 
 export function utc(date: Dayjs | Date | null | undefined): Dayjs | null {

@@ -1,3 +1,4 @@
+import { format } from './date-formats';
 import { dayjs } from './date-library';
 
 export interface TimeOfDay {
@@ -22,15 +23,11 @@ export function timeFromString(text: string): TimeOfDay | null {
   return { hour, minute };
 }
 
-/** Whether the language writes times with AM and PM. Elsewhere 3:00 is always at night. */
+/** Whether times are written with AM and PM. Elsewhere 3:00 is always at night. */
 const hasHalves = () => digitsAt(3) === digitsAt(15);
 
 const digitsAt = (hour: number) =>
-  dayjs()
-    .hour(hour)
-    .minute(0)
-    .format('LT')
-    .replace(/\P{Number}/gu, '');
+  format(dayjs().hour(hour).minute(0), 'LT')!.replace(/\P{Number}/gu, '');
 
 /** As the person's language marks it, or English. */
 function halfOfDay(text: string): 'am' | 'pm' | null {

@@ -4,6 +4,8 @@ import { expect, it, vi } from 'vitest';
 vi.mock('quenby-exports', async () => ({ DateUtils: await import('../../../src/date-utils') }));
 const { colorOfSuggestion, timeOfSuggestion } = await import('./search-events');
 
+vi.stubGlobal('AppEnv', { config: { get: () => false } });
+
 const at = (day: number, hour: number) => new Date(2024, 4, day, hour).getTime() / 1000;
 
 it.each([

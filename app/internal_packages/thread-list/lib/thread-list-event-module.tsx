@@ -2,6 +2,7 @@ import {
   arrivingICSAttachment,
   CalendarUtils,
   countConflicts,
+  DateUtils,
   localized,
   Platform,
   readInvitation,
@@ -98,8 +99,10 @@ const time = new Intl.DateTimeFormat(Platform.systemLanguage, {
   hour: '2-digit',
   minute: '2-digit',
 });
+const timeText = (date: Date) =>
+  DateUtils.uses24HourClock() ? DateUtils.format(date, 'HH:mm') : time.format(date);
 
 export function formatRange(start: Date, end?: Date | null): string {
-  const beginning = `${day.format(start)} ${time.format(start)}`;
-  return end ? `${beginning} - ${time.format(end)}` : beginning;
+  const beginning = `${day.format(start)} ${timeText(start)}`;
+  return end ? `${beginning} - ${timeText(end)}` : beginning;
 }

@@ -4,6 +4,7 @@ import type { CalendarDataSource } from '../../calendar/calendar-data-source';
 import { CalendarView } from '../../calendar/calendar-view';
 import { extractMeetingDomain } from '../../calendar/meeting-services';
 import { type EventOccurrence, occurrenceKey } from '../../calendar/occurrences';
+import { format } from '../../dates/date-formats';
 import { dayjs, type Dayjs } from '../../dates/date-library';
 import { Actions } from '../../flux/actions';
 import { localized } from '../../intl';
@@ -196,7 +197,7 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
 
 function timeText({ isAllDay, start, end }: EventOccurrence): string {
   if (isAllDay) return localized('All day');
-  return [start, end].map(time => dayjs(time * 1000).format('LT')).join(' – ');
+  return [start, end].map(time => format(dayjs(time * 1000), 'LT')).join(' – ');
 }
 
 /** The popover with what surrounds it. */

@@ -1,4 +1,4 @@
-import { dayjs, localized } from 'quenby-exports';
+import { DateUtils, dayjs, localized } from 'quenby-exports';
 import { DropdownMenu, Menu } from 'quenby-component-kit';
 import { DIVIDER_ID, getTimespanOptions, type Timespan, type TimespanOption } from './timespans';
 
@@ -34,6 +34,6 @@ function textOf({ id, startDate, endDate }: Timespan): string {
     ? localized('MMMM Do, h:mmA')
     : localized('dddd MMMM Do, h:mmA');
   const endsNow = dayjs().diff(endDate, 'day') === 0;
-  const end = endsNow ? localized('Now') : dayjs(endDate).format(pattern);
-  return `${dayjs(startDate).format(pattern)} - ${end}`;
+  const end = endsNow ? localized('Now') : DateUtils.format(endDate, pattern);
+  return `${DateUtils.format(startDate, pattern)} - ${end}`;
 }

@@ -21,6 +21,7 @@ vi.mock('quenby-exports', async () => ({
   occurrenceKey: (await import('../../../../src/calendar/occurrences')).occurrenceKey,
 }));
 
+vi.stubGlobal('AppEnv', { config: { get: () => false } });
 beforeEach(() => vi.stubEnv('TZ', 'Europe/Berlin'));
 afterEach(() => vi.unstubAllEnvs());
 

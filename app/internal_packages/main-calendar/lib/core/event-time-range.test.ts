@@ -9,7 +9,12 @@ vi.mock('quenby-exports', async () => ({
 }));
 
 const ENGLISH = dayjs.locale();
-afterEach(() => void dayjs.locale(ENGLISH));
+let uses24HourClock = false;
+vi.stubGlobal('AppEnv', { config: { get: () => uses24HourClock } });
+afterEach(() => {
+  dayjs.locale(ENGLISH);
+  uses24HourClock = false;
+});
 
 const written = (from: number, to: number) => {
   const at = (hour: number) => new Date(2024, 0, 1, 0, hour * 60).getTime() / 1000;
@@ -32,4 +37,9 @@ it.each([
 ])('writes both times in full in %s', (language, expected) => {
   dayjs.locale(dateLanguage(language));
   expect(written(9, 13.5)).toBe(expected);
+});
+
+it('counts to 24 where the person wants that', () => {
+  uses24HourClock = true;
+  expect(written(9, 13.5)).toBe('09:00 – 13:30');
 });

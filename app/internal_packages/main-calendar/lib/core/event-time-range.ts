@@ -14,7 +14,9 @@ const write = (date: Date, pattern: string) => DateUtils.format(date, pattern)!;
 
 /** Elsewhere clocks count to 24, or the halves of the day are words with a place of their own. */
 const hasShortHalves = () =>
-  /a/i.test(dayjs.localeData().longDateFormat('LT')) && /^[AP]M$/.test(halfOf(new Date()));
+  !DateUtils.uses24HourClock() &&
+  /a/i.test(dayjs.localeData().longDateFormat('LT')) &&
+  /^[AP]M$/.test(halfOf(new Date()));
 
 const halfOf = (date: Date) => write(date, 'A');
 

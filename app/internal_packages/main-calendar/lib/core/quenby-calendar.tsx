@@ -1,4 +1,4 @@
-import { AgendaView, KeyCommandsRegion } from 'quenby-component-kit';
+import { AgendaView, KeyCommandsRegion, useSetting } from 'quenby-component-kit';
 import {
   Actions,
   CalendarDataSource,
@@ -68,6 +68,7 @@ export function QuenbyCalendar() {
   );
   const [isListShown] = useState(() => AppEnv.config.get('quenby.calendarListVisible') !== false);
   const themeVersion = useThemeVersion();
+  const clock: boolean = useSetting('core.workspace.use24HourClock');
 
   const change = async (event: EventOccurrence, times: EventTimes, operation: TimeOperation) => {
     const key = occurrenceKey(event);
@@ -170,8 +171,8 @@ export function QuenbyCalendar() {
           <CalendarEmptyState />
         ) : (
           <View
-            // Boxes take their colours from calendars and theme when they are drawn.
-            key={`${getColorCacheVersion()} ${themeVersion}`}
+            // Boxes take their colours and times from calendars, theme and clock when they are drawn.
+            key={`${getColorCacheVersion()} ${themeVersion} ${clock}`}
             {...{ dataSource, focusedMoment, focusedEvent, selectedEvents }}
             {...{ disabledCalendars, readOnlyCalendarIds, dragState: drag.dragState }}
             {...handlers}
