@@ -49,7 +49,8 @@ export const Toolbar = memo(function Toolbar(props: ToolbarProps) {
       <div ref={element} className={`sheet-toolbar-container mode-${mode}`} data-id={data.id}>
         {columns.map(({ name, components }, index) => (
           <div
-            key={index}
+            // The last one stays when a column comes or goes: so does the button that did it, with the focus.
+            key={index === columns.length - 1 ? 'last' : index}
             className={`toolbar-${name}`}
             data-column={index}
             style={{ position: 'absolute', height: '100%', display: 'none' }}
