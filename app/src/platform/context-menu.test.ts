@@ -105,6 +105,20 @@ it.each([
   await page.evaluate(() => (document.documentElement.style.zoom = ''));
 });
 
+it('hangs from the button that a key has pressed, wherever the pointer was', async () => {
+  await page.mouse.click(700, 50);
+  await page.evaluate(() => {
+    const button = document.createElement('button');
+    button.style.cssText = 'position: absolute; left: 200px; top: 100px; height: 20px';
+    button.onclick = () => (window as any).tested.showBrowserContextMenu((window as any).template);
+    document.body.append(button);
+    button.focus();
+  });
+  await page.keyboard.press('Enter');
+  expect(await menus().boundingBox()).toMatchObject({ x: 200, y: 120 });
+  await page.evaluate(() => document.querySelector('button')!.remove());
+});
+
 it.each([
   ['a press beside it', () => page.mouse.click(700, 50)],
   ['a press in a message', () => page.mouse.click(60, 440)],

@@ -32,8 +32,11 @@ export interface MenuTitle {
 
 declare global {
   interface Window {
-    /** Where the pointer was last pressed. Message frames note their own presses here, too. */
-    __quenbyLastContextEvent?: { readonly clientX: number; readonly clientY: number };
+    /**
+     * Where the pointer was last pressed, or the key that pressed a control since then. Message frames note
+     * their own presses here, too.
+     */
+    __quenbyLastContextEvent?: { readonly clientX: number; readonly clientY: number } | KeyboardEvent;
   }
 }
 
@@ -44,8 +47,8 @@ const OVERLAP = 4;
 let openMenu: OpenMenu | null = null;
 
 /**
- * Shows a menu below its title, or where the pointer was last pressed. It never takes the focus from the
- * page.
+ * Shows a menu below its title or the control that a key has pressed, or where the pointer was pressed. It
+ * never takes the focus from the page.
  */
 export function showBrowserContextMenu(template: MenuTemplate, title?: MenuTitle): void {
   closeContextMenu();
@@ -60,6 +63,13 @@ export function closeContextMenu(): void {
 if (typeof document !== 'undefined') {
   document.addEventListener('mousedown', notePress, true);
   document.addEventListener(
+    'keydown',
+    event => {
+      if (event.key === 'Enter' || event.key === ' ') notePress(event);
+    },
+    true,
+  );
+  document.addEventListener(
     'contextmenu',
     event => {
       notePress(event);
@@ -69,7 +79,7 @@ if (typeof document !== 'undefined') {
   );
 }
 
-function notePress(event: MouseEvent) {
+function notePress(event: MouseEvent | KeyboardEvent) {
   window.__quenbyLastContextEvent = event;
 }
 
@@ -92,7 +102,7 @@ class OpenMenu {
     template: MenuTemplate,
     private readonly title?: MenuTitle,
   ) {
-    const place = title ? placeBelow(title.element) : placeOfPointer();
+    const place = title ? placeBelow(title.element) : placeOfPress();
     this.root = new MenuPanel(template, place, item => this.run(item));
     if (title?.isOpenedByKey) this.root.takeKey('ArrowDown');
     // The next key is already for the menu.
@@ -341,8 +351,10 @@ interface MenuPlace {
   readonly isBeside?: boolean;
 }
 
-function placeOfPointer(): MenuPlace {
-  const { clientX = 40, clientY = 40 } = window.__quenbyLastContextEvent ?? {};
+function placeOfPress(): MenuPlace {
+  const press = window.__quenbyLastContextEvent;
+  if (press instanceof KeyboardEvent) return placeBelow(press.target as HTMLElement);
+  const { clientX = 40, clientY = 40 } = press ?? {};
   return { left: clientX, right: clientX, top: clientY };
 }
 
