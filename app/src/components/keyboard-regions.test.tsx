@@ -137,6 +137,8 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
       <button id="off" disabled />
       {withLast && <button id="trash" />}
       <div style={{ order: -1 }}>
+        <button id="hidden" style={{ display: 'none' }} />
+        <button id="next" style={{ order: 1 }} />
         <button id="back" />
       </div>
       <div role="toolbar">
@@ -149,6 +151,7 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
   expect(stops()).toEqual(['back']);
   focus('back');
   for (const [key, id] of [
+    ['ArrowRight', 'next'],
     ['ArrowRight', 'archive'],
     ['End', 'trash'],
     ['ArrowRight', 'back'],

@@ -51,15 +51,17 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
     );
   }
 
-  /** In the order in which they are seen, which style sheets may have changed. */
+  /** Those in sight, in the order in which they are seen, which style sheets may have changed. */
   private buttons(): HTMLElement[] {
     const toolbar = this.element.current!;
-    // A toolbar within this one looks after its own buttons.
     const buttons = [...toolbar.querySelectorAll<HTMLElement>(BUTTONS)].filter(
-      button => button.closest('[role="toolbar"]') === toolbar,
+      button =>
+        // A toolbar within this one looks after its own buttons.
+        button.closest('[role="toolbar"]') === toolbar &&
+        getComputedStyle(button).display !== 'none',
     );
-    const places = new Map(buttons.map(button => [button, placeWithin(toolbar, button)]));
-    return buttons.sort((one, other) => places.get(one)! - places.get(other)!);
+    const ways = new Map(buttons.map(button => [button, wayTo(button, toolbar)]));
+    return buttons.sort((one, other) => compareWays(ways.get(one)!, ways.get(other)!));
   }
 
   private applyTabStop(buttons = this.buttons()) {
@@ -100,10 +102,19 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
   }
 }
 
-/** The flex order of the button, or of the group that it belongs to. */
-function placeWithin(toolbar: HTMLElement, button: HTMLElement): number {
-  let element = button;
-  while (element.parentElement && element.parentElement !== toolbar)
-    element = element.parentElement;
-  return parseInt(getComputedStyle(element).order, 10) || 0;
+/** The groups around the button, from the outermost on, and the button itself. */
+function wayTo(button: HTMLElement, toolbar: HTMLElement): readonly HTMLElement[] {
+  const way: HTMLElement[] = [];
+  for (let element = button; element !== toolbar; element = element.parentElement!)
+    way.unshift(element);
+  return way;
 }
+
+/** Flex order counts among neighbours only: the first two elements that differ decide. */
+function compareWays(one: readonly HTMLElement[], other: readonly HTMLElement[]): number {
+  const index = one.findIndex((element, depth) => element !== other[depth]);
+  return orderOf(one[index]) - orderOf(other[index]);
+}
+
+const orderOf = (element: HTMLElement | undefined) =>
+  (element && parseInt(getComputedStyle(element).order, 10)) || 0;
