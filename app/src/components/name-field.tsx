@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   type SyntheticEvent,
 } from 'react';
+import { noteFocus } from '../services/former-focus';
 
 interface NameFieldProps extends InputHTMLAttributes<HTMLInputElement> {
   readonly onCommit: (text: string, event: SyntheticEvent) => void;
@@ -20,9 +21,13 @@ export function NameField(props: NameFieldProps) {
   // Being taken away is a loss of focus, too.
   const isDone = useRef(false);
   useLayoutEffect(() => {
+    const giveFocusBack = noteFocus();
     const { current } = field;
     current!.focus();
     current!.setSelectionRange(current!.value.length, current!.value.length);
+    return () => {
+      if (document.activeElement === current) giveFocusBack();
+    };
   }, []);
 
   const end = (event: SyntheticEvent<HTMLInputElement>, isCommit: boolean) => {

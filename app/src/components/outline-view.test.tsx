@@ -167,10 +167,12 @@ it('adds entries from its heading', () => {
   act(() => button.click());
   act(() => button.click());
   expect(field()).toBeNull();
+  button.focus();
   press('Enter', button);
   field()!.value = 'New';
   press('Enter');
   expect([asked, field()]).toEqual([['add New'], null]);
+  expect(document.activeElement).toBe(button);
 });
 
 it('draws nothing again for new callbacks, but calls the new ones', () => {

@@ -36,7 +36,8 @@ declare global {
      * Where the pointer was last pressed, or the key that pressed a control since then. Message frames note
      * their own presses here, too.
      */
-    __quenbyLastContextEvent?: { readonly clientX: number; readonly clientY: number } | KeyboardEvent;
+    __quenbyLastContextEvent?:
+      { readonly clientX: number; readonly clientY: number } | KeyboardEvent;
   }
 }
 
