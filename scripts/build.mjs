@@ -63,6 +63,8 @@ const page = (entryPoint, outfile, options = {}) =>
     target: 'chrome120',
     format: 'iife',
     define: { 'process.env.NODE_ENV': '"production"' },
+    // Chromium reads all of it at every start.
+    minify: true,
     ...options,
   });
 

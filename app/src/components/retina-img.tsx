@@ -64,6 +64,8 @@ function Image(props: RetinaImgProps) {
       {...passedOn}
       // Without an address the browser would ask for the page itself.
       src={address || undefined}
+      // As masks are loaded, which would otherwise not share the picture with the element.
+      crossOrigin={mode === Mode.ContentIsMask ? 'anonymous' : undefined}
       className={[className, CLASS_OF_MODE[mode]].filter(Boolean).join(' ')}
       style={{
         ...styleFor(address, style),

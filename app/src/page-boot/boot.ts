@@ -1,5 +1,5 @@
 /** The first script of every window: loads the client into it, and says so when that fails. */
-import type { BootstrapScript, LoadSettings } from '../environment/load-settings';
+import type { LoadSettings } from '../environment/load-settings';
 import type { AppBoot } from '../platform/app-boot';
 import { askHost } from '../platform/host-requests';
 import { showBootFailure } from './boot-failure';
@@ -8,14 +8,14 @@ import { showSplash } from './splash';
 
 declare global {
   interface Window {
-    /** What the client's bundle offers: the ways in which a window can begin. */
-    quenbyBootstraps?: Readonly<Record<BootstrapScript, () => Promise<unknown>>>;
+    /** Set by the client's bundle: fails when the window cannot begin. */
+    quenbyStart?: Promise<unknown>;
   }
 }
 
 async function boot() {
   const { loadSettings, app } = window.quenbyHost!.boot;
-  const { windowType, bootstrapScript } = loadSettings as unknown as LoadSettings;
+  const { windowType } = loadSettings as unknown as LoadSettings;
   const { userPackages, developerToolsAvailable } = app as unknown as AppBoot;
   // The page's policy refuses it anyway. The tools that drive windows in tests cannot do without.
   if (!developerToolsAvailable) window.eval = refuseEvaluation;
@@ -27,7 +27,7 @@ async function boot() {
     ...userPackages.map(({ script }) => runScript(script).catch(console.error)),
     runScript('client.js'),
   ]);
-  await window.quenbyBootstraps![bootstrapScript ?? 'secondary-window-bootstrap']();
+  await window.quenbyStart;
   AppEnv.loadTime = Math.round(performance.now());
   if (!AppEnv.inSpecMode()) console.log(`Window load time: ${AppEnv.loadTime}ms`);
 }
