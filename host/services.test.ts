@@ -9,6 +9,7 @@ import { setTimeout } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import type { HostRequests } from '../app/src/platform/host-requests';
+import { press } from '../testing/client';
 import { connectInput, type DesktopInput } from '../testing/desktop-input';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { bundlePageModule } from '../testing/page-module';
@@ -325,7 +326,7 @@ describe('dialogs', () => {
     const chooser = await dialog();
     await chooser.locator('aside').getByText('Documents').click();
     await chooser.getByText('Save', { exact: true }).click();
-    await chooser.getByText('Replace', { exact: true }).click();
+    await press(chooser, 'Replace');
     expect(await saved).toBe(join(home, 'Documents', 'letter.txt'));
   });
 

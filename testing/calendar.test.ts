@@ -168,5 +168,6 @@ it('tells what the server has refused, also once the calendar is closed', async 
   await expect.poll(() => box('Tea with Ann').boundingBox()).not.toEqual(former);
   await page.evaluate(() => window.quenbyHost!.send('window:close'));
   await dav.resume();
-  await refusal(running.page).waitFor();
+  // An engine that has found no server twice tries again after half a minute.
+  await refusal(running.page).waitFor({ timeout: 60_000 });
 });

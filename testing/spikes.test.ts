@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { letter } from './engine-bed';
 import { ServiceBed } from './service-bed';
 import { RELAYED_ACCOUNT, runScript, SpikeSite, webFolder } from './spike-site';
@@ -31,6 +31,7 @@ afterAll(async () => {
 /** Without what the page before has left in the replica, which they all share. */
 async function openPage(path: string): Promise<Page> {
   const page = await browser.context.newPage();
+  onTestFinished(() => page.close());
   await page.goto(`${site.address}/build.json`);
   const empty = () =>
     page.evaluate(async () => {
@@ -73,7 +74,6 @@ it('finds what the replica has kept, and finds it at once', async () => {
   await expect
     .poll(lookAgain, { timeout: 40_000 })
     .toMatchObject({ ...later, ok: true, title: 'DB SPIKE PASS' });
-  await page.close();
 });
 
 it.each([
@@ -96,7 +96,6 @@ it.each([
     ...found,
     title: `${capitals} SPIKE PASS`,
   });
-  await page.close();
 });
 
 it('goes on with a mailbox whose transfer was cut, and finds new mail in it', async () => {
@@ -117,5 +116,4 @@ it('goes on with a mailbox whose transfer was cut, and finds new mail in it', as
     // One of each is the page's own.
     ...{ threads: 4, messages: 4, threadSearch: 4, bodies: 1 },
   });
-  await page.close();
 });

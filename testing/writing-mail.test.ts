@@ -251,7 +251,8 @@ it('takes files that are dropped and pasted, and sends them along', async () => 
 
   // Nobody has to allow their own picture.
   await open('Photos');
-  const shown = main.frameLocator('.message-iframe-container iframe').locator('img');
+  // The message that it answers may still be open above it.
+  const shown = main.frameLocator('.message-iframe-container iframe').last().locator('img');
   const width = () => shown.evaluate((image: HTMLImageElement) => image.naturalWidth);
   await expect.poll(width, patiently).toBe(100);
 });

@@ -1,11 +1,10 @@
 /** Proves that lines which the sync engine has written once make an inbox. */
 import { installEnvironment, openDatabaseStore } from './foundation';
 import { countMail, judgeInbox, REAL_ACCOUNT } from './real-mail';
-import { out, prove } from './verdict';
+import { lookUntil, out, prove } from './verdict';
 import { addStyleSheet, listedThreads, showWorkspace, startMailPackages } from './workspace';
 
-/** The file has no end to be told of: asked again, it would bring the same lines. */
-const FOR_THE_OTHER_LINES_MS = 300;
+const LOOKS = { every: 100, times: 150 };
 
 void prove({ name: 'REALMAIL', record: '__REALMAIL_SPIKE', stackLines: 4 }, async () => {
   await installEnvironment('realmail-spike', REAL_ACCOUNT);
@@ -22,10 +21,15 @@ void prove({ name: 'REALMAIL', record: '__REALMAIL_SPIKE', stackLines: 4 }, asyn
     webDb,
     url: new URL('realmail.ndjson', document.baseURI).href,
     fetchImpl: (url, options) => fetch(url, options),
-    onBackfilled: () => void setTimeout(() => stream.stop(), FOR_THE_OTHER_LINES_MS),
   });
-  await stream.start();
-  const mail = await countMail(webDb);
+  void stream.start();
+  const mail = await lookUntil(
+    () => countMail(webDb),
+    ({ msgs }) => msgs >= 3,
+    LOOKS,
+  );
+  // The file has no end to be told of: asked again, it would bring the same lines.
+  stream.stop();
   out(
     `applied real engine deltas: ${mail.folders} folders, ${mail.msgs} messages written to the replica`,
     'ok',

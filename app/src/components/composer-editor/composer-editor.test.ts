@@ -267,6 +267,8 @@ describe('an input method', () => {
   it('exchanges a held letter for one of its variants', async () => {
     await open('caf');
     await page.keyboard.down('e');
+    // The variants are offered after a while, when the letter stands in the text.
+    await expect.poll(html).toBe('<div>cafe</div>');
     await input.send('Input.imeSetComposition', {
       text: 'é',
       selectionStart: 1,
