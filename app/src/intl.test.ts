@@ -69,10 +69,12 @@ describe('the choice of the language', () => {
 
   it('can be made by the browser build, which fetches the texts', () => {
     start({ codes: [] });
-    seedBrowserLangs(['fr', 'lv', 'lv']);
+    seedBrowserLangs(['fr', 'he', 'he'], 'he-IL');
     applyBrowserLocalizations('he-IL', { Send: 'a', Trash: 'b' }, { Trash: 'c' });
     expect([localized('Send'), localized('Trash'), isRTL]).toEqual(['a', 'c', true]);
-    expect(getAvailableLanguages().experimental).toEqual([{ key: 'lv', name: 'Latvian' }]);
+    const hebrew = { key: 'he', name: 'Hebrew' };
+    expect(getAvailableLanguages()).toMatchObject({ automatic: hebrew, experimental: [hebrew] });
+    expect(leadsToOtherTexts('')).toBe(false);
   });
 });
 

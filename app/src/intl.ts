@@ -22,6 +22,8 @@ const REMARK = / \[[a-z ]+\]$/;
 
 let installed: InterfaceLanguages = { systemLocale: 'en-US', chosen: '', codes: [], texts: {} };
 let locale: string | null = null;
+/** What people get who choose no language. */
+let automatic = 'en-US';
 let translations: ReadonlyMap<string, string> = new Map();
 
 /** Whether the interface runs from right to left. To be read when it is needed. */
@@ -30,16 +32,22 @@ export let isRTL = false;
 /** Chooses the language of this process. Called once, before any text is shown. */
 export function initializeLocalization(languages: InterfaceLanguages = languagesOfWindow()): void {
   installed = languages;
-  locale = languages.chosen || automaticLocale(languages.systemLocale);
+  automatic = automaticLocale(languages.systemLocale);
+  locale = languages.chosen || automatic;
   const files = languageFilesOf(locale).filter(code => Object.hasOwn(languages.texts, code));
   translations = merged(files.map(code => languages.texts[code]!));
   const primary = primaryLanguage(locale);
   isRTL = files.includes(primary) && RTL_LANGS.includes(primary);
 }
 
-/** The browser build cannot list the languages that it has. */
-export function seedBrowserLangs(codes: readonly string[]): void {
+/**
+ * The browser build cannot list the languages that it has.
+ *
+ * @param automaticLanguage which of them it takes by itself
+ */
+export function seedBrowserLangs(codes: readonly string[], automaticLanguage = automatic): void {
   installed = { ...installed, codes: [...new Set([...installed.codes, ...codes])] };
+  automatic = automaticLanguage;
 }
 
 /** Installs texts that the browser build has fetched. */
@@ -105,7 +113,7 @@ export function getAvailableLanguages(): AvailableLanguages {
   const entryOfLocale = (code: string) => entry(languageName(code) ? code : primaryLanguage(code));
   return {
     current: entryOfLocale(locale),
-    automatic: entryOfLocale(automaticLocale(installed.systemLocale)),
+    automatic: entryOfLocale(automatic),
     verified: VERIFIED_LANGS.map(entry),
     experimental: installed.codes.filter(code => !VERIFIED_LANGS.includes(code)).map(entry),
   };
@@ -118,8 +126,7 @@ export function hasLanguage(code: string): boolean {
 
 /** Whether other texts would show after a restart with this choice; "" stands for the system's. */
 export function leadsToOtherTexts(chosen: string): boolean {
-  const next = chosen || automaticLocale(installed.systemLocale);
-  return textFilesOf(next).join() !== textFilesOf(locale ?? '').join();
+  return textFilesOf(chosen || automatic).join() !== textFilesOf(locale ?? '').join();
 }
 
 function textFilesOf(code: string): readonly string[] {

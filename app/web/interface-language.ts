@@ -7,8 +7,9 @@ import shippedLanguages from './languages.json';
 /** Installs the texts of the person's language. Nothing may be shown, and no setting named, before that. */
 export async function loadBrowserLocalization(personKey: string): Promise<void> {
   initializeLocalization();
-  seedBrowserLangs(shippedLanguages);
-  const locale = chosenLanguage(personKey) ?? languageOfBrowser();
+  const automatic = languageOfBrowser();
+  seedBrowserLangs(shippedLanguages, automatic);
+  const locale = chosenLanguage(personKey) ?? automatic;
   const primary = primaryLanguage(locale);
   // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
   document.documentElement.lang = locale.replace('_', '-');
