@@ -152,6 +152,31 @@ it.each([
   expect(x + width).toBeLessThan(TELEPHONE.width);
 });
 
+it('leads from the settings back to where one was, and from there to the inbox', async () => {
+  const page = await openAt(COMPUTER);
+  const drafts = page.locator('.draft-list');
+  await page.locator('.column-RootSidebar').getByText('Drafts').click();
+  await drafts.waitFor();
+  await page.locator('.app-bar-avatar').click();
+  await page.getByText('Settings').click();
+  await page.getByRole('button', { name: 'Back' }).click();
+  await drafts.waitFor();
+  await page.getByRole('button', { name: 'Mail', exact: true }).click();
+  await row(page, 'Papers').waitFor();
+});
+
+it('shows the whole menu of signatures on a telephone', async () => {
+  const page = await openAt(TELEPHONE);
+  await page.locator('.qz-fab-compose').tap();
+  const signature = composer(page).getByText('Sent from Quenby');
+  await signature.waitFor();
+  await composer(page).getByRole('button', { name: 'Signature' }).tap();
+  const { x, y } = (await composer(page).getByText('No signature').boundingBox())!;
+  // Where it is seen, and without scrolling to it.
+  await page.touchscreen.tap(x + 5, y + 5);
+  await signature.waitFor({ state: 'detached' });
+});
+
 it('lets contacts be searched on every screen', async () => {
   const page = await openAt(TELEPHONE);
   await page.getByRole('combobox', { name: 'Views' }).selectOption('Contacts');

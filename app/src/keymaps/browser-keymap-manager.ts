@@ -19,6 +19,7 @@ const TEMPLATES: Readonly<Record<string, object>> = {
 /** They concern windows and engines, which a web page doesn't have. */
 const DESKTOP_COMMANDS = [
   'application:quit',
+  'application:show-main-window',
   'window:close',
   'window:sync-mail-now',
   'core:copy-mailbox-link',

@@ -5,6 +5,7 @@
 import { Actions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { closeByGoingBack } from './back-button';
+import { showMail } from './show-mail';
 
 /** Too narrow for two panes: telephones. */
 export const COMPACT_QUERY = '(max-width: 767px)';
@@ -50,7 +51,7 @@ export function openDrawer(): void {
     stop();
     requestAnimationFrame(() => drawer() && showDrawer());
   });
-  Actions.selectRootSheet(WorkspaceStore.Sheet.Threads!);
+  showMail();
 }
 
 export function closeDrawer(): void {

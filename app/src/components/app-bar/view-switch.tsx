@@ -1,6 +1,7 @@
 import { Actions } from '../../flux/actions';
 import { WorkspaceStore } from '../../flux/stores/workspace-store';
 import { localized } from '../../intl';
+import { showMail } from '../../services/show-mail';
 import { useStores } from '../use-stores';
 
 interface View {
@@ -20,7 +21,8 @@ const offeredViews = (): View[] =>
 
 function select(id: string) {
   const sheet = WorkspaceStore.Sheet[id];
-  if (sheet) Actions.selectRootSheet(sheet);
+  if (id === 'Threads') showMail();
+  else if (sheet) Actions.selectRootSheet(sheet);
 }
 
 /** Leads to the mail, the calendar and the others. On a telephone there is only room for a list. */

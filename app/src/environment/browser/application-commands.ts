@@ -8,7 +8,6 @@ const commands: Readonly<Record<string, () => void>> = {
   'application:new-message': () => deliverBrowserIpc('new-message'),
   'application:open-preferences': () => deliverBrowserIpc('open-preferences'),
   'application:sync-calendars': () => deliverBrowserIpc('run-calendar-sync'),
-  'application:show-main-window': () => showSheet('Threads'),
   'application:show-calendar': () => showSheet('Calendar'),
   'application:show-contacts': () => showSheet('Contacts'),
   'application:show-tasks': () => showSheet('Tasks'),
