@@ -7,6 +7,7 @@ import { type EventOccurrence, occurrenceKey } from '../../calendar/occurrences'
 import { format } from '../../dates/date-formats';
 import { dayjs, type Dayjs } from '../../dates/date-library';
 import { Actions } from '../../flux/actions';
+import { WorkspaceStore } from '../../flux/stores/workspace-store';
 import { localized } from '../../intl';
 import { systemLanguage } from '../../platform/system-language';
 import { InjectedComponentSet } from '../injected-component-set';
@@ -166,7 +167,11 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
       role="button"
       aria-pressed={isSelected}
       tabIndex={0}
-      onClick={mouseEvent => onEventClick(mouseEvent, event)}
+      onClick={mouseEvent => {
+        onEventClick(mouseEvent, event);
+        // On small screens, where nobody taps twice.
+        if (WorkspaceStore.isSidebarDrawer()) openEvent(event, mouseEvent.currentTarget);
+      }}
       onDoubleClick={({ currentTarget }) => openEvent(event, currentTarget)}
       onKeyDown={keyEvent => {
         const { key, currentTarget } = keyEvent;

@@ -4,6 +4,7 @@ import {
   CalendarDataSource,
   CalendarView,
   Platform,
+  WorkspaceStore,
   getColorCacheVersion,
   getEditableCalendars,
   invalidateThemeTextColorCache,
@@ -121,6 +122,8 @@ export function QuenbyCalendar() {
       select(selection => (shiftKey || metaKey ? toggled(selection, event) : [event]));
       setFocusedEvent(null);
       Actions.closePopover();
+      // On small screens nobody taps twice. Rows of the agenda open their events themselves.
+      if (WorkspaceStore.isSidebarDrawer()) openEvent(event, view);
     },
     onEventDoubleClick: (event: EventOccurrence) => openEvent(event, view),
     onEventFocused(event: EventOccurrence) {
