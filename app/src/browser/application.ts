@@ -27,6 +27,7 @@ import { answerPages } from './page-channels';
 import { answerPageRequests } from './page-requests';
 import { servePages } from './served-pages';
 import { emptyConfigDir, takeResetFailure } from './settings-reset';
+import { storedSettings } from './stored-settings';
 import { StylesForPages } from './styles-for-pages';
 import { routeUrl } from './url-routing';
 import { AutoUpdateManager } from './updates/autoupdate-manager';
@@ -77,7 +78,7 @@ export class Application extends EventEmitter {
     super();
     this.languages = new LanguageFiles(options.resourcePath);
     this.userPackages = new UserPackages(options);
-    this.styles = new StylesForPages(options);
+    this.styles = new StylesForPages(options, this.userPackages);
   }
 
   /** Begins with what needs no window, while there is none. */
@@ -88,11 +89,14 @@ export class Application extends EventEmitter {
       this.host.database.prepare(),
     );
     this.migration.catch(() => {}); // told to the person once there are windows
+    const { languages, options } = this;
+    initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));
+    const settings = storedSettings(options.configDirPath)?.core;
+    this.styles.prepare({ settings, isSystemDark: this.host.appearance.isDark });
   }
 
   async start() {
-    const { host, options, languages } = this;
-    initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));
+    const { host, options } = this;
     servePages(host, options);
     this.userPackages.serve(host);
     if (!(await this.migrate()) || !(await this.loadConfig())) return;
@@ -102,7 +106,9 @@ export class Application extends EventEmitter {
     this.handleLaunchOptions(options);
     for (const act of this.waiting.splice(0)) act();
     this.tellOfFailedReset();
-    this.registerWithSystem();
+    // The programs that it starts would take time from the first window.
+    const [first] = this.windowManager.getOpenWindows();
+    first?.waitForLoad(() => this.registerWithSystem());
   }
 
   /** Begins when this process has ended; callers then quit. */

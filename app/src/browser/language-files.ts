@@ -4,6 +4,7 @@ import { systemLocale as currentSystemLocale } from '../../../host/system-locale
 import { valueForKeyPath } from '../config/key-paths';
 import { automaticLocale, languageFilesOf } from '../intl/locales';
 import type { InterfaceLanguages, Translations } from '../platform/app-boot';
+import { storedSettings } from './stored-settings';
 
 /** The translations that come with the program: `lang/<code>.json`, English text to translation. */
 export class LanguageFiles {
@@ -41,12 +42,7 @@ export class LanguageFiles {
   }
 }
 
-/** Read from the file itself: the program's first texts are shown before its settings are loaded. */
+/** The program's first texts are shown before its settings are loaded. */
 export function chosenLanguage(configDirPath: string): unknown {
-  try {
-    const config = JSON.parse(readFileSync(join(configDirPath, 'config.json'), 'utf8'));
-    return valueForKeyPath(config['*'], 'core.intl.language');
-  } catch {
-    return undefined; // a missing or broken file gets its own message later
-  }
+  return valueForKeyPath(storedSettings(configDirPath), 'core.intl.language');
 }
