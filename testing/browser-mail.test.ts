@@ -11,6 +11,8 @@ vi.setConfig({ testTimeout: 90_000, hookTimeout: 120_000 });
 const MANY = 3000;
 const bed = new ServiceBed({ site: true });
 const patiently = { timeout: 30_000 };
+/** A draft takes long to get there, and each look is a sign-in that takes time from everything else. */
+const withinUpload = { ...patiently, interval: 300 };
 
 let browser: WebBrowser;
 beforeAll(async () => {
@@ -86,7 +88,7 @@ it('forgets what was deleted while the browser was closed, and keeps what was wr
   await page.keyboard.press('r');
   await page.locator('[data-slate-editor]:focus').waitFor();
   await page.keyboard.type('See you there');
-  await expect.poll(() => onServer('Drafts'), patiently).toHaveLength(1);
+  await expect.poll(() => onServer('Drafts'), withinUpload).toHaveLength(1);
   await bed.stop('SIGKILL');
   await page.keyboard.type(', whatever the weather');
   const saved = "SELECT value FROM MessageBody WHERE value LIKE '%whatever the weather%'";
@@ -102,7 +104,7 @@ it('forgets what was deleted while the browser was closed, and keeps what was wr
   const next = await browser.openPage();
   await row(next, 'Lunch').waitFor();
   await expect
-    .poll(async () => (await onServer('Drafts')).join(), patiently)
+    .poll(async () => (await onServer('Drafts')).join(), withinUpload)
     .toContain('whatever the weather');
   await row(next, 'Plans').waitFor({ state: 'hidden', ...patiently });
   await expect

@@ -15,6 +15,8 @@ vi.setConfig({ testTimeout: 150_000, hookTimeout: 120_000 });
 
 const [{ email, password }] = trialAccounts;
 const patiently = { timeout: 30_000 };
+/** A draft takes long to get there, and each look is a sign-in that takes time from everything else. */
+const withinUpload = { timeout: 60_000, interval: 300 };
 
 let running: ClientWithMail;
 let server: MailServer;
@@ -101,7 +103,7 @@ it('keeps an answer on the server while it is written, and sends it once', async
   // The composer is not there yet, and each of these letters is also a shortcut.
   await page.keyboard.type('Gladly, at noon.');
   await expect
-    .poll(draftsOnServer, { timeout: 60_000 })
+    .poll(draftsOnServer, withinUpload)
     .toEqual([expect.stringMatching(/^Re: Lunch: Gladly, at noon\.[^]*wrote:\n> About Lunch/)]);
 
   const begin = Date.now();
@@ -118,7 +120,7 @@ it('keeps an answer on the server while it is written, and sends it once', async
   expect(inReplyTo).toMatch(/^<letter-\d+@example\.org>$/);
   expect(messageId).toMatch(/^<[\dA-F-]{36}@mail\./);
   expect([headers.get('subject'), headers.has('bcc')]).toEqual(['Re: Lunch', false]);
-  await expect.poll(draftsOnServer, patiently).toEqual([]);
+  await expect.poll(draftsOnServer, withinUpload).toEqual([]);
 });
 
 it('lets people take back what they have just sent', async () => {
@@ -382,8 +384,8 @@ it('keeps what is written while the server refuses the account', async () => {
     config.set('accountsVersion', config.get('accountsVersion') + 1);
   });
   const drafts = async () => (await draftsOnServer()).join();
-  await expect.poll(drafts, { timeout: 60_000 }).toContain('Hello! Gladly, at ten.');
-  await expect.poll(drafts, { timeout: 60_000 }).toContain('In the tent?');
+  await expect.poll(drafts, withinUpload).toContain('Hello! Gladly, at ten.');
+  await expect.poll(drafts, withinUpload).toContain('In the tent?');
 });
 
 it('has sent everything once, and nothing that was taken back', async () => {
@@ -398,7 +400,7 @@ it('has sent everything once, and nothing that was taken back', async () => {
   await choose('Picnic');
   await main.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
   const drafts = async () => (await draftsOnServer()).join();
-  await expect.poll(drafts, patiently).toContain('No, thank you!');
+  await expect.poll(drafts, withinUpload).toContain('No, thank you!');
   await main.getByTitle('Delete Draft').click();
-  await expect.poll(drafts, patiently).not.toContain('No, thank you!');
+  await expect.poll(drafts, withinUpload).not.toContain('No, thank you!');
 });

@@ -12,8 +12,13 @@ export interface ServerUser {
 
 const idOf = (...args: string[]) => execFileSync('id', args, { encoding: 'utf8' }).trim();
 
+let found: ServerUser | undefined;
+
+/** Looked up once: each test of the engine starts a server of its own. */
+export const serverUser = (): ServerUser => (found ??= findServerUser());
+
 /** Dovecot refuses to open the mail of root, so root starts it as "nobody". */
-export function serverUser(): ServerUser {
+function findServerUser(): ServerUser {
   if (process.getuid!() !== 0) return { name: userInfo().username, group: idOf('-gn') };
   return {
     name: 'nobody',
