@@ -3,7 +3,7 @@
  * Arguments go to the test runner: `npm test -- engine` runs what has "engine" in its path.
  */
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { availableParallelism, tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
 import { dist, root, run } from './project.mjs';
@@ -46,9 +46,10 @@ async function runTests(args) {
     return;
   }
   // Windows, engines and mail servers side by side can starve each other on a small machine. What
-  // fails by itself too is broken.
-  console.log(`\nOnce more, one by one: ${first.failedFiles.join(', ')}\n`);
-  const second = await runVitest([...first.failedFiles, '--maxWorkers=1']);
+  // fails with four processors to itself too is broken.
+  const atOnce = Math.max(1, Math.floor(availableParallelism() / 4));
+  console.log(`\nOnce more, ${atOnce} at a time: ${first.failedFiles.join(', ')}\n`);
+  const second = await runVitest([...first.failedFiles, `--maxWorkers=${atOnce}`]);
   passed += second.passed - first.passedInFailedFiles;
   failed += second.succeeded ? 0 : Math.max(second.failed, 1);
 }
