@@ -59,6 +59,7 @@ describe.each([
 describe('with any server', () => {
   const bed = new EngineBed();
   const stored = () => bed.stored<MessageJSON>('Message');
+  const messageNamed = (name: string) => stored().find(({ subject }) => subject === name);
 
   it('announces no old mail that another program moves into the inbox', async () => {
     const engine = await bed.start();
@@ -120,6 +121,37 @@ describe('with any server', () => {
     expect(announced(engine)).toEqual([]);
     bed.server.deliver(ann, letter('New'));
     await expect.poll(() => announced(engine), SOON).toContain('New');
+  }, 60_000);
+
+  it('mistakes no message for another that has got its number', async () => {
+    const subjects = ['One', 'Two', 'Three', 'Four'];
+    for (const subject of subjects) {
+      bed.server.deliver(ann, letter(subject, { text: `This is ${subject}` }), 'Projects');
+    }
+    const engine = await bed.start();
+    const hasAllTexts = ({ path, localStatus }: FolderJSON) =>
+      path === 'Projects' && localStatus.bodiesPresent === 4;
+    await expect.poll(() => bed.stored<FolderJSON>('Folder').some(hasAllTexts), SOON).toBe(true);
+    const [{ id }, { threadId }] = ['Two', 'Three'].map(name => messageNamed(name)!);
+    const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
+    // As if it had not been fetched ahead.
+    database.exec('DELETE FROM MessageBody');
+    database.close();
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('Projects');
+      await program.messageDelete('1');
+    });
+    bed.server.mailbox(ann).renumber('Projects');
+
+    engine.send({ type: 'need-bodies', ids: [id] });
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'archive');
+    await engine.perform('ChangeFolderTask', { threadIds: [threadId], folder });
+    expect(await bed.onServer('Archive')).toMatchObject([{ subject: 'Three' }]);
+    const { body } = await engine.waitForObject<PrintedMessageKeys>(
+      'Message',
+      message => message.body !== undefined,
+    );
+    expect(body).toContain('This is Two');
   }, 60_000);
 
   it('follows renamed and deleted folders', async () => {

@@ -113,19 +113,24 @@ export async function inTheirFolders(
   work: WorkInFolder,
   how: 'use' | 'once' = 'use',
 ): Promise<void> {
-  // Known by another number, or not at all since the database was deleted.
-  const unplaced = notes.filter(({ id }) => engine.places.of(id).length === 0);
-  for (const [id, there] of groupByFolder(unplaced)) {
-    const folder = engine.folders.get(id);
-    if (folder) await unlessGone(folder, engine, () => findInFolder(there, folder, engine));
-  }
+  await findUnplaced(notes, engine);
   let left = await workWhereKnown(notes, engine, work, how);
   for (let looks = 0; looks < MOST_LOOKS && left.length > 0; looks++) {
     await engine.findMoved();
     engine.store.change('now', change => {
       for (const { id } of left) engine.places.findCopy(change, id);
     });
+    await findUnplaced(left, engine);
     left = await workWhereKnown(left, engine, work, how);
+  }
+}
+
+/** Known by another number, or not at all since the database was deleted. */
+async function findUnplaced(notes: readonly MessageNote[], engine: Engine): Promise<void> {
+  const unplaced = notes.filter(({ id }) => engine.places.of(id).length === 0);
+  for (const [id, there] of groupByFolder(unplaced)) {
+    const folder = engine.folders.get(id);
+    if (folder) await unlessGone(folder, engine, () => findInFolder(there, folder, engine));
   }
 }
 
