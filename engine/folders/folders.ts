@@ -170,6 +170,16 @@ export class Folders {
     if (state.uidNext !== undefined) this.noteSeen(id);
   }
 
+  /**
+   * Marks that others have changed between the listing of messages and their arrival in the database are
+   * told only to a look that goes back so far.
+   */
+  lookAgainFrom(change: MailChange, id: string, highestModseq: string): void {
+    const known = this.state(id)?.highestModseq;
+    if (!known || !highestModseq || BigInt(known) <= BigInt(highestModseq)) return;
+    this.updateState(change, id, { highestModseq });
+  }
+
   /** Before the commit: an announcement may get lost in a crash, but none is made twice. */
   private noteSeen(id: string): void {
     const [folder, state] = [this.byId.get(id), this.state(id)];

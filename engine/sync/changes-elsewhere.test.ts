@@ -123,6 +123,20 @@ describe('with any server', () => {
     await expect.poll(() => announced(engine), SOON).toContain('New');
   }, 60_000);
 
+  it('misses no mark that another program sets while the mailbox is being read', async () => {
+    for (let i = 0; i < 900; i++) bed.server.deliver(ann, letter(`Message ${i}`));
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      const engine = await bed.start();
+      await expect.poll(() => stored().length, SOON).toBeGreaterThan(200);
+      await program.messageFlagsAdd('1:*', ['\\Flagged']);
+      await expect.poll(() => stored().length, SOON).toBe(900);
+      engine.send({ type: 'wake-workers' });
+    });
+    const unmarked = () => stored().filter(({ starred }) => !starred).length;
+    await expect.poll(unmarked, SOON).toBe(0);
+  }, 60_000);
+
   it('mistakes no message for another that has got its number', async () => {
     const subjects = ['One', 'Two', 'Three', 'Four'];
     for (const subject of subjects) {

@@ -70,7 +70,12 @@ export async function readChanges(
       });
       const reached = { ...changes.reached, ...countReached(changes, status) };
       engine.store.change('soon', change => {
-        if (isCurrent(reading, state)) engine.folders.updateState(change, folder.id, reached);
+        const current = engine.folders.state(folder.id);
+        // Otherwise there is something that this look has come too early for.
+        const isSame = current?.highestModseq === state.highestModseq;
+        if (isSame && isCurrent(reading, state)) {
+          engine.folders.updateState(change, folder.id, reached);
+        }
       });
       return changes.gone.length > 0;
     }),

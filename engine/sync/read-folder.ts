@@ -14,6 +14,8 @@ export interface Portion extends Listing {
   readonly isLast: boolean;
   /** The UID that the next message to arrive would have got, when the folder was opened. */
   readonly uidNext: number;
+  /** Where the counting of changes stood then. */
+  readonly highestModseq: string;
 }
 
 /** Older messages of a folder that are not listed yet. Their UIDs are asked for only once. */
@@ -61,7 +63,9 @@ export async function storeOlder(reading: Reading, portion: Portion): Promise<vo
   await takeInSlowly(reading, { ...portion, summaries });
   const lowestUid = isLast ? 1 : uids[0];
   engine.store.change('soon', change => {
-    if (isCurrent(reading, state)) engine.folders.updateState(change, folder.id, { lowestUid });
+    if (!isCurrent(reading, state)) return;
+    engine.folders.updateState(change, folder.id, { lowestUid });
+    engine.folders.lookAgainFrom(change, folder.id, portion.highestModseq);
   });
   engine.folders.showProgress(folder.id, {
     uidnext: state.uidNext,
@@ -115,7 +119,7 @@ function list(
       const state = stateOf(reading, open);
       const { uids, isLast } = await choose(open, state);
       const summaries = await open.listed(uids);
-      const { uidNext } = open;
+      const { uidNext, highestModseq } = open;
       return {
         state,
         uids,
@@ -123,6 +127,7 @@ function list(
         isLast,
         firstNewUid: firstNewUid(engine.state, open),
         uidNext,
+        highestModseq,
       };
     }),
   );
