@@ -1,5 +1,6 @@
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON, PrintedMessageKeys } from '../model-json';
@@ -78,3 +79,24 @@ it('shows the beginning of a text that nobody would read to its end', async () =
   );
   expect(body).toHaveLength(4_000_000);
 }, 60_000);
+
+it('lets the search find what was moved while its text was on the way', async () => {
+  for (let i = 0; i < 20; i++) {
+    bed.server.deliver('ann@example.org', letter(`Plan ${i}`, { text: `word${i}` }), 'Projects');
+  }
+  const { network } = bed.server.imap;
+  await bed.otherProgram(async program => {
+    await program.mailboxOpen('Projects');
+    network.latency = 300;
+    const engine = await bed.start();
+    const listed = () => bed.stored<MessageJSON>('Message').length;
+    await expect.poll(listed, { timeout: 30_000 }).toBe(20);
+    await program.messageMove('1:*', 'Archive');
+    engine.send({ type: 'wake-workers' });
+  });
+  network.latency = 0;
+  const database = new Sqlite(join(bed.configDir, 'larchfield.db'), { readonly: true });
+  const found = database.prepare("SELECT * FROM ThreadSearch WHERE ThreadSearch MATCH 'word7'");
+  await expect.poll(() => found.all(), { timeout: 20_000 }).toHaveLength(1);
+  database.close();
+}, 90_000);

@@ -82,7 +82,7 @@ export class FetchAhead {
   }
 
   private readonly readTexts = oneAtATime(async () => {
-    const { engine } = this;
+    const { engine, passedOver } = this;
     const inHand = new Set<string>();
     const inbox = engine.folders.withRole('inbox');
     const portions = this.mayReadAll
@@ -95,7 +95,8 @@ export class FetchAhead {
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
       await progress.start();
-      for await (const threads of readAhead(unsearchedTexts(engine, reader, portions, inHand), 2)) {
+      const all = unsearchedTexts(engine, { reader, portions, inHand, passedOver });
+      for await (const threads of readAhead(all, 2)) {
         await engine.store.whenRead();
         if (this.ended) return;
         await texts.store(threads);

@@ -9,7 +9,7 @@ import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
 import { readParts, type ReadParts } from './read-parts';
-import { fetchMessages, readMessages } from './read-texts';
+import { fetchSmall, readMessages } from './read-texts';
 
 /** Pictures inside the text up to this size are there when it appears. */
 const LARGEST_WITH_TEXT = 1_000_000;
@@ -46,10 +46,10 @@ export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): P
       }
       if (missing.size === 0) return;
       // The server cannot tell how they are built.
-      const { whole, texts } = await fetchMessages(open, [...missing.values()], engine);
+      const { whole } = await fetchSmall(open, [...missing.values()]);
       const messages = whole.map(message => ({ ...message, savesFiles: false }));
       const options = { ...engine, accountId: engine.account.id };
-      for (const result of [...texts, ...(await readMessages(messages, options))]) {
+      for (const result of await readMessages(messages, options)) {
         if ('error' in result) engine.log.write(`A text cannot be read: ${result.error}`);
         else saveBody(fetch, result.place, result.structure, result.text, new Map());
       }

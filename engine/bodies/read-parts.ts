@@ -15,8 +15,11 @@ export interface ReadParts {
   readonly bytes: ReadonlyMap<string, Buffer>;
 }
 
-interface WantedParts extends Omit<ReadParts, 'bytes'> {
+/** What is to be fetched of a message. */
+export interface WantedParts extends Omit<ReadParts, 'bytes'> {
   readonly wanted: readonly WantedPart[];
+  /** In bytes, as far as the server tells. */
+  readonly textLength: number;
 }
 
 /**
@@ -26,18 +29,36 @@ interface WantedParts extends Omit<ReadParts, 'bytes'> {
 export async function* readParts(
   open: ReadableFolder,
   places: readonly Place[],
-  { ids, account }: Pick<Engine, 'account' | 'ids'>,
+  engine: Pick<Engine, 'account' | 'ids'>,
   isWanted: (file: FilePart) => boolean,
 ): AsyncGenerator<ReadParts> {
+  yield* fetchParts(open, await planParts(open, places, engine, isWanted));
+}
+
+/** Finds out what there is to fetch. Messages are missing whose structure the server cannot tell. */
+export async function planParts(
+  open: ReadableFolder,
+  places: readonly Place[],
+  { ids, account }: Pick<Engine, 'account' | 'ids'>,
+  isWanted: (file: FilePart) => boolean,
+): Promise<WantedParts[]> {
   const structures = await open.structures(places.map(({ uid }) => uid));
-  const all = places.flatMap(place => {
+  return places.flatMap(place => {
     const root = structures.get(place.uid);
     if (!root) return [];
     const owner = { ids, accountId: account.id, messageId: place.messageId };
     const structure = readStructure(root, owner);
     const files = firstWithin(MOST_FILE_BYTES, structure.files.filter(isWanted));
-    return [{ place, structure, files, wanted: [...textsOf(structure), ...files.map(keyOf)] }];
+    const wanted = [...textsOf(structure), ...files.map(keyOf)];
+    return [{ place, structure, files, wanted, textLength: textLengthOf(structure) }];
   });
+}
+
+/** The second half of `readParts`. */
+export async function* fetchParts(
+  open: ReadableFolder,
+  all: readonly WantedParts[],
+): AsyncGenerator<ReadParts> {
   for (const alike of groupedByParts(all)) {
     const [{ wanted }] = alike;
     if (wanted.length === 0) {
@@ -57,6 +78,11 @@ function textsOf({ body }: MessageStructure): WantedPart[] {
   const texts = body.filter(piece => 'part' in piece);
   const maxLength = Math.floor(MOST_TEXT_BYTES / texts.length);
   return texts.map(({ part }) => ({ key: part, maxLength }));
+}
+
+function textLengthOf({ body }: MessageStructure): number {
+  const sum = body.reduce((bytes, piece) => bytes + ('part' in piece ? piece.size : 0), 0);
+  return Math.min(sum, MOST_TEXT_BYTES);
 }
 
 function keyOf({ part }: FilePart): WantedPart {

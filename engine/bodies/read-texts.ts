@@ -1,12 +1,10 @@
 import type { ReadableFolder } from '../connection/reading-session';
-import type { Engine } from '../engine';
 import type { ObjectIds } from '../ids';
 import { describeError } from '../log';
 import type { Place } from '../mail/places';
-import { readBody, readRawMessage, type MessageBody, type SaveFile } from '../message';
+import { readRawMessage, type MessageBody, type SaveFile } from '../message';
 import type { MessageStructure } from '../message/structure';
 import { saveCachedFile } from './cached-files';
-import { readParts } from './read-parts';
 
 /** Messages up to this size come whole, many with one command. */
 const SMALL = 100_000;
@@ -25,17 +23,11 @@ export interface ReadText {
   readonly hasFiles: boolean;
 }
 
-export interface FetchedMessages {
-  readonly whole: readonly WholeMessage[];
-  readonly texts: readonly ReadText[];
-}
-
-/** Fetches messages in the open folder: small ones whole, and what the others say. */
-export async function fetchMessages(
+/** Fetches the small ones among messages in the open folder. Those that are gone are missing. */
+export async function fetchSmall(
   open: ReadableFolder,
   places: readonly Place[],
-  engine: Pick<Engine, 'account' | 'ids'>,
-): Promise<FetchedMessages> {
+): Promise<{ readonly whole: readonly WholeMessage[]; readonly large: readonly Place[] }> {
   const byUid = new Map(places.map(place => [place.uid, place]));
   const whole: WholeMessage[] = [];
   const large: Place[] = [];
@@ -44,12 +36,7 @@ export async function fetchMessages(
     if (place && size > SMALL) large.push(place);
     else if (place) whole.push({ place, source });
   }
-  const texts: ReadText[] = [];
-  for await (const { place, structure, bytes } of readParts(open, large, engine, () => false)) {
-    const text = readBody(structure, part => bytes.get(part));
-    texts.push({ place, structure, text, hasFiles: false });
-  }
-  return { whole, texts };
+  return { whole, large };
 }
 
 export interface MessageToRead extends WholeMessage {

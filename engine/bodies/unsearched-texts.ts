@@ -3,12 +3,12 @@ import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
 import { readAhead } from '../read-ahead';
-import { fetchMessages, type FetchedMessages, type ReadText } from './read-texts';
+import { fetchTexts, type FetchedMessages } from './fetch-texts';
+import type { ReadText } from './read-texts';
 import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
 const MESSAGES_PER_PIECE = 300;
-const NUMBERED_ANEW = 'The server has numbered the messages of the folder anew';
 /** Looked up in one go; somebody may be waiting. */
 const LOOKED_UP_AT_ONCE = 100;
 
@@ -20,7 +20,7 @@ const LARGEST_FILE = 10_000_000;
 export interface ThreadTexts {
   readonly threadId: string;
   readonly texts: readonly ReadText[];
-  /** Messages that have no text to be read, or have just gone. */
+  /** Messages that have no text to be read. */
   readonly missing: readonly string[];
   /** Nothing more comes of it. */
   readonly isLast: boolean;
@@ -39,25 +39,34 @@ interface WantedText extends Pick<Place, 'folderId'> {
   readonly thread: ExpectedThread;
 }
 
-interface FetchedPiece extends FetchedMessages {
+interface FetchedPiece extends Omit<FetchedMessages, 'places'> {
   readonly wanted: readonly WantedText[];
+  /** They are not where they were: moved, deleted or numbered anew since. */
+  readonly areGone?: boolean;
   /** Conversations whose texts are all stored here already. */
   readonly known: readonly string[];
 }
 
+export interface WantedTexts {
+  readonly reader: TextReader;
+  readonly portions: Iterable<readonly UnsearchedMessage[]>;
+  /** The conversations that are on their way. Whoever has stored one takes it out. */
+  readonly inHand: Set<string>;
+  /** Messages to be left alone. Those join them that the server cannot send. */
+  readonly passedOver: Set<string>;
+}
+
 /**
  * Fetches texts that the search does not know, portion by portion. They come by folder, and those of a
- * conversation soon after each other, because it is found by all of them at once. `inHand`: the
- * conversations that are on their way; whoever has stored one takes it out.
+ * conversation soon after each other, because it is found by all of them at once.
  */
 export async function* unsearchedTexts(
   engine: Engine,
-  reader: TextReader,
-  portions: Iterable<readonly UnsearchedMessage[]>,
-  inHand: Set<string>,
+  all: WantedTexts,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  const pieces = fetchPieces(engine, portions, inHand);
-  for await (const { wanted, known, ...fetched } of readAhead(pieces, 2)) {
+  const { reader } = all;
+  const pieces = fetchPieces(engine, all);
+  for await (const { wanted, known, areGone, ...fetched } of readAhead(pieces, 2)) {
     const texts = await readPiece(engine, reader, fetched);
     const come = new Map<ExpectedThread, { texts: ReadText[]; missing: string[] }>();
     for (const { place, thread } of wanted) {
@@ -66,7 +75,8 @@ export async function* unsearchedTexts(
       come.set(thread, messages);
       const text = texts.get(place.messageId);
       if (text) messages.texts.push(text);
-      else messages.missing.push(place.messageId);
+      // What was moved is read next time, where it lies by then.
+      else if (!areGone) messages.missing.push(place.messageId);
     }
     yield [
       ...known.map(threadId => ({ threadId, texts: [], missing: [], isLast: true })),
@@ -81,8 +91,7 @@ export async function* unsearchedTexts(
 
 async function* fetchPieces(
   engine: Engine,
-  portions: Iterable<readonly UnsearchedMessage[]>,
-  inHand: Set<string>,
+  { portions, inHand, passedOver }: WantedTexts,
 ): AsyncGenerator<FetchedPiece> {
   for (const waiting of portions) {
     const threadIds = new Set(waiting.map(({ threadId }) => threadId));
@@ -92,36 +101,44 @@ async function* fetchPieces(
     for (const threadId of threadIds) {
       if (inHand.has(threadId)) continue;
       inHand.add(threadId);
-      const places = engine.places.withoutText(threadId);
+      const places = engine.places
+        .withoutText(threadId)
+        .filter(({ messageId }) => !passedOver.has(messageId));
       const thread = { threadId, left: places.length };
       if (places.length === 0) known.push(threadId);
       for (const place of places) wanted.push({ folderId: place.folderId, place, thread });
       if (++lookedUp % LOOKED_UP_AT_ONCE === 0) await new Promise(setImmediate);
     }
     if (known.length > 0) yield { wanted: [], known, whole: [], texts: [] };
-    yield* fetchFrom(engine, wanted);
+    yield* fetchFrom(engine, wanted, passedOver);
   }
 }
 
 async function* fetchFrom(
   engine: Engine,
   all: readonly WantedText[],
+  passedOver: Set<string>,
 ): AsyncGenerator<FetchedPiece> {
+  const onBroken = ({ messageId }: Place, error: unknown) => {
+    engine.log.write('The text of a message cannot be fetched', error);
+    passedOver.add(messageId);
+  };
   for (const [folderId, there] of groupByFolder(all)) {
     const folder = engine.folders.get(folderId);
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
       const wanted = there.slice(start, start + MESSAGES_PER_PIECE);
-      const places = wanted.map(({ place }) => place);
-      const fetched = folder
-        ? await readerOf(engine, all.length).use('background', session =>
-            session.inFolder(folder.path, open => {
-              // Without an error the search would take them for messages that say nothing.
-              if (!engine.folders.isSame(folderId, open)) throw new Error(NUMBERED_ANEW);
-              return fetchMessages(open, places, engine);
-            }),
-          )
-        : { whole: [], texts: [] };
-      yield { wanted, known: [], ...fetched };
+      const left = new Map(wanted.map(item => [item.place, item]));
+      const connection = readerOf(engine, all.length);
+      const source = folder && { engine, connection, folder, onBroken };
+      for await (const { places, ...fetched } of source
+        ? fetchTexts(source, [...left.keys()])
+        : []) {
+        yield { wanted: places.map(place => left.get(place)!), known: [], ...fetched };
+        for (const place of places) left.delete(place);
+      }
+      if (left.size > 0) {
+        yield { wanted: [...left.values()], areGone: true, known: [], whole: [], texts: [] };
+      }
     }
   }
 }
@@ -130,7 +147,7 @@ async function* fetchFrom(
 async function readPiece(
   { store }: Engine,
   reader: TextReader,
-  { whole, texts }: FetchedMessages,
+  { whole, texts }: Pick<FetchedPiece, 'whole' | 'texts'>,
 ): Promise<ReadonlyMap<string, ReadText>> {
   const messages = whole.map(fetched => {
     const message = store.message(fetched.place.messageId);

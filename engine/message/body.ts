@@ -35,13 +35,18 @@ export function readBody(
   return {
     body: body.slice(0, LONGEST_BODY),
     plaintext,
-    snippet: snippetOf(visible),
-    searchText: visible.slice(0, LONGEST_SEARCH_TEXT),
+    snippet: withoutRest(snippetOf(visible)),
+    searchText: withoutRest(visible.slice(0, LONGEST_SEARCH_TEXT)),
   };
 }
 
 function joined(texts: readonly string[]): string {
   return texts.filter(text => text !== '').join('\n');
+}
+
+/** As long as a piece of a text is in use, all of the text stays in memory. These are kept for long. */
+function withoutRest(piece: string): string {
+  return Buffer.from(piece).toString();
 }
 
 class TextPiece {
