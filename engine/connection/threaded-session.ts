@@ -3,13 +3,7 @@ import type { ServerLogin } from '../account';
 import type { SessionOptions } from './imap-session';
 import type { WantedPart } from './open-folder';
 import type { ReadableFolder, ReadingSession } from './reading-session';
-import type {
-  Commands,
-  Failure,
-  FolderStand,
-  ReadingThreadData,
-  ThreadMessage,
-} from './reading-thread';
+import type { Commands, Failure, ReadingThreadData, ThreadMessage } from './reading-thread';
 import { ServerRefusal } from './server-refusal';
 
 interface Waiting {
@@ -32,7 +26,6 @@ export class ThreadedSession implements ReadingSession {
   private questions = 0;
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners: Array<() => void> = [];
-  private readonly stands = new Map<string, FolderStand>();
 
   private constructor(
     private readonly thread: Worker,
@@ -71,18 +64,9 @@ export class ThreadedSession implements ReadingSession {
   }
 
   async inFolder<T>(path: string, work: (folder: ReadableFolder) => Promise<T>): Promise<T> {
-    const entering = this.ask('enter', path);
-    // Whatever is asked in there fails as well.
-    entering.catch(() => undefined);
-    const readIn = (stand: FolderStand) => work({ ...stand, path, ...readingBy(this.ask) });
+    const stand = await this.ask('enter', path);
     try {
-      // This thread may be storing messages when the answer comes. So it waits only for the first one, and
-      // looks later whether the folder is still the same.
-      const expected = this.stands.get(path) ?? (await entering);
-      const result = await readIn(expected);
-      const stand = await entering;
-      this.stands.set(path, stand);
-      return stand.uidValidity === expected.uidValidity ? result : await readIn(stand);
+      return await work({ ...stand, path, ...readingBy(this.ask) });
     } finally {
       this.ask('leave').catch(() => undefined);
     }
