@@ -66,7 +66,10 @@ export async function readMailbox(
     if (isEnded()) break;
     hasRead = true;
     await store.whenRead();
-    await storeOlder(reading, portion);
+    await storeOlder(reading, portion).catch(error => {
+      // Deleted meanwhile, or renamed: then it is read under its new name.
+      if (folders.get(reading.folder.id)) throw error;
+    });
   }
   return hasRead;
 }
