@@ -26,13 +26,14 @@ export interface BodyFetch {
 }
 
 /** Fetches the texts of messages that lie in one folder, and notes the files that are to follow. */
-export async function fetchBodies(fetch: BodyFetch, places: readonly Place[]): Promise<void> {
+export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Promise<void> {
   const { engine, connection, urgency } = fetch;
-  const folder = places.length > 0 && engine.folders.get(places[0].folderId);
+  const folder = known.length > 0 && engine.folders.get(known[0].folderId);
   if (!folder) return;
   await connection.use(urgency, session =>
     session.inFolder(folder.path, async open => {
-      if (!engine.folders.isSame(folder.id, open)) return;
+      const places = engine.places.stillIn(open, known);
+      if (places.length === 0) return;
       const all = readParts(
         open,
         places,

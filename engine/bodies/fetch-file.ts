@@ -65,18 +65,18 @@ async function* slicesOf(
 }
 
 async function inFolderOf<T>(
-  { downloader, folders }: Engine,
-  { folderId }: Place,
+  { downloader, folders, places }: Engine,
+  place: Place,
   urgency: Urgency,
   work: (open: OpenFolder) => Promise<T>,
 ): Promise<T | undefined> {
-  const folder = folders.get(folderId);
+  const folder = folders.get(place.folderId);
   return (
     folder &&
     downloader.use(urgency, session =>
       session.inFolder(folder.path, open => {
-        if (folders.isSame(folderId, open)) return work(open);
-        throw new Error('The server has numbered the messages of the folder anew');
+        if (places.stillIn(open, [place]).length > 0) return work(open);
+        throw new Error('The message has another number by now');
       }),
     )
   );

@@ -86,10 +86,13 @@ async function* inPieces<T>(
   const { engine, connection, folder, onBroken } = source;
   let result: T | undefined;
   try {
-    result = await connection.use('background', session =>
-      session.inFolder(folder.path, async open =>
-        engine.folders.isSame(folder.id, open) ? work(open, places) : undefined,
-      ),
+    // Less may come through where so much has not.
+    const how = places.length > 1 ? 'once' : 'use';
+    result = await connection[how]('background', session =>
+      session.inFolder(folder.path, async open => {
+        const there = engine.places.stillIn(open, places);
+        return there.length > 0 ? work(open, there) : undefined;
+      }),
     );
   } catch (error) {
     // The folder does not open: it is closed to us, or was deleted or renamed just now.

@@ -1,3 +1,4 @@
+import type { OpenFolder } from '../connection/open-folder';
 import type { MailDatabase } from '../database/mail-database';
 import type { Folders } from '../folders/folders';
 import type { MailChange } from './mail-change';
@@ -42,6 +43,17 @@ export class Places {
     return this.database
       .all<PlaceRow>('SELECT * FROM EnginePlace WHERE messageId = ?', messageId)
       .map(placeOf);
+  }
+
+  /**
+   * Those that still hold in the open folder. The server may have numbered it anew since they were looked
+   * up: then other messages lie there.
+   */
+  stillIn(open: Pick<OpenFolder, 'uidValidity'>, known: readonly Place[]): Place[] {
+    return known.filter(
+      ({ folderId, uid, messageId }) =>
+        this.folders.isSame(folderId, open) && this.at(folderId, uid)?.messageId === messageId,
+    );
   }
 
   /** Of messages in a conversation whose texts are not stored here: one place for each. */

@@ -144,12 +144,18 @@ async function workWhereKnown(
   how: 'use' | 'once',
 ): Promise<readonly MessageNote[]> {
   const { server, folders, places } = engine;
+  const ids = new Set(notes.map(({ id }) => id));
   const done = new Set<string>();
   const keyOf = ({ folderId, uid }: Place) => `${folderId} ${uid}`;
   const workIn = async (open: OpenFolder, placesThere: readonly Place[]) => {
     if (!folders.isSame(placesThere[0].folderId, open)) return;
-    // Since they were looked up, a copy may have turned out to be the message itself.
-    const current = placesThere.flatMap(({ folderId, uid }) => places.at(folderId, uid) ?? []);
+    const current = placesThere.flatMap(({ folderId, uid, messageId }) => {
+      const place = places.at(folderId, uid);
+      // Since they were looked up, a copy may have turned out to be the message itself. Any other message
+      // has got the number of this one.
+      const isMeant = place && (place.messageId === messageId || ids.has(place.messageId));
+      return isMeant ? [place] : [];
+    });
     const reached = new Set(await stillThere(open, current, engine));
     if (reached.size === 0) return;
     const mayHaveMissed = await open.losesMessagesDuring(() => work(open, [...reached]));
