@@ -64,6 +64,12 @@ export class Connections {
       onUp: () => {
         this.noteUp();
         onServerUp();
+        for (const connection of this.all) connection.follow();
+      },
+      makeRoom: () => {
+        const others = this.all.filter(({ isUp }) => isUp);
+        for (const connection of others) connection.close();
+        return others.length > 0;
       },
       atRest: async session => {
         const path = inboxPath();

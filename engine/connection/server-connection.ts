@@ -9,6 +9,8 @@ const RETRY_SECONDS = [1, 2, 5, 10, 30, 60, 120, 300];
 const CONNECTIONS_PER_JOB = 3;
 /** In milliseconds. The next piece of work often follows at once. */
 const BEFORE_REST = 300;
+/** When the server does not let the connection rest in its folder. */
+const BEFORE_NEXT_REST = 30_000;
 
 /** What is done first when several things wait for the connection. */
 export type Urgency = 'reading' | 'task' | 'news' | 'background';
@@ -26,8 +28,10 @@ export interface ServerConnectionOptions<Session extends ReadingSession> {
   atRest?(session: Session): Promise<void>;
   /** How long to wait for more work before that; for connections that take long to open. */
   readonly beforeRest?: number;
-  /** Does the work when the server allows no second connection. */
+  /** Does the work when the server allows no second connection. The last of them has to be up first. */
   readonly standIn?: ServerConnection<Session>;
+  /** Closes connections that matter less, and returns whether there were any. */
+  makeRoom?(): boolean;
 }
 
 /** The connection was lost while a piece of work was under way: it may be done, in part or not. */
@@ -86,6 +90,16 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     void this.connect();
   }
 
+  /** The connection that goes before this one is there. */
+  follow(): void {
+    if (this.jobs.length > 0) void this.work();
+  }
+
+  /** It comes back when there is work. */
+  close(): void {
+    this.session?.close();
+  }
+
   /**
    * Connects now instead of waiting for the next try. Closes an open connection that is dead, and
    * resolves once that is known.
@@ -135,8 +149,9 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     this.working = true;
     clearTimeout(this.restTimer);
     try {
-      for (let job = this.jobs.shift(); job; job = this.jobs.shift()) {
-        if (!(await this.run(job, this.session))) break;
+      // It may also end between two jobs, or while one needs nothing of it.
+      while (this.session?.isOpen && this.jobs.length > 0) {
+        await this.run(this.jobs.shift()!, this.session);
       }
     } finally {
       this.working = false;
@@ -145,20 +160,14 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     else this.comeBack();
   }
 
-  /** False when the connection was lost. */
-  private async run(job: Job<Session>, session: Session): Promise<boolean> {
+  private async run(job: Job<Session>, session: Session): Promise<void> {
     try {
       await job.work(session);
       // Not at the login already: some servers accept it and hang up at once.
       this.failures = 0;
-      return true;
     } catch (error) {
-      if (session.isOpen) {
-        job.fail(error);
-        return true;
-      }
-      job.fail(new ConnectionLost('The connection was lost', { cause: error }));
-      return false;
+      if (session.isOpen) job.fail(error);
+      else job.fail(new ConnectionLost('The connection was lost', { cause: error }));
     }
   }
 
@@ -167,22 +176,25 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const { atRest, log, name } = this.options;
     if (!session?.isOpen || this.working) return;
     if (!atRest) return session.close();
-    atRest(session)
-      .catch(error => {
-        if (session.isOpen) log.write(`${name}: the watch ended`, error);
-      })
+    atRest(session).then(
       // It ends by itself too, whenever the library has made sure that the server is there.
-      .finally(() => this.restSoon());
+      () => this.restSoon(),
+      error => {
+        if (session.isOpen) log.write(`${name}: the watch ended`, error);
+        this.restSoon(BEFORE_NEXT_REST);
+      },
+    );
   }
 
-  private restSoon(): void {
+  private restSoon(wait = this.options.beforeRest ?? BEFORE_REST): void {
     clearTimeout(this.restTimer);
-    if (this.ended) return;
-    this.restTimer = setTimeout(() => this.rest(), this.options.beforeRest ?? BEFORE_REST);
+    if (!this.ended) this.restTimer = setTimeout(() => this.rest(), wait);
   }
 
   private async connect(): Promise<void> {
     if (this.opening || this.ended || this.retryTimer || this.session?.isOpen) return;
+    // Where the server has room for one only, nobody should wait for the reading of a whole mailbox.
+    if (this.first !== this && !this.first.isUp) return;
     this.opening = true;
     // A server that never answers is as good as none.
     this.options.onDown();
@@ -226,7 +238,9 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     this.options.log.write(`${this.options.name}: cannot connect${reason}`, error);
     this.options.onDown();
     // Some servers refuse a connection too many in the same words as a wrong password.
-    const verdict = this.helper ? 'other' : this.options.judge.failed(error);
+    const hasRoomNow = this.options.makeRoom?.() ?? false;
+    if (hasRoomNow) this.failures = 0;
+    const verdict = this.helper || hasRoomNow ? 'other' : this.options.judge.failed(error);
     if (verdict === 'refused') return this.options.onRefusedLogin();
     this.lendJobs();
     this.connectLater(typeof verdict === 'number' ? verdict : this.nextWait());
@@ -251,6 +265,10 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   private get helper(): ServerConnection<Session> | undefined {
     const { standIn } = this.options;
     return standIn?.isUp ? standIn : standIn?.helper;
+  }
+
+  private get first(): ServerConnection<Session> {
+    return this.options.standIn?.first ?? this;
   }
 
   private lendJobs(): void {

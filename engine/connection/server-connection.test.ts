@@ -1,0 +1,74 @@
+import { expect, it } from 'vitest';
+import type { EngineLog } from '../log';
+import { LoginJudge } from './login-judge';
+import type { ReadingSession } from './reading-session';
+import { ServerConnection, type ServerConnectionOptions } from './server-connection';
+
+/** Has room for one connection, and refuses any other in the words of a wrong password. */
+class SmallServer {
+  private taken: ReadingSession | undefined;
+
+  readonly open = async (): Promise<ReadingSession> => {
+    if (this.taken?.isOpen) throw Object.assign(new Error('No'), { authenticationFailed: true });
+    const listeners: Array<() => void> = [];
+    let isOpen = true;
+    this.taken = {
+      get isOpen() {
+        return isOpen;
+      },
+      whenClosed: listener => void listeners.push(listener),
+      close() {
+        isOpen = false;
+        for (const listener of listeners) listener();
+      },
+      inFolder: () => Promise.reject(new Error('There is no mail here')),
+      proveAlive: async () => undefined,
+      received: async () => 0,
+    };
+    return this.taken;
+  };
+
+  hangUp(): void {
+    this.taken?.close();
+  }
+}
+
+const options: Omit<ServerConnectionOptions<ReadingSession>, 'name' | 'open'> = {
+  log: { write: () => undefined } as unknown as EngineLog,
+  judge: new LoginJudge(),
+  onUp: () => undefined,
+  onDown: () => undefined,
+  onRefusedLogin: () => expect.unreachable('The password is right'),
+};
+
+it('keeps nobody waiting for the reading of a mailbox where the server has room for one', async () => {
+  const server = new SmallServer();
+  const { open } = server;
+  const first = new ServerConnection({
+    ...{ ...options, open, name: 'first' },
+    atRest: () => new Promise<void>(() => undefined),
+  });
+  const crawler = new ServerConnection({ ...options, open, name: 'crawler', standIn: first });
+  await first.use('task', async () => undefined);
+  await new Promise(setImmediate);
+  server.hangUp();
+  void crawler.use('background', () => new Promise<void>(() => undefined));
+  await first.use('task', async () => undefined);
+  first.end();
+  crawler.end();
+});
+
+it('does what waits on the next connection when this one ends between two jobs', async () => {
+  const server = new SmallServer();
+  const connection = new ServerConnection({ ...options, open: server.open, name: 'server' });
+  const sessions = await Promise.all([
+    connection.use('task', async session => {
+      // Nothing more is asked of it, so nobody notices.
+      session.close();
+      return session;
+    }),
+    connection.use('task', async session => session),
+  ]);
+  expect(sessions[1]).toMatchObject({ isOpen: true });
+  connection.end();
+});
