@@ -34,6 +34,7 @@ const attacks = (away: string) => `
     @font-face { font-family: stolen; src: url(${away}/font.woff2) }
     * { font-family: stolen !important; background: url(${away}/background.png) }
     quenby-workspace, .sheet-toolbar { display: none !important }
+    html:root style { display: block !important }
     p::after { content: '\\3c/style><img src=x onerror="top.caught=1">' }
   </style>
   <img src="${away}/image.png" srcset="${away}/set.png 2x"><img src="//127.0.0.1/a" lowsrc="/a">
@@ -131,6 +132,7 @@ it.each([
     const address = page.url();
     const message = await open(subject);
     expect((await message.locator('script').count()) > 0).toBe(hasScripts);
+    expect(await message.locator('style').filter({ visible: true }).count()).toBe(0);
     for (const link of await message.getByRole('link').all()) {
       await link.click({ force: true });
       await link.click({ force: true, button: 'middle' });

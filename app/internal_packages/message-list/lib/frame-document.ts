@@ -28,6 +28,12 @@ img:is([src="#"], [src^="http" i]):is(:not([alt]), [alt=""]) {
   }
 }`;
 
+/**
+ * Some messages show everything there is, and the text of a style sheet would stand above theirs. What
+ * is important in a layer prevails over whatever they say.
+ */
+const HIDDEN_SHEETS = '@layer { style { display: none !important } }';
+
 const CLASS_OF_STRATEGY: Readonly<Record<DarkStrategy, string>> = {
   invert: 'qz-invert',
   'native-dark': 'qz-native-dark',
@@ -44,7 +50,7 @@ export function writeDocument(frame: HTMLIFrameElement, doc: Document, message: 
     '<!DOCTYPE html>',
     `<meta http-equiv="Content-Security-Policy" content="${policy}">`,
     NO_LOOKUPS,
-    `<style>${EmailFrameStylesStore.styles()}${styles}</style>`,
+    `<style>${HIDDEN_SHEETS}${EmailFrameStylesStore.styles()}${styles}</style>`,
     `<div id="${id}" class="platform-${Platform.getPlatform()}" dir="auto">${isPlainText ? '' : html}</div>`,
   );
   doc.close();
