@@ -86,14 +86,17 @@ function datesOfSeries(
 ): EventDate[] {
   const times = timesOf(series);
   if (!times) return [];
-  const isLeftOut = leftOut(series, exceptions, times);
   const dates = new Map<number, EventDate>();
   let looked = 0;
   for (const date of scheduledDates(series, times, window)) {
     if ((looked += 1) > MOST_DATES) break;
-    if (touches(date, window) && !isLeftOut(date)) dates.set(date.start, date);
+    if (touches(date, window)) dates.set(date.start, date);
   }
-  return [...dates.values()].sort((one, other) => one.start - other.start);
+  const sorted = [...dates.values()].sort((one, other) => one.start - other.start);
+  if (sorted.length === 0) return [];
+  const span = { from: sorted[0]!.start - 2 * DAY, to: sorted.at(-1)!.start + 2 * DAY };
+  const isLeftOut = leftOut(series, exceptions, times, span);
+  return sorted.filter(date => !isLeftOut(date));
 }
 
 /** The event's own date, those of its rules, and those that are named one by one. */
@@ -157,14 +160,15 @@ function namedDates(series: ICAL.Component): (ICAL.Time | ICAL.Period)[] {
     .filter(value => value instanceof ICAL.Time || value instanceof ICAL.Period);
 }
 
-/** Tells dates that were taken out of the series, or have a text of their own. */
+/** Tells dates within the span that were taken out of the series, or have a text of their own. */
 function leftOut(
   series: ICAL.Component,
   exceptions: readonly ICAL.Component[],
   { isAllDay, zone }: EventTimes,
+  span: Span,
 ): (date: EventDate) => boolean {
   const values = [
-    ...series.getAllProperties('exdate').flatMap(property => property.getValues()),
+    ...excludedTimes(series, span),
     ...exceptions.map(exception => exception.getFirstPropertyValue('recurrence-id')),
   ].filter(value => value instanceof ICAL.Time);
   const namesDay = (time: ICAL.Time) => time.isDate && !isAllDay;
@@ -172,6 +176,20 @@ function leftOut(
   const days = new Set(values.filter(namesDay).map(clockOf));
   const dayOf = (instant: number) => Math.floor(clockAt(instant, zone) / DAY) * DAY;
   return ({ start }) => starts.has(start) || (days.size > 0 && days.has(dayOf(start)));
+}
+
+/** By their text: a series can have lost a hundred thousand dates, and the parser takes long for each. */
+function excludedTimes(series: ICAL.Component, { from, to }: Span): unknown[] {
+  const [first, last] = [from, to].map(clock => asDate(clock).toISOString().slice(0, 10));
+  return series.getAllProperties('exdate').flatMap(property => {
+    const [name, parameters, type, ...texts] = property.toJSON() as [string, object, string];
+    const near = (texts as string[]).filter(text => {
+      const day = text.slice(0, 10);
+      return first! <= day && day <= last!;
+    });
+    if (near.length === 0) return [];
+    return new ICAL.Property([name, parameters, type, ...near], series).getValues();
+  });
 }
 
 /** Start and length as the text has them; null when it names no start. */
