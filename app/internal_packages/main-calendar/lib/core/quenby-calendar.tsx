@@ -1,10 +1,12 @@
 import { AgendaView, KeyCommandsRegion, useSetting } from 'quenby-component-kit';
 import {
+  AccountStore,
   Actions,
   CalendarDataSource,
   CalendarView,
   Platform,
   WorkspaceStore,
+  editableCalendarsSoon,
   getColorCacheVersion,
   getEditableCalendars,
   invalidateThemeTextColorCache,
@@ -112,11 +114,15 @@ export function QuenbyCalendar() {
       }
       Actions.closePopover();
     },
-    onCalendarDoubleClick({ time, containerType, mouseEvent }: CalendarMouseData) {
+    async onCalendarDoubleClick({ time, containerType, mouseEvent }: CalendarMouseData) {
       if (time === undefined) return;
-      const [calendar] = getEditableCalendars(calendars, disabledCalendars);
-      if (calendar) openNewEvent(newEventAt(time, containerType, calendar), mouseEvent, choice);
-      else showNoEditableCalendarsError();
+      const known = getEditableCalendars(calendars, disabledCalendars);
+      const editable = known.length > 0 ? known : await editableCalendarsSoon(disabledCalendars);
+      const [calendar] = editable;
+      if (!calendar) return showNoEditableCalendarsError();
+      openNewEvent(newEventAt(time, containerType, calendar), mouseEvent, {
+        ...{ calendars: editable, accounts: AccountStore.accounts(), disabledCalendars },
+      });
     },
     onEventClick({ shiftKey, metaKey }: MouseEvent, event: EventOccurrence) {
       select(selection => (shiftKey || metaKey ? toggled(selection, event) : [event]));

@@ -3,6 +3,8 @@ import {
   Calendar,
   CalendarUtils,
   DatabaseStore,
+  isNewAccount,
+  LONGEST_WAIT_FOR_CALENDARS_MS,
   setCalendarColors,
   type Account,
 } from 'quenby-exports';
@@ -30,6 +32,8 @@ export function useCalendars(): KnownCalendars {
     disabledCalendars: AppEnv.config.get(DISABLED_CALENDARS) ?? NONE,
   }));
   useEffect(() => {
+    let endOfWait: ReturnType<typeof setTimeout> | undefined;
+    const stopWaiting = () => setKnown(latest => ({ ...latest, areLoaded: true }));
     const subscription = combineLatest([
       fromQuery(DatabaseStore.findAll(Calendar)),
       fromStore(AccountStore),
@@ -40,12 +44,18 @@ export function useCalendars(): KnownCalendars {
       );
       setCalendarColors(calendars);
       const readOnly = calendars.filter(calendar => calendar.readOnly);
+      clearTimeout(endOfWait);
+      const areComing = calendars.length === 0 && store.accounts().some(isNewAccount);
+      if (areComing) endOfWait = setTimeout(stopWaiting, LONGEST_WAIT_FOR_CALENDARS_MS);
       setKnown({
-        ...{ areLoaded: true, calendars, accounts: store.accounts(), disabledCalendars },
+        ...{ areLoaded: !areComing, calendars, accounts: store.accounts(), disabledCalendars },
         readOnlyCalendarIds: new Set(readOnly.map(({ id }) => id)),
       });
     });
-    return () => subscription.unsubscribe();
+    return () => {
+      clearTimeout(endOfWait);
+      subscription.unsubscribe();
+    };
   }, []);
   return known;
 }

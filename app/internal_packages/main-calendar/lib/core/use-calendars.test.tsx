@@ -1,0 +1,43 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { of } from 'rxjs';
+import { afterEach, expect, it, vi } from 'vitest';
+import { removeRendered, render } from '../../../../../testing/render';
+import { useCalendars } from './use-calendars';
+
+const { account } = vi.hoisted(() => ({ account: { authedAt: new Date() } }));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../src/calendar/new-account')),
+  AccountStore: {},
+  Calendar: {},
+  DatabaseStore: { findAll: () => [] },
+  setCalendarColors() {},
+}));
+vi.mock('quenby-observables', () => ({
+  fromQuery: () => of([]),
+  fromStore: () => of({ accounts: () => [account] }),
+  fromConfig: () => of(undefined),
+}));
+
+afterEach(() => {
+  removeRendered();
+  vi.useRealTimers();
+});
+
+it.each([
+  ['just', 0, false],
+  ['long ago', 3_600_000, true],
+])('knows that there are none when the account was added %s', (_when, age, isKnown) => {
+  vi.useFakeTimers();
+  vi.stubGlobal('AppEnv', { config: { get: () => undefined } });
+  account.authedAt = new Date(Date.now() - age);
+  let areLoaded = false;
+  const Calendars = () => {
+    ({ areLoaded } = useCalendars());
+    return null;
+  };
+  render(<Calendars />);
+  expect(areLoaded).toBe(isKnown);
+  act(() => void vi.advanceTimersByTime(20_000));
+  expect(areLoaded).toBe(true);
+});
