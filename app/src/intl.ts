@@ -76,6 +76,9 @@ export function localized(en: string, ...values: readonly (string | number)[]): 
   return quenbyBranding(values.length === 0 ? text : filled(text, values));
 }
 
+/** The label of what follows it. Some languages have a wider colon, or a blank in front. */
+export const withColon = (label: string) => localized('%@:', label);
+
 /**
  * The translation cut at its placeholders: texts, and in between the positions of the values that
  * belong there.

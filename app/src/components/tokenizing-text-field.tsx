@@ -11,7 +11,7 @@ import {
 } from 'react';
 import type { Model } from '../flux/models/model';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
-import { localized } from '../intl';
+import { localized, withColon } from '../intl';
 import { menuBridge } from '../platform/menu-bridge';
 import { RegExpUtils } from '../regexp-utils';
 import { arrowKeys } from './arrow-keys';
@@ -207,7 +207,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       >
         {label && (
           <label className="tokenizing-field-label" htmlFor={this.inputId}>
-            {`${label}:`}
+            {withColon(label)}
           </label>
         )}
         <span id={`${this.inputId}-value`} className="visually-hidden">

@@ -16,6 +16,7 @@ export {
   isRTL,
   leadsToOtherTexts,
   localized,
+  withColon,
   type Language,
 } from '../intl';
 export { localizedReactFragment } from '../intl/localized-react-fragment';

@@ -7,6 +7,7 @@ import {
   Folder,
   localized,
   type Account,
+  withColon,
 } from 'quenby-exports';
 import { useStores } from 'quenby-component-kit';
 import { useState } from 'react';
@@ -71,7 +72,7 @@ function FoldersOfAccount({ account, categories }: FoldersOfAccountProps) {
           const allowLabels = account.usesLabels() && role !== 'trash' && role !== 'spam';
           return (
             <div key={role} className="role">
-              <span>{Category.LocalizedStringForRole[role]}:</span>
+              <span>{withColon(Category.LocalizedStringForRole[role])}</span>
               <CategorySelection
                 all={allowLabels ? categories : folders}
                 current={holders.get(role)}

@@ -1,5 +1,12 @@
 import { ButtonDropdown, InjectedComponentSet, Menu, useStores } from 'quenby-component-kit';
-import { AccountStore, ContactStore, localized, type Account, type Contact } from 'quenby-exports';
+import {
+  AccountStore,
+  ContactStore,
+  localized,
+  type Account,
+  type Contact,
+  withColon,
+} from 'quenby-exports';
 import { useRef } from 'react';
 import type { DraftProps } from './draft-props';
 
@@ -29,7 +36,7 @@ function AccountContactField(props: AccountContactFieldProps) {
   const { value, accounts, draft, session } = props;
   return (
     <div className="composer-participant-field from-field">
-      <div className="composer-field-label">{`${localized('From')}:`}</div>
+      <div className="composer-field-label">{withColon(localized('From'))}</div>
       {value && <SenderSelector {...props} value={value} />}
       <InjectedComponentSet
         className="dropdown-component"

@@ -7,6 +7,7 @@ import {
   type File,
   type Invitation,
   type Message,
+  withColon,
 } from 'quenby-exports';
 import { RSVPButtons } from './rsvp-buttons';
 import { useInvitation } from './use-invitation';
@@ -33,7 +34,7 @@ export function EventHeader({ message, file }: EventHeaderProps) {
           <RetinaImg name="icon-attachment-download.png" mode={RetinaImg.Mode.ContentIsMask} />
         </a>
         <RetinaImg name="icon-RSVP-calendar-mini.png" mode={RetinaImg.Mode.ContentIsMask} />
-        <span className="event-title-text">{localized('Event')}: </span>
+        <span className="event-title-text">{withColon(localized('Event'))} </span>
         <span className="event-title">{event.summary}</span>
       </div>
       <div className="event-body">

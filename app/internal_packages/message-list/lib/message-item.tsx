@@ -12,6 +12,7 @@ import {
   localized,
   type Message,
   type Thread,
+  withColon,
 } from 'quenby-exports';
 import type { Downloads } from './body-with-files';
 import { listedFiles } from './listed-files';
@@ -244,7 +245,8 @@ function HeaderRow({ label, text }: { readonly label: string; readonly text: str
   return (
     <div className="header-row">
       <div className="header-label">
-        {label}:{'\u00a0'}
+        {withColon(label)}
+        {'\u00a0'}
       </div>
       <div className="header-name">{text}</div>
     </div>

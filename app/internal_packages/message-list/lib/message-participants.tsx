@@ -1,6 +1,6 @@
 import { Fragment, type MouseEvent, type MouseEventHandler, type ReactNode } from 'react';
 import { useSetting } from 'quenby-component-kit';
-import { localized, type Contact } from 'quenby-exports';
+import { localized, type Contact, withColon } from 'quenby-exports';
 import { showContactMenu } from './contact-menu';
 
 /** Further recipients are only counted. */
@@ -61,10 +61,11 @@ export default function MessageParticipants(props: MessageParticipantsProps) {
 }
 MessageParticipants.displayName = 'MessageParticipants';
 
-function FieldLabel({ field, children }: { readonly field: string; readonly children: ReactNode }) {
+function FieldLabel({ field, children }: { readonly field: string; readonly children: string }) {
   return (
     <span className={`participant-label ${field}-label`}>
-      {children}:{'\u00a0'}
+      {withColon(children)}
+      {'\u00a0'}
     </span>
   );
 }

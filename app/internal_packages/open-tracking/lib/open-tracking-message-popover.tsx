@@ -1,4 +1,4 @@
-import { localized, type Message } from 'quenby-exports';
+import { localized, type Message, withColon } from 'quenby-exports';
 import { TrackingEvents } from 'quenby-component-kit';
 import type { OpenTrackingMetadata } from './open-tracking-metadata';
 
@@ -15,7 +15,7 @@ export function OpenTrackingMessagePopover({
   return (
     <TrackingEvents
       className="open-tracking-message-popover"
-      title={`${localized('Opened by')}:`}
+      title={withColon(localized('Opened by'))}
       message={message}
       events={openMetadata.open_data ?? []}
     />

@@ -1,4 +1,4 @@
-import { DateUtils, localized } from 'quenby-exports';
+import { DateUtils, localized, withColon } from 'quenby-exports';
 import { DatePickerPopover } from 'quenby-component-kit';
 
 interface SendLaterPopoverProps {
@@ -27,7 +27,7 @@ export function SendLaterPopover({
   return (
     <DatePickerPopover
       className="send-later-popover"
-      header={<span>{localized('Send Later')}:</span>}
+      header={<span>{withColon(localized('Send Later'))}</span>}
       dateOptions={{
         [localized('In 1 hour')]: DateUtils.in1Hour,
         [localized('In 2 hours')]: DateUtils.in2Hours,

@@ -1,4 +1,4 @@
-import { DateUtils, localized } from 'quenby-exports';
+import { DateUtils, localized, withColon } from 'quenby-exports';
 import { DatePickerPopover } from 'quenby-component-kit';
 
 interface SendRemindersPopoverProps {
@@ -16,7 +16,7 @@ export function SendRemindersPopover({
 }: SendRemindersPopoverProps) {
   const header = (
     <>
-      <div>{localized('Remind me if no one replies')}:</div>
+      <div>{withColon(localized('Remind me if no one replies'))}</div>
       {reminderDate && <CurrentReminder date={reminderDate} />}
     </>
   );

@@ -4,7 +4,7 @@ import { eventTimeText } from '../../calendar/event-time-text';
 import type { EventAttendee, EventOccurrence } from '../../calendar/occurrences';
 import { getTimeFormat } from '../../dates/date-formats';
 import { dayjs } from '../../dates/date-library';
-import { localized } from '../../intl';
+import { localized, withColon } from '../../intl';
 import { systemLanguage } from '../../platform/system-language';
 import { Autolink } from '../../services/autolinker';
 import { RetinaImg } from '../retina-img';
@@ -43,7 +43,7 @@ export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnend
       )}
       <EventTime event={event} />
       <section>
-        <h2>{localized('Invitees')}: </h2>
+        <h2>{withColon(localized('Invitees'))} </h2>
         {event.attendees.length === 0 ? (
           <NothingThere />
         ) : (
@@ -55,7 +55,7 @@ export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnend
         )}
       </section>
       <section>
-        <h2>{localized('Notes')}: </h2>
+        <h2>{withColon(localized('Notes'))} </h2>
         {notes ? (
           <ScrollRegion className="event-popover-notes">
             <Notes text={notes} />

@@ -1,5 +1,5 @@
 import { LocalizedErrorStrings } from '../../drovan/error-strings';
-import { localized } from '../../intl';
+import { localized, withColon } from '../../intl';
 import type { TaskError } from './task';
 
 interface DeliveryFailure {
@@ -54,7 +54,7 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
     default:
       return {
         errorMessage: localized('We were unable to deliver this message.'),
-        errorDetail: `${localized('An unknown error has occurred')}: ${JSON.stringify({ key, debuginfo })}`,
+        errorDetail: `${withColon(localized('An unknown error has occurred'))} ${JSON.stringify({ key, debuginfo })}`,
       };
   }
 }

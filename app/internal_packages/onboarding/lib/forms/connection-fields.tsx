@@ -1,4 +1,4 @@
-import { localized, type MailProtocol } from 'quenby-exports';
+import { localized, type MailProtocol, withColon } from 'quenby-exports';
 import { valueOf } from './account-fields';
 import { PortField } from './port-field';
 import type { FormProps } from './setup-form';
@@ -12,7 +12,7 @@ export function ConnectionFields(props: FormProps & { readonly protocol: MailPro
     <div className="connection">
       <PortField {...props} />
       <div className="form-field">
-        <label htmlFor={securityField}>{localized('Security')}:</label>
+        <label htmlFor={securityField}>{withColon(localized('Security'))}</label>
         <select
           id={securityField}
           value={valueOf(account, securityField)}

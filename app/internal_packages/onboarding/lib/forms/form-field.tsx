@@ -1,3 +1,4 @@
+import { withColon } from 'quenby-exports';
 import { valueOf } from './account-fields';
 import type { FormProps } from './setup-form';
 
@@ -23,7 +24,7 @@ export function FormField(props: FormFieldProps) {
   const isToBlame = Boolean(value) && errorFieldNames.includes(field);
   return (
     <div className="form-field">
-      <label htmlFor={field}>{title}:</label>
+      <label htmlFor={field}>{withColon(title)}</label>
       <input
         id={field}
         type={type}

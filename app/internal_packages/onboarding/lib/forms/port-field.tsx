@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { StandardPorts, localized, type MailProtocol } from 'quenby-exports';
+import { StandardPorts, localized, type MailProtocol, withColon } from 'quenby-exports';
 import type { FormProps } from './setup-form';
 
 /** A choice of the usual ports, with a field for any other. The security follows what is chosen. */
@@ -22,7 +22,7 @@ export function PortField(props: FormProps & { readonly protocol: MailProtocol }
   };
   return (
     <div className="form-field">
-      <label htmlFor={field}>{localized('Port')}:</label>
+      <label htmlFor={field}>{withColon(localized('Port'))}</label>
       <div className="port">
         <select
           id={field}

@@ -11,7 +11,10 @@ import { setValueForKeyPath } from '../../../../src/config/key-paths';
 import type { SchemaNode } from '../../../../src/config/schema-node';
 import { ConfigSchemaItem } from './config-schema-item';
 
-vi.mock('quenby-exports', () => ({ Platform: { getPlatform: () => 'linux' } }));
+vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../src/intl')),
+  Platform: { getPlatform: () => 'linux' },
+}));
 
 const reading: SchemaNode = {
   type: 'object',

@@ -1,5 +1,5 @@
 import type { ConfigLike } from 'quenby-component-kit';
-import { Platform, type SchemaNode } from 'quenby-exports';
+import { Platform, type SchemaNode, withColon } from 'quenby-exports';
 import type { ReactNode } from 'react';
 import { CheckboxSetting } from '../checkbox-setting';
 import { SettingsSection } from '../settings-section';
@@ -42,7 +42,7 @@ export function ConfigSchemaItem(props: ConfigSchemaItemProps) {
   if (configSchema.enum) {
     return (
       <div className="setting">
-        <label htmlFor={keyPath}>{title}:</label>
+        <label htmlFor={keyPath}>{withColon(title ?? '')}</label>
         <select
           id={keyPath}
           value={String(config.get(keyPath))}

@@ -1,5 +1,5 @@
 import { useStores } from 'quenby-component-kit';
-import { AccountStore, Actions, Platform, localized } from 'quenby-exports';
+import { AccountStore, Actions, Platform, localized, withColon } from 'quenby-exports';
 import { PreferencesIcon } from '../preferences-icon';
 import { InboxProcessing } from './mail-rules/inbox-processing';
 import { RuleDetails } from './mail-rules/rule-details';
@@ -23,7 +23,7 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
   return (
     <div className="container-mail-rules">
       <label className="rules-account">
-        {`${localized('Account')}:`}
+        {withColon(localized('Account'))}
         <select
           aria-label={localized('Account')}
           value={accountId}

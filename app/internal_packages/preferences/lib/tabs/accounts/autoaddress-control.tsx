@@ -1,4 +1,4 @@
-import { localized, type Account } from 'quenby-exports';
+import { localized, type Account, withColon } from 'quenby-exports';
 
 type Autoaddress = Account['autoaddress'];
 
@@ -25,7 +25,7 @@ export function AutoaddressControl({ autoaddress, onChange, onLeave }: Autoaddre
             <option value="cc">{localized('Cc')}</option>
             <option value="bcc">{localized('Bcc')}</option>
           </select>
-          :
+          {withColon('')}
         </span>
       </div>
       <input

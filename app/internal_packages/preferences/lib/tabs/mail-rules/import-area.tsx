@@ -1,4 +1,4 @@
-import { countImportable, localized, type SieveImportResult } from 'quenby-exports';
+import { countImportable, localized, type SieveImportResult, withColon } from 'quenby-exports';
 import { BusyLine } from './busy-line';
 
 /** How far the person has come with taking over the filters of a webmail. */
@@ -61,7 +61,7 @@ function Outcome({ imported, notPublished, skipped }: SieveImportResult) {
         <ul className="skipped-filters">
           {skipped.map(({ name, reason }, index) => (
             <li key={index}>
-              {name}: {reason}
+              {withColon(name)} {reason}
             </li>
           ))}
         </ul>

@@ -16,11 +16,11 @@ vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../../src/components/retina-img')),
 }));
 vi.mock('quenby-exports', async () => ({
+  ...(await import('../../../../../src/intl')),
   ...(await import('../../../../../src/sieve/script-summary')),
   countImportable: (script: string) => ({ importable: script.match(/BEGIN/g)?.length ?? 0 }),
   filterServerFor,
   importServerRules,
-  localized: (text: string, ...values: unknown[]) => text.replace(/%@/g, () => `${values.shift()}`),
   NoFilterServer: class {},
   Platform: { isBrowser: () => false },
 }));
