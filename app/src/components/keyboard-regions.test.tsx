@@ -137,7 +137,7 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
       <button id="off" disabled />
       {withLast && <button id="trash" />}
       <div style={{ order: -1 }}>
-        <button id="hidden" style={{ display: 'none' }} />
+        <button id="hidden" tabIndex={0} style={{ display: 'none' }} />
         <button id="next" style={{ order: 1 }} />
         <button id="back" />
       </div>

@@ -51,22 +51,27 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
     );
   }
 
+  private allButtons(): HTMLElement[] {
+    const toolbar = this.element.current!;
+    return [...toolbar.querySelectorAll<HTMLElement>(BUTTONS)].filter(
+      // A toolbar within this one looks after its own buttons.
+      button => button.closest('[role="toolbar"]') === toolbar,
+    );
+  }
+
   /** Those in sight, in the order in which they are seen, which style sheets may have changed. */
   private buttons(): HTMLElement[] {
     const toolbar = this.element.current!;
-    const buttons = [...toolbar.querySelectorAll<HTMLElement>(BUTTONS)].filter(
-      button =>
-        // A toolbar within this one looks after its own buttons.
-        button.closest('[role="toolbar"]') === toolbar &&
-        getComputedStyle(button).display !== 'none',
-    );
+    const buttons = this.allButtons().filter(button => getComputedStyle(button).display !== 'none');
     const ways = new Map(buttons.map(button => [button, wayTo(button, toolbar)]));
     return buttons.sort((one, other) => compareWays(ways.get(one)!, ways.get(other)!));
   }
 
   private applyTabStop(buttons = this.buttons()) {
     this.focusedIndex = Math.max(0, Math.min(this.focusedIndex, buttons.length - 1));
-    buttons.forEach((button, index) => (button.tabIndex = index === this.focusedIndex ? 0 : -1));
+    const stop = buttons[this.focusedIndex];
+    // With a stop of its own, a hidden one would hold up the Tab key.
+    for (const button of this.allButtons()) button.tabIndex = button === stop ? 0 : -1;
   }
 
   private followFocus(event: FocusEvent) {
