@@ -34,6 +34,7 @@ export const appHtml = ({ script, buildId, apiOrigin }) => `<!doctype html>
   <head>
     <meta charset="utf-8" />
     <meta name="viewport" content="width=device-width,initial-scale=1,viewport-fit=cover" />
+    <meta name="mobile-web-app-capable" content="yes" />
     <meta name="apple-mobile-web-app-capable" content="yes" />
     <meta http-equiv="Content-Security-Policy" content="${policy(apiOrigin).join('; ')}" />
     <meta name="referrer" content="no-referrer" />
@@ -44,7 +45,7 @@ export const appHtml = ({ script, buildId, apiOrigin }) => `<!doctype html>
     <style>
       html, body { height: 100%; margin: 0; background: #111316; color: #e6e8eb; font: 15px/1.5 system-ui, sans-serif; }
       #app { position: absolute; inset: 0; }
-      #boot { position: fixed; inset: 0; z-index: 10; display: flex; align-items: center; justify-content: center; background: #111316; }
+      #boot { position: fixed; inset: 0; z-index: 10; display: flex; align-items: center; justify-content: center; background: #111316; color: #e6e8eb; }
       #boot[hidden], #portal-signin[hidden] { display: none; }
       .boot-card { box-sizing: border-box; max-width: 24rem; padding: 1.5rem; text-align: center; }
       .brand { margin-bottom: 0.5rem; font-size: 1.75rem; font-weight: 600; letter-spacing: -0.01em; }
