@@ -187,11 +187,15 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
         <bdi>{timeText(event)}</bdi>
       </span>
       <span className="agenda-event-text">
-        <span className="agenda-event-title" style={isSelected ? undefined : { color: text }}>
+        <span
+          className="agenda-event-title"
+          dir="auto"
+          style={isSelected ? undefined : { color: text }}
+        >
           {title || localized('(No title)')}
         </span>
         {location && (
-          <span className="agenda-event-location">
+          <span className="agenda-event-location" dir="auto">
             {service ? `${service} - ${location}` : location}
           </span>
         )}
