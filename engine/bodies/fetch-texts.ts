@@ -96,7 +96,7 @@ async function* inPieces<T>(
     );
   } catch (error) {
     // The folder does not open: it is closed to us, or was deleted or renamed just now.
-    if (error instanceof ServerRefusal) return;
+    if (error instanceof ServerRefusal && error.isOfWholeFolder) return;
     if (places.length === 1) return onBroken(places[0], error);
     const middle = Math.ceil(places.length / 2);
     yield* inPieces(source, places.slice(0, middle), work);
