@@ -28,6 +28,7 @@ export function openPopover({ origin, size: [width, height], ...options }: Popov
   const [left, top, originWidth, originHeight] = origin;
   Actions.openPopover(
     <div style={{ width, height, padding: 10 }}>
+      <button id="choice" />
       <input id="field" />
     </div>,
     {

@@ -5,6 +5,7 @@ import { isEqual } from '../flux/models/utils/equality';
 import { unzoomed } from '../platform/page-zoom';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
+import { keepTabInside } from './focusable-elements';
 import {
   adjustedPlacement,
   isBesideOrigin,
@@ -104,7 +105,7 @@ class Popover extends Component<WithFocus, PopoverState> {
         <div
           className={`fixed-popover-container${this.state.visible ? ' popout' : ''}`}
           style={styles.container}
-          onKeyDown={closeOnEscape}
+          onKeyDown={pressKey}
           onBlur={event => this.closeOnBlur(event)}
           onAnimationEnd={() => this.focusSoon()}
         >
@@ -181,7 +182,9 @@ class Popover extends Component<WithFocus, PopoverState> {
 
 const close = () => Actions.closePopover();
 
-function closeOnEscape(event: KeyboardEvent) {
+function pressKey(event: KeyboardEvent<HTMLElement>) {
+  // Outside it would close the popover, often before the person has come to what it offers.
+  if (event.key === 'Tab' && !event.defaultPrevented) keepTabInside(event.currentTarget, event);
   if (event.key !== 'Escape') return;
   // The key would also close the sheet below.
   event.stopPropagation();

@@ -140,6 +140,21 @@ it('closes a popover when the person turns to something else', async () => {
   expect(await isOpen()).toBe(true);
 });
 
+it('leads Tab from the last control of a popover to its first, and back', async () => {
+  await openPopover({ origin: [450, 380, 100, 40], size: [200, 100], direction: 'down' });
+  const focused = () => page.evaluate(() => document.activeElement!.id);
+  await expect.poll(focused).toBe('field');
+  for (const [key, id] of [
+    ['Tab', 'choice'],
+    ['Tab', 'field'],
+    ['Tab', 'choice'],
+    ['Shift+Tab', 'field'],
+  ] as const) {
+    await page.keyboard.press(key);
+    expect(await focused()).toBe(id);
+  }
+});
+
 it('shows a dialog no larger than the window, until it is dismissed', async () => {
   const modal = page.locator('.modal');
   const open = async () => {
