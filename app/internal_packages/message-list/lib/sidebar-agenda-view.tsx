@@ -45,7 +45,11 @@ SidebarAgendaView.displayName = 'SidebarAgendaView';
 
 /** The titles of events mix the colours of their calendar and the theme. */
 function useColorsOfTheme(): void {
-  const [, redraw] = useState({});
+  const [, redraw] = useState(() => {
+    // The theme may have changed while there was no agenda.
+    invalidateThemeTextColorCache();
+    return {};
+  });
   useEffect(() => {
     const change = AppEnv.themes.onDidChangeActiveThemes(() => {
       invalidateThemeTextColorCache();

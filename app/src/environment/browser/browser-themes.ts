@@ -43,9 +43,11 @@ export class BrowserThemes {
     const flavour = /dark/i.test(name) ? 'dark' : 'light';
     localStorage.setItem(KEY, flavour);
     const link = document.getElementById(LINK_ID);
-    if (link instanceof HTMLLinkElement) link.href = themeStylesheetHref(flavour);
     markPage(flavour);
-    this.didChange();
+    if (!(link instanceof HTMLLinkElement)) return;
+    // Some mix their colours with those of the page, which are the former ones until then.
+    link.onload = link.onerror = () => this.didChange();
+    link.href = themeStylesheetHref(flavour);
   }
 
   getActiveTheme() {

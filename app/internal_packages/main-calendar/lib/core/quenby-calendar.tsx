@@ -194,7 +194,11 @@ export function QuenbyCalendar() {
 QuenbyCalendar.displayName = 'QuenbyCalendar';
 
 function useThemeVersion(): number {
-  const [version, setVersion] = useState(0);
+  const [version, setVersion] = useState(() => {
+    // It may have changed while there was no calendar.
+    invalidateThemeTextColorCache();
+    return 0;
+  });
   useEffect(() => {
     const change = AppEnv.themes.onDidChangeActiveThemes(() => {
       invalidateThemeTextColorCache();
