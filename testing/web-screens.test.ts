@@ -116,6 +116,15 @@ it('opens a long conversation where somebody goes on reading it', async () => {
   expect(await top()).toBeGreaterThan(0);
 });
 
+it('offers what can be done with several conversations', async () => {
+  const page = await openAt(COMPUTER);
+  await row(page, 'Papers').click();
+  await row(page, 'Lunch').click({ modifiers: ['Control'] });
+  await page.getByText('Selected Messages').waitFor();
+  const actions = page.getByRole('toolbar', { name: 'Mail actions' });
+  await actions.getByRole('button', { name: 'Archive' }).click({ trial: true });
+});
+
 it('shows attachments without running them, and messages as they were sent', async () => {
   const page = await openAt(TABLET);
   await row(page, 'Papers').click();
