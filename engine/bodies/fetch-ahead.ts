@@ -89,7 +89,8 @@ export class FetchAhead {
       ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
     const reader = new TextReader(engine);
-    if (countUnsearched(engine) >= WORTH_A_THREAD) reader.startThread();
+    const isLarge = countUnsearched(engine) >= WORTH_A_THREAD;
+    if (isLarge) reader.startThread();
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
@@ -112,6 +113,8 @@ export class FetchAhead {
     } finally {
       clearTimeout(timer);
       reader.end();
+      // Otherwise the memory that a whole mailbox has taken is kept for as long as little happens.
+      if (isLarge) void globalThis.gc?.({ execution: 'async', type: 'major' });
     }
   });
 
