@@ -87,7 +87,9 @@ export class Folders {
     { id, path, role }: Pick<FolderJSON, 'id' | 'path' | 'role'>,
   ): void {
     change.database.run('UPDATE EngineFolder SET id = ? WHERE id = ?', id, old.id);
-    change.database.run('UPDATE EnginePlace SET folderId = ? WHERE folderId = ?', id, old.id);
+    for (const table of ['EnginePlace', 'EnginePassedOver']) {
+      change.database.run(`UPDATE ${table} SET folderId = ? WHERE folderId = ?`, id, old.id);
+    }
     this.progress.set(id, this.progress.get(old.id) ?? NOT_READ_YET);
     this.write(change, { ...old, id, path, role }, { was: old.id });
     this.remove(change, old.id);
@@ -131,6 +133,7 @@ export class Folders {
   /** The first look at a folder, or the first since the server has numbered it anew. */
   beginState(change: MailChange, id: string, state: FolderState): void {
     change.database.run('DELETE FROM EnginePlace WHERE folderId = ?', id);
+    change.database.run('DELETE FROM EnginePassedOver WHERE folderId = ?', id);
     change.database.run(
       `INSERT OR REPLACE INTO EngineFolder
         (id, accountId, uidValidity, uidNext, lowestUid, highestModseq, flagsCheckedAt)

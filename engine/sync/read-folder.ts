@@ -1,6 +1,8 @@
 import type { ReadableFolder } from '../connection/reading-session';
 import type { FolderState } from '../folders/folders';
+import { brokenMessage, soundOnes } from './broken-message';
 import { firstNewUid } from './first-sight';
+import { passOver } from './passed-over';
 import { isCurrent, stateOf, takeInAll, takeInSlowly, type Listing, type Reading } from './reading';
 
 /** New messages fetched together are told together: the client counts them for its notification. */
@@ -106,29 +108,42 @@ export async function readNews(reading: Reading): Promise<void> {
   }
 }
 
-function list(
+type Choice = { readonly uids: readonly number[]; readonly isLast: boolean };
+
+async function list(
   reading: Reading,
-  choose: (
-    open: ReadableFolder,
-    state: FolderState,
-  ) => Promise<{ readonly uids: readonly number[]; readonly isLast: boolean }>,
+  choose: (open: ReadableFolder, state: FolderState) => Promise<Choice>,
 ): Promise<Portion> {
   const { engine, connection, urgency, folder } = reading;
-  return connection.use(urgency, session =>
-    session.inFolder(folder.path, async open => {
-      const state = stateOf(reading, open);
-      const { uids, isLast } = await choose(open, state);
-      const summaries = await open.listed(uids);
-      const { uidNext, highestModseq } = open;
-      return {
-        state,
-        uids,
-        summaries,
-        isLast,
-        firstNewUid: firstNewUid(engine.state, open),
-        uidNext,
-        highestModseq,
-      };
-    }),
-  );
+  let asked: readonly number[] = [];
+  const listNow = () =>
+    connection.use(urgency, session =>
+      session.inFolder(folder.path, async open => {
+        const state = stateOf(reading, open);
+        asked = [];
+        const { uids, isLast } = await choose(open, state);
+        asked = soundOnes(reading, uids);
+        const summaries = await open.listed(asked);
+        const { uidNext, highestModseq } = open;
+        return {
+          state,
+          uids,
+          summaries,
+          isLast,
+          firstNewUid: firstNewUid(engine.state, open),
+          uidNext,
+          highestModseq,
+        };
+      }),
+    );
+  for (;;) {
+    try {
+      return await listNow();
+    } catch (error) {
+      // One message must not keep its whole folder from being read.
+      const broken = await brokenMessage(reading, asked);
+      if (broken === undefined) throw error;
+      passOver(engine, folder, broken, error);
+    }
+  }
 }
