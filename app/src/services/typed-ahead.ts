@@ -21,14 +21,14 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * @param inWindow the composer gets a window of its own, which then has the keys, but not this text
  */
 export function begin({ inWindow = false } = {}): void {
-  keepAndEnd();
+  end();
   giveFocusBack = noteFocus();
   field = document.createElement('textarea');
   field.className = 'visually-hidden';
   field.tabIndex = -1;
   field.ariaLabel = localized('Message');
   field.addEventListener('keydown', event => {
-    if (event.key === 'Escape') end();
+    if (event.key === 'Escape') drop();
     // Whoever is at the subject already, in thought, would press shortcuts with it.
     if (event.key === 'Tab') event.preventDefault();
   });
@@ -65,12 +65,18 @@ export function isFor(headerMessageId: string): boolean {
 export function take(headerMessageId: string): { text: string; isToBeSent: boolean } {
   if (!isFor(headerMessageId)) return { text: '', isToBeSent: false };
   const taken = { text: field!.value, isToBeSent };
-  end();
+  drop();
   return taken;
 }
 
-/** What was typed is dropped. */
+/** What was typed for a draft goes there. */
 export function end(): void {
+  const text = expected === null ? '' : field!.value;
+  drop();
+  if (text) keep(text);
+}
+
+function drop() {
   clearTimeout(timer);
   window.removeEventListener('blur', end);
   const hadFocus = field !== null && document.activeElement === field;
@@ -87,11 +93,5 @@ export function onGiven(listener: (headerMessageId: string) => void): () => void
 
 function keepAfterSilence() {
   clearTimeout(timer);
-  timer = setTimeout(keepAndEnd, LONGEST_SILENCE_MS);
-}
-
-function keepAndEnd() {
-  const text = expected === null ? '' : field!.value;
-  end();
-  if (text) keep(text);
+  timer = setTimeout(end, LONGEST_SILENCE_MS);
 }

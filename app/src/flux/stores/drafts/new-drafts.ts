@@ -87,7 +87,7 @@ export class NewDrafts {
 
   composeNewBlankDraft(): Promise<void> {
     return this.once('new', async () => {
-      TypedAhead.begin({ inWindow: true });
+      typeAhead({ popout: true });
       const draft = await DraftFactory.createDraft();
       const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
       await this.drafts.openWindow(headerMessageId, { newDraft: true });
@@ -127,6 +127,7 @@ export class NewDrafts {
     try {
       await fulfil();
     } catch (error) {
+      TypedAhead.end();
       tellOfFailure(localized('Could not create the draft. Please try again.'), error);
     } finally {
       this.wishes.delete(wish);
@@ -142,7 +143,7 @@ export class NewDrafts {
     const { popout = WorkspaceStore.isCompactLayout() } = request;
     const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
     return this.once(`${type} ${answered}`, async () => {
-      TypedAhead.begin({ inWindow: popout });
+      typeAhead({ popout });
       if (!(await compose({ ...request, popout }))) TypedAhead.end();
     });
   }
@@ -209,7 +210,6 @@ export class NewDrafts {
       if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
       session = OpenSessions.open(headerMessageId, draft);
     }
-    // In a browser the draft opens over the same page.
     if (!popout || isBrowser()) {
       TypedAhead.giveTo(headerMessageId, text => void writeInto(headerMessageId, text));
     }
@@ -222,6 +222,11 @@ export class NewDrafts {
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
+}
+
+/** In a browser all drafts open over the same page. */
+function typeAhead({ popout }: { readonly popout: boolean }): void {
+  TypedAhead.begin({ inWindow: popout && !isBrowser() });
 }
 
 /** For whoever opens the draft later. */
