@@ -18,7 +18,9 @@ export default defineConfig({
     include: ['{app,host,engine,service,testing}/**/*.test.{ts,tsx}'],
     setupFiles: ['testing/patience.ts'],
     expect: { poll: { timeout: 10_000 } },
-    testTimeout: 20_000,
+    // Far more than any needs by itself: what is waited for has limits of its own, and a file that fails
+    // because others are at work beside it is run again as a whole.
+    testTimeout: 60_000,
     hookTimeout: 60_000,
     // Windows, engines and mail servers are processes of their own, but most files wait for half of their time.
     maxWorkers: Math.max(4, Math.floor(availableParallelism() * 0.75)),

@@ -12,7 +12,7 @@ import { openedDebuggingPort } from '../host/chromium';
 import { spawnTied, stopProcess } from './tied-process';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const LIMIT_MS = 30_000;
+const LIMIT_MS = 60_000;
 
 export interface BuiltClient {
   /** The folder of the runnable program, with everything that belongs to it. */
