@@ -17,8 +17,8 @@ type Ask = <Name extends keyof Commands>(
 ) => Promise<Awaited<ReturnType<Commands[Name]>>>;
 
 /**
- * A login in a thread of its own. To make sense of a server's answers takes as much time as to store what
- * they say, so that a whole mailbox is read in half the time.
+ * A login in a thread of its own. To make sense of a server's answers takes a good part of the time in which
+ * a whole mailbox is read, and the main thread stores meanwhile what they say.
  */
 export class ThreadedSession implements ReadingSession {
   private open = false;

@@ -99,14 +99,20 @@ describe('in a mailbox', () => {
     expect(roles()).toMatchObject({ Cellar: 'archive', Archive: '' });
   });
 
-  it('moves mail into a folder that has got another name while the engine was offline', async () => {
+  /** With a conversation in the inbox that is to go to the folder "Projects", where another one lies. */
+  const startWithPlan = async () => {
     bed.server.deliver(ann, letter('Old'), 'Projects');
     bed.server.deliver(ann, letter('Plan'));
     const engine = await bed.start();
     await expect.poll(() => subjects().length, patience).toBe(2);
     const messages = bed.stored<MessageJSON>('Message');
     const { threadId } = messages.find(({ subject }) => subject === 'Plan')!;
-    const folder = folders().find(({ path }) => path === 'Projects');
+    const folder = folders().find(({ path }) => path === 'Projects')!;
+    return { engine, threadId, folder };
+  };
+
+  it('moves mail into a folder that has got another name while the engine was offline', async () => {
+    const { engine, threadId, folder } = await startWithPlan();
     const { network } = bed.server.imap;
     network.offline = true;
     network.cut();
@@ -120,13 +126,7 @@ describe('in a mailbox', () => {
   });
 
   it('moves mail into a folder that another program has renamed, also after a restart', async () => {
-    bed.server.deliver(ann, letter('Old'), 'Projects');
-    bed.server.deliver(ann, letter('Plan'));
-    const first = await bed.start();
-    await expect.poll(() => subjects().length, patience).toBe(2);
-    const messages = bed.stored<MessageJSON>('Message');
-    const { threadId } = messages.find(({ subject }) => subject === 'Plan')!;
-    const folder = folders().find(({ path }) => path === 'Projects')!;
+    const { engine: first, threadId, folder } = await startWithPlan();
     await bed.otherProgram(program => program.mailboxRename('Projects', 'Work'));
     first.send({ type: 'wake-workers' });
     await first.waitForObject('Folder', ({ was }) => was === folder.id);
