@@ -49,26 +49,31 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   const [system] = await Promise.all([openX11(), once(pageServer, 'listening')]);
 
   const port = isDeveloperBuild ? process.env.QUENBY_DEBUGGING_PORT : undefined;
-  const startChromium = async () => {
-    const chromium = await Chromium.start({
+  const launch = () =>
+    Chromium.start({
       profilePath: profilePathIn(configDirPath),
       pagePort: (pageServer.address() as AddressInfo).port,
       language: systemLocale(),
       ...(port && { debuggingPort: Number(port) }),
     });
+  const meet = async (launched: Promise<Chromium>) => {
+    const chromium = await launched;
     // Its first window holds the root page and stays out of sight for good.
     const caught = system.catchNextWindow(chromium.pid);
     await chromium.whileRunning(Promise.all([caught, chromium.attach()]));
     return chromium;
   };
-  const chromium = startChromium();
+  const launched = launch();
+  const chromium = meet(launched);
   chromium.catch(() => {}); // told to whoever waits for it
+  // Whoever loads code now would otherwise hold up the few steps until its process runs.
+  await launched.catch(() => {});
   return {
     lock,
     hearSecondStarts,
     pageServer,
     system,
     chromium,
-    startChromium,
+    startChromium: () => meet(launch()),
   };
 }
