@@ -150,10 +150,10 @@ export class TestEngine {
     return this.endOf(this.queue(className, fields));
   }
 
-  endOf(taskId: string): Promise<TaskJSON> {
+  endOf(taskId: string, limit = 20_000): Promise<TaskJSON> {
     const isOver = ({ id, status }: TaskJSON) =>
       id === taskId && (status === 'complete' || status === 'cancelled');
-    return this.waitForObject('Task', isOver, 20_000);
+    return this.waitForObject('Task', isOver, limit);
   }
 
   /** The first line that fits, from those that came already or will come. */

@@ -58,6 +58,20 @@ it.each(['the connection breaks', 'the engine is killed'])(
   30_000,
 );
 
+it('does what was asked for on a line that breaks at every try for a while', async () => {
+  bed.server.deliver(ann, letter('Starred'));
+  const engine = await bed.start();
+  const { id: threadId } = await engine.waitForObject<ThreadJSON>('Thread');
+  const { network } = bed.server.imap;
+  let breaks = 3;
+  network.beforeCommand = text => {
+    if (/ STORE /.test(text) && breaks-- > 0) network.cut();
+  };
+  const star = engine.queue('ChangeStarredTask', { threadIds: [threadId], starred: true });
+  expect((await engine.endOf(star, 40_000)).error).toBeUndefined();
+  expect(await bed.onServer('INBOX')).toMatchObject([{ flags: ['\\Flagged'] }]);
+}, 60_000);
+
 it('tells within 20 seconds that nothing answers any more', async () => {
   const engine = await bed.start();
   const isDown = (expected: boolean) =>

@@ -54,6 +54,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   private working = false;
   private ended = false;
   private failures = 0;
+  private losses = 0;
   private retryTimer: NodeJS.Timeout | undefined;
   private restTimer: NodeJS.Timeout | undefined;
 
@@ -61,6 +62,11 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
 
   get isUp(): boolean {
     return this.session?.isOpen ?? false;
+  }
+
+  /** How often an open connection has ended so far. When that changes while something goes on, the line is bad. */
+  get lossCount(): number {
+    return this.losses;
   }
 
   /**
@@ -216,6 +222,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   private lost(session: Session): void {
     if (this.session !== session) return;
     this.session = null;
+    this.losses++;
     if (this.ended) return;
     this.options.onDown();
     // While a job runs, it notices itself.

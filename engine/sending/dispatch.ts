@@ -71,6 +71,7 @@ export class Dispatch {
     const { draft, perRecipientBodies } = this.outgoing;
     let compose: Compose | undefined;
     while (this.waiting().length > 0) {
+      const lossesBefore = this.engine.server.lossCount;
       try {
         await this.unlessCalledOff(needSentFolder(this.engine, !!perRecipientBodies));
         compose ??= await this.unlessCalledOff(composerFor(this.engine, draft));
@@ -80,20 +81,21 @@ export class Dispatch {
         if (error instanceof NotFromHere) throw error;
         this.engine.log.write('A message could not be handed over', error);
         await this.findOutWhatHasLeft();
-        await this.waitForNextTry(error);
+        await this.waitForNextTry(error, lossesBefore);
       }
     }
   }
 
-  private async waitForNextTry(error: unknown): Promise<void> {
+  private async waitForNextTry(error: unknown, lossesBefore: number): Promise<void> {
     const failure = failureOf(error);
-    // Without any connection the message waits for one, however long that takes.
-    if (failure === 'unreachable' && !(await this.isOnline())) return;
-    await this.unlessCalledOff(this.giveBackIfUnsent());
-    const wait = this.tries.waitAfter(failure);
+    // The message waits for a line that holds, however long that takes. Only where incoming mail had one all the
+    // while, the server does not want to hear of this message.
+    const isBadLine = failure === 'unreachable' && !(await this.heldLine(lossesBefore));
+    const wait = isBadLine ? this.tries.waitOnBadLine() : this.tries.waitAfter(failure);
     if (wait === undefined) this.refuseWaiting(errorKeyOf(error, 'smtp'));
-    else {
+    else if (wait > 0) {
       this.giveWay();
+      await this.unlessCalledOff(this.giveBackIfUnsent());
       await this.unlessCalledOff(pause(wait));
     }
   }
@@ -183,18 +185,13 @@ export class Dispatch {
     }
   }
 
-  /** False when the server for incoming mail could not be reached either; by now it can. */
-  private async isOnline(): Promise<boolean> {
+  /** Whether the connection for incoming mail was there and has held since. Resolves once there is one. */
+  private async heldLine(lossesBefore: number): Promise<boolean> {
     const { server } = this.engine;
     const wasUp = server.isUp;
-    let tries = 0;
-    const proof = server.use('task', session => {
-      tries++;
-      return session.proveAlive();
-    });
     try {
-      await this.unlessCalledOff(proof);
-      return wasUp && tries === 1;
+      await this.unlessCalledOff(server.use('task', session => session.proveAlive()));
+      return wasUp && server.lossCount === lossesBefore;
     } catch (error) {
       if (error instanceof ConnectionLost) return false;
       throw error;

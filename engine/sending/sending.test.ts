@@ -150,6 +150,20 @@ describe('sending', () => {
     expect(stored(bed).filter(({ draft }) => draft)).toMatchObject([{ subject: 'Regrets' }]);
   }, 30_000);
 
+  it('sends other mail while the line breaks at one message, and that one once the line holds', async () => {
+    const engine = await ready(bed);
+    const { imap, smtp } = bed.server;
+    smtp.network.beforeCommand = text => {
+      if (/RCPT TO:<cem@/.test(text)) for (const { network } of [smtp, imap]) network.cut();
+    };
+    const unlucky = await saveAndSend(engine, clientDraft(annId, { to: [person('Cem')] }));
+    const other = await saveAndSend(engine, clientDraft(annId));
+    expect((await engine.endOf(other)).error).toBeUndefined();
+    smtp.network.beforeCommand = undefined;
+    expect((await engine.endOf(unlucky)).error).toBeUndefined();
+    expect(recipients(bed)).toEqual([['ben@example.org'], ['cem@example.org']]);
+  }, 60_000);
+
   it('waits for incoming mail only where another computer may have sent the draft', async () => {
     const engine = await ready(bed);
     const draftDue = (subject: string, value: object) => {

@@ -9,6 +9,11 @@ const WAITS = {
   unreachable: [60_000, 60_000],
 } as const;
 
+/** Before each further try on a line that keeps breaking, the last one again and again. */
+const WAITS_ON_BAD_LINE = [0, 5000, 10_000, 30_000, 60_000];
+/** Hours later it is no longer the line: something in the message makes the servers hang up. */
+const MOST_BREAKS = 150;
+
 export type Failure = keyof typeof WAITS | 'final';
 
 export function failureOf(error: unknown): Failure {
@@ -21,9 +26,15 @@ export function failureOf(error: unknown): Failure {
 /** Counts failures of one delivery. */
 export class Tries {
   private readonly counts = { later: 0, unreachable: 0 };
+  private breaks = 0;
 
   /** How long to wait before the next try; undefined when there is no point in one. */
   waitAfter(failure: Failure): number | undefined {
     return failure === 'final' ? undefined : WAITS[failure][this.counts[failure]++];
+  }
+  /** The same when it was nobody's fault. */
+  waitOnBadLine(): number | undefined {
+    const wait = WAITS_ON_BAD_LINE[Math.min(this.breaks++, WAITS_ON_BAD_LINE.length - 1)];
+    return this.breaks > MOST_BREAKS ? undefined : wait;
   }
 }

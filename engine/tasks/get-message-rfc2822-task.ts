@@ -1,3 +1,4 @@
+import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { TaskJSON } from '../model-json';
@@ -35,11 +36,17 @@ export const getMessageRfc2822Task: TaskWork<GetMessageRFC2822Task, null> = {
     };
     try {
       await unlessAborted(save(), signal);
+    } catch (error) {
+      throw error instanceof ConnectionLost ? noConnection(error) : error;
     } finally {
       waiting.end();
     }
   },
 };
+
+function noConnection(cause?: unknown): KeyedError {
+  return new KeyedError('ErrorConnection', 'There is no connection to the server.', { cause });
+}
 
 /** Gives up after a while in which nothing was done. */
 class Waiting {
@@ -56,8 +63,7 @@ class Waiting {
 
   begin(): void {
     this.end();
-    const reason = new KeyedError('ErrorConnection', 'There is no connection to the server.');
-    this.timer = setTimeout(() => this.controller.abort(reason), PATIENCE);
+    this.timer = setTimeout(() => this.controller.abort(noConnection()), PATIENCE);
   }
 
   end(): void {

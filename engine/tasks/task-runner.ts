@@ -3,6 +3,7 @@ import { registerTaskClass } from '../database/tables';
 import { withRowIds } from '../drafts/draft-ids';
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
+import { despiteLosses } from './despite-losses';
 import { OrderedWrites, UNTIL_ROOM_IS_THERE } from './ordered-writes';
 import { StoredTasks, type StoredTask } from './stored-tasks';
 import { taskErrorOf } from './task-error';
@@ -192,7 +193,12 @@ export class TaskRunner {
     const { engine } = this;
     const work = workFor(task);
     try {
-      const result = await work.changeServer?.(task, notes, engine, hasBegun, callOff, giveWay);
+      const result = await despiteLosses(
+        engine.server,
+        async isRepeat => work.changeServer?.(task, notes, engine, isRepeat, callOff, giveWay),
+        hasBegun,
+        callOff,
+      );
       return { status: 'complete', ...result };
     } catch (error) {
       if (error instanceof CalledOff) {

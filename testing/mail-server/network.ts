@@ -12,6 +12,8 @@ export class Network {
   offline = false;
   /** How many connections were made so far, refused ones included. */
   connectionCount = 0;
+  /** Sees what a client sends before it gets any further: the place to cut the connection at some command. */
+  beforeCommand: ((text: string) => void) | undefined;
 
   private readonly open = new Set<Connection>();
   private bytesLeft = Infinity;
@@ -92,7 +94,11 @@ class Connection {
       this.cut();
       return false;
     };
-    client.pipe(new Line(network, () => !this.silent)).pipe(server);
+    const isHeard = (chunk: Buffer) => {
+      network.beforeCommand?.(chunk.toString('latin1'));
+      return !this.silent && !client.destroyed;
+    };
+    client.pipe(new Line(network, isHeard)).pipe(server);
     server.pipe(new Line(network, chunk => !this.silent && mayPass(chunk))).pipe(client);
   }
 

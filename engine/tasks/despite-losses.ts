@@ -1,0 +1,37 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import { ConnectionLost, type ServerConnection } from '../connection/server-connection';
+import { unlessAborted } from '../unless-aborted';
+
+/**
+ * Milliseconds before each further try. By then several connections were lost over the same task; on the worst
+ * line one of so many holds. What goes on longer is the task's own doing: something in it makes the server hang
+ * up, and the tasks behind it must not wait for ever.
+ */
+const WAITS = [2, 10, 20, 30, 60, 60, 60, 60, 60, 60, 60, 60].map(seconds => seconds * 1000);
+
+/**
+ * Does a task's half on the server, and again when the connection is lost on the way: that is not the server's
+ * no. `work` is told whether an earlier try may have done part of it.
+ */
+export async function despiteLosses<Result>(
+  server: ServerConnection,
+  work: (isRepeat: boolean) => Promise<Result>,
+  isRepeat: boolean,
+  callOff: AbortSignal,
+): Promise<Result> {
+  for (let tries = 0; ; tries++) {
+    try {
+      return await work(isRepeat || tries > 0);
+    } catch (error) {
+      const wait = WAITS[tries];
+      if (!(error instanceof ConnectionLost) || wait === undefined) throw error;
+      // What else waits for the connection goes first, or new mail would come no more either.
+      const others = server.use('background', session => session.proveAlive());
+      await unlessAborted(
+        others.catch(() => undefined),
+        callOff,
+      );
+      await unlessAborted(pause(wait), callOff);
+    }
+  }
+}
