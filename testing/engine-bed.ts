@@ -38,8 +38,9 @@ export class EngineBed {
   async start(
     account: EngineAccount = engineAccount(this.server),
     mode: 'sync' | 'test' | 'reset' = 'sync',
+    env: Readonly<Record<string, string>> = {},
   ): Promise<TestEngine> {
-    const engine = await startEngine({ configDir: this.configDir, account, mode });
+    const engine = await startEngine({ configDir: this.configDir, account, mode, env });
     this.engines.push(engine);
     return engine;
   }

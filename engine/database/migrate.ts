@@ -30,6 +30,8 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
         WHERE lastMessageReceivedTimestamp IS NULL`,
     ],
   },
+  // It did not tell when a message had been tried.
+  { takesLong: false, statements: ['DROP TABLE IF EXISTS EnginePassedOver'] },
 ];
 
 const NEWEST_VERSION = FIRST_VERSION + steps.length;

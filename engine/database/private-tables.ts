@@ -46,11 +46,11 @@ export const privateTables: readonly string[] = [
     PRIMARY KEY (folderId, uid)
   ) WITHOUT ROWID`,
   'CREATE INDEX IF NOT EXISTS EnginePlaceMessage ON EnginePlace (messageId)',
-  /** Messages that could not be read; `readerVersion` tells whether to try again. */
+  /** Messages that could not be read, and when that was tried last, in Unix seconds. */
   `CREATE TABLE IF NOT EXISTS EnginePassedOver (
     folderId TEXT NOT NULL,
     uid INTEGER NOT NULL,
-    readerVersion INTEGER NOT NULL,
+    triedAt INTEGER NOT NULL,
     PRIMARY KEY (folderId, uid)
   ) WITHOUT ROWID`,
   /** Which conversation knows a Message-ID, those of messages that never came among them. */

@@ -17,10 +17,12 @@ export async function brokenMessage(
   const comes = (some: readonly number[]) =>
     connection
       .once(urgency, session => session.inFolder(folder.path, open => open.listed(some)))
-      .then(
-        () => true,
-        () => false,
-      );
+      .then(() => true)
+      .catch(async () => {
+        // The next one would be longer in coming after each loss, did this one not prove to be of use.
+        await connection.use(urgency, session => session.proveAlive()).catch(() => undefined);
+        return false;
+      });
   // So many from the beginning come, and so many do not.
   let [good, bad] = [0, uids.length];
   while (bad - good > 1) {

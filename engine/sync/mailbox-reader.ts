@@ -12,6 +12,7 @@ import { loseUnplaced, removeLost } from './lost-messages';
 import { mayHaveChanged, readChanges, type ComparedCounts } from './read-changes';
 import { listOlder, OlderMail, readNews, storeOlder } from './read-folder';
 import { readableFolders, readMailbox } from './read-mailbox';
+import { readPassedOver } from './read-passed-over';
 import type { Reading } from './reading';
 
 /** Enough for the first hundred conversations of the list. */
@@ -210,6 +211,7 @@ export class MailboxReader {
     });
     if (this.ended) return;
     this.events.onAllRead();
+    void this.attempt('read what was passed over', () => readPassedOver(engine));
     if (!this.mayHaveUnplaced || !this.isAllRead) return;
     this.mayHaveUnplaced = false;
     if (await loseUnplaced(engine)) this.searchIn(BEFORE_SEARCH);

@@ -1,10 +1,16 @@
 import type { Engine } from '../engine';
 import type { FolderJSON } from '../model-json';
 
-/** Raise it when more messages can be read than before: those that were passed over get a chance. */
-const READER_VERSION = 1;
+/** In seconds. The server may have been mended meanwhile, or this program. */
+const BEFORE_NEXT_TRY = 24 * 3600;
 
-/** Notes a message that cannot be read. It is tried again after an update of the program. */
+/** A message that could not be read. */
+export interface PassedOver {
+  readonly folderId: string;
+  readonly uid: number;
+}
+
+/** Notes a message that cannot be read. It is tried again after a day, alone. */
 export function passOver(
   { log, store }: Engine,
   { id: folderId, path }: FolderJSON,
@@ -13,20 +19,34 @@ export function passOver(
 ): void {
   log.write(`A message in ${path} cannot be read and is passed over`, cause);
   store.database.run(
-    'INSERT OR REPLACE INTO EnginePassedOver (folderId, uid, readerVersion) VALUES (?, ?, ?)',
-    folderId,
-    uid,
-    READER_VERSION,
+    'INSERT OR REPLACE INTO EnginePassedOver (folderId, uid, triedAt) VALUES (?, ?, ?)',
+    ...[folderId, uid, now()],
   );
 }
 
-/** The messages of a folder that this version of the program need not try again. */
+/** The messages of a folder that are not to be read with others. */
 export function passedOver({ store }: Engine, folderId: string): number[] {
   return store.database
-    .all<{ uid: number }>(
-      'SELECT uid FROM EnginePassedOver WHERE folderId = ? AND readerVersion >= ?',
-      folderId,
-      READER_VERSION,
-    )
+    .all<{ uid: number }>('SELECT uid FROM EnginePassedOver WHERE folderId = ?', folderId)
     .map(({ uid }) => uid);
+}
+
+/** One whose next try is due. From now on it has been tried, whatever ends that. */
+export function takeDue({ account, store }: Engine): PassedOver | undefined {
+  return store.database.get<PassedOver>(
+    `UPDATE EnginePassedOver SET triedAt = ? WHERE (folderId, uid) = (
+        SELECT folderId, uid FROM EnginePassedOver
+          WHERE abs(? - triedAt) > ? AND folderId IN (SELECT id FROM EngineFolder WHERE accountId = ?)
+          LIMIT 1)
+      RETURNING folderId, uid`,
+    ...[now(), now(), BEFORE_NEXT_TRY, account.id],
+  );
+}
+
+export function forgetPassedOver({ store }: Engine, { folderId, uid }: PassedOver): void {
+  store.database.run('DELETE FROM EnginePassedOver WHERE folderId = ? AND uid = ?', folderId, uid);
+}
+
+function now(): number {
+  return Math.floor(Date.now() / 1000);
 }

@@ -6,6 +6,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -90,12 +91,15 @@ export class Maildir {
     }
   }
 
-  /** Takes from the server the right to read a message that it has seen. It hangs up at each try. */
-  lock(folder: string, subject: string): void {
+  /** Takes from the server the right to read a message that it has seen. It hangs up at each try. Returns the way back. */
+  lock(folder: string, subject: string): () => void {
     const directory = join(this.directoryOf(folder), 'cur');
     const paths = readdirSync(directory).map(name => join(directory, name));
     const isIt = (path: string) => readFileSync(path, 'utf8').includes(`Subject: ${subject}\r\n`);
-    chmodSync(paths.find(isIt)!, 0);
+    const locked = paths.find(isIt)!;
+    const { mode } = statSync(locked);
+    chmodSync(locked, 0);
+    return () => chmodSync(locked, mode);
   }
 
   private make(directory: string): void {
