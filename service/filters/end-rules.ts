@@ -1,9 +1,10 @@
 import { fetchScripts, publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
 import { SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
+import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
 import { runningQuenbyScript } from '../../app/src/sieve/quenby-script';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
-import { filterLogin, keepsNoFilters } from './filter-login';
+import { filterLogin } from './filter-login';
 
 /**
  * For somebody who loses a mailbox: ends the rules on its mail server, where their forwards would go on for

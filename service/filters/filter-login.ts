@@ -8,8 +8,3 @@ export function filterLogin(service: Service, mailboxId: string): SieveLogin {
   const { host, username, password, allowsUnprovenCertificate } = upstream;
   return { host, username, password, allowsUnprovenCertificate };
 }
-
-/** A server that answers nothing there keeps no filters. */
-export function keepsNoFilters(failure: string): boolean {
-  return /Timed out connecting|ECONNREFUSED|EHOSTUNREACH|ENOTFOUND/.test(failure);
-}

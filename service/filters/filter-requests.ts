@@ -4,11 +4,12 @@ import {
   publishQuenbyScript,
 } from '../../app/src/browser/managesieve/operations';
 import type { SieveLogin } from '../../app/src/platform/managesieve';
+import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
 import { runningQuenbyScript } from '../../app/src/sieve/quenby-script';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
-import { filterLogin, keepsNoFilters } from './filter-login';
+import { filterLogin } from './filter-login';
 
 /** The last operation on each mailbox: two at once would each take back what the other has done. */
 const underWay = new Map<string, Promise<unknown>>();

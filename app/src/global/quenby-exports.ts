@@ -292,7 +292,7 @@ export {
   type SievePublishStatus,
 } from '../sieve/rules-sync';
 export { ManageSieveClient } from '../platform/managesieve';
-export { filterServerFor } from '../sieve/filter-server';
+export { filterServerFor, isWithoutFilters } from '../sieve/filter-server';
 export { NoFilterServer } from '../sieve/no-filter-server';
 export { summarizeSieveScript, type SieveRuleSummary } from '../sieve/script-summary';
 export {

@@ -1,7 +1,8 @@
 import type { Account } from '../flux/models/account';
 import { isBrowser } from '../platform/current-platform';
 import { directFilterServer } from './direct-filter-server';
-import { hostedFilterServer } from './hosted-filter-server';
+import { hostedFilterServer, HTTPRefusal } from './hosted-filter-server';
+import { keepsNoFilters, NoFilterServer } from './no-filter-server';
 
 /** The mail server of one account, as far as it filters mail. */
 export interface FilterServer {
@@ -27,4 +28,11 @@ export interface FilterServerState {
 /** Fails with `NoFilterServer` when there is nobody to ask. */
 export async function filterServerFor(account: Account): Promise<FilterServer> {
   return isBrowser() ? hostedFilterServer(account.id) : directFilterServer(account);
+}
+
+/** Whether nothing is wrong with the account but that its mail server keeps no filters. */
+export function isWithoutFilters(failure: Error): boolean {
+  // The hosted service's word for it.
+  if (failure instanceof HTTPRefusal) return failure.status === 501;
+  return failure instanceof NoFilterServer || keepsNoFilters(failure.message);
 }

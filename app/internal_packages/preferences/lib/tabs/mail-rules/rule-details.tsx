@@ -82,7 +82,7 @@ function RuleState({ rule: { id, accountId, disabled, disabledReason } }: { rule
       </div>
     );
   }
-  const reason = status?.localReasons.get(id);
+  const reason = status?.localReasons.get(id) ?? status?.lastError;
   if (!reason) return null;
   return (
     <div className="rule-state">

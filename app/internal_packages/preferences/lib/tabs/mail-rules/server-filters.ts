@@ -2,6 +2,7 @@ import {
   NoFilterServer,
   Platform,
   filterServerFor,
+  isWithoutFilters,
   summarizeSieveScript,
   type Account,
   type SieveRuleSummary,
@@ -14,23 +15,28 @@ export interface ServerFilters {
   readonly inactiveScripts: readonly string[];
 }
 
-/** Null for a server that doesn't tell. */
+/** Null for a server that keeps none, "failed" when it should have told. */
+export type LoadedFilters = ServerFilters | null | 'failed';
+
 const known = new Map<string, ServerFilters | null>();
 
 /** As they were loaded last; undefined when they never were. */
-export function knownServerFilters({ id }: Account): ServerFilters | null | undefined {
+export function knownServerFilters({ id }: Account): LoadedFilters | undefined {
   return known.get(id);
 }
 
-export async function loadServerFilters(account: Account): Promise<ServerFilters | null> {
-  const filters = await read(account).catch((error: Error) => {
-    // Nothing is wrong with an account that has no such server.
+export async function loadServerFilters(account: Account): Promise<LoadedFilters> {
+  known.delete(account.id);
+  try {
+    known.set(account.id, await read(account));
+  } catch (cause) {
+    const error = cause as Error;
     if (Platform.isBrowser()) warn('Sieve state', account, error);
     else if (!(error instanceof NoFilterServer)) warn('ManageSieve', account, error);
-    return null;
-  });
-  known.set(account.id, filters);
-  return filters;
+    if (!isWithoutFilters(error)) return 'failed';
+    known.set(account.id, null);
+  }
+  return known.get(account.id)!;
 }
 
 async function read(account: Account): Promise<ServerFilters> {

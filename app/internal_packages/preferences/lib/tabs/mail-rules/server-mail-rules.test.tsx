@@ -21,14 +21,19 @@ vi.mock('quenby-exports', async () => ({
   countImportable: (script: string) => ({ importable: script.match(/BEGIN/g)?.length ?? 0 }),
   filterServerFor,
   importServerRules,
+  isWithoutFilters: ({ message }: Error) => message === 'No such server',
   NoFilterServer: class {},
+  sieveStatusForAccount: () => ({ lastError: rulesError }),
   Platform: { isBrowser: () => false },
 }));
 
+let failure: string;
+let rulesError: string | null;
 let states: Record<string, Partial<FilterServerState>>;
 beforeEach(() => {
+  rulesError = null;
   filterServerFor.mockImplementation(async ({ id }: Account) => {
-    if (!states[id]) throw new Error('Out of reach');
+    if (!states[id]) throw new Error(failure);
     return { state: async () => ({ activeScript: '', inactiveScripts: [], ...states[id] }) };
   });
 });
@@ -78,10 +83,20 @@ it('shows what runs on the server, and takes over what a webmail has there', asy
   expect(container.textContent).toContain('Import & manage in Quenby (1)');
 });
 
-it('stays away when the server does not answer', async () => {
+it('stays away where the server keeps no filters, and else says what has failed', async () => {
   states = {};
+  failure = 'No such server';
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
-  const { container } = await show('eve');
-  expect(container.textContent).toBe('');
-  expect(warn).toHaveBeenCalledWith('ManageSieve unavailable for eve@example.org: Out of reach');
+  const shown = await show('eve');
+  expect(shown.container.textContent).toBe('');
+  expect(warn).toHaveBeenCalledWith('ManageSieve unavailable for eve@example.org: No such server');
+
+  failure = 'HTTP 502';
+  await show('dan', shown);
+  expect(shown.container.textContent).toContain('Could not reach the mail server.');
+  states = { dan: {} };
+  rulesError = 'Line 3 is wrong';
+  await act(async () => shown.container.querySelector('a')!.click());
+  expect(shown.container.textContent).toContain('brought to the mail server. Line 3 is wrong');
+  expect(shown.container.textContent).not.toContain('Could not reach');
 });

@@ -1,5 +1,10 @@
 import { pressable } from 'quenby-component-kit';
-import { importServerRules, localized, type Account } from 'quenby-exports';
+import {
+  importServerRules,
+  localized,
+  sieveStatusForAccount,
+  type Account,
+} from 'quenby-exports';
 import { useEffect, useState } from 'react';
 import { BusyLine } from './busy-line';
 import { ImportArea, type ImportProgress } from './import-area';
@@ -42,8 +47,18 @@ function FiltersOfAccount({ account }: ServerMailRulesProps) {
   return (
     <section className="server-mail-rules">
       <h2>{localized('On the mail server')}</h2>
-      {filters ? (
+      {filters === undefined && (
+        <BusyLine text={localized('Checking the mail server for rules…')} />
+      )}
+      {filters === 'failed' && (
         <>
+          <p className="problem">{localized('Could not reach the mail server.')}</p>
+          <a {...pressable(() => void load())}>{localized('Try again')}</a>
+        </>
+      )}
+      {typeof filters === 'object' && (
+        <>
+          <Unpublished account={account} />
           <Filters {...filters} />
           {filters.rules.length > 0 && (
             <ImportArea
@@ -55,10 +70,19 @@ function FiltersOfAccount({ account }: ServerMailRulesProps) {
           )}
           <a {...pressable(() => void load())}>{localized('Refresh')}</a>
         </>
-      ) : (
-        <BusyLine text={localized('Checking the mail server for rules…')} />
       )}
     </section>
+  );
+}
+
+/** What keeps the person's own rules from the server. */
+function Unpublished({ account }: ServerMailRulesProps) {
+  const reason = sieveStatusForAccount(account.id)?.lastError;
+  if (!reason) return null;
+  return (
+    <p className="problem">
+      {localized('Your rules could not be brought to the mail server. %@', reason)}
+    </p>
   );
 }
 
