@@ -120,5 +120,17 @@ describe('invitations', () => {
       ...{ ics, subject: 'Invitation: Meeting', to: ['cleo@example.org', 'dan@example.org'] },
     });
     expect(bed.server.received.map(({ to }) => to)).toEqual([['dan@example.org']]);
+
+    // Nor is anybody told twice that it will not take place, or at all while it still does.
+    const cancellation = {
+      ...{ ics: ics.replace('REQUEST', 'CANCEL'), subject: 'Cancelled: Meeting' },
+      to: ['cleo@example.org', 'dan@example.org'],
+    };
+    await engine.perform('SendEventInviteTask', cancellation);
+    expect(bed.server.received).toHaveLength(1);
+    const [{ id: modelId }] = bed.stored<EventJSON>('Event') as [EventJSON];
+    await engine.perform('DestroyModelTask', { modelId, modelName: 'Event' });
+    await engine.perform('SendEventInviteTask', cancellation);
+    expect(bed.server.received.slice(1).map(({ to }) => to)).toEqual([['dan@example.org']]);
   }, 60_000);
 });

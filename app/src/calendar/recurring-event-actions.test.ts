@@ -1,4 +1,4 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Actions } from '../flux/actions';
 import { Event } from '../flux/models/event';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
@@ -12,10 +12,12 @@ vi.mock('../flux/stores/task-queue', () => ({
     waitForPerformRemote: () => new Promise(() => {}),
   },
 }));
+const isMine = vi.fn((_address: string) => true);
+vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore: { isMyEmail: isMine } }) }));
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
-const { modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
+const { deleteEvent, modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
 Actions.queueTask.listen(task => queued.push(task as SyncbackEventTask));
 
 beforeEach(() => {
@@ -74,4 +76,31 @@ it('builds the second of two quick changes on the first', async () => {
   await Promise.resolve();
   await move({ id: 'twice', ics });
   expect(queued[2]!.event.ics).not.toContain('RECURRENCE-ID');
+});
+
+describe('deleting an event', () => {
+  const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];
+  const remove = (ics: string, end: string) => {
+    deleteEvent(new Event({ id: end, accountId: 'a', ics, recurrenceEnd: at(end) }));
+    return queued.map(task => task.constructor.name);
+  };
+
+  it('tells the guests, and invites them again when it comes back', () => {
+    isMine.mockImplementation(email => email === 'ann@example.org');
+    const tasks = remove(choir('SEQUENCE:3', ...guests), '2999-01-01T10:00Z');
+    expect(tasks).toEqual(['DestroyModelTask', 'SendEventInviteTask']);
+    expect(queued[1]).toMatchObject({ to: ['ben@example.org'] });
+    const undo = queued[0]!.createUndoTask();
+    expect(undo).toMatchObject({ invitesGuests: true });
+    expect(undo.event.ics).toContain('SEQUENCE:5');
+  });
+
+  it.each([
+    ["another's meeting", false, '2999-01-01T11:00Z', choir(...guests)],
+    ['a past meeting', true, '2020-01-01T10:00Z', choir(...guests)],
+    ['one that nobody can read', true, '2999-01-01T12:00Z', 'BEGIN:'],
+  ])('tells nobody of %s', (_, isOwn, end, ics) => {
+    isMine.mockReturnValue(isOwn);
+    expect(remove(ics, end)).toEqual(['DestroyModelTask']);
+  });
 });

@@ -1,6 +1,7 @@
 import { Actions } from '../flux/actions';
 import type { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+import { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
@@ -81,12 +82,14 @@ export function excludeOccurrence(event: Event, start: number, isAllDay: boolean
   );
 }
 
-/** With all its dates. */
+/** With all its dates. The guests of an event of the person's own hear that it will not take place. */
 export function deleteEvent(stored: Event): void {
   const event = ChangingEvents.latest(stored);
   const { id: modelId, accountId } = event;
   const names = { modelName: 'Event', endpoint: '/events' };
+  const cancellation = SendEventInviteTask.forDeleting(event);
   Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event }));
+  if (cancellation) Actions.queueTask(cancellation);
 }
 
 /** Of two changes in quick succession the second begins with what the first has made. */

@@ -3,6 +3,7 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
 import { tellOfRefusal } from './refusal';
+import { asNewerThanCancelled, SendEventInviteTask } from './send-event-invite-task';
 import { SyncbackEventTask } from './syncback-event-task';
 import { Task, type TaskError } from './task';
 
@@ -34,9 +35,12 @@ export class DestroyModelTask extends Task {
   /** The event comes back under its old id, which follows from its UID. */
   override createUndoTask(): Task {
     if (!this.event) throw new Error('DestroyModelTask: Only events can be brought back');
-    const { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd } = this.event;
-    const members = { calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd };
-    return SyncbackEventTask.forCreating({ event: new Event(members), calendarId, accountId });
+    const { calendarId, accountId, icsuid, recurrenceStart, recurrenceEnd } = this.event;
+    // Its guests have been told that it will not take place.
+    const invitesGuests = SendEventInviteTask.forDeleting(this.event) !== undefined;
+    const ics = invitesGuests ? asNewerThanCancelled(this.event.ics) : this.event.ics;
+    const event = new Event({ calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd });
+    return SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
   }
 
   override onError(error: TaskError): void {

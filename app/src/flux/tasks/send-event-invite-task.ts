@@ -1,8 +1,11 @@
 import type ICAL from 'ical.js';
 import { parseICSString } from '../../calendar-utils';
+import { hub } from '../../global/hub';
+import { sequenceOf } from '../../icalendar/edited-text';
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
+import type { Event } from '../models/event';
 import { Task } from './task';
 
 const attributes = {
@@ -49,16 +52,35 @@ export class SendEventInviteTask extends Task {
     const { root, event, component } = parse(task.ics);
     root.updatePropertyWithValue('method', 'CANCEL');
     component!.updatePropertyWithValue('status', 'CANCELLED');
-    const sequence = Number(component!.getFirstPropertyValue('sequence')) || 0;
-    component!.updatePropertyWithValue('sequence', sequence + 1);
+    component!.updatePropertyWithValue('sequence', sequenceOf(component!) + 1);
     task.ics = root.toString();
     task.subject = `${localized('Cancelled')}: ${event.summary || localized('Event')}`;
     return task;
   }
 
+  /** None when nobody waits for the event: it was another's to call off, or has been already. */
+  static forDeleting({ accountId, ics, recurrenceEnd }: Event): SendEventInviteTask | undefined {
+    try {
+      const organizer = String(parse(ics).event.organizer ?? '').replace(/^mailto:/i, '');
+      const isOwn = hub().AccountStore.isMyEmail(organizer);
+      if (!isOwn || recurrenceEnd * 1000 < Date.now()) return undefined;
+      return SendEventInviteTask.forCancelling({ accountId, ics, organizerEmail: organizer });
+    } catch {
+      // Nobody was invited with a text that cannot be read.
+      return undefined;
+    }
+  }
+
   override label(): string {
     return localized('Sending invitations');
   }
+}
+
+/** The text of an event that takes place after all. Programs of guests pass over what is older than a cancellation. */
+export function asNewerThanCancelled(ics: string): string {
+  const { root, component } = parse(ics);
+  component!.updatePropertyWithValue('sequence', sequenceOf(component!) + 2);
+  return root.toString();
 }
 
 function parse(ics: string) {

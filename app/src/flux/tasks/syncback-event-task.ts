@@ -98,12 +98,7 @@ export class SyncbackEventTask extends Task {
     const organizerEmail = AccountStore.accountForId(accountId)?.emailAddress;
     if (!stored) return;
     const { ics } = stored;
-    const invitation = SendEventInviteTask.forInviting({
-      accountId,
-      ics,
-      organizerEmail,
-      sequence: 0,
-    });
+    const invitation = SendEventInviteTask.forInviting({ accountId, ics, organizerEmail });
     if (invitation) Actions.queueTask(invitation);
   }
 

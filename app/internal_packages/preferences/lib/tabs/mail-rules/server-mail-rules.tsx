@@ -1,10 +1,5 @@
 import { pressable } from 'quenby-component-kit';
-import {
-  importServerRules,
-  localized,
-  sieveStatusForAccount,
-  type Account,
-} from 'quenby-exports';
+import { importServerRules, localized, sieveStatusForAccount, type Account } from 'quenby-exports';
 import { useEffect, useState } from 'react';
 import { BusyLine } from './busy-line';
 import { ImportArea, type ImportProgress } from './import-area';
