@@ -10,7 +10,7 @@ export function offerMenu({ host, applicationMenu }: Application) {
   // The menu is often rebuilt while somebody still looks at it.
   const shown = new WeakMap<HostWindow, BuiltMenuItem[]>();
 
-  pages.answer('application-menu:items', window => {
+  pages.answerNow('application-menu:items', window => {
     const items: BuiltMenuItem[] = [];
     const numbered = (item: BuiltMenuItem): NumberedMenuItem => {
       const { click: _click, metadata: _metadata, args: _args, submenu, ...looks } = item;

@@ -157,7 +157,7 @@ it('does what is chosen in the menu that a page has drawn', async () => {
   });
   const itemInMenu = async () => {
     const menus = (await main.evaluate(() =>
-      window.quenbyHost!.invoke('application-menu:items'),
+      window.quenbyHost!.sendSync('application-menu:items'),
     )) as any[];
     return menus.find(({ label }) => label === 'Own')?.submenu[0];
   };

@@ -1,4 +1,4 @@
-import { askApplication, tellApplication, type NumberedMenuItem } from './application-requests';
+import { callApplication, tellApplication, type NumberedMenuItem } from './application-requests';
 import { showBrowserContextMenu, type MenuItem, type MenuTitle } from './context-menu';
 import { hostOfWindow, isBrowser } from './current-platform';
 import type { HostBoot } from './host-page';
@@ -51,11 +51,9 @@ const hostApp: AppBridge = {
   getLoginItemSettings: () => notAvailableYet('getLoginItemSettings'),
   setLoginItemSettings: () => notAvailableYet('setLoginItemSettings'),
   isApplicationQuitting: () => hostOfWindow()!.state.isQuitting,
-  async popupApplicationMenu() {
-    showBrowserContextMenu(await applicationMenu());
-  },
-  async openApplicationMenu(label, title) {
-    const menu = (await applicationMenu()).find(item => item.label === label);
+  popupApplicationMenu: () => showBrowserContextMenu(applicationMenu()),
+  openApplicationMenu(label, title) {
+    const menu = applicationMenu().find(item => item.label === label);
     showBrowserContextMenu(menu?.submenu ?? [], title);
   },
   getOpenWindowCount: () => hostOfWindow()!.state.openWindowCount,
@@ -65,8 +63,8 @@ const hostApp: AppBridge = {
 
 export const appBridge: AppBridge = isBrowser() ? withoutBrowserForm(hostApp) : hostApp;
 
-async function applicationMenu(): Promise<MenuItem[]> {
-  return withClicks(await askApplication('application-menu:items'));
+function applicationMenu(): MenuItem[] {
+  return withClicks(callApplication('application-menu:items'));
 }
 
 /** The page shows the menu, and the main process does what is chosen. */

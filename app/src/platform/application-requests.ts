@@ -17,8 +17,6 @@ export type ApplicationRequests = ManageSieveRequests & {
   'credentials:change': (change: CredentialChange) => void;
   /** Why no secret can be stored now, for the person; null when that is possible. */
   'credentials:obstacle': () => string | null;
-  /** The menu of the whole program as it is now, to be shown by the page. */
-  'application-menu:items': () => readonly NumberedMenuItem[];
   /** The person's own packages as they are now. */
   'packages:list': () => readonly UserPackage[];
   /** Asks in the main window, whichever window wants to know. */
@@ -64,6 +62,8 @@ export type ApplicationRequests = ManageSieveRequests & {
 
 /** Answered at once, while the page stands still. */
 export type ApplicationCalls = {
+  /** The menu of the whole program as it is now. The next key is already for it. */
+  'application-menu:items': () => readonly NumberedMenuItem[];
   'config:set-raw-value': (keyPath: string, value: unknown) => SettingsState;
   /** The settings that hold now: those sent, unless their revision was no longer the latest. */
   'config:set-settings': (sent: SettingsState) => { isStored: boolean; now: SettingsState };

@@ -23,6 +23,7 @@ beforeAll(async () => {
 afterAll(() => bed?.remove());
 
 const title = (name: string) => page.getByRole('menubar').getByText(name, { exact: true });
+const openTitles = () => page.locator('.menu-title[aria-expanded=true]').allInnerTexts();
 const itemsInMenus = () => page.locator('quenby-context-menu .row').allInnerTexts();
 const choose = (style: string) =>
   page.evaluate(to => AppEnv.config.set('core.workspace.menubarStyle', to), style);
@@ -57,7 +58,7 @@ it('comes with Alt when it hides itself, and is led by the arrow keys', async ()
   await start();
   expect(await title('File').isVisible()).toBe(false);
   for (const key of ['Alt', 'ArrowLeft', 'ArrowLeft', 'ArrowUp']) await page.keyboard.press(key);
-  await expect.poll(() => title('Window').isVisible()).toBe(true);
+  expect(await openTitles()).toEqual(['Window']);
   await page.keyboard.press('Alt');
   await expect.poll(() => title('File').isVisible()).toBe(false);
   await page.keyboard.press('Alt+ArrowDown');

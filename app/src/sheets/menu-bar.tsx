@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react';
 import { localized } from '../intl';
 import { appBridge, isLinux } from '../platform';
 import { closeContextMenu } from '../platform/context-menu';
@@ -76,10 +76,7 @@ function labelsOfMenus(): string {
 
 /** Alt begins many shortcuts: it counts when nothing else has happened until it is let go. */
 function useAltAlone(press: () => void) {
-  const latest = useRef(press);
-  useEffect(() => {
-    latest.current = press;
-  });
+  const pressAlt = useEffectEvent(press);
   useEffect(() => {
     let isAlone = false;
     const listening = new AbortController();
@@ -91,7 +88,7 @@ function useAltAlone(press: () => void) {
     window.addEventListener(
       'keyup',
       ({ key }) => {
-        if (key === 'Alt' && isAlone) latest.current();
+        if (key === 'Alt' && isAlone) pressAlt();
         forget();
       },
       options,
