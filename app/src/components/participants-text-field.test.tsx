@@ -79,13 +79,13 @@ function open(to = '', cc = '') {
 
 const input = () => document.querySelector<HTMLInputElement>('input[role=combobox]')!;
 
-async function type(text: string) {
+function enter(text: string) {
   const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!;
-  await act(async () => {
-    set!.call(input(), text);
-    input().dispatchEvent(new Event('input', { bubbles: true }));
-  });
+  set!.call(input(), text);
+  input().dispatchEvent(new Event('input', { bubbles: true }));
 }
+
+const type = (text: string) => act(async () => enter(text));
 
 async function press(keys: string) {
   for (const key of keys.split(' ')) {
@@ -134,6 +134,18 @@ it('takes in what is typed, and leaves the key to the window, when a command fol
   await act(async () => void input().dispatchEvent(event));
   expect(names('to')).toEqual(['ann', 'ben']);
   expect(heard).toHaveBeenCalledOnce();
+});
+
+it('waits for the suggestions that fit when somebody types fast', async () => {
+  known.contacts = contacts('adam ann');
+  open();
+  await type('a');
+  await act(async () => {
+    enter('an');
+    input().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', bubbles: true }));
+  });
+  expect(names('to')).toEqual(['ann']);
+  expect(input().value).toBe('');
 });
 
 it('takes a recipient out of the other fields, and offers nobody twice', async () => {

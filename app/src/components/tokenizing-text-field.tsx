@@ -115,6 +115,8 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
   private readonly menu = createRef<Menu<Item>>();
   private isMounted = false;
   private requests = 0;
+  /** The suggestions for the text as it is now, while they are on their way. */
+  private awaited: Promise<readonly Item[]> | null = null;
   /** What the owner is still making of a text. */
   private readonly additions = new Set<Promise<unknown>>();
 
@@ -286,6 +288,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
     const show = (items: readonly Item[]) => {
       // The person has typed on meanwhile.
       if (!this.isMounted || number !== this.requests) return;
+      this.awaited = null;
       const completions = items.filter(item => !known.has(this.props.tokenKey(item)));
       this.setState({ completions });
     };
@@ -293,7 +296,8 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
     if (Array.isArray(found)) {
       show(found);
     } else if (found instanceof Promise) {
-      found.then(show, nothing);
+      this.awaited = found.catch(() => []);
+      void this.awaited.then(show);
     } else {
       console.warn(
         'onRequestCompletions returned an invalid type. It must return an Array of tokens or a Promise that resolves to an array of tokens',
@@ -351,15 +355,23 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       event.preventDefault();
       event.stopPropagation();
     }
-    const candidate =
-      completions.length > 0 ? (this.menu.current!.getSelectedItem() ?? completions[0]) : undefined;
-    const { onInputTrySubmit } = this.props;
+    if (this.awaited) {
+      // Those in sight fit the first letters only: the message would go to somebody else.
+      this.note(this.awaited.then(found => this.addFinished(inputValue, found, found[0])));
+    } else {
+      const selected = completions.length > 0 ? this.menu.current!.getSelectedItem() : undefined;
+      this.note(this.addFinished(inputValue, completions, selected ?? completions[0]));
+    }
+    this.clear();
+  }
+
+  private addFinished(text: string, completions: readonly Item[], candidate: Item | undefined) {
+    const { onAdd, onInputTrySubmit } = this.props;
     const chosen = onInputTrySubmit
-      ? onInputTrySubmit(inputValue, completions, candidate)
+      ? onInputTrySubmit(text, completions, candidate)
       : candidate;
-    if (typeof chosen === 'string') this.addText(chosen, { skipNameLookup: true });
-    else if (chosen) this.addTokens([chosen]);
-    else this.addText(inputValue);
+    if (typeof chosen === 'string') return onAdd(chosen, { skipNameLookup: true });
+    return onAdd(chosen ? [chosen] : text);
   }
 
   // ---- Adding and removing
