@@ -44,6 +44,7 @@ it('opens by key on the first control, and closes with Escape from wherever the 
   await expect.poll(focused).toBe('Use Quenby as default mail client');
   await press('Escape');
   await sheet().waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.activeElement!.role)).toBe('listbox');
 
   await press('Control+,');
   await page.getByLabel('Use 24-hour clock').focus();

@@ -10,6 +10,7 @@ import type { Thread } from './models/thread';
 import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
+import type { TypedText } from '../services/typed-ahead';
 import type { Signature } from './stores/signature-store';
 import type { Sheet } from './stores/workspace/sheets';
 import type { Task } from './tasks/task';
@@ -56,6 +57,8 @@ const globalActions = ofScope('global', {
   openPreferences: action(),
   switchPreferencesTab: action<[tabId: string, options?: { accountId?: string }]>(),
   focusThreadMainWindow: action<[thread: Thread]>(),
+  askForTypedText: action<[headerMessageId: string]>(),
+  handOverTypedText: action<[headerMessageId: string, typed: TypedText]>(),
 });
 
 const windowActions = ofScope('window', {

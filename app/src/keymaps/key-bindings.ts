@@ -50,7 +50,9 @@ export class KeyBindings {
 }
 
 function dispatch(command: string) {
-  if (command.startsWith('application:')) {
+  // The next key may be for what a command opens in this window. The main process would answer after it.
+  const isAnsweredHere = AppEnv.commands.listenerCountForCommand(command) > 0;
+  if (command.startsWith('application:') && !isAnsweredHere) {
     ipcBridge.send('command', command);
     return;
   }

@@ -36,7 +36,10 @@ const HTML = `<!doctype html>
         get: () => keymapTemplate,
         observe: (key, callback) => (useTemplate = callback)(),
       },
-      commands: { dispatch: command => dispatched.push(command) },
+      commands: {
+        dispatch: command => dispatched.push(command),
+        listenerCountForCommand: () => 0,
+      },
     };
     Event.prototype.isPropagationStopped = () => false;
     function chooseTemplate(name) {

@@ -6,20 +6,23 @@ it('takes all keys until the composer is there, also those of the next field', (
   const button = document.createElement('button');
   document.body.append(button);
   button.focus();
-  begin({ inWindow: true });
-  const field = document.activeElement!;
+  const keep = vi.fn();
+  begin(keep);
+  const field = document.activeElement as HTMLTextAreaElement;
   expect(field.localName).toBe('textarea');
   const tab = new KeyboardEvent('keydown', { key: 'Tab', cancelable: true });
   field.dispatchEvent(tab);
   expect(tab.defaultPrevented).toBe(true);
+  field.value = 'No draft comes';
   end();
+  expect(keep.mock.calls).toEqual([['No draft comes']]);
   expect(document.activeElement).toBe(button);
 });
 
 it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {
   vi.useFakeTimers();
   const keep = vi.fn();
-  begin();
+  begin(() => {});
   const field = document.activeElement as HTMLTextAreaElement;
   const typeOn = (text: string) => {
     field.value += text;

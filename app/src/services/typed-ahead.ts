@@ -4,12 +4,12 @@ import { noteFocus } from './former-focus';
 
 /** By then a composer that is not there yet has to be waited for no longer, unless the person types on. */
 const LONGEST_SILENCE_MS = 10_000;
-const LONGEST_WAIT_FOR_WINDOW_MS = 4000;
 
 const listeners = new ListenerList<[headerMessageId: string]>();
 let field: HTMLTextAreaElement | null = null;
 let giveFocusBack = () => {};
 let expected: string | null = null;
+let isElsewhere = false;
 let keep: (text: string) => void = () => {};
 let isToBeSent = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
@@ -18,10 +18,11 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * Catches what the person types between the wish to write and the composer: else the window takes the
  * keys for shortcuts, and archives the conversation.
  *
- * @param inWindow the composer gets a window of its own, which then has the keys, but not this text
+ * @param keepText gets the text when there will be no draft for it
  */
-export function begin({ inWindow = false } = {}): void {
+export function begin(keepText: (text: string) => void): void {
   end();
+  keep = keepText;
   giveFocusBack = noteFocus();
   field = document.createElement('textarea');
   field.className = 'visually-hidden';
@@ -39,46 +40,66 @@ export function begin({ inWindow = false } = {}): void {
   field.addEventListener('composer:send-message', () => (isToBeSent = true));
   document.body.append(field);
   field.focus({ preventScroll: true });
-  if (!inWindow) return;
-  timer = setTimeout(end, LONGEST_WAIT_FOR_WINDOW_MS);
-  window.addEventListener('blur', end, { once: true });
 }
 
 /**
  * Names the draft that the text is for. A composer that shows it already hears of that.
  *
  * @param keepText gets the text when no composer comes for it
+ * @param options.inOtherWindow the person wants to write it there, and not in a composer of this window
  */
-export function giveTo(headerMessageId: string, keepText: (text: string) => void): void {
+export function giveTo(
+  headerMessageId: string,
+  keepText: (text: string) => void,
+  { inOtherWindow = false } = {},
+): void {
   if (!field) return;
   expected = headerMessageId;
+  isElsewhere = inOtherWindow;
   keep = keepText;
   keepAfterSilence();
-  listeners.tell(headerMessageId);
+  if (!inOtherWindow) listeners.tell(headerMessageId);
 }
 
+/** Whether a composer of this window is to take it. */
 export function isFor(headerMessageId: string): boolean {
-  return headerMessageId === expected;
+  return headerMessageId === expected && !isElsewhere;
 }
 
-/** The text, and whether the person has sent it already. Only once. */
-export function take(headerMessageId: string): { text: string; isToBeSent: boolean } {
-  if (!isFor(headerMessageId)) return { text: '', isToBeSent: false };
+export function isForOtherWindow(headerMessageId: string): boolean {
+  return headerMessageId === expected && isElsewhere;
+}
+
+export interface TypedText {
+  readonly text: string;
+  /** The person has sent it already. */
+  readonly isToBeSent: boolean;
+}
+
+/** The person has begun in another window. */
+export function putBefore(typed: TypedText): void {
+  if (!field) begin(() => {});
+  field!.value = typed.text + field!.value;
+  isToBeSent ||= typed.isToBeSent;
+}
+
+/** Gives the text only once. */
+export function take(headerMessageId: string): TypedText {
+  if (headerMessageId !== expected) return { text: '', isToBeSent: false };
   const taken = { text: field!.value, isToBeSent };
   drop();
   return taken;
 }
 
-/** What was typed for a draft goes there. */
+/** Nobody takes the text any more: it goes where it is kept. */
 export function end(): void {
-  const text = expected === null ? '' : field!.value;
+  const text = field?.value;
   drop();
   if (text) keep(text);
 }
 
 function drop() {
   clearTimeout(timer);
-  window.removeEventListener('blur', end);
   const hadFocus = field !== null && document.activeElement === field;
   field?.remove();
   if (hadFocus) giveFocusBack();

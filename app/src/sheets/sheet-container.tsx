@@ -10,6 +10,7 @@ import { isMac } from '../platform';
 import { windowBridge } from '../platform/window-bridge';
 import { MenuBar, hasMenuBar } from './menu-bar';
 import { Sheet } from './sheet';
+import { SheetFocus } from './sheet-focus';
 import { Toolbar } from './toolbar';
 
 /** As long as the style sheets let a sheet come and go. */
@@ -103,6 +104,7 @@ function Workspace() {
         height="auto"
         matching={{ locations: [topSheet.Footer, Global.Footer] }}
       />
+      <SheetFocus depth={stack.length} />
     </Flexbox>
   );
 }

@@ -85,7 +85,9 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       this.setState({ showsQuotedPictures }),
     );
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
-    if (isNew || TypedAhead.isFor(draft.headerMessageId)) this.takeOver();
+    const { headerMessageId } = draft;
+    if (TypedAhead.isForOtherWindow(headerMessageId)) return;
+    if (isNew || TypedAhead.isFor(headerMessageId)) this.takeOver();
   }
 
   override componentDidUpdate() {

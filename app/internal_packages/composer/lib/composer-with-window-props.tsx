@@ -1,4 +1,4 @@
-import { DraftStore, Message, localized } from 'quenby-exports';
+import { DraftStore, Message, goOnWithTypedText, localized } from 'quenby-exports';
 import { Component, createRef } from 'react';
 import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-id';
 
@@ -8,6 +8,8 @@ interface ComposerWindowProps {
   readonly headerMessageId: string;
   /** Begun in this window. */
   readonly newDraft?: boolean;
+  /** The person may have begun to write before this window was there. */
+  readonly isTypedAhead?: boolean;
   /** Why the draft is back although it was sent. */
   readonly errorMessage?: string;
   readonly errorDetail?: string;
@@ -64,7 +66,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
   }
 
   private readonly draftReady = async () => {
-    const { headerMessageId, errorMessage, errorDetail } = this.state;
+    const { headerMessageId, isTypedAhead, errorMessage, errorDetail } = this.state;
     void this.composer.current?.focus();
     const session = await DraftStore.sessionForClientId(headerMessageId);
     if (!this.isMounted) return;
@@ -74,6 +76,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
       const draft = session.draft();
       if (draft) this.updateTitle(draft);
     });
+    if (isTypedAhead) goOnWithTypedText(headerMessageId);
     AppEnv.displayWindow();
     if (!errorMessage) return;
     setTimeout(

@@ -106,6 +106,14 @@ it('writes what was typed ahead into the draft when no composer comes for it', a
   await eventually(() => expect(saved()).toHaveLength(2));
 });
 
+it('keeps what was typed ahead in a new message when its own draft cannot be made', async () => {
+  Actions.composeForward({ threadId: 'gone' });
+  (document.activeElement as HTMLTextAreaElement).value = 'For you';
+  await eventually(() => expect(saved()).toHaveLength(1));
+  expect(saved()[0]).toMatchObject({ pristine: false, body: expect.stringMatching(/^For you/) });
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+});
+
 it('forwards no message without its text', async () => {
   const late = { id: 'late', threadId: 'late', headerMessageId: 'late' };
   bed.received({ ...late, body: undefined });

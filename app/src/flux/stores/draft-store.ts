@@ -3,6 +3,8 @@ import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
 import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
+import * as TypedAhead from '../../services/typed-ahead';
+import { handOverTypedText } from '../../services/typed-in-other-window';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
@@ -79,6 +81,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.sendQuickReply, (context, text) =>
       newDrafts.sendQuickReply(context, text),
     );
+    handOverTypedText();
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
@@ -87,7 +90,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
-      ipcBridge.on('new-message', () => Actions.composeNewBlankDraft());
+      const composeNew = () => Actions.composeNewBlankDraft();
+      ipcBridge.on('new-message', composeNew);
+      AppEnv.commands.add(document.body, 'application:new-message', composeNew);
       ipcBridge.on('report-when-mail-has-left', () => {
         const report = () => tellApplication('application:mail-has-left');
         allMailHasLeft().then(report, error => AppEnv.reportError(error));
@@ -215,12 +220,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     // The new window gets the text all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
+    const isTypedAhead = TypedAhead.isForOtherWindow(headerMessageId);
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,
       windowType: 'composer',
       windowKey: composerWindowKey(headerMessageId),
-      windowProps: { ...options, headerMessageId, draftJSON, showsQuotedPictures },
+      windowProps: { ...options, headerMessageId, draftJSON, showsQuotedPictures, isTypedAhead },
       title: options.newDraft ? localized('New Message') : localized('Message'),
     });
   }

@@ -53,7 +53,9 @@ class PreferencesUIStoreClass extends QuenbyStore {
     if (AppEnv.isMainWindow()) {
       this.listenTo(Actions.openPreferences, this.openPreferences);
       this.listenTo(Actions.switchPreferencesTab, this.switchPreferencesTab);
-      ipcBridge.on('open-preferences', () => this.openPreferences());
+      const open = () => this.openPreferences();
+      ipcBridge.on('open-preferences', open);
+      AppEnv.commands.add(document.body, 'application:open-preferences', open);
     }
     AppEnv.commands.add(document.body, 'core:show-keybindings', () => {
       Actions.openPreferences();

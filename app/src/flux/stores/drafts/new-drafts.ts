@@ -37,6 +37,12 @@ interface ForwardRequest extends AnswerRequest {
   readonly to?: readonly Contact[];
 }
 
+interface NewMessageOptions {
+  readonly popout?: boolean;
+  /** Where the composer will be whose text the person may have begun already. */
+  readonly typedAheadFor?: 'this window' | 'other window';
+}
+
 /** Whoever forwards a message that has not been fetched yet waits for it. */
 const LONGEST_FETCH_MS = 10_000;
 
@@ -87,9 +93,11 @@ export class NewDrafts {
 
   composeNewBlankDraft(): Promise<void> {
     return this.once('new', async () => {
-      typeAhead({ popout: true });
+      this.typeAhead();
       const draft = await DraftFactory.createDraft();
-      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft);
+      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft, {
+        typedAheadFor: 'other window',
+      });
       await this.drafts.openWindow(headerMessageId, { newDraft: true });
     });
   }
@@ -134,6 +142,25 @@ export class NewDrafts {
     }
   }
 
+  private typeAhead(): void {
+    TypedAhead.begin(text => void this.keepInNewDraft(text));
+  }
+
+  /** Its own draft could not be made. */
+  private async keepInNewDraft(text: string): Promise<void> {
+    try {
+      const draft = await DraftFactory.createDraft();
+      draft.body = bodyBeginningWith(text, draft);
+      draft.pristine = false;
+      await this._finalizeAndPersistNewMessage(draft, { popout: true });
+    } catch (error) {
+      AppEnv.reportError(error);
+      void AppEnv.showErrorDialog(localized('Could not create the draft. Please try again.'), {
+        detail: text,
+      });
+    }
+  }
+
   /** The person types on meanwhile. */
   private awaitingText<Request extends AnswerRequest & { readonly type?: ReplyType }>(
     request: Request,
@@ -143,7 +170,7 @@ export class NewDrafts {
     const { popout = WorkspaceStore.isCompactLayout() } = request;
     const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
     return this.once(`${type} ${answered}`, async () => {
-      typeAhead({ popout });
+      this.typeAhead();
       if (!(await compose({ ...request, popout }))) TypedAhead.end();
     });
   }
@@ -167,7 +194,8 @@ export class NewDrafts {
         type,
         behavior,
       });
-      const result = await this._finalizeAndPersistNewMessage(draft, { popout });
+      const typedAheadFor = popout ? 'other window' : 'this window';
+      const result = await this._finalizeAndPersistNewMessage(draft, { popout, typedAheadFor });
       if (message.id && typeof message.body !== 'string') {
         void fillInQuoteLater(message, () => OpenSessions.held(draft.headerMessageId));
       }
@@ -190,7 +218,12 @@ export class NewDrafts {
         // By this the sync engine knows that other computers may have the same rule.
         draft.directlyAttachMetadata('mail-rules', { forwards: true });
       }
-      return await this._finalizeAndPersistNewMessage(draft, { popout });
+      const typedAheadFor = popout ? 'other window' : 'this window';
+      return await this._finalizeAndPersistNewMessage(draft, {
+        popout,
+        // What a mail rule forwards must not take it along.
+        typedAheadFor: to ? undefined : typedAheadFor,
+      });
     } catch (error) {
       console.error('[forward] draft creation failed:', error);
       tellOfFailure(localized('Could not create the draft. Please try again.'), error);
@@ -199,7 +232,10 @@ export class NewDrafts {
   }
 
   /** Lets packages prepare it, saves it, and shows it in a window of its own if that is wanted. */
-  private async _finalizeAndPersistNewMessage(draft: Message, { popout = false } = {}) {
+  private async _finalizeAndPersistNewMessage(
+    draft: Message,
+    { popout = false, typedAheadFor }: NewMessageOptions = {},
+  ) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
     let session = OpenSessions.held(headerMessageId);
@@ -210,8 +246,10 @@ export class NewDrafts {
       if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
       session = OpenSessions.open(headerMessageId, draft);
     }
-    if (!popout || isBrowser()) {
-      TypedAhead.giveTo(headerMessageId, text => void writeInto(headerMessageId, text));
+    if (typedAheadFor) {
+      TypedAhead.giveTo(headerMessageId, text => void writeInto(headerMessageId, text), {
+        inOtherWindow: typedAheadFor === 'other window' && !isBrowser(),
+      });
     }
     const saved = session.draft()!;
     const task = session.queueSave(saved);
@@ -222,11 +260,6 @@ export class NewDrafts {
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
-}
-
-/** In a browser all drafts open over the same page. */
-function typeAhead({ popout }: { readonly popout: boolean }): void {
-  TypedAhead.begin({ inWindow: popout && !isBrowser() });
 }
 
 /** For whoever opens the draft later. */

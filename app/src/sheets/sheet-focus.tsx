@@ -1,0 +1,39 @@
+import { Component } from 'react';
+import { noteFocus } from '../services/former-focus';
+
+interface SheetFocusProps {
+  /** How many sheets lie on top of each other. */
+  readonly depth: number;
+}
+
+const LIST_IN_SIGHT = '.sheet-stack > .layer:not([inert]) [role=listbox]';
+
+/** Gives the focus back to the sheet below when one closes: else the Tab key would begin at the window's top. */
+export class SheetFocus extends Component<SheetFocusProps> {
+  static readonly displayName = 'SheetFocus';
+  private readonly former: (() => void)[] = [];
+
+  /** While the sheet below can still have the focus. */
+  override getSnapshotBeforeUpdate({ depth }: SheetFocusProps) {
+    return this.props.depth > depth ? noteFocus() : null;
+  }
+
+  override componentDidUpdate(
+    { depth: formerDepth }: SheetFocusProps,
+    _state: object,
+    giveBack: (() => void) | null,
+  ) {
+    const { depth } = this.props;
+    if (giveBack) this.former[depth - 1] = giveBack;
+    if (depth >= formerDepth) return;
+    this.former[depth]?.();
+    this.former.length = depth;
+    // It was nowhere, or what had it has gone.
+    if (document.activeElement?.closest('.layer:not([inert])')) return;
+    document.querySelector<HTMLElement>(LIST_IN_SIGHT)?.focus({ preventScroll: true });
+  }
+
+  override render() {
+    return null;
+  }
+}
