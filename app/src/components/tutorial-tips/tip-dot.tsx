@@ -24,8 +24,8 @@ export interface TippedControl {
 
 /** A control that moves is followed until it has stood still for this many frames. */
 const STEADY_FRAMES = 5;
-/** Once more when sheets and toolbars have faded in. */
-const CHECKED_AFTER_MS = [0, 500];
+/** Sheets and toolbars come and go with these, and there is nothing to see of them at first. */
+const FADES = ['animationend', 'transitionend'];
 const INSET = 5;
 const LEAST_TOP = 10;
 /** On a larger control the spotlight falls on the dot. */
@@ -43,7 +43,7 @@ export class TipDot {
   /** Once for each time that the pointer comes to the control. */
   private isExplained = false;
   private isOpen = false;
-  private checks: readonly ReturnType<typeof setTimeout>[] = [];
+  private soon: ReturnType<typeof setTimeout> | undefined;
   private following = 0;
 
   constructor(
@@ -52,13 +52,19 @@ export class TipDot {
   ) {
     this.dot.className = 'tutorial-tip';
     const themes = AppEnv.themes.onDidChangeActiveThemes(() => setTimeout(() => this.place()));
-    const place = () => this.place();
-    window.addEventListener('resize', place);
+    const follow = () => {
+      this.place();
+      // The column that the control stands above may only be there now.
+      this.checkSoon();
+    };
+    window.addEventListener('resize', follow);
+    for (const end of FADES) document.addEventListener(end, this.fadeEnded);
     this.stops = [
       TipsStore.listen(() => this.check()),
       WorkspaceStore.listen(() => this.checkSoon()),
       () => themes.dispose(),
-      () => window.removeEventListener('resize', place),
+      () => window.removeEventListener('resize', follow),
+      () => FADES.forEach(end => document.removeEventListener(end, this.fadeEnded)),
     ];
     TipsStore.mountedTip(control.key);
     this.checkSoon();
@@ -72,16 +78,21 @@ export class TipDot {
 
   dispose(): void {
     for (const stop of this.stops) stop();
-    this.checks.forEach(clearTimeout);
+    clearTimeout(this.soon);
     this.setVisible(false);
     this.dot.remove();
     TipsStore.unmountedTip(this.control.key);
   }
 
   private checkSoon(): void {
-    this.checks.forEach(clearTimeout);
-    this.checks = CHECKED_AFTER_MS.map(delay => setTimeout(() => this.check(), delay));
+    clearTimeout(this.soon);
+    this.soon = setTimeout(() => this.check());
   }
+
+  private readonly fadeEnded = ({ target }: Event) => {
+    const element = this.control.element();
+    if (element && (target as Element).contains(element)) this.check();
+  };
 
   private check(): void {
     const { key, isOnTop } = this.control;
