@@ -326,6 +326,17 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
   expect(await texts.count()).toBe(2);
 });
 
+it('opens a new message with what was typed before its window was there', async () => {
+  await main.keyboard.type('cben@example.org');
+  const composer = await composerWindow();
+  await expect
+    .poll(() => composer.getByLabel('To', { exact: true }).inputValue(), patiently)
+    .toBe('ben@example.org');
+  const closed = composer.waitForEvent('close');
+  await composer.getByTitle('Delete Draft').click();
+  await closed;
+});
+
 it('sends what was written last in another window, and closes that one', async () => {
   const before = server.received.length;
   const page = await answer('Choir');

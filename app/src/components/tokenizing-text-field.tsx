@@ -367,9 +367,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   private addFinished(text: string, completions: readonly Item[], candidate: Item | undefined) {
     const { onAdd, onInputTrySubmit } = this.props;
-    const chosen = onInputTrySubmit
-      ? onInputTrySubmit(text, completions, candidate)
-      : candidate;
+    const chosen = onInputTrySubmit ? onInputTrySubmit(text, completions, candidate) : candidate;
     if (typeof chosen === 'string') return onAdd(chosen, { skipNameLookup: true });
     return onAdd(chosen ? [chosen] : text);
   }
