@@ -1,6 +1,6 @@
 import { ContactProfilePhoto } from 'quenby-component-kit';
 import { localized, type Contact } from 'quenby-exports';
-import type { ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 import type {
   AddressRecord,
   BirthdayRecord,
@@ -10,6 +10,7 @@ import type {
   ValueRecord,
 } from './contact-form-data';
 import { ContactIcon, type ContactIconName } from './contact-icons';
+import { typeAsShown, typeAsStored } from './entry-types';
 import { ListEditor } from './list-editor';
 import { TypeaheadFreeInput } from './typeahead-free-input';
 import { YYMMDDInput } from './yymmdd-input';
@@ -212,13 +213,19 @@ interface TypeFieldProps extends Omit<FieldProps, 'label'> {
 }
 
 function TypeField({ types, value = '', onChange }: TypeFieldProps) {
+  const [typed, setTyped] = useState('');
+  const change = (text: string) => {
+    setTyped(text);
+    onChange(typeAsStored(text));
+  };
   return (
     <TypeaheadFreeInput
       aria-label={localized('Type')}
       placeholder={localized('Label')}
-      suggestions={types}
-      value={value}
-      onChange={event => onChange(event.target.value)}
+      suggestions={types.map(typeAsShown)}
+      // Nothing changes below the fingers of somebody who goes on from a whole word.
+      value={typeAsStored(typed) === value ? typed : typeAsShown(value)}
+      onChange={event => change(event.target.value)}
     />
   );
 }

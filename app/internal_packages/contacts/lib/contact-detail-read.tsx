@@ -12,6 +12,7 @@ import { birthdayText } from './birthday-text';
 import type { ContactFormData, ContactFormMetadata } from './contact-form-data';
 import { ContactIcon, type ContactIconName } from './contact-icons';
 import { Store } from './contacts-window-store';
+import { typeAsShown } from './entry-types';
 
 export interface ContactDetailReadProps {
   readonly data: ContactFormData;
@@ -97,7 +98,7 @@ function Row({ icon, type, children }: RowProps) {
       <span className="icon">{icon && <ContactIcon name={icon} />}</span>
       <span className="value" dir="auto">
         {children}
-        {type && <span className="type"> • {type.toLowerCase()}</span>}
+        {type && <span className="type"> • {typeAsShown(type.toLowerCase())}</span>}
       </span>
     </div>
   );

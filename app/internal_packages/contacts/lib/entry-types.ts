@@ -1,0 +1,47 @@
+import { localized } from 'quenby-exports';
+
+/** What an entry of a contact is, by the name that other programs know, too. */
+const TYPE_TEXTS: Readonly<Record<string, string>> = {
+  Home: 'Home [contact]',
+  Work: 'Work [contact]',
+  Other: 'Other [contact]',
+  Mobile: 'Mobile [telephone]',
+  Cell: 'Cell [telephone]',
+  Main: 'Main [telephone]',
+  Fax: 'Fax',
+  'Home Fax': 'Home Fax',
+  'Work Fax': 'Work Fax',
+  Pager: 'Pager',
+  Profile: 'Profile [web page]',
+  Blog: 'Blog',
+  'Home Page': 'Home Page',
+  Spouse: 'Spouse',
+  Child: 'Child',
+  Mother: 'Mother',
+  Father: 'Father',
+  Parent: 'Parent',
+  Brother: 'Brother',
+  Sister: 'Sister',
+  Friend: 'Friend',
+  Relative: 'Relative',
+  Manager: 'Manager [person]',
+  Assistant: 'Assistant [person]',
+  Reference: 'Reference [person]',
+  Partner: 'Partner [person]',
+  'Domestic Partner': 'Domestic Partner',
+};
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+const nameOf = (type: string) => Object.keys(TYPE_TEXTS).find(name => isSame(name, type));
+
+/** In the person's language. Types of their own stay as they are. */
+export function typeAsShown(type: string): string {
+  const name = nameOf(type);
+  return name === undefined ? type : localized(TYPE_TEXTS[name]!);
+}
+
+/** What is stored for a text that the person has typed. */
+export function typeAsStored(text: string): string {
+  if (nameOf(text) !== undefined) return text;
+  return Object.keys(TYPE_TEXTS).find(name => isSame(typeAsShown(name), text)) ?? text;
+}
