@@ -5,17 +5,21 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../../testing/render';
 import { useCalendars } from './use-calendars';
 
-const { account } = vi.hoisted(() => ({ account: { authedAt: new Date() } }));
+const { account, stored } = vi.hoisted(() => ({
+  account: { id: 'a', authedAt: new Date() },
+  stored: [] as object[],
+}));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/calendar/new-account')),
   AccountStore: {},
   Calendar: {},
+  CalendarUtils: { isPhantomMasterCalendar: () => false },
   DatabaseStore: { findAll: () => [] },
   setCalendarColors() {},
 }));
 vi.mock('quenby-observables', () => ({
-  fromQuery: () => of([]),
-  fromStore: () => of({ accounts: () => [account] }),
+  fromQuery: () => of(stored),
+  fromStore: () => of({ accounts: () => [account, { id: 'b' }] }),
   fromConfig: () => of(undefined),
 }));
 
@@ -40,4 +44,16 @@ it.each([
   expect(areLoaded).toBe(isKnown);
   act(() => void vi.advanceTimersByTime(20_000));
   expect(areLoaded).toBe(true);
+});
+
+it('has the calendars in the order of their accounts', () => {
+  const calendar = (accountId: string, name: string) => ({ accountId, name });
+  stored.push(calendar('b', 'Studio'), calendar('a', 'Home'), calendar('a', 'Choir'));
+  let names: string[] = [];
+  const Calendars = () => {
+    names = useCalendars().calendars.map(({ name }) => name);
+    return null;
+  };
+  render(<Calendars />);
+  expect(names).toEqual(['Choir', 'Home', 'Studio']);
 });

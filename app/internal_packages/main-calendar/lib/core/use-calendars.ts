@@ -39,9 +39,10 @@ export function useCalendars(): KnownCalendars {
       fromStore(AccountStore),
       fromConfig<readonly string[] | undefined>(DISABLED_CALENDARS),
     ]).subscribe(([all, store, disabledCalendars = NONE]) => {
-      const calendars = (all as Calendar[]).filter(
+      const shown = (all as Calendar[]).filter(
         calendar => !CalendarUtils.isPhantomMasterCalendar(calendar),
       );
+      const calendars = inOrderOf(store.accounts(), shown);
       setCalendarColors(calendars);
       const readOnly = calendars.filter(calendar => calendar.readOnly);
       clearTimeout(endOfWait);
@@ -58,4 +59,15 @@ export function useCalendars(): KnownCalendars {
     };
   }, []);
   return known;
+}
+
+/** The database gives them in an order of its own, which changes. */
+function inOrderOf(accounts: readonly Account[], calendars: readonly Calendar[]): Calendar[] {
+  const placeOf = ({ accountId }: Calendar) => accounts.findIndex(({ id }) => id === accountId);
+  return [...calendars].sort(
+    (one, other) =>
+      placeOf(one) - placeOf(other) ||
+      (one.order ?? 0) - (other.order ?? 0) ||
+      one.name.localeCompare(other.name),
+  );
 }
