@@ -192,12 +192,12 @@ it('switches a rule off whose expression fails, and asks it no more', async () =
     rule('endless', ['star'], matches('^(a+)+$')),
     rule('sound', ['markAsRead'], matches('^a')),
   );
-  const begin = performance.now();
+  const givenUp = vi.spyOn(Worker.prototype, 'terminate');
   const news = Array.from({ length: 5 }, (_, index) =>
     message(`m${index}`, { subject: `${'a'.repeat(40)}!` }),
   );
   await Promise.all(news.map(one => bed.MailRulesProcessor.processMessages([one])));
-  expect(performance.now() - begin).toBeLessThan(3000);
+  expect(givenUp).toHaveBeenCalledOnce();
   expect(done).toEqual(['t1 read']);
   expect(reasons()).toEqual([
     expect.stringContaining('broken: SyntaxError: '),
