@@ -16,6 +16,8 @@ import { failureOf, Tries } from './tries';
 
 /** A server that keeps the user's copy itself may still be at it. */
 const UNTIL_COPY_IS_THERE = 5000;
+/** Other mail need not wait for a large message, nor for a server that has fallen silent over one. */
+const LONGEST_TURN = 10_000;
 
 export interface Outgoing {
   readonly taskId: string;
@@ -130,6 +132,7 @@ export class Dispatch {
   ): Promise<Error | undefined> {
     const { to } = envelope;
     let refused: RefusedRecipient[];
+    const turn = setTimeout(this.giveWay, LONGEST_TURN);
     try {
       refused = await session.send(envelope, message, () => {
         this.notes.note(to.map(address => ({ address, outcome: 'begun', answer: '', date })));
@@ -138,6 +141,8 @@ export class Dispatch {
       // With an answer it is certain that nobody gets the message.
       if ((error as { responseCode?: number }).responseCode) this.notes.note([], to);
       throw error;
+    } finally {
+      clearTimeout(turn);
     }
     const later = refused.filter(({ error }) => failureOf(error) === 'later');
     const outcomes = to.map((address): Delivery => {

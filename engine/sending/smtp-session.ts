@@ -4,6 +4,7 @@ import SMTPConnection, { type SMTPConnectionSendInfo } from 'nodemailer/lib/smtp
 import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
 import type { EngineLog } from '../log';
+import { untilArrived } from './arrival';
 import { smtpOptions } from './smtp-options';
 
 /** Once it has a message, a server may look through it for long before it answers. */
@@ -63,13 +64,16 @@ export class SmtpSession {
     beforeEnd: () => void,
   ): Promise<RefusedRecipient[]> {
     const { connection } = this;
-    const content = function* () {
+    const content = async function* () {
       // In pieces: handed over at once, all of it would count as sent long before it is.
       for (let start = 0; start < message.length; start += PIECE) {
         yield message.subarray(start, start + PIECE);
       }
+      const socket = connection._socket;
+      // Without the last line of all, which follows now, the server must not deliver what it has.
+      if (!socket || !(await untilArrived(socket))) return;
       beforeEnd();
-      if (connection._socket) connection._socket.setTimeout(LONGEST_LAST_ANSWER);
+      socket.setTimeout(LONGEST_LAST_ANSWER);
     };
     const recipients = to.map(withAsciiDomain);
     const envelope = { from: withAsciiDomain(from), to: recipients, size: message.length };

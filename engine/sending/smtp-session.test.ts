@@ -1,0 +1,37 @@
+import { once } from 'node:events';
+import { createServer, type AddressInfo, type Socket } from 'node:net';
+import { expect, it, vi } from 'vitest';
+import type { ServerLogin } from '../account';
+import type { EngineLog } from '../log';
+import { SmtpSession } from './smtp-session';
+
+const ANSWERS: Readonly<Record<string, string>> = { DATA: '354 Go on', EHLO: '250 Hello' };
+
+it('does not take a message for sent that has only left the program', async () => {
+  let line!: Socket;
+  const server = createServer(socket => {
+    line = socket;
+    socket.write('220 Hello\r\n');
+    socket
+      .on('error', () => undefined)
+      .on('data', data => {
+        const command = data.toString().slice(0, 4);
+        socket.write(`${ANSWERS[command] ?? '250 Fine'}\r\n`);
+        // From now on the system keeps what the client sends.
+        if (command === 'DATA') socket.pause();
+      });
+  }).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const { port } = server.address() as AddressInfo;
+  const login = { host: '127.0.0.1', port, security: 'none', username: '' } as ServerLogin;
+  const session = await SmtpSession.open(login, { isVerbose: false } as EngineLog);
+
+  const beforeEnd = vi.fn();
+  const envelope = { from: 'ann@example.org', to: ['ben@example.org'] };
+  const sending = session.send(envelope, Buffer.alloc(1_000_000, 'a\r\n'), beforeEnd);
+  await expect.poll(() => line.isPaused()).toBe(true);
+  setTimeout(() => line.resetAndDestroy(), 300);
+  await expect(sending).rejects.toThrow();
+  expect(beforeEnd).not.toHaveBeenCalled();
+  server.close();
+});
