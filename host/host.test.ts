@@ -96,7 +96,10 @@ it('quits when every page has saved its work, whatever box is open', async () =>
 it('tells of a page that keeps the program from ending, though nobody sees it', async () => {
   const impatient = await startTestHost(display.name, { timeToAnswer: 300 });
   const { window, page } = await impatient.open();
-  page.tell('Runtime.evaluate', { expression: 'for (;;);' });
+  // Else it may hear of the end first, and goes.
+  const isBusy = new Promise<void>(resolve => impatient.host.onPageSync('busy', () => resolve()));
+  page.tell('Runtime.evaluate', { expression: `quenbyHost.sendSync('busy'); for (;;);` });
+  await isBusy;
   impatient.host.quit();
   await once(window, 'unresponsive');
   window.destroy();
