@@ -36,7 +36,10 @@ export class ChromiumKeeper {
   }
 
   private watch(started: Promise<Chromium>) {
-    started.then(chromium => chromium.once('exit', () => this.ended())).catch(() => {});
+    started.then(
+      chromium => void chromium.ended.then(() => this.ended()),
+      () => {}, // told to whoever waits for it
+    );
   }
 
   private ended() {

@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { EventEmitter, once } from 'node:events';
+import { once } from 'node:events';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { readFile } from 'node:fs/promises';
@@ -19,11 +19,6 @@ export interface ChromiumOptions {
   /** Lets a browser-test tool attach beside us; 0 takes any free port. */
   readonly debuggingPort?: number;
 }
-
-type ChromiumEvents = {
-  /** It ended, wanted or not. */
-  exit: [];
-};
 
 /** Chromium's own name for the window class; also what the desktop shows as the program's name. */
 const WINDOW_CLASS = 'Quenby';
@@ -68,8 +63,8 @@ const FLAGS = [
   `--disable-features=${DISABLED_FEATURES.join()}`,
 ];
 
-/** Milliseconds. Even a busy machine opens a window in less. */
-const LONGEST_WAIT = 60_000;
+/** Even a busy machine opens a window in less. */
+const LONGEST_WAIT_SECONDS = 60;
 
 /** It talks a lot; only what it said before an unexpected end tells us anything. */
 const MOST_LAST_WORDS = 2000;
@@ -102,7 +97,7 @@ function isExecutable(path: string): boolean {
  * One running Chromium with a profile of its own. Its first page, the root page, is never shown:
  * it only opens the others, since windows opened by a page have no address bar.
  */
-export class Chromium extends EventEmitter<ChromiumEvents> {
+export class Chromium {
   private readonly pages = new Map<string, ChromiumPage>();
   private rootPage!: ChromiumPage;
   /** Its process may die like any other page's, and is then started again. */
@@ -111,6 +106,8 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
   private awaited: ((page: ChromiumPage) => void) | null = null;
   /** Where a browser-test tool can attach, when one was allowed to. */
   debuggingPort: number | undefined;
+  /** Resolves when it has ended, wanted or not. Also for who asks only afterwards. */
+  readonly ended: Promise<void>;
   private readonly end: Promise<never>;
   private lastWords = '';
 
@@ -119,15 +116,13 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
     private readonly pipe: DebuggingPipe,
     private readonly options: ChromiumOptions,
   ) {
-    super();
     pipe.on('event', (method, params, sessionId) => this.receive(method, params, sessionId));
     this.end = once(process, 'exit').then(([status, signal]) => {
       for (const page of this.pages.values()) page.emit('gone');
       this.pages.clear();
-      this.emit('exit');
       throw new Error(`Chromium ended with ${signal ?? status}: ${this.lastWords.trim()}`);
     });
-    this.end.catch(() => {});
+    this.ended = this.end.catch(() => {});
     process.stderr!.on('data', text => {
       this.lastWords = (this.lastWords + text).slice(-MOST_LAST_WORDS);
     });
@@ -135,11 +130,19 @@ export class Chromium extends EventEmitter<ChromiumEvents> {
 
   /** The result, or a failure when it won't come any more: Chromium has ended, or is stuck. */
   async whileRunning<Result>(result: Promise<Result>): Promise<Result> {
+    let seconds = 0;
     let timer: NodeJS.Timeout;
     const limit = new Promise<never>((_resolve, reject) => {
-      timer = setTimeout(() => reject(new Error('Chromium does not answer')), LONGEST_WAIT);
+      // Counted one by one: while all programs stand still, or hardly move, Chromium cannot answer either.
+      timer = setInterval(() => {
+        if (++seconds === LONGEST_WAIT_SECONDS) reject(new Error('Chromium does not answer'));
+      }, 1000);
     });
-    return Promise.race([result, this.end, limit]).finally(() => clearTimeout(timer));
+    // The pipe breaks a moment before the process has ended, and only that tells why.
+    const explained = result.catch(error =>
+      this.pipe.isClosed ? this.end : Promise.reject(error),
+    );
+    return Promise.race([explained, this.end, limit]).finally(() => clearInterval(timer));
   }
 
   /** Starts the process. Its windows appear only after `attach`. */

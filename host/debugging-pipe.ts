@@ -16,7 +16,8 @@ export class DebuggingPipe extends EventEmitter<DebuggingEvents> {
   private lastId = 0;
   private pending = new Map<number, Pending>();
   private pieces: Buffer[] = [];
-  private isClosed = false;
+  /** Chromium has ended, or is about to. */
+  isClosed = false;
 
   constructor(
     private readonly output: Writable,
