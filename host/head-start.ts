@@ -56,12 +56,21 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
       language: systemLocale(),
       ...(port && { debuggingPort: Number(port) }),
     });
-  const meet = async (launched: Promise<Chromium>) => {
+  /** Starting may fail once: nothing is lost yet. What fails again would do so for ever. */
+  const meet = async (launched: Promise<Chromium>, isLastTry = false): Promise<Chromium> => {
     const chromium = await launched;
-    // Its first window holds the root page and stays out of sight for good.
-    const caught = system.catchNextWindow(chromium.pid);
-    await chromium.whileRunning(Promise.all([caught, chromium.attach()]));
-    return chromium;
+    try {
+      // Its first window holds the root page and stays out of sight for good.
+      const caught = system.catchNextWindow(chromium.pid);
+      await chromium.whileRunning(Promise.all([caught, chromium.attach()]));
+      return chromium;
+    } catch (error) {
+      // Stuck as it is, it would keep the profile from the next one.
+      await chromium.close();
+      if (isLastTry) throw error;
+      console.warn('Chromium could not open its first window, and is started again', error);
+      return meet(launch(), true);
+    }
   };
   const launched = launch();
   const chromium = meet(launched);

@@ -106,8 +106,9 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
           .then(() => this.emit('windows-lost'))
           .catch(() => {}); // it has ended again, and the next one is met
       },
-      failed: error => {
+      failed: async error => {
         this.options.log('Chromium cannot be kept running', error);
+        await this.services.tellWhyNoWindowOpens(error);
         this.exit(1);
       },
     });
@@ -126,7 +127,10 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       this.exit(1);
     });
     for (const signal of END_SIGNALS) process.on(signal, this.onEndSignal);
-    await this.meetChromium();
+    await this.meetChromium().catch(async error => {
+      await this.services.tellWhyNoWindowOpens(error);
+      throw error;
+    });
     this.emit('ready');
   }
 

@@ -53,7 +53,7 @@ export interface ServiceSurroundings {
 }
 
 /** What the person reads outside of our windows. */
-const DESKTOP_TEXTS = { click: 'Open' };
+const DESKTOP_TEXTS = { click: 'Open', noWindow: 'This window could not be displayed.' };
 
 export interface HostServices extends Pick<
   DesktopHost,
@@ -70,6 +70,8 @@ export interface HostServices extends Pick<
 > {
   /** Looks for the services of the desktop. */
   start(): void;
+  /** For the end of the program, which would otherwise vanish, or never appear, without a word. */
+  tellWhyNoWindowOpens(error: unknown): Promise<void>;
   /** A page load begins: what the window's former page has started ends. */
   pageStarts(window: HostWindow): void;
   /** Called when no window is left. */
@@ -156,6 +158,12 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     database: readers,
     engines,
     start: () => bus.open(),
+    async tellWhyNoWindowOpens(error) {
+      const nothing = () => {};
+      const events = { clicked: nothing, closed: nothing, replied: nothing, pressed: nothing };
+      const news = { title: translate(DESKTOP_TEXTS.noWindow), body: (error as Error).message };
+      await notifications.show(news, { ...events, failed: nothing }).catch(nothing);
+    },
     pageStarts: window => pages.pageEnds(window),
     async close() {
       bus.close();
