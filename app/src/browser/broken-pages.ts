@@ -33,6 +33,8 @@ export function askAboutBrokenPage(
         message: 'Quenby is not responding',
         detail: 'Would you like to force close it or keep waiting?',
         buttons: ['Close', 'Keep Waiting'],
+        // It comes in the middle of a sentence, whose next blank must not throw the text away.
+        defaultId: 1,
         cancelId: 1,
       },
       hostWindow,
