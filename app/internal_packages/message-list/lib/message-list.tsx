@@ -1,4 +1,4 @@
-import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
+import { Component, createRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import {
   InjectedComponentSet,
   KeyCommandsRegion,
@@ -7,6 +7,7 @@ import {
 } from 'quenby-component-kit';
 import {
   Actions,
+  FocusedContentStore,
   MessageBodyProcessor,
   MessageStore,
   ReadingPaneScroll,
@@ -53,6 +54,15 @@ interface ScrollTarget {
   readonly headerMessageId?: string;
   readonly position?: keyof typeof ScrollRegion.ScrollPosition;
   readonly rect?: DOMRectReadOnly;
+}
+
+/** The view follows the focus a moment later, and somebody who types fast answers at once. */
+function FocusedThreadCommands() {
+  const [commands] = useState(() => {
+    const thread: Thread | null | undefined = FocusedContentStore.focused('thread');
+    return thread && threadCommands({ thread, lastMessage: undefined });
+  });
+  return commands ? <KeyCommandsRegion globalHandlers={commands} /> : <span />;
 }
 
 const FOLDED = { minified: true, focusedMessageIndex: 0 };
@@ -108,7 +118,7 @@ class MessageList extends Component<object, MessageListState> {
 
   override render() {
     const { currentThread, loading, messages, canCollapse, hasCollapsedItems } = this.state;
-    if (!currentThread) return <span />;
+    if (!currentThread) return <FocusedThreadCommands />;
     const classes = [
       'message-list',
       AppEnv.config.get('core.reading.restrictMaxWidth') && 'restrict-width',
