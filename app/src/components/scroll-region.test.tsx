@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { createRef } from 'react';
+import { act, createRef } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../testing/render';
 import { ScrollPosition, ScrollRegion, type TargetRect } from './scroll-region';
@@ -48,6 +48,16 @@ it.each<[keyof typeof ScrollPosition, string, Partial<TargetRect>, number]>([
   region.scrollToRect({ height: 40, ...rect } as TargetRect, { position });
   nextFrames();
   expect(region.scrollTop).toBe(expected);
+});
+
+it.each([
+  ['takes no notice of the pointer while the wheel moves it', ['wheel', 'scroll'], true],
+  ['can be clicked when it has just moved by itself', ['scroll'], false],
+])('%s', (_name, events, isPassing) => {
+  const { viewportEl } = scrolledRegion();
+  for (const type of events)
+    act(() => viewportEl!.dispatchEvent(new Event(type, { bubbles: true })));
+  expect(viewportEl!.closest('.wheeled') !== null).toBe(isPassing);
 });
 
 it('gives way to a newer request', () => {

@@ -57,13 +57,19 @@ export interface ScrollRegionProps extends Omit<HTMLAttributes<HTMLDivElement>, 
 /** Scrolling has ended when nothing has moved for this long. */
 const STILL_AFTER_MS = 250;
 
+interface ScrollRegionState {
+  readonly scrolling: boolean;
+  /** The content passes under the pointer and takes no notice of it. */
+  readonly isWheeled: boolean;
+}
+
 /** Scrolls its content up and down, with a scroll bar that shows only when it is needed. */
-export class ScrollRegion extends Component<ScrollRegionProps, { readonly scrolling: boolean }> {
+export class ScrollRegion extends Component<ScrollRegionProps, ScrollRegionState> {
   static readonly displayName = 'ScrollRegion';
   static readonly ScrollPosition = ScrollPosition;
   static readonly Scrollbar = Scrollbar;
 
-  override state = { scrolling: false };
+  override state = { scrolling: false, isWheeled: false };
   private shared: ScrollState = {
     totalHeight: 0,
     viewportHeight: 0,
@@ -76,6 +82,7 @@ export class ScrollRegion extends Component<ScrollRegionProps, { readonly scroll
   private scrollbarElement?: ReactElement<ScrollbarProps>;
   private observers: readonly ResizeObserver[] = [];
   private stillness?: ReturnType<typeof setTimeout>;
+  private lastWheelAt = -Infinity;
   private requests = 0;
   private isMounted = false;
 
@@ -156,11 +163,22 @@ export class ScrollRegion extends Component<ScrollRegionProps, { readonly scroll
     const { onScroll: _, onScrollEnd: _1, onContentResize: _2, ...props } = this.props;
     const { onViewportResize: _3, scrollTooltipComponent: _4, ...others } = props;
     const { scrollbarTickProvider: _5, scrollbarRef, className, children, ...passedOn } = others;
-    const classes = [className, 'scroll-region', this.state.scrolling && 'scrolling'];
+    const { scrolling, isWheeled } = this.state;
+    const classes = [
+      className,
+      'scroll-region',
+      scrolling && 'scrolling',
+      scrolling && isWheeled && 'wheeled',
+    ];
     return (
       <div {...passedOn} className={classes.filter(Boolean).join(' ')}>
         {!scrollbarRef && this.scrollbar()}
-        <div className="scroll-region-content" ref={this.viewport} onScroll={this.follow}>
+        <div
+          className="scroll-region-content"
+          ref={this.viewport}
+          onScroll={this.follow}
+          onWheel={event => (this.lastWheelAt = event.timeStamp)}
+        >
           <div className="scroll-region-content-inner" ref={this.content}>
             {children}
           </div>
@@ -187,6 +205,9 @@ export class ScrollRegion extends Component<ScrollRegionProps, { readonly scroll
 
   private readonly follow = (event: UIEvent<HTMLDivElement>) => {
     if (event.target !== this.viewport.current) return;
+    // A view that moves by itself, to a new composer for instance, may be clicked at that moment.
+    const isWheeled = event.timeStamp - this.lastWheelAt < STILL_AFTER_MS;
+    if (isWheeled !== this.state.isWheeled) this.setState({ isWheeled });
     this.share({ scrolling: true, viewportScrollTop: this.scrollTop });
     this.props.onScroll?.(event);
     clearTimeout(this.stillness);
