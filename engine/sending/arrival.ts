@@ -15,8 +15,9 @@ export async function untilArrived(socket: Socket): Promise<boolean> {
   let before = Infinity;
   for (let wait = SHORTEST_LOOK; ; wait = Math.min(2 * wait, LONGEST_LOOK)) {
     await pause(wait);
-    if (socket.destroyed) return false;
-    const underWay = socket.writableLength + (await unconfirmed(socket));
+    const underWay = (await unconfirmed(socket)) + socket.writableLength;
+    // Of a socket that has just ended the system knows nothing any more either.
+    if (!socket.writable) return false;
     if (underWay === 0) return true;
     // To the socket itself, this is silence.
     if (underWay < before) socket.setTimeout(socket.timeout ?? 0);

@@ -55,8 +55,8 @@ export class SmtpSession {
 
   /**
    * Hands a message over. Until `beforeEnd` is called the server does not have all of it and must
-   * not deliver it; from then on only its answer tells. Returns the recipients it refused, all of
-   * them perhaps.
+   * not deliver it; from then on only its answer tells. After a failure it is never called. Returns
+   * the recipients that the server refused, all of them perhaps.
    */
   async send(
     { from, to }: Envelope,
@@ -64,6 +64,7 @@ export class SmtpSession {
     beforeEnd: () => void,
   ): Promise<RefusedRecipient[]> {
     const { connection } = this;
+    let isOver = false;
     const content = async function* () {
       // In pieces: handed over at once, all of it would count as sent long before it is.
       for (let start = 0; start < message.length; start += PIECE) {
@@ -71,7 +72,7 @@ export class SmtpSession {
       }
       const socket = connection._socket;
       // Without the last line of all, which follows now, the server must not deliver what it has.
-      if (!socket || !(await untilArrived(socket))) return;
+      if (!socket || !(await untilArrived(socket)) || isOver) return;
       beforeEnd();
       socket.setTimeout(LONGEST_LAST_ANSWER);
     };
@@ -91,6 +92,8 @@ export class SmtpSession {
       const { rejectedErrors } = error as { rejectedErrors?: readonly RecipientError[] };
       if (rejectedErrors?.length === to.length) return rejectedErrors.map(refusalOf);
       throw error;
+    } finally {
+      isOver = true;
     }
   }
 
