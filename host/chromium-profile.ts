@@ -26,6 +26,9 @@ const PREFERENCES = {
 /** Left behind by a killed Chromium, which no other one may mistake for a running one. */
 const STALE_LOCKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
 
+/** Names the port for browser-test tools. That of the last run may belong to another program by now. */
+export const PORT_FILE = 'DevToolsActivePort';
+
 /** Chromium's own folder. */
 export function profilePathIn(configDirPath: string): string {
   return join(configDirPath, 'browser');
@@ -36,7 +39,8 @@ export async function prepareProfile(path: string): Promise<void> {
   // The profile holds mail rules and window state.
   await mkdir(defaults, { recursive: true, mode: 0o700 });
   await untilUnused(path);
-  await Promise.all(STALE_LOCKS.map(name => rm(join(path, name), { force: true })));
+  const stale = [...STALE_LOCKS, PORT_FILE];
+  await Promise.all(stale.map(name => rm(join(path, name), { force: true })));
   await keepPreferences(join(defaults, 'Preferences'));
   await lendDictionaries(path);
 }

@@ -6,7 +6,7 @@ import { readFile } from 'node:fs/promises';
 import type { Readable, Writable } from 'node:stream';
 import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
-import { prepareProfile } from './chromium-profile';
+import { PORT_FILE, prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
 import { PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
 
@@ -200,7 +200,7 @@ export class Chromium {
     const { debuggingPort, profilePath } = this.options;
     if (debuggingPort !== undefined) {
       // Chromium notes only a port of its own choice.
-      this.debuggingPort = debuggingPort || (await openedDebuggingPort(profilePath));
+      this.debuggingPort = debuggingPort || (await nextDebuggingPort(profilePath));
     }
     this.rootPage.on('crash', () => {
       this.rootIsReady = once(this.rootPage, 'loaded');
@@ -372,8 +372,19 @@ function hostRules(pagePort: number): string {
   ].join();
 }
 
-/** The port that Chromium has chosen for browser-test tools, once it has opened it. */
+/** The port that Chromium has chosen for browser-test tools. Fails before it has opened it. */
 export async function openedDebuggingPort(profilePath: string): Promise<number> {
-  const text = await readFile(join(profilePath, 'DevToolsActivePort'), 'utf8');
-  return Number(text.split('\n')[0]);
+  const [port] = (await readFile(join(profilePath, PORT_FILE), 'utf8')).split('\n');
+  if (!port) throw new Error('Chromium is just writing down its port');
+  return Number(port);
+}
+
+/** Its first window may be there earlier. */
+async function nextDebuggingPort(profilePath: string): Promise<number> {
+  for (let tries = 0; tries < 200; tries++) {
+    const port = await openedDebuggingPort(profilePath).catch(() => null);
+    if (port) return port;
+    await new Promise(done => setTimeout(done, 50));
+  }
+  throw new Error('Chromium has opened no port for browser-test tools');
 }
