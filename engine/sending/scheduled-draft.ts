@@ -14,7 +14,10 @@ const SENDS = 'sends';
 const HANDS_OVER = 'hands-over';
 
 const BETWEEN_LOOKS = 5000;
-/** Longer than all tries of a delivery: a computer that is still at it has been switched off. */
+/**
+ * Longer than a try to deliver it, and before the next one it is given back: a computer that is still at it has
+ * been switched off.
+ */
 const LONGEST_CLAIM = 20 * 60_000;
 /** After a longer wait, or a night's sleep, another computer may have taken over. */
 const CLAIM_IS_FRESH = 60_000;
