@@ -294,7 +294,7 @@ export {
 } from '../sieve/rules-sync';
 export { ManageSieveClient } from '../platform/managesieve';
 export { filterServerFor, isWithoutFilters } from '../sieve/filter-server';
-export { NoFilterServer } from '../sieve/no-filter-server';
+export { keepsNoFilters, NoFilterServer } from '../sieve/no-filter-server';
 export { summarizeSieveScript, type SieveRuleSummary } from '../sieve/script-summary';
 export {
   countImportable,

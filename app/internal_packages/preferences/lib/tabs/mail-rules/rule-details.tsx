@@ -3,6 +3,7 @@ import {
   AccountStore,
   Actions,
   MailRulesTemplates,
+  keepsNoFilters,
   localized,
   localizedReactFragment,
   sieveStatusForAccount,
@@ -83,7 +84,8 @@ function RuleState({ rule: { id, accountId, disabled, disabledReason } }: { rule
     );
   }
   const reason = status?.localReasons.get(id) ?? status?.lastError;
-  if (!reason) return null;
+  // Where the server keeps no filters, the page says already that rules run here.
+  if (!reason || keepsNoFilters(reason)) return null;
   return (
     <div className="rule-state">
       {`${localized('This rule runs only while Quenby is open')} (${reason}).`}
