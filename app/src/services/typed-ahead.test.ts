@@ -13,9 +13,9 @@ it('takes all keys until the composer is there, also those of the next field', (
   const tab = new KeyboardEvent('keydown', { key: 'Tab', cancelable: true });
   field.dispatchEvent(tab);
   expect(tab.defaultPrevented).toBe(true);
-  field.value = 'No draft comes';
+  field.value += 'No draft comes';
   end();
-  expect(keep.mock.calls).toEqual([['No draft comes']]);
+  expect(keep.mock.calls).toEqual([['\tNo draft comes']]);
   expect(document.activeElement).toBe(button);
 });
 

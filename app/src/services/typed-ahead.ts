@@ -30,8 +30,7 @@ export function begin(keepText: (text: string) => void): void {
   field.ariaLabel = localized('Message');
   field.addEventListener('keydown', event => {
     if (event.key === 'Escape') drop();
-    // Whoever is at the subject already, in thought, would press shortcuts with it.
-    if (event.key === 'Tab') event.preventDefault();
+    if (event.key === 'Tab') noteTab(event);
   });
   field.addEventListener('input', () => {
     if (expected !== null) keepAfterSilence();
@@ -110,6 +109,13 @@ function drop() {
 /** Returns what ends the listening. */
 export function onGiven(listener: (headerMessageId: string) => void): () => void {
   return listeners.add(listener);
+}
+
+/** The person is at the subject already, in thought. Out of this field, the next keys would be shortcuts. */
+function noteTab(event: KeyboardEvent) {
+  event.preventDefault();
+  const { selectionStart, selectionEnd } = field!;
+  if (!event.shiftKey) field!.setRangeText('\t', selectionStart, selectionEnd, 'end');
 }
 
 function keepAfterSilence() {

@@ -38,6 +38,7 @@ import { Fields } from './fields';
 import { QuotedTextControl } from './quoted-text-control';
 import type { SendActionButton } from './send-action-button';
 import { isValidForSending } from './send-validation';
+import { typeAgain } from './type-again';
 
 interface ComposerViewProps extends DraftProps {
   readonly className?: string;
@@ -251,7 +252,11 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       const region = this.region.current!;
       const goOn = () => {
         const { text, isToBeSent } = TypedAhead.take(this.props.draft.headerMessageId);
-        this.insert(text);
+        typeAgain(text, {
+          element: this.editorWrap.current!,
+          editor: this.liveEditor,
+          focus: () => this.editor.current!.focus(),
+        });
         if (isToBeSent) this.sendButton.current?.primarySend();
       };
       alignWithBottom(region);
@@ -260,20 +265,6 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       if (region.contains(document.activeElement)) goOn();
       else region.addEventListener('focusin', () => queueMicrotask(goOn), { once: true });
     });
-  }
-
-  /** Where the caret is. */
-  private insert(text: string) {
-    if (!text) return;
-    const isInText = this.editorWrap.current!.contains(document.activeElement);
-    if (!this.liveEditor || !isInText) {
-      document.execCommand('insertText', false, text);
-      return;
-    }
-    for (const [index, line] of text.split('\n').entries()) {
-      if (index > 0) this.liveEditor.insertBreak();
-      this.liveEditor.insertText(line);
-    }
   }
 
   private showQuotedText() {

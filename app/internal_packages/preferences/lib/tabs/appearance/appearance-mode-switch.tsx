@@ -9,8 +9,10 @@ const SETTING = 'core.workspace.mode';
 export function AppearanceModeSwitch({ config }: { readonly config: ConfigLike }) {
   const current: string = config.get(SETTING);
   const [chosen, setChosen] = useState(current);
-  // After every change of any setting: the choice may come from the menu.
-  useEffect(() => setChosen(config.get(SETTING)), [config]);
+  // After every change of any of them: the choice may come from the menu. Accounts also store there how
+  // they are, at any moment, and would undo what the person is just choosing.
+  const settings = JSON.stringify(config.core);
+  useEffect(() => setChosen(config.get(SETTING)), [settings]);
 
   const option = (mode: string, label: string) => (
     <AppearanceModeOption

@@ -1,0 +1,45 @@
+import { flushSync } from 'react-dom';
+import type { Session } from './draft-props';
+
+interface ComposerBody {
+  readonly element: HTMLElement;
+  /** Null for plain text, which is a field like the others. */
+  readonly editor: Parameters<Session['setMountedEditor']>[0];
+  focus(): void;
+}
+
+/** Types what the person had typed before there were any fields: Tab led to the next of them. */
+export function typeAgain(text: string, body: ComposerBody): void {
+  for (const part of text.split(/([\t\n])/).filter(Boolean)) {
+    // Between the recipients and the subject lies the sender, where a text would be lost.
+    if (part !== '\t' && !isTextField(document.activeElement!)) type('\t', body);
+    type(part, body);
+  }
+}
+
+const isTextField = (element: Element) =>
+  element.matches('input, textarea') || (element as HTMLElement).isContentEditable;
+
+/** The next key finds what this one has done. */
+const type = (part: string, body: ComposerBody) => flushSync(() => typeHere(part, body));
+
+function typeHere(part: string, { element, editor, focus }: ComposerBody) {
+  const isInBody = () => element.contains(document.activeElement);
+  const wasInBody = isInBody();
+  if (part === '\t' || (part === '\n' && !wasInBody)) {
+    press(part === '\t' ? 'Tab' : 'Enter');
+    // The editor would learn only later where its caret is.
+    if (!wasInBody && isInBody()) focus();
+  } else if (!editor || !wasInBody) {
+    document.execCommand('insertText', false, part);
+  } else if (part === '\n') {
+    editor.insertBreak();
+  } else {
+    editor.insertText(part);
+  }
+}
+
+function press(key: string) {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+  document.activeElement!.dispatchEvent(event);
+}
