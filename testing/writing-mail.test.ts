@@ -327,11 +327,12 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
 });
 
 it('opens a new message with what was typed before its window was there', async () => {
-  await main.keyboard.type('cben@example.org\t\t\tTrees\tHello Ben');
+  await main.keyboard.press('Control+n');
+  await main.keyboard.type('ben@example.org\t\t\tTrees\tHello Ben');
   const composer = await composerWindow();
   await composer.locator('[data-slate-editor]').getByText('Hello Ben').waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
-  await composer.locator('.to-field').getByText('ben@example.org').waitFor(patiently);
+  await composer.getByRole('option', { name: 'ben@example.org' }).waitFor(patiently);
   const closed = composer.waitForEvent('close');
   await composer.getByTitle('Delete Draft').click();
   await closed;

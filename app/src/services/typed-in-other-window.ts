@@ -1,8 +1,11 @@
 import { Actions } from '../flux/actions';
 import * as TypedAhead from './typed-ahead';
 
-/** Another window that has something answers at once. */
-const LONGEST_WAIT_MS = 1000;
+/**
+ * The other window answers at once, unless it is busy. It has nothing any more when the person took long to
+ * come here.
+ */
+const LONGEST_WAIT_MS = 5000;
 
 /** Lets the composers of other windows have what is typed for them in this one. */
 export function handOverTypedText(): void {
