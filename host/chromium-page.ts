@@ -20,6 +20,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
   private scriptId: string | undefined;
   /** Set while somebody tries to lead the page away: then a refusal is not about closing. */
   private isNavigating = false;
+  private destination: string | null = null;
+  private beforeClosing: (() => Promise<unknown>) | null = null;
 
   constructor(
     private readonly pipe: DebuggingPipe,
@@ -46,6 +48,16 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
   resume() {
     this.tell('Page.enable');
     this.tell('Runtime.runIfWaitingForDebugger');
+    if (this.destination) this.tell('Page.navigate', { url: this.destination });
+  }
+
+  /**
+   * @param address where `resume` leads it
+   * @param openNext Chromium ends with its last window, so this one stays until there is another
+   */
+  becomeFirstWindow(address: string, openNext: () => Promise<unknown>) {
+    this.destination = address;
+    this.beforeClosing = openNext;
   }
 
   async evaluate<Result = unknown>(
@@ -117,6 +129,7 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
 
   /** Closes without asking the page. */
   async close(): Promise<void> {
+    await this.beforeClosing?.().catch(() => {});
     await this.pipe.send('Target.closeTarget', { targetId: this.targetId }).catch(() => {});
   }
 

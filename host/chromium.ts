@@ -8,7 +8,9 @@ import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
 import { PORT_FILE, prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
-import { PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
+import { FIRST_PAGE_PATH, PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
+import { RootPage } from './root-page';
+import type { NativeWindow, WindowSystem } from './window-system';
 
 export interface ChromiumOptions {
   readonly profilePath: string;
@@ -18,7 +20,22 @@ export interface ChromiumOptions {
   readonly language?: string;
   /** Lets a browser-test tool attach beside us; 0 takes any free port. */
   readonly debuggingPort?: number;
+  /** Where its windows appear. */
+  readonly desktop: Pick<WindowSystem, 'catchNextWindow'>;
 }
+
+interface WindowSize {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** A page, and its window on the desktop, which nobody sees yet. */
+export interface OpenedPage {
+  readonly page: ChromiumPage;
+  readonly native: NativeWindow;
+}
+
+const ROOT_ADDRESS = `${PAGE_ORIGIN}/root`;
 
 /** Chromium's own name for the window class; also what the desktop shows as the program's name. */
 const WINDOW_CLASS = 'Quenby';
@@ -39,8 +56,8 @@ const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'updat
 
 const FLAGS = [
   '--remote-debugging-pipe',
-  // On our own origin: what it opens would otherwise come without the cookie that marks our pages.
-  `--app=${PAGE_ORIGIN}/root`,
+  // On our own origin: its process then suits the first window.
+  `--app=${PAGE_ORIGIN}${FIRST_PAGE_PATH}`,
   `--class=${WINDOW_CLASS}`,
   '--ozone-platform=x11',
   // Nothing of ours lies in Chromium's own store, and the keyring asks no questions for it.
@@ -53,6 +70,9 @@ const FLAGS = [
   '--disable-component-extensions-with-background-pages',
   '--disable-client-side-phishing-detection',
   '--disable-domain-reliability',
+  // Its bars about flags, keys and old systems would lie above the mail, and its offer to open old pages.
+  '--test-type',
+  '--hide-crash-restore-bubble',
   '--no-first-run',
   '--no-default-browser-check',
   '--autoplay-policy=no-user-gesture-required',
@@ -94,15 +114,16 @@ function isExecutable(path: string): boolean {
 }
 
 /**
- * One running Chromium with a profile of its own. Its first page, the root page, is never shown:
- * it only opens the others, since windows opened by a page have no address bar.
+ * One running Chromium with a profile of its own. The page that it opens by itself becomes our first
+ * window, since another one would come later. The root page opens all others.
  */
 export class Chromium {
   private readonly pages = new Map<string, ChromiumPage>();
-  private rootPage!: ChromiumPage;
-  /** Its process may die like any other page's, and is then started again. */
-  private rootIsReady: Promise<unknown> = Promise.resolve();
-  /** Who waits for the next page, in the order of the requests. */
+  /** Until somebody wants a window. */
+  private firstPage: OpenedPage | null = null;
+  /** From then on. */
+  private rootPage: RootPage | null = null;
+  /** Who waits for the next page. */
   private awaited: ((page: ChromiumPage) => void) | null = null;
   /** Where a browser-test tool can attach, when one was allowed to. */
   debuggingPort: number | undefined;
@@ -176,74 +197,76 @@ export class Chromium {
 
   /** Resolves when windows can be opened. */
   async attach(): Promise<void> {
-    [this.rootPage] = await Promise.all([
-      this.nextPage(),
-      this.pipe.send('Target.setDiscoverTargets', { discover: true }),
-      this.pipe.send('Target.setAutoAttach', {
-        autoAttach: true,
-        // Our script must be there before the page's own.
-        waitForDebuggerOnStart: true,
-        flatten: true,
-      }),
-    ]);
-    this.rootPage.resume();
-    await Promise.all([
-      this.rootPage.untilLoaded(),
-      // A link could otherwise put a stranger's file among the person's downloads.
-      this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
-      // Without this a page that uses the clipboard would wait for an answer for ever.
-      this.pipe.send('Browser.grantPermissions', {
-        origin: PAGE_ORIGIN,
-        permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
-      }),
-    ]);
+    this.firstPage = await this.nextPage(() =>
+      Promise.all([
+        this.pipe.send('Target.setDiscoverTargets', { discover: true }),
+        this.pipe.send('Target.setAutoAttach', {
+          autoAttach: true,
+          // Our script must be there before the page's own.
+          waitForDebuggerOnStart: true,
+          flatten: true,
+        }),
+        // A link could otherwise put a stranger's file among the person's downloads.
+        this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
+        // Without this a page that uses the clipboard would wait for an answer for ever.
+        this.pipe.send('Browser.grantPermissions', {
+          origin: PAGE_ORIGIN,
+          permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+        }),
+      ]),
+    );
     const { debuggingPort, profilePath } = this.options;
     if (debuggingPort !== undefined) {
       // Chromium notes only a port of its own choice.
       this.debuggingPort = debuggingPort || (await nextDebuggingPort(profilePath));
     }
-    this.rootPage.on('crash', () => {
-      this.rootIsReady = once(this.rootPage, 'loaded');
-      this.rootPage.reload();
-    });
   }
 
   /**
    * Opens a page in a window of its own. It waits with its first script until `resume`.
    * Only one at a time: the next page to appear is taken for the one asked for.
    */
-  async openPage(address: string, size: { width: number; height: number }): Promise<ChromiumPage> {
-    // Without `noopener` all windows would share one thread, and a busy one would block the others.
-    const features = `popup,noopener,width=${size.width},height=${size.height}`;
-    const call = `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`;
+  async openPage(address: string, size: WindowSize): Promise<OpenedPage> {
+    const first = this.firstPage;
+    if (first) {
+      this.firstPage = null;
+      const root = new RootPage(first.page, opener => this.openFrom(opener, ROOT_ADDRESS, size));
+      first.page.becomeFirstWindow(address, () => root.get());
+      this.rootPage = root;
+      return first;
+    }
     for (;;) {
-      await this.whileRunning(this.rootIsReady);
-      const page = await this.unlessRootCrashes(async () => {
-        const next = this.nextPage();
-        await Promise.all([next, this.rootPage.evaluate(call, { userGesture: true })]);
-        return next;
-      });
-      if (page) return page;
+      const root = await this.whileRunning(this.rootPage!.get());
+      const opened = await this.openFrom(root, address, size);
+      if (opened) return opened;
     }
   }
 
   /** Opens one of Chromium's own pages, which no page of ours may do. */
   async openOwnPage(address: string): Promise<ChromiumPage> {
-    const next = this.nextPage();
+    // Not at the same time: each would be taken for the other.
+    await this.rootPage?.get();
     const request = { url: address, newWindow: true, background: true };
-    const [page] = await Promise.all([next, this.pipe.send('Target.createTarget', request)]);
+    const { page } = await this.nextPage(() => this.pipe.send('Target.createTarget', request));
     page.resume();
     return page;
   }
 
-  /** Null when the root page dies meanwhile, which would leave us without an answer. */
-  private async unlessRootCrashes<Result>(work: () => Promise<Result>): Promise<Result | null> {
+  /** Null when the opener dies meanwhile, which would leave us without an answer. */
+  private async openFrom(
+    opener: ChromiumPage,
+    address: string,
+    { width, height }: WindowSize,
+  ): Promise<OpenedPage | null> {
+    // Without `noopener` all windows would share one thread, and a busy one would block the others.
+    const features = `popup,noopener,width=${width},height=${height}`;
+    const call = `void window.open(${JSON.stringify(address)}, '', ${JSON.stringify(features)})`;
     const over = new AbortController();
-    const crash = once(this.rootPage, 'crash', { signal: over.signal }).then(() => null);
+    const crash = once(opener, 'crash', { signal: over.signal }).then(() => null);
     crash.catch(() => {}); // no longer of interest
-    const result = work();
-    result.catch(() => {}); // told to the caller, unless the crash was faster
-    return Promise.race([result, crash]).finally(() => over.abort());
+    const opened = this.nextPage(() => opener.evaluate(call, { userGesture: true }));
+    opened.catch(() => {}); // told to the caller, unless the crash was faster
+    return Promise.race([opened, crash]).finally(() => over.abort());
   }
 
   send<Result = unknown>(method: string, params?: object): Promise<Result> {
@@ -252,7 +275,9 @@ export class Chromium {
 
   /** The screens as Chromium sees them, and the pixels of the first for each pixel of a page. */
   async screens(): Promise<{ screens: readonly ScreenArea[]; scale: number }> {
-    const { screenInfos } = await this.rootPage.send<{ screenInfos: ScreenInfo[] }>(
+    // Any will do. The oldest one lies in no other.
+    const [page] = this.pages.values();
+    const { screenInfos } = await page!.send<{ screenInfos: ScreenInfo[] }>(
       'Emulation.getScreenInfos',
     );
     const screens = screenInfos.map(info => ({
@@ -278,8 +303,11 @@ export class Chromium {
     clearTimeout(killer);
   }
 
-  private nextPage(): Promise<ChromiumPage> {
-    return this.whileRunning(new Promise(resolve => (this.awaited = resolve)));
+  private async nextPage(ask: () => Promise<unknown>): Promise<OpenedPage> {
+    const appeared = new Promise<ChromiumPage>(resolve => (this.awaited = resolve));
+    const caught = this.options.desktop.catchNextWindow(this.pid);
+    const [page, native] = await this.whileRunning(Promise.all([appeared, caught, ask()]));
+    return { page, native };
   }
 
   private receive(method: string, params: any, sessionId: string | undefined) {

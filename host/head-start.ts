@@ -22,7 +22,7 @@ export interface HeadStart {
   readonly lock: InstanceLock;
   /** Who starts the program again is told about, also whoever did so before anybody listened. */
   hearSecondStarts(listener: (start: SecondStart) => void): void;
-  /** Gives empty pages until somebody else answers there. */
+  /** Nobody answers there yet. */
   readonly pageServer: Server;
   readonly system: WindowSystem;
   /** Resolves when it can open windows. */
@@ -42,8 +42,8 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   const lock = await lockConfiguration(configDirPath, singleInstance ? us : null, start => {
     void listener.then(tell => tell(start));
   });
-  // Chromium's own first page needs no more, and may ask before the program is ready to answer.
-  const pageServer = createServer((_request, response) => response.end());
+  // Chromium's own first page may ask before the program is ready, and is to wait anyway.
+  const pageServer = createServer();
   pageServer.listen(0, '127.0.0.1');
   // The display comes before Chromium: a window that appears earlier would be seen, and never caught.
   const [system] = await Promise.all([openX11(), once(pageServer, 'listening')]);
@@ -54,15 +54,14 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
       profilePath: profilePathIn(configDirPath),
       pagePort: (pageServer.address() as AddressInfo).port,
       language: systemLocale(),
+      desktop: system,
       ...(port && { debuggingPort: Number(port) }),
     });
   /** Starting may fail once: nothing is lost yet. What fails again would do so for ever. */
   const meet = async (launched: Promise<Chromium>, isLastTry = false): Promise<Chromium> => {
     const chromium = await launched;
     try {
-      // Its first window holds the root page and stays out of sight for good.
-      const caught = system.catchNextWindow(chromium.pid);
-      await chromium.whileRunning(Promise.all([caught, chromium.attach()]));
+      await chromium.attach();
       return chromium;
     } catch (error) {
       // Stuck as it is, it would keep the profile from the next one.

@@ -123,6 +123,18 @@ it('has windows again after their processes were killed, or all of Chromium', as
   expect(await page.evaluate('quenbyHost.boot.loadSettings.name')).toBe('again');
 });
 
+it('goes on when its first window closes before there was another', async () => {
+  const { host, configDirPath } = tested;
+  const chromium = chromiumOf(configDirPath);
+  const lost = vi.fn();
+  host.on('windows-lost', lost);
+  (await tested.open()).window.destroy();
+  const { page } = await tested.open({ loadSettings: { name: 'next' } });
+  expect(await page.evaluate('quenbyHost.boot.loadSettings.name')).toBe('next');
+  expect(chromiumOf(configDirPath)).toBe(chromium);
+  expect(lost).not.toHaveBeenCalled();
+});
+
 it('lets a browser-test tool attach to the windows of a developer build', async () => {
   const port = await findFreePort();
   vi.stubEnv('QUENBY_DEBUGGING_PORT', `${port}`);

@@ -32,6 +32,7 @@ import { takeHeadStart } from './head-start';
 import { createPageLink } from './messages/page-link-server';
 import { spawnForUser } from './user-programs';
 import { answerWindowRequests } from './window-requests';
+import { FIRST_PAGE_PATH } from './page-origin';
 import type { PageLink } from './page-link';
 import { registerHostServices, type HostServices } from './services';
 import type { InstanceLock } from './single-instance';
@@ -92,9 +93,9 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     headStart.hearSecondStarts(({ argv, workingDirectory }) =>
       this.emit('second-instance', argv, workingDirectory),
     );
+    this.link.serve(FIRST_PAGE_PATH, () => new Promise(() => {}), 'public');
     this.link.answerAt(pageServer);
     this.services.start();
-    prepare?.();
     const keeper = new ChromiumKeeper(chromium, {
       start: headStart.startChromium,
       lost: () => {
@@ -113,7 +114,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       },
     });
     this.keeper = keeper;
-    const windows = new Windows(this.link, system, () => keeper.current(), this.options);
+    const windows = new Windows(this.link, () => keeper.current(), this.options);
     this.allWindows = windows;
     answerWindowRequests(this.link, windows, this.services.files);
     windows.on('closed', () => this.windowClosed());
@@ -127,6 +128,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       this.exit(1);
     });
     for (const signal of END_SIGNALS) process.on(signal, this.onEndSignal);
+    prepare?.();
     await this.meetChromium().catch(async error => {
       await this.services.tellWhyNoWindowOpens(error);
       throw error;

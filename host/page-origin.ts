@@ -4,3 +4,6 @@
  */
 export const PAGE_HOST_NAME = 'quenby.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST_NAME}`;
+
+/** Chromium's first page asks for it, and waits there until it is led to the address of a window. */
+export const FIRST_PAGE_PATH = '/first-page';

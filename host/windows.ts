@@ -11,7 +11,6 @@ import type { PageLink, PageRole } from './page-link';
 import { centredOn, inSight } from './screens';
 import { watchResponses } from './responsiveness';
 import { answerSchemeRequests } from './scheme-requests';
-import type { WindowSystem } from './window-system';
 
 type WindowsEvents = {
   /** A product window has. */
@@ -36,7 +35,6 @@ export class Windows extends EventEmitter<WindowsEvents> {
 
   constructor(
     private readonly link: PageLink,
-    private readonly system: WindowSystem,
     private readonly chromium: () => Promise<Chromium>,
     private readonly options: Pick<HostOptions, 'log' | 'timeToAnswer'>,
   ) {
@@ -100,11 +98,7 @@ export class Windows extends EventEmitter<WindowsEvents> {
   openHidden(address: string): Promise<ChromiumPage> {
     const opened = this.opening.then(async () => {
       const chromium = await this.chromium();
-      const caught = this.system.catchNextWindow(chromium.pid);
-      const [page] = await chromium.whileRunning(
-        Promise.all([chromium.openOwnPage(address), caught]),
-      );
-      return page;
+      return chromium.openOwnPage(address);
     });
     this.opening = opened.catch(() => {});
     return opened;
@@ -162,15 +156,13 @@ export class Windows extends EventEmitter<WindowsEvents> {
   ) {
     if (window.isDestroyed) return;
     const chromium = await this.chromium();
-    const caught = this.system.catchNextWindow(chromium.pid);
-    const page = await chromium.openPage(address, window.state.bounds);
+    const { page, native } = await chromium.openPage(address, window.state.bounds);
     page.on('gone', () => window.destroy());
     page.inject(script).catch(() => {});
     answerSchemeRequests(page, this.link);
     if (options.backgroundColor) page.setBackground(options.backgroundColor);
     window.attachPage(page);
     page.resume();
-    const native = await chromium.whileRunning(caught);
     if (window.isDestroyed) return page.close();
     const parent = options.parent && this.all.get(options.parent.id)?.nativeWindow;
     if (parent) native.setParent(parent);
