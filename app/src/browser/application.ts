@@ -65,6 +65,8 @@ export class Application extends EventEmitter {
   readonly userPackages: UserPackages;
   readonly styles: StylesForPages;
   private migration: Promise<void> | undefined;
+  /** Whether everything is there but the windows. If not, the program is about to end. */
+  private prepared: Promise<boolean> | undefined;
   private isInitialized = false;
   private isResetting = false;
   /** What has arrived while the program was starting, in order. */
@@ -93,17 +95,23 @@ export class Application extends EventEmitter {
     initializeLocalization(languages.languagesFor(chosenLanguage(options.configDirPath)));
     const settings = storedSettings(options.configDirPath)?.core;
     this.styles.prepare({ settings, isSystemDark: this.host.appearance.isDark });
+    servePages(this.host, options);
+    this.userPackages.serve(this.host);
+    this.prepared = this.prepareServices();
+    this.prepared.catch(() => {}); // told by `start`
+  }
+
+  private async prepareServices(): Promise<boolean> {
+    if (!(await this.migrate()) || !(await this.loadConfig())) return false;
+    this.createServices();
+    this.listen();
+    return true;
   }
 
   async start() {
-    const { host, options } = this;
-    servePages(host, options);
-    this.userPackages.serve(host);
-    if (!(await this.migrate()) || !(await this.loadConfig())) return;
-    this.createServices();
-    this.listen();
+    if (!(await this.prepared)) return;
     this.isInitialized = true;
-    this.handleLaunchOptions(options);
+    this.handleLaunchOptions(this.options);
     for (const act of this.waiting.splice(0)) act();
     this.tellOfFailedReset();
     // The programs that it starts would take time from the first window.
@@ -131,6 +139,7 @@ export class Application extends EventEmitter {
 
   /** The main window for whoever has an account, and account setup for everybody else. */
   ensureWindowsForTokenState(behavior?: PresentingBehavior) {
+    if (!this.isInitialized) return; // they open in a moment anyway
     if (this.config.get('accounts')?.length > 0) {
       this.windowManager.ensureWindow(MAIN_WINDOW, {}, behavior);
     } else {
