@@ -43,7 +43,7 @@ export function lazyHub(hubName, list) {
     ...(hubName === 'quenby-component-kit'
       ? ['if (AppEnv.isMainWindow()) hub.loadWhenIdle();']
       : []),
-    'module.exports = hub.members;',
+    'module.exports = hub.exports;',
   ].join('\n');
 }
 

@@ -1,7 +1,8 @@
 import { DatabaseObjectRegistry } from '../registries/database-object-registry';
 
-/** Idle time of the main window; at the latest its components load after this. */
-const PRELOAD_DELAY_MS = 500;
+/** Until the window shows its mail, which must not wait for anything that nobody sees yet. */
+const PRELOAD_DELAY_MS = 1500;
+/** At the latest, each further part loads after this. */
 const IDLE_LIMIT_MS = 5000;
 
 /**
@@ -10,6 +11,11 @@ const IDLE_LIMIT_MS = 5000;
  */
 export class LazyHub {
   readonly members: Record<string, unknown> = {};
+  /**
+   * What modules import. For each of them the bundle copies every name that this has of its own, hundreds
+   * of times at each start: so it inherits them all.
+   */
+  readonly exports: object = Object.create(this.members, { __esModule: { value: true } });
 
   constructor(private readonly hubName: string) {}
 
