@@ -1,4 +1,4 @@
-import { BoldedSearchResult, Menu, RetinaImg } from 'quenby-component-kit';
+import { BoldedSearchResult, Menu, RetinaImg, useStores } from 'quenby-component-kit';
 import {
   Actions,
   CategoryStore,
@@ -10,8 +10,7 @@ import {
   type Category,
   type Thread,
 } from 'quenby-exports';
-import { Categories } from 'quenby-observables';
-import { useEffect, useMemo, useState, type ReactNode } from 'react';
+import { useMemo, useState, type ReactNode } from 'react';
 
 export interface PickerProps {
   /** As they were when the picker was opened. */
@@ -56,11 +55,8 @@ interface PickerMenuProps extends PickerProps {
 export function PickerMenu(props: PickerMenuProps) {
   const { account, threads, placeholder, choose, mark, onPick, onCreate, completes } = props;
   const [searchValue, setSearchValue] = useState('');
-  const [categories, setCategories] = useState<readonly Category[]>([]);
-  useEffect(() => {
-    const subscription = Categories.forAccount(account).sort().subscribe(setCategories);
-    return () => subscription.unsubscribe();
-  }, [account, threads]);
+  // At once: for whoever types a name and Enter right away, a folder of that name would else be made.
+  const categories = useStores([CategoryStore], () => CategoryStore.categories(account));
   const categoryData = useMemo(
     () => (threads.length > 0 ? entriesFor(choose(categories), searchValue) : []),
     [threads, categories, searchValue],

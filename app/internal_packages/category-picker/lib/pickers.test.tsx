@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { act, type ComponentType } from 'react';
-import { of } from 'rxjs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../testing/render';
 import type { Account } from '../../../src/flux/models/account';
@@ -21,14 +20,12 @@ const { hub, categories } = vi.hoisted(() => ({
   categories: [] as any[],
 }));
 
-vi.mock('quenby-observables', () => ({
-  Categories: { forAccount: () => ({ sort: () => of([...categories]) }) },
-}));
 vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../src/components/menu')),
   ...(await import('../../../src/components/retina-img')),
   ...(await import('../../../src/components/bolded-search-result')),
   ...(await import('../../../src/components/label-colorizer')),
+  ...(await import('../../../src/components/use-stores')),
 }));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/folder')),
@@ -39,7 +36,11 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
   Utils: await import('../../../src/flux/models/utils'),
   FocusedPerspectiveStore: { current: () => ({ categories: () => hub.current }) },
-  CategoryStore: { getInboxCategory: () => categories.find(({ role }) => role === 'inbox') },
+  CategoryStore: {
+    getInboxCategory: () => categories.find(({ role }) => role === 'inbox'),
+    categories: () => [...categories],
+    listen: () => () => {},
+  },
   TaskQueue: {
     waitForPerformRemote: () => new Promise<object>(resolve => (hub.finish = resolve)),
   },
