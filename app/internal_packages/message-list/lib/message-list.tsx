@@ -1,9 +1,10 @@
-import { Component, createRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import { Component, createRef, type KeyboardEvent, type ReactNode } from 'react';
 import {
   InjectedComponentSet,
   KeyCommandsRegion,
   ScrollRegion,
   Spinner,
+  useStores,
 } from 'quenby-component-kit';
 import {
   Actions,
@@ -58,11 +59,11 @@ interface ScrollTarget {
 
 /** The view follows the focus a moment later, and somebody who types fast answers at once. */
 function FocusedThreadCommands() {
-  const [commands] = useState(() => {
-    const thread: Thread | null | undefined = FocusedContentStore.focused('thread');
-    return thread && threadCommands({ thread, lastMessage: undefined });
-  });
-  return commands ? <KeyCommandsRegion globalHandlers={commands} /> : <span />;
+  const thread = useStores([Actions.setFocus], (): Thread | null | undefined =>
+    FocusedContentStore.focused('thread'),
+  );
+  if (!thread) return <span />;
+  return <KeyCommandsRegion globalHandlers={threadCommands({ thread, lastMessage: undefined })} />;
 }
 
 const FOLDED = { minified: true, focusedMessageIndex: 0 };
