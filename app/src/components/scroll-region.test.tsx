@@ -52,11 +52,15 @@ it.each<[keyof typeof ScrollPosition, string, Partial<TargetRect>, number]>([
 
 it.each([
   ['takes no notice of the pointer while the wheel moves it', ['wheel', 'scroll'], true],
+  ['can be clicked as soon as the pointer moves', ['wheel', 'scroll', 'mousemove'], false],
   ['can be clicked when it has just moved by itself', ['scroll'], false],
 ])('%s', (_name, events, isPassing) => {
   const { viewportEl } = scrolledRegion();
-  for (const type of events)
-    act(() => viewportEl!.dispatchEvent(new Event(type, { bubbles: true })));
+  for (const type of events) {
+    const event = new MouseEvent(type, { bubbles: true });
+    Object.defineProperty(event, 'movementX', { value: 5 });
+    act(() => viewportEl!.dispatchEvent(event));
+  }
   expect(viewportEl!.closest('.wheeled') !== null).toBe(isPassing);
 });
 

@@ -2,10 +2,12 @@ import {
   Component,
   createRef,
   type HTMLAttributes,
+  type MouseEvent,
   type ReactElement,
   type RefObject,
   type UIEvent,
 } from 'react';
+import { flushSync } from 'react-dom';
 import { rectVisibleInRect } from '../flux/models/utils/spans';
 import { zoomOfPage } from '../platform/page-zoom';
 import {
@@ -178,6 +180,7 @@ export class ScrollRegion extends Component<ScrollRegionProps, ScrollRegionState
           ref={this.viewport}
           onScroll={this.follow}
           onWheel={event => (this.lastWheelAt = event.timeStamp)}
+          onMouseMove={this.point}
         >
           <div className="scroll-region-content-inner" ref={this.content}>
             {children}
@@ -215,6 +218,13 @@ export class ScrollRegion extends Component<ScrollRegionProps, ScrollRegionState
       this.share({ scrolling: false });
       this.props.onScrollEnd?.();
     }, STILL_AFTER_MS);
+  };
+
+  /** Whoever moves the pointer wants to press something. At once: in a busy window the press comes next. */
+  private readonly point = ({ movementX, movementY }: MouseEvent) => {
+    if (!this.state.isWheeled || (!movementX && !movementY)) return;
+    this.lastWheelAt = -Infinity;
+    flushSync(() => this.setState({ isWheeled: false }));
   };
 
   private share(change: Partial<ScrollState>) {
