@@ -16,6 +16,7 @@ const today = (hour: number) => new Date().setHours(hour, 0, 0, 0) / 1000;
 const stamp = (seconds: number) =>
   new Date(seconds * 1000).toISOString().replace(/[-:]|\.\d+/g, '');
 const DAY = 86_400;
+const GUESTS = ['ORGANIZER:mailto:nora@example.org', 'ATTENDEE:mailto:ben@example.net'];
 
 /** What another program has written there, and what nobody here knows. */
 const OF_OTHERS = ['X-ROOM-KEY:green', 'TRIGGER:-PT7M'];
@@ -36,7 +37,7 @@ beforeAll(async () => {
       await server.give('nora@example.org', 'home', {
         ...{ kind: 'calendar', name: 'Home' },
         objects: {
-          'lunch.ics': event('Lunch', today(12)),
+          'lunch.ics': event('Lunch', today(12), ...GUESTS),
           'choir.ics': event('Choir', today(14) - 7 * DAY, 'RRULE:FREQ=DAILY'),
         },
       });
@@ -125,11 +126,17 @@ it('deletes one date of a series, and a whole event', async () => {
   await answer('Delete or decline these events?', 'Delete');
   await answer('Delete recurring event "Lunch"?', 'All occurrences');
   const lunch = 'SUMMARY:Lunch';
-  await expect.poll(() => onServer('')).not.toContain(lunch);
+  const told = () =>
+    running.server.received.map(({ message }) => /^Subject: (.*)/m.exec(`${message}`)?.[1]);
+  const patiently = { timeout: 20_000 };
+  await expect.poll(told, patiently).toEqual(['Cancelled: Lunch']);
+  expect(await onServer('')).not.toContain(lunch);
   await page.keyboard.press('Control+z');
-  await expect.poll(() => onServer('')).toContain(lunch);
+  await expect.poll(told, patiently).toEqual(['Cancelled: Lunch', 'Invitation: Lunch']);
+  expect(await onServer('')).toContain(lunch);
   await page.keyboard.press('Control+Shift+z');
-  await expect.poll(() => onServer('')).not.toContain(lunch);
+  await expect.poll(told, patiently).toHaveLength(3);
+  expect(await onServer('')).not.toContain(lunch);
 });
 
 it('makes an event from a phrase, and finds it again', async () => {

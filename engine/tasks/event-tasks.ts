@@ -55,6 +55,7 @@ export const destroyEventTask = davTask<DestroyEventTask>('calendar', ({ events 
 interface DestroyModelTask extends TaskJSON {
   readonly modelId: string;
   readonly modelName: string;
+  readonly tellsGuests?: boolean;
 }
 
 /** The calendar's way to delete an event. */
@@ -65,8 +66,8 @@ export const destroyModelTask = davTask<DestroyModelTask>(
       throw new KeyedError('not-supported', `DestroyModelTask ${modelName}`);
     return deletionsOf(engine, [modelId]);
   },
-  // The event in it is for the window that may bring it back.
-  { shown: task => ({ ...task, event: undefined }) },
+  // The event in it is for the window that may bring it back, or has to tell its guests.
+  { shown: task => (task.tellsGuests ? task : { ...task, event: undefined }) },
 );
 
 /** What has been deleted elsewhere meanwhile needs nothing more. */

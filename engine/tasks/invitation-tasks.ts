@@ -51,7 +51,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
   async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
     const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
     const shown = event && shownText(engine.store, event);
-    // Its server has refused to delete it: it takes place after all.
+    // The person has brought it back meanwhile.
     if (shown !== undefined && methodOf(task.ics) === 'CANCEL') return;
     const served = servedBy(shown ?? task.ics);
     const to = task.to.filter(address => !served.has(address.trim().toLowerCase()));

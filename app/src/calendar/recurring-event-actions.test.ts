@@ -1,6 +1,8 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Actions } from '../flux/actions';
 import { Event } from '../flux/models/event';
+import type { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+import type { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 
 const queued: SyncbackEventTask[] = [];
@@ -82,17 +84,22 @@ describe('deleting an event', () => {
   const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];
   const remove = (ics: string, end: string) => {
     deleteEvent(new Event({ id: end, accountId: 'a', ics, recurrenceEnd: at(end) }));
-    return queued.map(task => task.constructor.name);
+    return queued[0] as unknown as DestroyModelTask;
   };
 
-  it('tells the guests, and invites them again when it comes back', () => {
+  it('tells the guests, invites them again when it comes back, and tells them of its end', async () => {
     isMine.mockImplementation(email => email === 'ann@example.org');
-    const tasks = remove(choir('SEQUENCE:3', ...guests), '2999-01-01T10:00Z');
-    expect(tasks).toEqual(['DestroyModelTask', 'SendEventInviteTask']);
-    expect(queued[1]).toMatchObject({ to: ['ben@example.org'] });
-    const undo = queued[0]!.createUndoTask();
+    const task = remove(choir('SEQUENCE:3', ...guests), '2999-01-01T10:00Z');
+    const undo = task.createUndoTask();
     expect(undo).toMatchObject({ invitesGuests: true });
-    expect(undo.event.ics).toContain('SEQUENCE:5');
+    for (const deletion of [task, task.createIdenticalTask()]) await deletion.onSuccess();
+    const [, ...cancellations] = queued as unknown as SendEventInviteTask[];
+    expect(cancellations).toMatchObject([{ to: ['ben@example.org'] }, { to: ['ben@example.org'] }]);
+    const texts = [cancellations[0]!, (undo as SyncbackEventTask).event, cancellations[1]!];
+    // Programs of guests go by the newest.
+    expect(texts.map(({ ics }) => /SEQUENCE:\d/.exec(ics)?.[0])).toEqual(
+      [4, 5, 6].map(number => `SEQUENCE:${number}`),
+    );
   });
 
   it.each([
@@ -101,6 +108,6 @@ describe('deleting an event', () => {
     ['one that nobody can read', true, '2999-01-01T12:00Z', 'BEGIN:'],
   ])('tells nobody of %s', (_, isOwn, end, ics) => {
     isMine.mockReturnValue(isOwn);
-    expect(remove(ics, end)).toEqual(['DestroyModelTask']);
+    expect(remove(ics, end)).toMatchObject({ tellsGuests: false });
   });
 });

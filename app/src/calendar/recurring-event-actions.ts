@@ -82,14 +82,13 @@ export function excludeOccurrence(event: Event, start: number, isAllDay: boolean
   );
 }
 
-/** With all its dates. The guests of an event of the person's own hear that it will not take place. */
+/** With all its dates. */
 export function deleteEvent(stored: Event): void {
   const event = ChangingEvents.latest(stored);
   const { id: modelId, accountId } = event;
   const names = { modelName: 'Event', endpoint: '/events' };
-  const cancellation = SendEventInviteTask.forDeleting(event);
-  Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event }));
-  if (cancellation) Actions.queueTask(cancellation);
+  const tellsGuests = SendEventInviteTask.forDeleting(event) !== undefined;
+  Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event, tellsGuests }));
 }
 
 /** Of two changes in quick succession the second begins with what the first has made. */

@@ -1,4 +1,5 @@
 import { localized } from '../../intl';
+import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
@@ -16,6 +17,8 @@ const attributes = {
   endpoint: Attributes.String({ modelKey: 'endpoint' }),
   /** An event as it was. Without it the deletion cannot be undone. */
   event: Attributes.Obj<Event | undefined>({ modelKey: 'event', itemClass: Event }),
+  /** The guests hear that it will not take place, once it is gone from the server. */
+  tellsGuests: Attributes.Boolean({ modelKey: 'tellsGuests' }),
 };
 
 export interface DestroyModelTask extends MembersOf<typeof attributes> {}
@@ -36,11 +39,27 @@ export class DestroyModelTask extends Task {
   override createUndoTask(): Task {
     if (!this.event) throw new Error('DestroyModelTask: Only events can be brought back');
     const { calendarId, accountId, icsuid, recurrenceStart, recurrenceEnd } = this.event;
-    // Its guests have been told that it will not take place.
-    const invitesGuests = SendEventInviteTask.forDeleting(this.event) !== undefined;
-    const ics = invitesGuests ? asNewerThanCancelled(this.event.ics) : this.event.ics;
+    const ics = this.textAfterwards(this.event);
     const event = new Event({ calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd });
+    const invitesGuests = this.tellsGuests;
     return SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
+  }
+
+  /** Deletes what the undo has brought back. */
+  override createIdenticalTask(): this {
+    const task = super.createIdenticalTask();
+    if (task.event) task.event.ics = this.textAfterwards(task.event);
+    return task;
+  }
+
+  private textAfterwards({ ics }: Event): string {
+    return this.tellsGuests ? asNewerThanCancelled(ics) : ics;
+  }
+
+  override async onSuccess(): Promise<void> {
+    const cancellation =
+      this.tellsGuests && this.event && SendEventInviteTask.forDeleting(this.event);
+    if (cancellation) Actions.queueTask(cancellation);
   }
 
   override onError(error: TaskError): void {
