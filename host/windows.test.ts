@@ -139,7 +139,11 @@ describe('on the desktop', () => {
       return [window.state.bounds.width, window.state.bounds.height];
     };
     expect(await resize(100, 100)).toEqual([300, 200]);
+    const hints = await desktop.atom('WM_NORMAL_HINTS');
+    const former = await desktop.property(id, hints);
     window.setResizable(false);
+    // Who resizes it earlier than the window manager knows is not refused.
+    await soon(async () => expect(await desktop.property(id, hints)).not.toEqual(former));
     expect(await resize(500, 400)).toEqual([300, 200]);
     window.setBounds({ width: 350 });
     expect(await resize(500, 400)).toEqual([350, 200]);
