@@ -24,8 +24,8 @@ export interface TippedControl {
 
 /** A control that moves is followed until it has stood still for this many frames. */
 const STEADY_FRAMES = 5;
-/** Sheets and toolbars come and go with these, and there is nothing to see of them at first. */
-const FADES = ['animationend', 'transitionend'];
+/** A busy window takes its time to lay out a toolbar and to fade it in. */
+const LOOKED_FOR_EVERY_MS = 500;
 const INSET = 5;
 const LEAST_TOP = 10;
 /** On a larger control the spotlight falls on the dot. */
@@ -52,19 +52,13 @@ export class TipDot {
   ) {
     this.dot.className = 'tutorial-tip';
     const themes = AppEnv.themes.onDidChangeActiveThemes(() => setTimeout(() => this.place()));
-    const follow = () => {
-      this.place();
-      // The column that the control stands above may only be there now.
-      this.checkSoon();
-    };
-    window.addEventListener('resize', follow);
-    for (const end of FADES) document.addEventListener(end, this.fadeEnded);
+    const place = () => this.place();
+    window.addEventListener('resize', place);
     this.stops = [
       TipsStore.listen(() => this.check()),
       WorkspaceStore.listen(() => this.checkSoon()),
       () => themes.dispose(),
-      () => window.removeEventListener('resize', follow),
-      () => FADES.forEach(end => document.removeEventListener(end, this.fadeEnded)),
+      () => window.removeEventListener('resize', place),
     ];
     TipsStore.mountedTip(control.key);
     this.checkSoon();
@@ -84,27 +78,23 @@ export class TipDot {
     TipsStore.unmountedTip(this.control.key);
   }
 
-  private checkSoon(): void {
+  private checkSoon(delay = 0): void {
     clearTimeout(this.soon);
-    this.soon = setTimeout(() => this.check());
+    this.soon = setTimeout(() => this.check(), delay);
   }
-
-  private readonly fadeEnded = ({ target }: Event) => {
-    const element = this.control.element();
-    if (element && (target as Element).contains(element)) this.check();
-  };
 
   private check(): void {
     const { key, isOnTop } = this.control;
     const element = this.control.element();
-    this.setVisible(
+    const isDue =
       TipsStore.isTipVisible(key) &&
-        // A finger is only on the control when it wants to use it.
-        !WorkspaceStore.isSidebarDrawer() &&
-        isOnTop() &&
-        element !== undefined &&
-        DOMUtils.nodeIsVisible(element),
-    );
+      // A finger is only on the control when it wants to use it.
+      !WorkspaceStore.isSidebarDrawer() &&
+      isOnTop() &&
+      element !== undefined;
+    const isInSight = isDue && DOMUtils.nodeIsVisible(element);
+    this.setVisible(isInSight);
+    if (isDue && !isInSight) this.checkSoon(LOOKED_FOR_EVERY_MS);
   }
 
   private setVisible(isVisible: boolean): void {
