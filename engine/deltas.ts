@@ -100,7 +100,9 @@ export class DeltaPrinter {
     const end = () => {
       if (objects.length === 0) return;
       const head = JSON.stringify({ type, modelClass }).slice(0, -1);
-      this.output.printText(`${head},"modelJSONs":[${objects.join()}]}`);
+      const [first, ...others] = objects;
+      const list = [`${head},"modelJSONs":[`, first, ...others.map(object => `,${object}`), ']}'];
+      this.output.printPieces(list);
       objects = [];
       length = 0;
     };

@@ -15,6 +15,7 @@ export type ClientMessage =
   | { readonly type: 'wake-workers' }
   | { readonly type: 'sync-calendar' };
 
+const CHARACTERS_PER_WRITE = 16_384;
 /** Above this much unread output, work that can wait does wait. */
 const MUCH_UNREAD_OUTPUT = 4_000_000;
 const NEWLINE = 0x0a;
@@ -119,12 +120,22 @@ export class ClientOutput {
   constructor(private readonly stream: Writable) {}
 
   print(object: object): void {
-    this.printText(JSON.stringify(object));
+    this.stream.write(`${JSON.stringify(object)}\n`);
   }
 
-  /** `json`: an object that is JSON already. */
-  printText(json: string): void {
-    this.stream.write(`${json}\n`);
+  /**
+   * A line given in pieces. They go out little by little: to put a line of a megabyte together first takes
+   * several times as long.
+   */
+  printPieces(pieces: Iterable<string>): void {
+    let text = '';
+    for (const piece of pieces) {
+      text += piece;
+      if (text.length < CHARACTERS_PER_WRITE) continue;
+      this.stream.write(text);
+      text = '';
+    }
+    this.stream.write(`${text}\n`);
   }
 
   /**

@@ -34,8 +34,8 @@ let inboxReadAt = 0;
 function start(): void {
   const metadata = new StoredMetadata(state);
   const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    printText(text: string) {
-      const line = JSON.parse(text) as Delta;
+    printPieces(pieces: readonly string[]) {
+      const line = JSON.parse(pieces.join('')) as Delta;
       if (line.type === 'metadata-expiration') told.push(line);
     },
   });

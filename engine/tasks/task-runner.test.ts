@@ -33,7 +33,7 @@ async function open() {
   const database = MailDatabase.open(folder);
   migrate(database, () => {});
   const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    printText() {},
+    printPieces() {},
   });
   const mail = localMail(account, state, database, new DeltaPrinter(output));
   const runner = new TaskRunner({ ...mail, log: { write() {} } } as unknown as Engine);
