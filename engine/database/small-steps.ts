@@ -1,7 +1,8 @@
 import { isBusy } from './sqlite-file';
 
-const ITEMS_PER_STEP = 100;
-const LONGEST_STEP = 16;
+const ITEMS_PER_STEP = 400;
+/** In milliseconds. Shorter ones write the same pages of the file again and again. */
+const LONGEST_STEP = 30;
 /** Whoever waits for the file looks again each millisecond. */
 const REST_AFTER_STEP = 1;
 /** When another engine is writing. Random, or two of them would go on meeting each other. */
