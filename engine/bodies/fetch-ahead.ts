@@ -19,7 +19,7 @@ const FIRST_THREADS = 30;
 /** What somebody who tries the program searches for. */
 const FIRST_SEARCHED_THREADS = 100;
 /** To open another folder takes a server as long as to send dozens of messages. */
-const MESSAGES_PER_PORTION = 3000;
+const MESSAGES_PER_PORTION = 6000;
 
 /**
  * Fetches texts before anybody opens them: of new messages at once, because the person's mail rules
@@ -30,12 +30,20 @@ export class FetchAhead {
   private readonly passedOver = new Set<string>();
   private mayReadAll = false;
   private ended = false;
+  private readonly reader: TextReader;
 
   constructor(
     private readonly engine: Engine,
     private readonly downloads: Downloads,
     private readonly searchRows: SearchRows,
-  ) {}
+  ) {
+    this.reader = new TextReader(engine);
+  }
+
+  /** Thousands of texts will have to be read soon. */
+  prepare(): void {
+    this.reader.startThread();
+  }
 
   /** Texts of messages that were announced as new. */
   async fetchNew(): Promise<void> {
@@ -79,25 +87,26 @@ export class FetchAhead {
 
   end(): void {
     this.ended = true;
+    this.reader.end();
   }
 
   private readonly readTexts = oneAtATime(async () => {
-    const { engine, passedOver } = this;
+    const { engine, passedOver, reader } = this;
     const inHand = new Set<string>();
     const inbox = engine.folders.withRole('inbox');
     const portions = this.mayReadAll
       ? unsearchedMessages(engine, MESSAGES_PER_PORTION)
       : [inbox ? unsearchedMessagesIn(engine, inbox.id, FIRST_SEARCHED_THREADS) : []];
-    const reader = new TextReader(engine);
     const isLarge = countUnsearched(engine) >= WORTH_A_THREAD;
     if (isLarge) reader.startThread();
     const texts = new TextStore(engine);
     const progress = new TextProgress(engine);
     const timer = setTimeout(() => void this.searchRows.coverAll(), LONG_WAIT);
     try {
-      await progress.start();
       const all = unsearchedTexts(engine, { reader, portions, inHand, passedOver });
+      let counting: Promise<void> | undefined;
       for await (const threads of readAhead(all, 2)) {
+        await (counting ??= progress.start());
         await engine.store.whenRead();
         if (this.ended) return;
         await texts.store(threads);
@@ -108,11 +117,12 @@ export class FetchAhead {
         }
         this.downloads.start();
       }
+      await (counting ?? progress.start());
     } catch (error) {
       if (!this.ended) engine.log.write('Texts could not be fetched for the search', error);
     } finally {
       clearTimeout(timer);
-      reader.end();
+      if (this.mayReadAll) reader.end();
       // Otherwise the memory that a whole mailbox has taken is kept for as long as little happens.
       if (isLarge) void globalThis.gc?.({ execution: 'async', type: 'major' });
     }

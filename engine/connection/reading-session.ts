@@ -1,7 +1,6 @@
-import type { OpenFolder } from './open-folder';
+import type { ListedMessage, OpenFolder } from './open-folder';
 
-/** An open folder for whoever only reads it. */
-export type ReadableFolder = Pick<
+type UnchangedParts = Pick<
   OpenFolder,
   | 'path'
   | 'uidValidity'
@@ -10,11 +9,16 @@ export type ReadableFolder = Pick<
   | 'highestModseq'
   | 'uids'
   | 'uidsFrom'
-  | 'listed'
   | 'structures'
   | 'parts'
   | 'sources'
 >;
+
+/** An open folder for whoever only reads it. */
+export interface ReadableFolder extends UnchangedParts {
+  /** `next`: what will be asked for after these. */
+  listed(uids: readonly number[], next?: readonly number[]): Promise<ListedMessage[]>;
+}
 
 /** A login for whoever only reads: an `ImapSession`, or a `ThreadedSession` for many messages. */
 export interface ReadingSession {

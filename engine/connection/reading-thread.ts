@@ -3,7 +3,7 @@ import { parentPort, workerData } from 'node:worker_threads';
 import type { ServerLogin } from '../account';
 import { describeError, type LogWriter } from '../log';
 import { ImapSession } from './imap-session';
-import type { OpenFolder, WantedPart } from './open-folder';
+import type { ListedMessage, OpenFolder, WantedPart } from './open-folder';
 import { ServerRefusal } from './server-refusal';
 
 export interface ReadingThreadData {
@@ -46,6 +46,8 @@ const log: LogWriter = {
 let session: ImapSession;
 let folder: Promise<OpenFolder>;
 let leaveFolder: () => void = () => undefined;
+/** Messages that nobody has asked for yet. */
+let ahead: { readonly name: string; readonly messages: Promise<ListedMessage[]> } | undefined;
 
 const commands = {
   async logIn() {
@@ -67,10 +69,14 @@ const commands = {
     const { uidValidity, uidNext, exists, highestModseq } = await folder;
     return { uidValidity, uidNext, exists, highestModseq };
   },
-  leave: async () => leaveFolder(),
+  async leave() {
+    const leaveThisOne = leaveFolder;
+    await ahead?.messages.catch(() => undefined);
+    leaveThisOne();
+  },
   uids: async () => (await folder).uids(),
   uidsFrom: async (uid: number) => (await folder).uidsFrom(uid),
-  listed: async (uids: readonly number[]) => (await folder).listed(uids),
+  listed: (uids: readonly number[], next: readonly number[] = []) => listAhead(uids, next),
   structures: async (uids: readonly number[]) => (await folder).structures(uids),
   parts: async (uids: readonly number[], parts: readonly WantedPart[]) =>
     all((await folder).parts(uids, parts)),
@@ -90,6 +96,27 @@ port.on('message', async ({ id, command, args }: Question) => {
     tell({ id, isOpen: isOpen(), failure: failureOf(error) });
   }
 });
+
+/**
+ * Lists messages, and asks the server at once for the `next` ones: the main thread is busy with storing what
+ * came before, and this one would only wait for its next question.
+ */
+async function listAhead(
+  uids: readonly number[],
+  next: readonly number[],
+): Promise<ListedMessage[]> {
+  const open = await folder;
+  const nameOf = (some: readonly number[]) => [open.uidValidity, open.path, ...some].join(' ');
+  const known = ahead?.name === nameOf(uids) ? ahead.messages : undefined;
+  ahead = undefined;
+  const messages = await (known ?? open.listed(uids));
+  if (next.length > 0) {
+    ahead = { name: nameOf(next), messages: open.listed(next) };
+    // Whoever asks for them hears of their failure.
+    ahead.messages.catch(() => undefined);
+  }
+  return messages;
+}
 
 async function all<Item>(items: AsyncIterable<Item>): Promise<Item[]> {
   const found: Item[] = [];

@@ -117,7 +117,7 @@ function readingBy(ask: Ask) {
   return {
     uids: () => ask('uids'),
     uidsFrom: (uid: number) => ask('uidsFrom', uid),
-    listed: (uids: readonly number[]) => ask('listed', uids),
+    listed: (uids: readonly number[], next?: readonly number[]) => ask('listed', uids, next),
     structures: (uids: readonly number[]) => ask('structures', uids),
     async *parts(uids: readonly number[], wanted: readonly WantedPart[]) {
       for (const { uid, parts } of await ask('parts', uids, wanted)) {

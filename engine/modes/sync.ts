@@ -161,6 +161,7 @@ class SyncRun {
         this.bodies.askAgain();
         this.bodies.ask(this.engine.drafts.takeChangedElsewhere());
       },
+      onMuchToRead: () => this.ahead.prepare(),
       onFirst: () => this.ahead.fetchFirst(),
       onBegun: () => this.dav.start(),
       onAllRead: () => this.ahead.readAll(),

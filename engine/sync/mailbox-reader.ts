@@ -19,6 +19,8 @@ import type { Reading } from './reading';
 const FIRST_LOOK = 150;
 /** What is to be seen and searched first goes before the rest, unless the line is slow. */
 const LONGEST_FIRST_TEXTS = 3000;
+/** When the first look took no longer, there is room for both. */
+const QUICK_FIRST_LOOK = 500;
 /** For servers that do not tell, or have stopped telling. */
 const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
@@ -31,6 +33,8 @@ const BEFORE_REMOVAL = 3000;
 export interface ReaderEvents {
   /** New mail has come in, or may have. */
   readonly onNews: () => Promise<void>;
+  /** The mailbox is new here, and large. */
+  readonly onMuchToRead: () => void;
   /** The newest mail of the inbox has been read for the first time. */
   readonly onFirst: () => Promise<void>;
   /** What the person sees first is here, or takes too long: everything else may begin. */
@@ -65,11 +69,17 @@ export class MailboxReader {
       await this.readFolders();
       const inbox = this.inbox();
       if (!inbox || this.engine.folders.state(inbox.id)) return;
+      const start = performance.now();
       const left = await this.readNewest(inbox);
+      const isQuick = performance.now() - start < QUICK_FIRST_LOOK;
       this.engine.store.tellWaiting();
-      if (left >= WORTH_A_THREAD) this.engine.bulkReader.prepare();
+      if (left >= WORTH_A_THREAD) {
+        this.engine.bulkReader.prepare();
+        this.events.onMuchToRead();
+      }
       const first = this.attempt('fetch the first texts', () => this.events.onFirst());
-      await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
+      const longest = isQuick ? 0 : LONGEST_FIRST_TEXTS;
+      await Promise.race([first, pause(longest, undefined, { ref: false })]);
     }).then(() => {
       if (this.ended) return;
       this.events.onBegun();
@@ -206,6 +216,7 @@ export class MailboxReader {
           engine.log.write(`Could not read ${folder.path}`, error);
           if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
         },
+        () => this.events.onAllRead(),
       );
       this.mayHaveUnplaced ||= hasRead;
     });

@@ -24,6 +24,7 @@ export interface Portion extends Listing {
 export class OlderMail {
   private uids: number[] = [];
   private uidValidity: number | undefined;
+  private highestModseq: string | undefined;
 
   /** The newest of them, ascending. */
   async newest(open: ReadableFolder, { lowestUid }: FolderState, count: number): Promise<number[]> {
@@ -32,6 +33,21 @@ export class OlderMail {
       this.uidValidity = open.uidValidity;
     }
     return this.uids.slice(-count);
+  }
+
+  /** Those that come after the newest `count`. */
+  next(count: number): number[] {
+    return this.uids.slice(-2 * count, -count);
+  }
+
+  /**
+   * Since when somebody may have changed the messages that were just listed: the server may have told of them
+   * ahead, while the folder was open the last time.
+   */
+  listedSince(highestModseq: string): string {
+    const before = this.highestModseq ?? highestModseq;
+    this.highestModseq = highestModseq;
+    return before;
   }
 
   get length(): number {
@@ -43,18 +59,19 @@ export class OlderMail {
   }
 }
 
-/** Lists the next older messages of a folder. */
+/** Lists the next older messages of a folder. `goesOn`: as many will be asked for next. */
 export async function listOlder(
   reading: Reading,
   older: OlderMail,
   count: number,
+  goesOn = false,
 ): Promise<Portion> {
   const portion = await list(reading, async (open, state) => {
     const uids = await older.newest(open, state, count);
-    return { uids, isLast: uids.length === older.length };
+    return { uids, next: goesOn ? older.next(count) : [], isLast: uids.length === older.length };
   });
   older.drop(portion.uids.length);
-  return portion;
+  return { ...portion, highestModseq: older.listedSince(portion.highestModseq) };
 }
 
 /** Takes in what `listOlder` has listed, the newest first. */
@@ -108,7 +125,11 @@ export async function readNews(reading: Reading): Promise<void> {
   }
 }
 
-type Choice = { readonly uids: readonly number[]; readonly isLast: boolean };
+interface Choice {
+  readonly uids: readonly number[];
+  readonly next?: readonly number[];
+  readonly isLast: boolean;
+}
 
 async function list(
   reading: Reading,
@@ -121,9 +142,9 @@ async function list(
       session.inFolder(folder.path, async open => {
         const state = stateOf(reading, open);
         asked = [];
-        const { uids, isLast } = await choose(open, state);
+        const { uids, next = [], isLast } = await choose(open, state);
         asked = soundOnes(reading, uids);
-        const summaries = await open.listed(asked);
+        const summaries = await open.listed(asked, soundOnes(reading, next));
         const { uidNext, highestModseq } = open;
         return {
           state,

@@ -7,6 +7,11 @@ import { listOlder, OlderMail, storeOlder, type Portion } from './read-folder';
 import type { Reading } from './reading';
 import { nextPortion } from './reading-order';
 
+const PORTION = 250;
+/** After one that came within so many milliseconds. On a slow line none might come through between two losses. */
+const LARGE_PORTION = 500;
+const QUICK = 400;
+
 interface Listed {
   readonly reading: Reading;
   readonly portion: Portion;
@@ -19,12 +24,14 @@ export function readableFolders(folders: Folders): FolderJSON[] {
 
 /**
  * Reads all mail that is not known yet, in the order in which people look for it. Returns whether
- * there was any. `onFailure`: one folder that cannot be read does not keep the others from it.
+ * there was any. `onFailure`: one folder that cannot be read does not keep the others from it. `onListed`:
+ * the server has told all, and the rest of it is being stored.
  */
 export async function readMailbox(
   engine: Engine,
   isEnded: () => boolean,
   onFailure: (folder: FolderJSON, error: unknown) => void,
+  onListed: () => void,
 ): Promise<boolean> {
   const { folders, places, store } = engine;
   const progress = readableFolders(folders).map(folder => ({
@@ -36,11 +43,15 @@ export async function readMailbox(
     hasFailed: false,
   }));
 
+  let hasRead = false;
+  let isQuick = false;
   async function* portions(): AsyncGenerator<Listed> {
     for (;;) {
-      const next = nextPortion(progress.filter(({ hasFailed }) => !hasFailed));
+      const left = progress.filter(({ hasFailed }) => !hasFailed);
+      const next = nextPortion(left, isQuick ? LARGE_PORTION : PORTION);
+      if (!next && hasRead) onListed();
       if (!next || isEnded()) return;
-      const { folder: current, count } = next;
+      const { folder: current, count, goesOn } = next;
       const { folder, older } = current;
       const reading = {
         engine,
@@ -49,7 +60,9 @@ export async function readMailbox(
         folder,
       } as const;
       try {
-        const portion = await listOlder(reading, older, count);
+        const start = performance.now();
+        const portion = await listOlder(reading, older, count, isQuick && goesOn);
+        isQuick = performance.now() - start < QUICK;
         current.messages += portion.uids.length;
         current.isComplete = portion.isLast;
         yield { reading, portion };
@@ -60,7 +73,6 @@ export async function readMailbox(
     }
   }
 
-  let hasRead = false;
   // The server works on the next portions while this one is stored.
   for await (const { reading, portion } of readAhead(portions(), 2)) {
     if (isEnded()) break;

@@ -10,9 +10,9 @@ export interface ReadSoFar {
 export interface Portion<Folder> {
   readonly folder: Folder;
   readonly count: number;
+  /** More of the same folder will follow at once, if there is more. */
+  readonly goesOn: boolean;
 }
-
-const CHUNK = 250;
 
 /** After each other: what a person looks for first comes first. Roles in the order of reading. */
 const STAGES: readonly (readonly (readonly [FolderRole | 'others', number])[])[] = [
@@ -39,9 +39,10 @@ const STAGES: readonly (readonly (readonly [FolderRole | 'others', number])[])[]
 
 const NAMED = new Set<FolderRole>(['inbox', 'sent', 'drafts', 'all', 'spam', 'trash']);
 
-/** Which messages to read next; undefined once everything is known. */
+/** Which messages to read next, `most` at once; undefined once everything is known. */
 export function nextPortion<Folder extends ReadSoFar>(
   folders: readonly Folder[],
+  most: number,
 ): Portion<Folder> | undefined {
   const waiting = folders.filter(({ isComplete }) => !isComplete);
   for (const [name, wanted] of STAGES.flat()) {
@@ -49,7 +50,9 @@ export function nextPortion<Folder extends ReadSoFar>(
       ({ role, messages }) =>
         messages < wanted && (name === 'others' ? !NAMED.has(role) : role === name),
     );
-    if (folder) return { folder, count: Math.min(CHUNK, wanted - folder.messages) };
+    if (!folder) continue;
+    const left = wanted - folder.messages;
+    return { folder, count: Math.min(most, left), goesOn: left > most };
   }
   return undefined;
 }
