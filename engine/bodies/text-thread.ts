@@ -7,6 +7,8 @@ import type { TextThreadData } from './text-reader';
 const { emailAddress, ...data } = workerData as TextThreadData;
 const options = { ...data, ids: new ObjectIds(emailAddress) };
 
-parentPort!.on('message', async (messages: readonly MessageToRead[]) => {
-  parentPort!.postMessage(await readMessages(messages, options));
+let last = Promise.resolve();
+
+parentPort!.on('message', (messages: readonly MessageToRead[]) => {
+  last = last.then(async () => parentPort!.postMessage(await readMessages(messages, options)));
 });

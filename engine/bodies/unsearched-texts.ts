@@ -47,6 +47,11 @@ interface FetchedPiece extends Omit<FetchedMessages, 'places'> {
   readonly known: readonly string[];
 }
 
+interface ReadPiece extends Pick<FetchedPiece, 'wanted' | 'areGone' | 'known'> {
+  /** By the ids of their messages. */
+  readonly reading: Promise<ReadonlyMap<string, ReadText>>;
+}
+
 export interface WantedTexts {
   readonly reader: TextReader;
   readonly portions: Iterable<readonly UnsearchedMessage[]>;
@@ -64,10 +69,8 @@ export async function* unsearchedTexts(
   engine: Engine,
   all: WantedTexts,
 ): AsyncGenerator<readonly ThreadTexts[]> {
-  const { reader } = all;
-  const pieces = fetchPieces(engine, all);
-  for await (const { wanted, known, areGone, ...fetched } of readAhead(pieces, 2)) {
-    const texts = await readPiece(engine, reader, fetched);
+  for await (const { wanted, areGone, known, reading } of readAhead(readPieces(engine, all), 1)) {
+    const texts = await reading;
     const come = new Map<ExpectedThread, { texts: ReadText[]; missing: string[] }>();
     for (const { place, thread } of wanted) {
       thread.left -= 1;
@@ -89,10 +92,27 @@ export async function* unsearchedTexts(
   }
 }
 
-async function* fetchPieces(
+/** Goes on with the next piece while the reader still has this one. */
+async function* readPieces(engine: Engine, all: WantedTexts): AsyncGenerator<ReadPiece> {
+  for await (const { whole, texts, ...piece } of readAhead(fetchPieces(engine, all), 2)) {
+    const reading = readPiece(engine, all.reader, { whole, texts });
+    reading.catch(() => undefined);
+    yield { ...piece, reading };
+  }
+}
+
+async function* fetchPieces(engine: Engine, all: WantedTexts): AsyncGenerator<FetchedPiece> {
+  // The next portion is looked up while the texts of this one come.
+  for await (const { known, wanted } of readAhead(lookUp(engine, all), 1)) {
+    if (known.length > 0) yield { wanted: [], known, whole: [], texts: [] };
+    yield* fetchFrom(engine, wanted, all.passedOver);
+  }
+}
+
+async function* lookUp(
   engine: Engine,
   { portions, inHand, passedOver }: WantedTexts,
-): AsyncGenerator<FetchedPiece> {
+): AsyncGenerator<Pick<FetchedPiece, 'known' | 'wanted'>> {
   for (const waiting of portions) {
     const threadIds = new Set(waiting.map(({ threadId }) => threadId));
     const known: string[] = [];
@@ -109,8 +129,7 @@ async function* fetchPieces(
       for (const place of places) wanted.push({ folderId: place.folderId, place, thread });
       if (++lookedUp % LOOKED_UP_AT_ONCE === 0) await new Promise(setImmediate);
     }
-    if (known.length > 0) yield { wanted: [], known, whole: [], texts: [] };
-    yield* fetchFrom(engine, wanted, passedOver);
+    yield { known, wanted };
   }
 }
 

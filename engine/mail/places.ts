@@ -50,9 +50,20 @@ export class Places {
    * up: then other messages lie there.
    */
   stillIn(open: Pick<OpenFolder, 'uidValidity'>, known: readonly Place[]): Place[] {
-    return known.filter(
-      ({ folderId, uid, messageId }) =>
-        this.folders.isSame(folderId, open) && this.at(folderId, uid)?.messageId === messageId,
+    const there = new Set<string>();
+    for (const [folderId, places] of groupByFolder(known)) {
+      if (!this.folders.isSame(folderId, open)) continue;
+      const uids = JSON.stringify(places.map(({ uid }) => uid));
+      const rows = this.database.all<Pick<PlaceRow, 'uid' | 'messageId'>>(
+        `SELECT uid, messageId FROM EnginePlace
+          WHERE folderId = ? AND uid IN (SELECT value FROM json_each(?))`,
+        folderId,
+        uids,
+      );
+      for (const { uid, messageId } of rows) there.add(`${folderId} ${uid} ${messageId}`);
+    }
+    return known.filter(({ folderId, uid, messageId }) =>
+      there.has(`${folderId} ${uid} ${messageId}`),
     );
   }
 
