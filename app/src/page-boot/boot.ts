@@ -3,6 +3,7 @@ import type { LoadSettings } from '../environment/load-settings';
 import type { AppBoot } from '../platform/app-boot';
 import { askHost } from '../platform/host-requests';
 import { showBootFailure } from './boot-failure';
+import { drawFirstIcons } from './first-icons';
 import { runScript } from './run-script';
 import { showSplash } from './splash';
 
@@ -23,10 +24,14 @@ async function boot() {
   // Its reader starts while the client's code is loading. A failure is told to those who need it.
   askHost('database:open').catch(() => {});
   // All at once: they run in this order, but need not wait for each other on their way.
-  await Promise.all([
+  const scripts = Promise.all([
     ...userPackages.map(({ script }) => runScript(script).catch(console.error)),
     runScript('client.js'),
   ]);
+  // What else takes Chromium time is done meanwhile: it goes through all languages when it first formats.
+  if (windowType === 'default') drawFirstIcons();
+  new Intl.DateTimeFormat();
+  await scripts;
   await window.quenbyStart;
   AppEnv.loadTime = Math.round(performance.now());
   if (!AppEnv.inSpecMode()) console.log(`Window load time: ${AppEnv.loadTime}ms`);
