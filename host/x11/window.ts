@@ -16,6 +16,7 @@ import { sizeHints } from './size-hints';
 
 const REPLACE = 0;
 const ICONIC = 3;
+const NO_PIXMAP = 0;
 const ADD_STATE = 1;
 const REMOVE_STATE = 0;
 /** The desktop obeys a person's wish at once; a program's own wish to be in front may be refused. */
@@ -84,6 +85,8 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     };
     const { StructureNotify, PropertyChange } = x11.eventMask;
     connection.requests.ChangeWindowAttributes(id, {
+      // Chromium's own is light, and would flash each time that a dark window appears.
+      backgroundPixmap: NO_PIXMAP,
       eventMask: StructureNotify! | PropertyChange!,
     });
   }
