@@ -14,8 +14,8 @@ vi.mock('../flux/stores/task-queue', () => ({
     waitForPerformRemote: () => new Promise(() => {}),
   },
 }));
-const isMine = vi.fn((_address: string) => true);
-vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore: { isMyEmail: isMine } }) }));
+const accountForEmail = vi.fn((_address: string): { id: string } | null => null);
+vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore: { accountForEmail } }) }));
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
@@ -88,7 +88,7 @@ describe('deleting an event', () => {
   };
 
   it('tells the guests, invites them again when it comes back, and tells them of its end', async () => {
-    isMine.mockImplementation(email => email === 'ann@example.org');
+    accountForEmail.mockImplementation(email => (email === 'ann@example.org' ? { id: 'a' } : null));
     const task = remove(choir('SEQUENCE:3', ...guests), '2999-01-01T10:00Z');
     const undo = task.createUndoTask();
     expect(undo).toMatchObject({ invitesGuests: true });
@@ -103,11 +103,12 @@ describe('deleting an event', () => {
   });
 
   it.each([
-    ["another's meeting", false, '2999-01-01T11:00Z', choir(...guests)],
-    ['a past meeting', true, '2020-01-01T10:00Z', choir(...guests)],
-    ['one that nobody can read', true, '2999-01-01T12:00Z', 'BEGIN:'],
-  ])('tells nobody of %s', (_, isOwn, end, ics) => {
-    isMine.mockReturnValue(isOwn);
+    ["another's meeting", null, '2999-01-01T11:00Z', choir(...guests)],
+    ['a copy of one that another account holds', { id: 'b' }, '2999-01-01T13:00Z', choir(...guests)],
+    ['a past meeting', { id: 'a' }, '2020-01-01T10:00Z', choir(...guests)],
+    ['one that nobody can read', { id: 'a' }, '2999-01-01T12:00Z', 'BEGIN:'],
+  ])('tells nobody of %s', (_, organizer, end, ics) => {
+    accountForEmail.mockReturnValue(organizer);
     expect(remove(ics, end)).toMatchObject({ tellsGuests: false });
   });
 });

@@ -62,7 +62,8 @@ export class SendEventInviteTask extends Task {
   static forDeleting({ accountId, ics, recurrenceEnd }: Event): SendEventInviteTask | undefined {
     try {
       const organizer = String(parse(ics).event.organizer ?? '').replace(/^mailto:/i, '');
-      const isOwn = hub().AccountStore.isMyEmail(organizer);
+      // Another account of the person's may have invited this one: then its own calendar has the meeting.
+      const isOwn = hub().AccountStore.accountForEmail(organizer)?.id === accountId;
       if (!isOwn || recurrenceEnd * 1000 < Date.now()) return undefined;
       return SendEventInviteTask.forCancelling({ accountId, ics, organizerEmail: organizer });
     } catch {
