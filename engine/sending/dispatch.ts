@@ -83,7 +83,7 @@ export class Dispatch {
         if (error instanceof NotFromHere) throw error;
         this.engine.log.write('A message could not be handed over', error);
         await this.findOutWhatHasLeft();
-        await this.waitForNextTry(error, lossesBefore);
+        if (this.waiting().length > 0) await this.waitForNextTry(error, lossesBefore);
       }
     }
   }

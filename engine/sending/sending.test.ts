@@ -337,4 +337,13 @@ describe.each([
     expect(recipients(bed)).toHaveLength(1);
     expect(stored(bed)).toMatchObject([{ draft: key !== undefined }]);
   }, 30_000);
+
+  it('says at once what is known of a message when the line breaks before the answer', async () => {
+    const engine = await ready(bed);
+    const { smtp } = bed.server;
+    smtp.beforeAnswer = () => smtp.network.cut();
+    const task = await engine.endOf(await saveAndSend(engine, clientDraft(annId)));
+    expect(task.error?.key).toBe(key);
+    expect(recipients(bed)).toHaveLength(1);
+  }, 30_000);
 });
