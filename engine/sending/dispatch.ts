@@ -6,6 +6,7 @@ import type { Engine } from '../engine';
 import { errorKeyOf, KeyedError } from '../error-keys';
 import { deliveriesOf, type Delivery as Letter } from '../message';
 import type { StateFile } from '../state-file';
+import { despiteLosses } from '../tasks/despite-losses';
 import { CalledOff } from '../tasks/task-work';
 import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
@@ -54,8 +55,8 @@ export class Dispatch {
       await this.findOutWhatHasLeft();
       await this.sendToOthers();
     } catch (error) {
-      // Too late to call it off for those who have got it.
-      const isTooLate = this.notes.all().some(({ outcome }) => outcome === 'reached');
+      // Too late to call it off for those who have got it, or may have.
+      const isTooLate = !this.notes.all().every(isCertainlyUnsent);
       if (!isTooLate || !(error instanceof CalledOff) || error.by !== 'client') throw error;
       this.refuseWaiting('The message was called off.');
     }
@@ -64,9 +65,7 @@ export class Dispatch {
   }
 
   private async giveBackIfUnsent(): Promise<void> {
-    const isRefused = ({ outcome, answer }: Delivery) =>
-      outcome === 'refused' && answer !== NOBODY_KNOWS;
-    if (this.notes.all().every(isRefused)) await this.scheduled?.giveBack();
+    if (this.notes.all().every(isCertainlyUnsent)) await this.scheduled?.giveBack();
   }
 
   private async sendToOthers(): Promise<void> {
@@ -179,14 +178,19 @@ export class Dispatch {
     const reached = this.notes.all().filter(({ outcome }) => outcome === 'reached').length;
     // Such a server has one for each letter that it has taken.
     const known = perRecipientBodies ? reached : Math.min(reached, 1);
-    const look = async () => (await countSentCopies(this.engine, draft.hMsgId, date)) > known;
+    const { log, server } = this.engine;
+    const count = () => countSentCopies(this.engine, draft.hMsgId, date);
+    const look = async () => (await despiteLosses(server, count, true, this.callOff)) > known;
     try {
       if (await this.unlessCalledOff(look())) return true;
       await this.unlessCalledOff(pause(UNTIL_COPY_IS_THERE));
       return await this.unlessCalledOff(look());
     } catch (error) {
-      if (error instanceof CalledOff && error.by === 'client') return false;
-      throw error;
+      // The next engine goes on with it.
+      if (error instanceof CalledOff && error.by !== 'client') throw error;
+      // Any other error would reach the person as if the message had certainly not left.
+      log.write('Nobody knows whether a message has left', error);
+      return false;
     }
   }
 
@@ -214,6 +218,10 @@ export class Dispatch {
   private unlessCalledOff<T>(work: Promise<T> | T): Promise<T> {
     return unlessAborted(work, this.callOff);
   }
+}
+
+function isCertainlyUnsent({ outcome, answer }: Delivery): boolean {
+  return outcome === 'refused' && answer !== NOBODY_KNOWS;
 }
 
 /** How far the message has got is not known any more, so it must not be sent again. */

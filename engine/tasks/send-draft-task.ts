@@ -5,7 +5,7 @@ import { KeyedError } from '../error-keys';
 import { replacedCopies } from '../drafts/unseen-text';
 import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
-import { Deliveries, type Delivery } from '../sending/deliveries';
+import { Deliveries, NOBODY_KNOWS, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
 import { asLeftElsewhere, dropLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
@@ -127,7 +127,9 @@ export function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftT
 
 /** The client takes these apart to tell the person who is left. */
 export function throwIfRefused(outcomes: readonly Delivery[]): void {
-  const [refused] = outcomes.filter(({ outcome }) => outcome === 'refused');
+  const refusals = outcomes.filter(({ outcome }) => outcome === 'refused');
+  // Whoever reads another reason sends it once more to everybody, also to those who may have it.
+  const refused = refusals.find(({ answer }) => answer === NOBODY_KNOWS) ?? refusals[0];
   if (outcomes.length === 0) throw new KeyedError('send-failed', 'The message has no recipients.');
   if (!refused) return;
   const reached = outcomes.filter(({ outcome }) => outcome === 'reached');

@@ -104,7 +104,12 @@ describe('deleting an event', () => {
 
   it.each([
     ["another's meeting", null, '2999-01-01T11:00Z', choir(...guests)],
-    ['a copy of one that another account holds', { id: 'b' }, '2999-01-01T13:00Z', choir(...guests)],
+    [
+      'a copy of one that another account holds',
+      { id: 'b' },
+      '2999-01-01T13:00Z',
+      choir(...guests),
+    ],
     ['a past meeting', { id: 'a' }, '2020-01-01T10:00Z', choir(...guests)],
     ['one that nobody can read', { id: 'a' }, '2999-01-01T12:00Z', 'BEGIN:'],
   ])('tells nobody of %s', (_, organizer, end, ics) => {
