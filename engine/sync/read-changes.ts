@@ -68,7 +68,7 @@ export async function readChanges(
         summaries,
         firstNewUid: firstNewUid(engine.state, open),
       });
-      const reached = { ...changes.reached, ...countReached(changes, status) };
+      const reached = { ...changes.reached, ...countReached(changes, state, status) };
       engine.store.change('soon', change => {
         const current = engine.folders.state(folder.id);
         // Otherwise there is something that this look has come too early for.
@@ -162,9 +162,12 @@ async function store(
 /** Removals raise the count without being told which one was theirs: the listing has counted them. */
 function countReached(
   { reached }: Changes,
+  { uidValidity }: FolderState,
   status: FolderStatus | undefined,
 ): Partial<FolderState> {
   if (!reached.highestModseq || !status?.highestModseq) return {};
+  // Numbered anew since the listing, the folder counts from another beginning.
+  const isSame = Number(status.uidValidity) === uidValidity;
   const isLater = status.highestModseq > BigInt(reached.highestModseq);
-  return isLater ? { highestModseq: String(status.highestModseq) } : {};
+  return isSame && isLater ? { highestModseq: String(status.highestModseq) } : {};
 }

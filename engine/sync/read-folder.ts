@@ -31,6 +31,8 @@ export class OlderMail {
     if (this.uidValidity !== open.uidValidity) {
       this.uids = (await open.uids()).filter(uid => uid < lowestUid);
       this.uidValidity = open.uidValidity;
+      // Its changes are counted anew as well.
+      this.highestModseq = undefined;
     }
     return this.uids.slice(-count);
   }
