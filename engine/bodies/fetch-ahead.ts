@@ -1,6 +1,7 @@
 import { WORTH_A_THREAD } from '../connection/bulk-reader';
+import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
-import { groupByFolder } from '../mail/places';
+import { groupByFolder, keyOf, type Place } from '../mail/places';
 import { oneAtATime } from '../one-at-a-time';
 import { readAhead } from '../read-ahead';
 import type { SearchRows } from '../search/search-rows';
@@ -26,7 +27,7 @@ const MESSAGES_PER_PORTION = 6000;
  * wait for them; of all other mail little by little, because the search finds mail by them.
  */
 export class FetchAhead {
-  /** Left alone until the next start, or until somebody opens them. */
+  /** Keys of places whose messages are left alone until the next start, or until somebody opens them. */
   private readonly passedOver = new Set<string>();
   private mayReadAll = false;
   private ended = false;
@@ -52,7 +53,7 @@ export class FetchAhead {
       'SELECT id FROM EngineMessage WHERE accountId = ? AND marks & 6 = 2',
       account.id,
     );
-    await this.fetch(waiting.map(({ id }) => id).filter(id => !this.passedOver.has(id)));
+    await this.fetch(waiting.map(({ id }) => id));
   }
 
   /**
@@ -129,18 +130,34 @@ export class FetchAhead {
   });
 
   private async fetch(ids: readonly string[]): Promise<void> {
+    const places = ids
+      .flatMap(id => this.engine.places.of(id).slice(0, 1))
+      .filter(place => !this.passedOver.has(keyOf(place)));
+    for (const placesThere of groupByFolder(places).values()) await this.fetchFrom(placesThere);
+    if (places.length > 0) this.downloads.start();
+  }
+
+  /** Messages of one folder. */
+  private async fetchFrom(places: readonly Place[]): Promise<void> {
     const { engine } = this;
-    const { server: connection } = engine;
-    const places = ids.flatMap(id => engine.places.of(id).slice(0, 1));
-    for (const placesThere of groupByFolder(places).values()) {
-      try {
-        await fetchBodies({ engine, connection, urgency: 'news', isAsked: false }, placesThere);
-      } catch (error) {
-        if (!this.ended) engine.log.write('Texts could not be fetched ahead', error);
+    const { server: connection, store } = engine;
+    const isMissing = ({ messageId }: Place) => store.body(messageId) === undefined;
+    try {
+      await fetchBodies({ engine, connection, urgency: 'news', isAsked: false }, places);
+    } catch (error) {
+      if (this.ended) return;
+      engine.log.write('Texts could not be fetched ahead', error);
+      const left = places.filter(isMissing);
+      if (error instanceof ConnectionLost && places.length > 1) {
+        // Less may come through, and only what alone keeps breaking the line is left alone.
+        const middle = Math.ceil(left.length / 2);
+        for (const half of [left.slice(0, middle), left.slice(middle)]) {
+          if (half.length > 0) await this.fetchFrom(half);
+        }
+        return;
       }
     }
-    if (ids.length > 0) this.downloads.start();
-    // Whatever has no text now is gone or cannot be read.
-    for (const id of ids) if (engine.store.body(id) === undefined) this.passedOver.add(id);
+    // Whatever has no text now cannot be read, or lies elsewhere: then it is tried again there.
+    for (const place of places.filter(isMissing)) this.passedOver.add(keyOf(place));
   }
 }

@@ -40,10 +40,13 @@ export class TextStore {
     const messages = change.messagesOfThread(threadId);
     writeSearchRow(change, threadId, messages, message => this.textOf(change, message) ?? '');
     for (const message of messages) {
-      // One that has just come, or may be found again, is read later.
+      // One that has just come, or was moved meanwhile, is read later. The search may have known it before.
       if (this.textOf(change, message) !== undefined) change.noteSearched(message);
+      else change.noteLeftOut(message);
       this.texts.delete(message.id);
     }
+    // They may turn up in another folder.
+    for (const message of change.lostMessagesOfThread(threadId)) change.noteLeftOut(message);
   }
 
   private textOf(change: MailChange, { id, plaintext = false }: MessageJSON): string | undefined {

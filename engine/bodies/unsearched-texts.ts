@@ -1,6 +1,6 @@
 import { readerOf } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
-import { groupByFolder, type Place } from '../mail/places';
+import { groupByFolder, keyOf, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
 import { readAhead } from '../read-ahead';
 import { fetchTexts, type FetchedMessages } from './fetch-texts';
@@ -57,7 +57,7 @@ export interface WantedTexts {
   readonly portions: Iterable<readonly UnsearchedMessage[]>;
   /** The conversations that are on their way. Whoever has stored one takes it out. */
   readonly inHand: Set<string>;
-  /** Messages to be left alone. Those join them that the server cannot send. */
+  /** Keys of places whose messages are to be left alone. Those join them that the server cannot send. */
   readonly passedOver: Set<string>;
 }
 
@@ -123,7 +123,7 @@ async function* lookUp(
       inHand.add(threadId);
       const places = engine.places
         .withoutText(threadId)
-        .filter(({ messageId }) => !passedOver.has(messageId));
+        .filter(place => !passedOver.has(keyOf(place)));
       const thread = { threadId, left: places.length };
       if (places.length === 0) known.push(threadId);
       for (const place of places) wanted.push({ folderId: place.folderId, place, thread });
@@ -138,9 +138,9 @@ async function* fetchFrom(
   all: readonly WantedText[],
   passedOver: Set<string>,
 ): AsyncGenerator<FetchedPiece> {
-  const onBroken = ({ messageId }: Place, error: unknown) => {
+  const onBroken = (place: Place, error: unknown) => {
     engine.log.write('The text of a message cannot be fetched', error);
-    passedOver.add(messageId);
+    passedOver.add(keyOf(place));
   };
   for (const [folderId, there] of groupByFolder(all)) {
     const folder = engine.folders.get(folderId);

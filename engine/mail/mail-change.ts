@@ -52,14 +52,19 @@ export class MailChange extends MailReader {
   }
 
   /** The text of the message is to be read for the search. */
-  private noteUnsearched({ date, id }: MessageJSON): void {
+  private noteUnsearched(message: MessageJSON): void {
+    this.noteLeftOut(message);
+    this.outdatesSearch = true;
+  }
+
+  /** The search does not know the text of the message, and it cannot be read just now. */
+  noteLeftOut({ date, id }: MessageJSON): void {
     this.database.run(
       'INSERT OR IGNORE INTO EngineUnsearched (accountId, date, messageId) VALUES (?, ?, ?)',
       this.account.id,
       date,
       id,
     );
-    this.outdatesSearch = true;
   }
 
   /** The search knows the text of the message, or need not know it any more. */

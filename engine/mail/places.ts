@@ -60,11 +60,9 @@ export class Places {
         folderId,
         uids,
       );
-      for (const { uid, messageId } of rows) there.add(`${folderId} ${uid} ${messageId}`);
+      for (const row of rows) there.add(keyOf({ folderId, ...row }));
     }
-    return known.filter(({ folderId, uid, messageId }) =>
-      there.has(`${folderId} ${uid} ${messageId}`),
-    );
+    return known.filter(place => there.has(keyOf(place)));
   }
 
   /** Of messages in a conversation whose texts are not stored here: one place for each. */
@@ -221,6 +219,15 @@ export class Places {
     this.show(change, messageId);
     return true;
   }
+}
+
+/** A message at a place: another one may get the same number. */
+export function keyOf({
+  folderId,
+  uid,
+  messageId,
+}: Pick<Place, 'folderId' | 'uid' | 'messageId'>): string {
+  return `${folderId} ${uid} ${messageId}`;
 }
 
 /** The server has one folder open at a time. */

@@ -24,7 +24,7 @@ it('holds what a person may search a conversation for', () => {
     text: searchTextOf('<p>With <b>pleasure</b></p>', false),
   };
   const categories = [folder('inbox', 'INBOX'), folder('', 'INBOX.Entw&APw-rfe.Work')];
-  expect(searchRow(categories, [lunch, answer, lunch])).toEqual({
+  expect(searchRow(categories, [lunch, answer, { ...lunch, text: '' }])).toEqual({
     subject: 'Re: Lunch\nLunch',
     to_: 'ann@example.org Cem cem@example.org',
     from_: 'Bob bob@example.org',

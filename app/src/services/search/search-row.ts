@@ -45,8 +45,9 @@ export function searchRow(
   messages: readonly SearchedMessage[],
 ): SearchRow {
   const newestFirst = [...messages].sort((a, b) => b.date - a.date);
-  // A message that lies in two folders would take the room of two.
-  const texts = new Map(newestFirst.map(({ hMsgId, text }) => [hMsgId, text]));
+  // A message that lies in two folders would take the room of two. Only one of them may have been read.
+  const texts = new Map<string, string>();
+  for (const { hMsgId, text } of newestFirst) texts.set(hMsgId, text || texts.get(hMsgId) || '');
   // Not the server's name: "in:inbox" would find all folders that a server keeps below the inbox.
   const folders = categories.map(({ role, path }) => role || folderName(path));
   return {
