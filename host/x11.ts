@@ -31,7 +31,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   scale = 1;
   private readonly windows = new Map<number, X11Window>();
   /** Never mapped itself, so what is in it is drawn but not seen. */
-  private readonly hiddenParent: number;
+  readonly hiddenParent: number;
   private catcher: Catcher | null = null;
 
   constructor(
@@ -89,6 +89,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
     this.connection.requests.ReparentWindow(wid, this.hiddenParent, 0, 0);
     const window = await X11Window.create(this.connection, wid, this);
     this.windows.set(wid, window);
+    window.refresh();
     caught(window);
   }
 
