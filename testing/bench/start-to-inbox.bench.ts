@@ -1,10 +1,14 @@
 /** From the start of the program to the inbox on the screen, for somebody who has used it before. */
+import { setTimeout } from 'node:timers/promises';
+import { attachToClient, spawnClient } from '../client';
 import { makeClientBed } from '../client-bed';
 import { fillInbox } from '../mailbox/filled-inbox';
 import { median, print } from './figures';
 
 const CONVERSATIONS = 300;
 const RUNS = 9;
+/** The tool that asks for the time would hold up the start if it connected any earlier. */
+const PAUSE_MS = 3500;
 
 const bed = await makeClientBed();
 fillInbox(bed.configDir, CONVERSATIONS);
@@ -12,13 +16,25 @@ const times: number[] = [];
 // The first start compiles what the others find ready.
 for (let run = 0; run <= RUNS; run++) {
   const start = Date.now();
-  const client = await bed.start();
-  const page = await client.window('default');
-  const shown = await page.waitForFunction(
-    () => document.querySelector('.thread-list .list-item') && Date.now(),
-  );
-  if (run > 0) times.push((await shown.jsonValue())! - start);
-  await client.stop();
+  const program = spawnClient(bed.options);
+  await setTimeout(PAUSE_MS);
+  const { browser, window } = await attachToClient(bed.configDir, program);
+  const page = await window('default');
+  const shown = await page.evaluate(timeOfFirstRow);
+  if (run > 0) times.push(Math.round(shown - start));
+  await browser.close();
+  await program.stop();
 }
 print('start: the inbox on the screen', { milliseconds: median(times) });
 await bed.remove();
+
+/** In the page: Chromium notes when it paints a text that is larger than all before. */
+function timeOfFirstRow(): Promise<number> {
+  return new Promise(resolve => {
+    new PerformanceObserver(list => {
+      const entries = list.getEntries() as LargestContentfulPaint[];
+      const row = entries.find(({ element }) => element?.closest('.thread-list .list-item'));
+      if (row) resolve(performance.timeOrigin + row.startTime);
+    }).observe({ type: 'largest-contentful-paint', buffered: true });
+  });
+}
