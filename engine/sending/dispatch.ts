@@ -117,6 +117,8 @@ export class Dispatch {
       session.quit();
     } catch (error) {
       session.close();
+      // The server is there, and may take other mail, while this one may wait long for a line that holds.
+      this.giveWay();
       throw error;
     }
     if (later) throw later;

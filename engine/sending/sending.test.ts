@@ -154,12 +154,16 @@ describe('sending', () => {
     const engine = await ready(bed);
     const { imap, smtp } = bed.server;
     smtp.network.beforeCommand = text => {
-      if (/RCPT TO:<cem@/.test(text)) for (const { network } of [smtp, imap]) network.cut();
+      if (!/RCPT TO:<cem@/.test(text)) return;
+      imap.network.offline = true;
+      for (const { network } of [smtp, imap]) network.cut();
     };
     const unlucky = await saveAndSend(engine, clientDraft(annId, { to: [person('Cem')] }));
     const other = await saveAndSend(engine, clientDraft(annId));
     expect((await engine.endOf(other)).error).toBeUndefined();
     smtp.network.beforeCommand = undefined;
+    imap.network.offline = false;
+    engine.send({ type: 'wake-workers' });
     expect((await engine.endOf(unlucky)).error).toBeUndefined();
     expect(recipients(bed)).toEqual([['ben@example.org'], ['cem@example.org']]);
   }, 60_000);
