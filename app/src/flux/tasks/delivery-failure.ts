@@ -59,6 +59,12 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
   }
 }
 
+/** For mail that no composer is open for. */
+export function tellOfUndelivered(subject: string, error: TaskError): void {
+  const { errorMessage: message, errorDetail: detail } = deliveryFailure(error);
+  void AppEnv.showErrorDialog({ title: subject, message }, { detail, showInFrontWindow: true });
+}
+
 /** The engine says what went wrong by a key that it shares with us, or in the server's own words. */
 function textOf(reason: string): string {
   return (Object.hasOwn(LocalizedErrorStrings, reason) && LocalizedErrorStrings[reason]) || reason;

@@ -6,8 +6,9 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Message } from '../models/message';
 import { DatabaseStore } from '../stores/database-store';
+import { tellOfUndelivered } from './delivery-failure';
 import { SyncbackMetadataTask } from './syncback-metadata-task';
-import { Task } from './task';
+import { Task, type TaskError } from './task';
 
 export type RSVPStatus = 'ACCEPTED' | 'TENTATIVE' | 'DECLINED';
 
@@ -73,6 +74,10 @@ export class EventRSVPTask extends Task {
 
   override label(): string {
     return localized('Sending RSVP');
+  }
+
+  override onError(error: TaskError): void {
+    tellOfUndelivered(this.subject, error);
   }
 
   override async onSuccess(): Promise<void> {

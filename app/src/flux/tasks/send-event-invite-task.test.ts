@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { SendEventInviteTask } from './send-event-invite-task';
 
 const event = (...lines: string[]) =>
@@ -35,4 +35,16 @@ it.each([
   for (const line of ['METHOD:CANCEL', 'STATUS:CANCELLED', `SEQUENCE:${sequence}`]) {
     expect(task.ics.split('\r\n')).toContain(line);
   }
+});
+
+it('says what has not reached its guests', () => {
+  const showErrorDialog = vi.fn();
+  vi.stubGlobal('AppEnv', { showErrorDialog });
+  new SendEventInviteTask({ subject: 'Planning' }).onError({
+    key: 'send-failed',
+    debuginfo: '550 Unknown',
+  });
+  const message = expect.stringMatching(/550 Unknown$/);
+  expect(showErrorDialog.mock.calls[0]![0]).toEqual({ title: 'Planning', message });
+  vi.unstubAllGlobals();
 });

@@ -6,7 +6,8 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { Event } from '../models/event';
-import { Task } from './task';
+import { tellOfUndelivered } from './delivery-failure';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -74,6 +75,10 @@ export class SendEventInviteTask extends Task {
 
   override label(): string {
     return localized('Sending invitations');
+  }
+
+  override onError(error: TaskError): void {
+    tellOfUndelivered(this.subject, error);
   }
 }
 
