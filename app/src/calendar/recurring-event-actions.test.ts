@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Actions } from '../flux/actions';
 import { Event } from '../flux/models/event';
-import type { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 import type { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 
@@ -100,6 +100,10 @@ describe('deleting an event', () => {
     expect(texts.map(({ ics }) => /SEQUENCE:\d/.exec(ics)?.[0])).toEqual(
       [4, 5, 6].map(number => `SEQUENCE:${number}`),
     );
+    // In another browser, which asks for the same letter once more.
+    await new DestroyModelTask(task.toJSON()).onSuccess();
+    const ids = queued.slice(1).map(({ id }) => id);
+    expect(ids.map(id => ids.indexOf(id))).toEqual([0, 1, 0]);
   });
 
   it.each([

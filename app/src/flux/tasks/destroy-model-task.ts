@@ -59,7 +59,7 @@ export class DestroyModelTask extends Task {
   override async onSuccess(): Promise<void> {
     const cancellation =
       this.tellsGuests && this.event && SendEventInviteTask.forDeleting(this.event);
-    if (cancellation) Actions.queueTask(cancellation);
+    if (cancellation) Actions.queueTask(cancellation.sentOnceAfter(this));
   }
 
   override onError(error: TaskError): void {

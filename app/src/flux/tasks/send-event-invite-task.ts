@@ -73,6 +73,15 @@ export class SendEventInviteTask extends Task {
     }
   }
 
+  /**
+   * Every browser that shows the account hears of a change to the event, and asks for this letter about it. The
+   * engine does each task once, by its id.
+   */
+  sentOnceAfter(change: Task): this {
+    this.id = `${change.id}-letter`;
+    return this;
+  }
+
   override label(): string {
     return localized('Sending invitations');
   }

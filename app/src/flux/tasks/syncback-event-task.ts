@@ -99,7 +99,7 @@ export class SyncbackEventTask extends Task {
     if (!stored) return;
     const { ics } = stored;
     const invitation = SendEventInviteTask.forInviting({ accountId, ics, organizerEmail });
-    if (invitation) Actions.queueTask(invitation);
+    if (invitation) Actions.queueTask(invitation.sentOnceAfter(this));
   }
 
   override onError(error: TaskError): void {
