@@ -140,6 +140,10 @@ export class MailLog {
     return changes > 0;
   }
 
+  hasEnded(taskId: string): boolean {
+    return this.file.get('SELECT 1 FROM EndedTask WHERE id = ?', taskId) !== undefined;
+  }
+
   endedTasks(): string[] {
     return this.file.all<{ id: string }>('SELECT id FROM EndedTask').map(({ id }) => id);
   }

@@ -76,6 +76,8 @@ function readTask(value: unknown, mailboxId: string): TaskJSON {
 }
 
 function acceptTask(engine: MailboxEngine, task: TaskJSON): void {
+  // The engine would not answer once more, and be kept awake for it.
+  if (engine.log.hasEnded(task.id)) return;
   const cancelledAt = cancelledEarly.get(task.id) ?? -Infinity;
   const isCancelled = cancelledAt > performance.now() - MINUTES_TO_REMEMBER * 60_000;
   if (CLASSES.has(task.__cls) && !isCancelled) {

@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { letter } from '../../testing/engine-bed';
@@ -27,6 +29,11 @@ it('performs a task once, also when its answer got lost or the service did', asy
     .flatMap(({ modelJSONs }) => modelJSONs)
     .filter(({ status }) => status === 'complete');
   expect(ends.map(end => end.id)).toEqual(['local-1', 'local-2']);
+  // The engine says nothing more of it, and would never rest while an answer is awaited.
+  await post(body);
+  const database = new Sqlite(join(bed.dataFolder, 'service.db'), { readonly: true });
+  expect(database.prepare('SELECT taskId FROM AcceptedMessage').all()).toEqual([]);
+  database.close();
 
   await post({ ...body, task: { ...body.task, id: 'local-3' } });
   await bed.stop('SIGKILL');
