@@ -2,7 +2,7 @@ import type SMTPTransport from 'nodemailer/lib/smtp-transport';
 import type { ServerLogin } from '../account';
 
 const LONGEST_CONNECT = 20_000;
-const LONGEST_SILENCE = 60_000;
+export const LONGEST_SILENCE = 60_000;
 
 /** How to reach the server that takes outgoing mail. */
 export function smtpOptions(login: ServerLogin): SMTPTransport.Options {

@@ -5,7 +5,7 @@ import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
 import type { EngineLog } from '../log';
 import { untilArrived } from './arrival';
-import { smtpOptions } from './smtp-options';
+import { LONGEST_SILENCE, smtpOptions } from './smtp-options';
 
 /** Once it has a message, a server may look through it for long before it answers. */
 const LONGEST_LAST_ANSWER = 10 * 60_000;
@@ -64,6 +64,8 @@ export class SmtpSession {
     beforeEnd: () => void,
   ): Promise<RefusedRecipient[]> {
     const { connection } = this;
+    // The message before this one may have given the server longer.
+    if (connection._socket) connection._socket.setTimeout(LONGEST_SILENCE);
     let isOver = false;
     const content = async function* () {
       // In pieces: handed over at once, all of it would count as sent long before it is.
