@@ -34,6 +34,7 @@ export class Folders {
   private readonly byId = new Map<string, FolderJSON>();
   private readonly progress = new Map<string, FolderProgress>();
   private progressTimer: NodeJS.Timeout | undefined;
+  private readonly laterMail = new Map<string, number>();
 
   constructor(
     private readonly store: MailStore,
@@ -178,9 +179,15 @@ export class Folders {
    * told only to a look that goes back so far.
    */
   lookAgainFrom(change: MailChange, id: string, highestModseq: string): void {
+    this.laterMail.set(id, this.timesLookedTooEarly(id) + 1);
     const known = this.state(id)?.highestModseq;
     if (!known || !highestModseq || BigInt(known) <= BigInt(highestModseq)) return;
     this.updateState(change, id, { highestModseq });
+  }
+
+  /** When this changes while somebody looks at the marks, some messages came in too late for that look. */
+  timesLookedTooEarly(id: string): number {
+    return this.laterMail.get(id) ?? 0;
   }
 
   /** Before the commit: an announcement may get lost in a crash, but none is made twice. */

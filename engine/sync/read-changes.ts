@@ -58,6 +58,7 @@ export async function readChanges(
   return connection.use(urgency, session =>
     session.inFolder(folder.path, async open => {
       const state = stateOf(reading, open);
+      const timesTooEarly = engine.folders.timesLookedTooEarly(folder.id);
       const changes = await changesIn(open, state, reading, compared);
       const summaries = await open.listed(changes.missed);
       // Still on the connection: a task that changes the same messages must come after this, or what
@@ -72,7 +73,9 @@ export async function readChanges(
       engine.store.change('soon', change => {
         const current = engine.folders.state(folder.id);
         // Otherwise there is something that this look has come too early for.
-        const isSame = current?.highestModseq === state.highestModseq;
+        const isSame =
+          current?.highestModseq === state.highestModseq &&
+          engine.folders.timesLookedTooEarly(folder.id) === timesTooEarly;
         if (isSame && isCurrent(reading, state)) {
           engine.folders.updateState(change, folder.id, reached);
         }
