@@ -103,7 +103,6 @@ export class Folders {
     if (!folder) return;
     noteOutdated(change, id);
     change.remove('Folder', folder);
-    change.database.run('DELETE FROM ThreadCounts WHERE categoryId = ?', id);
     change.database.run('DELETE FROM EngineFolder WHERE id = ?', id);
     this.byId.delete(id);
     this.progress.delete(id);

@@ -21,6 +21,8 @@ export class OutdatedFolders {
       if (!this.engine.folders.get(id)) await this.empty(id);
       await this.refreshThreads(id);
       if (this.ended) return;
+      // Not before its threads have left: a folder that takes its name would miss them in its count.
+      store.database.run('DELETE FROM ThreadCounts WHERE categoryId = ? AND total = 0', id);
       store.database.run('DELETE FROM EngineOutdatedFolder WHERE id = ?', id);
     }
   });
