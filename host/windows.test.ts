@@ -6,6 +6,7 @@ import type { HostWindow } from './contract';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import type { DesktopWindow } from './desktop-window';
 import { connectToDisplay, type XConnection } from './x11/connection';
+import { openX11 } from './x11';
 import type { X11Window } from './x11/window';
 
 let display: TestDisplay;
@@ -71,6 +72,19 @@ describe('a new window', () => {
     window.show();
     await soon(async () => expect(await managedWindows()).toHaveLength(before.length + 1));
     await soon(() => expect(window.state).toMatchObject({ bounds, isFocused: true }));
+  });
+
+  it('is not mistaken for a helper that comes at the same time', async () => {
+    const system = await openX11(display.name);
+    const caught = system.catchNextWindow(process.pid);
+    const [helper, real] = [200, 1].map(size => {
+      const id = desktop.requests.AllocID();
+      desktop.requests.CreateWindow(id, desktop.root, 0, 0, size, size, 0, 0, 0, 0, {});
+      return id;
+    });
+    expect(((await caught) as X11Window).id).toBe(real);
+    for (const id of [helper!, real!]) desktop.requests.DestroyWindow(id);
+    system.close();
   });
 
   it('stays out of sight though the window manager takes it', async () => {

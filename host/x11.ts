@@ -4,8 +4,11 @@ import type { NativeWindow, WindowSystem, WindowSystemEvents } from './window-sy
 import { connectToDisplay, type XConnection } from './x11/connection';
 import { X11Window } from './x11/window';
 
-/** Chromium makes invisible helpers of this size beside its real windows. */
-const HELPER_SIZE = 10;
+/**
+ * Chromium makes invisible helpers of these sizes beside its real windows: the larger one when somebody
+ * first types.
+ */
+const HELPER_SIZES = [10, 200];
 const LOCAL_PROCESS_ID = 2;
 
 interface Catcher {
@@ -79,7 +82,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
 
   /** Catches the window when it is the one that somebody waits for. */
   private async consider({ wid, width, height, overrideRedirect }: XEvent) {
-    const isHelper = overrideRedirect || (width === HELPER_SIZE && height === HELPER_SIZE);
+    const isHelper = overrideRedirect || (width === height && HELPER_SIZES.includes(width!));
     if (isHelper || !this.catcher) return;
     const owner = await this.processOf(wid);
     if (!this.catcher || owner !== this.catcher.processId) return;
