@@ -4,7 +4,6 @@ import { connectInput, type DesktopInput } from '../testing/desktop-input';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import type { HostWindow } from './contract';
 import { startTestHost, type TestHost } from '../testing/test-host';
-import type { DesktopWindow } from './desktop-window';
 import { connectToDisplay, type XConnection } from './x11/connection';
 import { openX11 } from './x11';
 import type { X11Window } from './x11/window';
@@ -85,23 +84,6 @@ describe('a new window', () => {
     expect(((await caught) as X11Window).id).toBe(real);
     for (const id of [helper!, real!]) desktop.requests.DestroyWindow(id);
     system.close();
-  });
-
-  it('stays out of sight though the window manager takes it', async () => {
-    const { window } = await tested.open({ bounds });
-    const wid = ((window as DesktopWindow).nativeWindow as X11Window).id;
-    const managed = await desktop.atom('WM_STATE');
-    let changes = 0;
-    desktop.requests.on('event', ({ atom }) => (changes += atom === managed ? 1 : 0));
-    desktop.requests.ChangeWindowAttributes(wid, { eventMask: 1 << 22 });
-    // As if its way there had begun before the program caught it.
-    desktop.requests.ReparentWindow(wid, desktop.root, 0, 0);
-    await soon(() => expect(changes).toBeGreaterThan(1)); // taken, and given back
-    await soon(async () => expect(await managedWindows()).not.toContain(wid));
-
-    window.show();
-    await soon(async () => expect(await managedWindows()).toContain(wid));
-    await soon(() => expect(window.state).toMatchObject({ bounds, isFocused: true }));
   });
 
   it('stands in the middle of the screen unless it is told where', async () => {

@@ -34,7 +34,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   scale = 1;
   private readonly windows = new Map<number, X11Window>();
   /** Never mapped itself, so what is in it is drawn but not seen. */
-  readonly hiddenParent: number;
+  private readonly hiddenParent: number;
   private catcher: Catcher | null = null;
 
   constructor(
@@ -92,7 +92,6 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
     this.connection.requests.ReparentWindow(wid, this.hiddenParent, 0, 0);
     const window = await X11Window.create(this.connection, wid, this);
     this.windows.set(wid, window);
-    window.refresh();
     caught(window);
   }
 

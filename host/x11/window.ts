@@ -44,12 +44,6 @@ const ATOMS = {
 } as const;
 type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
 
-interface Surroundings {
-  readonly scale: number;
-  /** What lies in it is drawn but not seen. */
-  readonly hiddenParent: number;
-}
-
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
 export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
@@ -57,7 +51,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   limits: SizeLimits = { minimum: { width: 1, height: 1 }, isResizable: true };
   private readonly normal = new NormalBounds({ x: 0, y: 0, width: 1, height: 1 });
   private isShown = false;
-  private wasEverShown = false;
   /** Counts the bounds that were asked for. */
   private lastWish = 0;
   private isRefreshing = false;
@@ -65,7 +58,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
   private steps: Promise<unknown> = Promise.resolve();
 
-  static async create(connection: XConnection, id: number, screen: Surroundings) {
+  static async create(connection: XConnection, id: number, screen: { readonly scale: number }) {
     const names = Object.entries(ATOMS);
     const atoms = await Promise.all(names.map(([, name]) => connection.atom(name)));
     return new X11Window(
@@ -79,7 +72,7 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   private constructor(
     private readonly connection: XConnection,
     readonly id: number,
-    private readonly screen: Surroundings,
+    private readonly screen: { readonly scale: number },
     private readonly atoms: Atoms,
   ) {
     super();
@@ -101,7 +94,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   show() {
     this.next(async () => {
       if (this.isShown) return;
-      this.wasEverShown = true;
       const { requests, root } = this.connection;
       const { x, y } = this.inPixels(this.normalBounds);
       requests.UnmapWindow(this.id);
@@ -120,7 +112,16 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     this.next(async () => {
       if (!this.isShown) return;
       this.isShown = false;
-      this.withdraw();
+      const { requests, root } = this.connection;
+      requests.UnmapWindow(this.id);
+      // A minimised window is unmapped already: only this message tells that it is to disappear.
+      const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
+      requests.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
+        name: 'UnmapNotify',
+        event: root,
+        wid: this.id,
+        fromConfigure: false,
+      });
       this.change({ isFocused: false, isMinimized: false });
       await this.untilForgotten();
     });
@@ -224,7 +225,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   }
 
   private async readState() {
-    if (!this.wasEverShown) return this.stayHidden();
     const { atoms, connection, id } = this;
     const { requests, root } = connection;
     const [size, place, extents, states] = await Promise.all([
@@ -251,32 +251,6 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const isMinimized = list.includes(atoms.minimized);
     this.normal.learn(bounds, !isMaximized && !isFullScreen && !isMinimized);
     this.change({ bounds, isMaximized, isFullScreen, isMinimized });
-  }
-
-  /** Asked before we took the window away, a busy window manager may show it all the same. */
-  private async stayHidden() {
-    if (!(await this.isManaged())) return;
-    this.next(async () => {
-      if (this.wasEverShown) return;
-      this.withdraw();
-      await this.untilForgotten();
-      const { requests } = this.connection;
-      requests.ReparentWindow(this.id, this.screen.hiddenParent, 0, 0);
-      requests.MapWindow(this.id);
-    });
-  }
-
-  private withdraw() {
-    const { requests, root } = this.connection;
-    requests.UnmapWindow(this.id);
-    // A minimised window is unmapped already: only this message tells that it is to disappear.
-    const { SubstructureNotify, SubstructureRedirect } = x11.eventMask;
-    requests.SendEvent(root, 0, SubstructureNotify! | SubstructureRedirect!, {
-      name: 'UnmapNotify',
-      event: root,
-      wid: this.id,
-      fromConfigure: false,
-    });
   }
 
   private change(change: Partial<NativeWindowState>) {
@@ -339,14 +313,10 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   /** A window shown again before the window manager let go of it would lose its states. */
   private async untilForgotten() {
     for (let tries = 0; tries < 50; tries++) {
-      if (!(await this.isManaged())) return;
+      const state = await this.connection.property(this.id, this.atoms.managed);
+      if (!state?.readUInt32LE(0)) return;
       await pause(10);
     }
-  }
-
-  private async isManaged(): Promise<boolean> {
-    const state = await this.connection.property(this.id, this.atoms.managed);
-    return Boolean(state?.readUInt32LE(0));
   }
 
   private next(step: () => Promise<void> | void) {
