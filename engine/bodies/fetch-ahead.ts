@@ -1,5 +1,6 @@
 import { WORTH_A_THREAD } from '../connection/bulk-reader';
 import { ConnectionLost } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { groupByFolder, keyOf, type Place } from '../mail/places';
 import { oneAtATime } from '../one-at-a-time';
@@ -147,6 +148,8 @@ export class FetchAhead {
     } catch (error) {
       if (this.ended) return;
       engine.log.write('Texts could not be fetched ahead', error);
+      // The folder does not open just now, or was renamed: that says nothing about its messages.
+      if (error instanceof ServerRefusal && error.isOfWholeFolder) return;
       const left = places.filter(isMissing);
       if (error instanceof ConnectionLost && places.length > 1) {
         // Less may come through, and only what alone keeps breaking the line is left alone.
