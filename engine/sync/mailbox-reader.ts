@@ -19,8 +19,6 @@ import type { Reading } from './reading';
 const FIRST_LOOK = 150;
 /** What is to be seen and searched first goes before the rest, unless the line is slow. */
 const LONGEST_FIRST_TEXTS = 3000;
-/** When the first look took no longer, there is room for both. */
-const QUICK_FIRST_LOOK = 500;
 /** For servers that do not tell, or have stopped telling. */
 const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
@@ -69,17 +67,14 @@ export class MailboxReader {
       await this.readFolders();
       const inbox = this.inbox();
       if (!inbox || this.engine.folders.state(inbox.id)) return;
-      const start = performance.now();
       const left = await this.readNewest(inbox);
-      const isQuick = performance.now() - start < QUICK_FIRST_LOOK;
       this.engine.store.tellWaiting();
       if (left >= WORTH_A_THREAD) {
         this.engine.bulkReader.prepare();
         this.events.onMuchToRead();
       }
       const first = this.attempt('fetch the first texts', () => this.events.onFirst());
-      const longest = isQuick ? 0 : LONGEST_FIRST_TEXTS;
-      await Promise.race([first, pause(longest, undefined, { ref: false })]);
+      await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
     }).then(() => {
       if (this.ended) return;
       this.events.onBegun();
