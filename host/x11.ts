@@ -23,10 +23,11 @@ export async function openX11(display?: string): Promise<WindowSystem> {
     .catch(cause => {
       throw new Error('The display does not tell whose a window is', { cause });
     });
-  const system = new X11(connection, resources, {
-    activeWindow: await connection.atom('_NET_ACTIVE_WINDOW'),
-    workArea: await connection.atom('_NET_WORKAREA'),
-  });
+  const activeWindow = await connection.atom('_NET_ACTIVE_WINDOW');
+  const workArea = await connection.atom('_NET_WORKAREA');
+  const system = new X11(connection, resources, { activeWindow, workArea });
+  // Once the display has answered, it tells of every window that comes.
+  await connection.property(connection.root, activeWindow);
   return system;
 }
 

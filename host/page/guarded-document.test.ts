@@ -9,6 +9,7 @@ import { startTestHost, type TestHost } from '../../testing/test-host';
 import { loadedPageOf } from '../../testing/window-page';
 import type { ChromiumPage } from '../chromium-page';
 import type { ServedFile } from '../contract';
+import { PAGE_ORIGIN } from '../page-origin';
 import { connectToDisplay, type XConnection } from '../x11/connection';
 
 const DRAWING = '<svg xmlns="http://www.w3.org/2000/svg" width="60" height="40"/>';
@@ -47,6 +48,9 @@ beforeAll(async () => {
   window.show();
   window.focus();
   page = await loadedPageOf(window);
+  // It comes a while after the first window, and some tests count what is open.
+  const isThere = async () => expect(await openTargets()).toContain(`${PAGE_ORIGIN}/root`);
+  await vi.waitFor(isThere, { timeout: 30_000 });
 });
 afterAll(async () => {
   input?.close();
