@@ -202,8 +202,9 @@ export class MailboxReader {
   /** Everything that is not known yet. */
   private readonly readRest = oneAtATime(async () => {
     const { engine } = this;
+    let hasRead = false;
     await this.attempt('read the whole mailbox', async () => {
-      const hasRead = await readMailbox(
+      hasRead = await readMailbox(
         engine,
         () => this.ended,
         (folder, error) => {
@@ -217,6 +218,8 @@ export class MailboxReader {
     });
     if (this.ended) return;
     this.events.onAllRead();
+    // What has happened there meanwhile was told before the messages were known.
+    if (hasRead) this.searchIn(BEFORE_SEARCH);
     void this.attempt('read what was passed over', () => readPassedOver(engine));
     if (!this.mayHaveUnplaced || !this.isAllRead) return;
     this.mayHaveUnplaced = false;
