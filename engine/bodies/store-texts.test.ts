@@ -1,31 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { readAccountLine } from '../account';
-import { MailDatabase } from '../database/mail-database';
-import { migrate } from '../database/migrate';
-import { DeltaPrinter } from '../deltas';
+import { newLocalMail } from '../../testing/local-mail';
 import type { Engine } from '../engine';
-import { ClientOutput } from '../line-protocol';
-import { localMail } from '../local-mail';
 import type { MessageJSON } from '../model-json';
-import { StateFile } from '../state-file';
-import { stateTables } from '../state-tables';
 import { TextStore } from './store-texts';
 import { unsearchedMessages } from './unsearched-messages';
 
-const account = readAccountLine('{"id":"a1","emailAddress":"ann@example.org","settings":{}}');
-
 it('reads again what the search has lost of a message on its way to another folder', async () => {
-  const configDir = mkdtempSync(join(tmpdir(), 'drovan-'));
-  const state = await StateFile.open(join(configDir, 'a1.state'), stateTables);
-  const database = MailDatabase.open(configDir);
-  migrate(database, () => {});
-  const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    printPieces() {},
-  });
-  const { store, places, ...mail } = localMail(account, state, database, new DeltaPrinter(output));
+  const { mail, database, remove } = await newLocalMail();
+  const { store, places, account } = mail;
   const waiting = () => [...unsearchedMessages({ store, account }, 9)].flat();
   const waitingIds = () => waiting().map(({ messageId }) => messageId);
   store.change('now', change => {
@@ -38,7 +20,7 @@ it('reads again what the search has lost of a message on its way to another fold
       change.storeBody(id, `text of ${id}`);
     }
   });
-  const texts = new TextStore({ ...mail, store, places } as unknown as Engine);
+  const texts = new TextStore(mail as unknown as Engine);
   const index = () => texts.store([{ threadId: 't', texts: [], missing: [], isLast: true }]);
 
   await index();
@@ -47,7 +29,5 @@ it('reads again what the search has lost of a message on its way to another fold
   await index();
   expect(waitingIds()).toEqual(['moved']);
 
-  database.close();
-  state.close();
-  rmSync(configDir, { recursive: true });
+  remove();
 });

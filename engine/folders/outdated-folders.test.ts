@@ -1,30 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { readAccountLine } from '../account';
-import { MailDatabase } from '../database/mail-database';
-import { migrate } from '../database/migrate';
-import { DeltaPrinter } from '../deltas';
+import { newLocalMail } from '../../testing/local-mail';
 import type { Engine } from '../engine';
-import { ClientOutput } from '../line-protocol';
-import { localMail } from '../local-mail';
 import type { MessageJSON } from '../model-json';
-import { StateFile } from '../state-file';
-import { stateTables } from '../state-tables';
 import { OutdatedFolders } from './outdated-folders';
 
-const account = readAccountLine('{"id":"a1","emailAddress":"ann@example.org","settings":{}}');
-
 it('counts the mail of a folder that has taken the name of another', async () => {
-  const configDir = mkdtempSync(join(tmpdir(), 'drovan-'));
-  const state = await StateFile.open(join(configDir, 'a1.state'), stateTables);
-  const database = MailDatabase.open(configDir);
-  migrate(database, () => {});
-  const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    printPieces() {},
-  });
-  const mail = localMail(account, state, database, new DeltaPrinter(output));
+  const { mail, database, remove } = await newLocalMail();
   const { store, folders } = mail;
   const folder = (id: string) => ({ id, aid: 'a1', role: '', path: id, __cls: 'Folder' }) as const;
   const message = (id: string, folderId: string) => {
@@ -61,7 +42,5 @@ it('counts the mail of a folder that has taken the name of another', async () =>
   await new OutdatedFolders(mail as Engine).refresh();
   expect(counts()).toEqual([{ ...old, unread: 2, total: 2 }]);
 
-  database.close();
-  state.close();
-  rmSync(configDir, { recursive: true });
+  remove();
 });

@@ -1,25 +1,16 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { rmSync } from 'node:fs';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
-import { readAccountLine } from '../account';
-import { MailDatabase } from '../database/mail-database';
-import { migrate } from '../database/migrate';
-import { DeltaPrinter } from '../deltas';
+import { newConfigDir, openLocalMail } from '../../testing/local-mail';
 import type { Engine } from '../engine';
-import { ClientOutput } from '../line-protocol';
-import { localMail, type LocalMail } from '../local-mail';
+import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
-import { StateFile } from '../state-file';
-import { stateTables } from '../state-tables';
 import { TaskRunner } from './task-runner';
 
-const account = readAccountLine('{"id":"a1","emailAddress":"ann@example.org","settings":{}}');
 let folder: string;
 
 beforeEach(() => {
-  folder = mkdtempSync(join(tmpdir(), 'drovan-'));
+  folder = newConfigDir();
   vi.useFakeTimers();
 });
 afterEach(() => {
@@ -29,18 +20,11 @@ afterEach(() => {
 
 /** A runner with real files and no server. */
 async function open() {
-  const state = await StateFile.open(join(folder, 'a1.state'), stateTables);
-  const database = MailDatabase.open(folder);
-  migrate(database, () => {});
-  const output = Object.assign(Object.create(ClientOutput.prototype) as ClientOutput, {
-    printPieces() {},
-  });
-  const mail = localMail(account, state, database, new DeltaPrinter(output));
+  const { mail, state, database, close: closeFiles } = await openLocalMail(folder);
   const runner = new TaskRunner({ ...mail, log: { write() {} } } as unknown as Engine);
   const close = async () => {
     await runner.end();
-    database.close();
-    state.close();
+    closeFiles();
   };
   return { state, database, mail, runner, close };
 }
