@@ -79,6 +79,17 @@ describe('the selection', () => {
     const { selection } = sourceOf([A, message, B], [A]);
     selection.expandTo(B);
     expect(selection.ids()).toEqual(['A', 'B']);
+    selection.expandTo(message);
+    expect(selection.ids()).toEqual(['B', 'A']);
+  });
+
+  it('takes a conversation for its messages', () => {
+    const message = new Thread({ id: messageRowId('A', '1') });
+    const { selection } = sourceOf([A, message, B]);
+    selection.toggle(message);
+    expect(selection.items()).toEqual([A]);
+    selection.toggle(message);
+    expect(selection.count()).toBe(0);
   });
 
   it('refuses what is no model, and removes nothing then', () => {

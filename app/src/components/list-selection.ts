@@ -2,7 +2,7 @@ import type { Matcher } from '../flux/attributes/matcher';
 import { Model } from '../flux/models/model';
 import type { DatabaseChangeRecord } from '../flux/stores/database-change-record';
 import { DatabaseStore } from '../flux/stores/database-store';
-import { isMessageRowId } from '../utils/message-row-ids';
+import { isMessageRowId, threadIdOfRow } from '../utils/message-row-ids';
 
 /** What a selection has to know of the list that it belongs to. */
 export interface SelectableRows<M extends Model = Model> {
@@ -59,9 +59,10 @@ export class ListSelection<M extends Model = Model> {
     this.replace([...items]);
   }
 
-  toggle(item: M | null | undefined): void {
-    if (!item) return;
-    if (!isModel(item)) throw new Error('toggle must be called with a Model');
+  toggle(row: M | null | undefined): void {
+    if (!row) return;
+    if (!isModel(row)) throw new Error('toggle must be called with a Model');
+    const item = this.conversationOf(row);
     this.replace(this.has(item) ? this.without([item]) : [...this.selected, item]);
   }
 
@@ -86,9 +87,10 @@ export class ListSelection<M extends Model = Model> {
   }
 
   /** Adds everything between the item selected last and this one, which becomes the last. */
-  expandTo(item: M | null | undefined): void {
-    if (!item) return;
-    if (!isModel(item)) throw new Error('expandTo must be called with a Model');
+  expandTo(row: M | null | undefined): void {
+    if (!row) return;
+    if (!isModel(row)) throw new Error('expandTo must be called with a Model');
+    const item = this.conversationOf(row);
     const anchor = this.top();
     if (!anchor) return this.replace([item]);
 
@@ -125,6 +127,12 @@ export class ListSelection<M extends Model = Model> {
     const changed = new Map((objects as readonly M[]).map(object => [object.id, object]));
     if (!this.selected.some(({ id }) => changed.has(id))) return;
     this.replace(this.selected.map(item => changed.get(item.id) ?? item));
+  }
+
+  /** The database knows no row of a single message: it would stay selected after its conversation has gone. */
+  private conversationOf(row: M): M {
+    if (!isMessageRowId(row.id)) return row;
+    return this.rows.get(this.rows.indexOfId(threadIdOfRow(row.id))) ?? row;
   }
 
   private has({ id }: M): boolean {
