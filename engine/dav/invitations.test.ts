@@ -68,6 +68,23 @@ describe('invitations', () => {
     await expect.poll(() => bed.onServer('Sent'), SOON).toHaveLength(1);
   }, 60_000);
 
+  it('are answered while the calendar server is away, which hears of it later', async () => {
+    const engine = await ready();
+    await arrive(meeting('REQUEST', invited));
+    await server.pause();
+    const answer = meeting('REPLY', 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org');
+    const task = engine.queue('EventRSVPTask', {
+      ...{ ics: answer, icsRSVPStatus: 'ACCEPTED', to: 'ben@example.org' },
+      ...{ subject: 'Accepted: Meeting', messageId: message()!.id },
+    });
+    await expect.poll(() => bed.server.received, { timeout: 40_000 }).toHaveLength(1);
+    await server.resume();
+    engine.send({ type: 'sync-calendar' });
+    await engine.endOf(task, 40_000);
+    expect((await server.request('GET', `${ann}/office/`)).text).toContain('PARTSTAT=ACCEPTED');
+    expect(bed.server.received).toHaveLength(1);
+  }, 90_000);
+
   it('to one date of a series leave its other dates as they are', async () => {
     const engine = await ready();
     const series = meeting('REQUEST', 'RRULE:FREQ=WEEKLY', 'SEQUENCE:1', invited);

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { setTimeout as pause } from 'node:timers/promises';
 import { cachedFilePath } from '../bodies/cached-files';
 import { fetchMissingFiles } from '../bodies/missing-files';
 import { collectionsOf, type DavCollection, type DavObject, shownText } from '../dav/dav-objects';
@@ -30,6 +31,9 @@ import { Dispatch } from '../sending/dispatch';
 import { recordSent } from '../sending/record-sent';
 import { throwIfRefused } from './send-draft-task';
 import type { TaskWork } from './task-work';
+
+/** A calendar server may bring the answer itself. One that is away can't. */
+const LONGEST_WAIT_FOR_CALENDAR = 20_000;
 
 interface Letter extends TaskJSON {
   readonly ics: string;
@@ -77,15 +81,20 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
 
   async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
     const uid = valueIn(firstEvent(task.ics), 'UID');
-    // The organizer waits for an answer, whatever becomes of the person's own calendar.
-    await noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
+    const noted = noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;
       engine.log.write('An answer was not noted in the calendar', error);
     });
-    const event = storedEvent(engine, uid);
-    const served = servedBy((event && shownText(engine.store, event)) ?? '');
-    if (!task.to || served.has(task.to.trim().toLowerCase())) return;
-    await send(engine, task, [task.to], callOff, giveWay);
+    // The organizer waits for an answer, whatever becomes of the person's own calendar.
+    await Promise.race([noted, pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false })]);
+    try {
+      const event = storedEvent(engine, uid);
+      const served = servedBy((event && shownText(engine.store, event)) ?? '');
+      if (!task.to || served.has(task.to.trim().toLowerCase())) return;
+      await send(engine, task, [task.to], callOff, giveWay);
+    } finally {
+      await noted;
+    }
   },
 };
 
