@@ -8,6 +8,8 @@ import { unlessAborted } from '../unless-aborted';
  * up, and the tasks behind it must not wait for ever.
  */
 const WAITS = [2, 10, 20, 30, 60, 60, 60, 60, 60, 60, 60, 60].map(seconds => seconds * 1000);
+/** Waits in a row in which the line held. Then it is certain sooner. */
+const ENOUGH_CALM = 4;
 
 /**
  * Does a task's half on the server, and again when the connection is lost on the way: that is not the server's
@@ -19,19 +21,24 @@ export async function despiteLosses<Result>(
   isRepeat: boolean,
   callOff: AbortSignal,
 ): Promise<Result> {
+  let calm = 0;
   for (let tries = 0; ; tries++) {
     try {
       return await work(isRepeat || tries > 0);
     } catch (error) {
       const wait = WAITS[tries];
-      if (!(error instanceof ConnectionLost) || wait === undefined) throw error;
+      if (!(error instanceof ConnectionLost) || wait === undefined || calm >= ENOUGH_CALM) {
+        throw error;
+      }
       // What else waits for the connection goes first, or new mail would come no more either.
       const others = server.use('background', session => session.proveAlive());
       await unlessAborted(
         others.catch(() => undefined),
         callOff,
       );
+      const { lossCount } = server;
       await unlessAborted(pause(wait), callOff);
+      calm = server.lossCount === lossCount ? calm + 1 : 0;
     }
   }
 }
