@@ -125,16 +125,13 @@ export class Application extends EventEmitter {
   }
 
   /** Acts on a command line: our own, or that of somebody who has started the program again. */
-  handleLaunchOptions(options: LaunchOptions) {
-    if (!this.isInitialized) {
-      this.waiting.push(() => this.handleLaunchOptions(options));
-      return;
-    }
-    const { pathsToOpen, urlsToOpen } = options;
-    const opensSomething = pathsToOpen.length > 0 || urlsToOpen.length > 0;
-    this.ensureWindowsForTokenState({ preserveHiddenOrMinimized: opensSomething });
-    if (pathsToOpen.length > 0) this.openComposerWithFiles(pathsToOpen);
-    for (const url of urlsToOpen) this.openUrl(url);
+  handleLaunchOptions({ pathsToOpen, urlsToOpen }: LaunchOptions) {
+    this.whenStarted(() => {
+      const opensSomething = pathsToOpen.length > 0 || urlsToOpen.length > 0;
+      this.ensureWindowsForTokenState({ preserveHiddenOrMinimized: opensSomething });
+      if (pathsToOpen.length > 0) this.openComposerWithFiles(pathsToOpen);
+      for (const url of urlsToOpen) this.openUrl(url);
+    });
   }
 
   /** The main window for whoever has an account, and account setup for everybody else. */
@@ -150,8 +147,12 @@ export class Application extends EventEmitter {
 
   /** A link that the desktop, a page or another start of the program hands over. */
   openUrl(url: string) {
-    if (this.isInitialized) routeUrl(url, this);
-    else this.waiting.push(() => this.openUrl(url));
+    this.whenStarted(() => routeUrl(url, this));
+  }
+
+  /** What the main window's page does for whoever asks from outside its window. */
+  tellMainWindow(message: string) {
+    this.whenStarted(() => this.windowManager.get(MAIN_WINDOW)?.sendMessage(message));
   }
 
   openComposerWithFiles(paths: readonly string[]) {
@@ -217,6 +218,12 @@ export class Application extends EventEmitter {
     this.relaunch();
     // What the pages still have to save goes too.
     host.exit();
+  }
+
+  /** Calls back at once unless the first windows are still to open. */
+  private whenStarted(act: () => void) {
+    if (this.isInitialized) act();
+    else this.waiting.push(act);
   }
 
   private createUpdateManager(): AutoUpdateManager {

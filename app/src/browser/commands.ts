@@ -6,7 +6,6 @@ import type { Application } from './application';
 import {
   CALENDAR_WINDOW,
   CONTACTS_WINDOW,
-  MAIN_WINDOW,
   ONBOARDING_WINDOW,
   TASKS_WINDOW,
 } from './window-kinds';
@@ -20,7 +19,6 @@ interface AddAccountRequest {
 export function installCommands(application: Application) {
   const { host, windowManager, autoUpdateManager, options } = application;
   const shell = safeShell(host.shell);
-  const mainWindow = () => windowManager.get(MAIN_WINDOW);
   const openWebPage = (address: string | undefined) => {
     if (address) shell.openExternal(address).catch(application.reportError);
   };
@@ -36,21 +34,21 @@ export function installCommands(application: Application) {
     'application:reset-database': request => void application.resetDatabase(request),
     'application:reset-accounts-and-settings': () => application.resetAccountsAndSettings(),
     'application:show-main-window': () => application.ensureWindowsForTokenState(),
-    'application:new-message': () => mainWindow()?.sendMessage('new-message'),
-    'application:open-preferences': () => mainWindow()?.sendMessage('open-preferences'),
+    'application:new-message': () => application.tellMainWindow('new-message'),
+    'application:open-preferences': () => application.tellMainWindow('open-preferences'),
     'application:show-calendar'() {
       windowManager.ensureWindow(CALENDAR_WINDOW);
-      mainWindow()?.sendMessage('run-calendar-sync');
+      application.tellMainWindow('run-calendar-sync');
     },
-    'application:sync-calendars': () => mainWindow()?.sendMessage('run-calendar-sync'),
+    'application:sync-calendars': () => application.tellMainWindow('run-calendar-sync'),
     'application:show-contacts'() {
       windowManager.ensureWindow(CONTACTS_WINDOW);
-      mainWindow()?.sendMessage('run-contact-sync');
+      application.tellMainWindow('run-contact-sync');
     },
     'application:show-tasks'() {
       windowManager.ensureWindow(TASKS_WINDOW);
       // Tasks lie in calendars.
-      mainWindow()?.sendMessage('run-calendar-sync');
+      application.tellMainWindow('run-calendar-sync');
     },
     'application:add-identity': () => openSetup(localized('Welcome to Quenby'), {}),
     'application:add-account': ({
