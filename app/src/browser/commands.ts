@@ -3,12 +3,7 @@ import { DOCUMENTATION, FIRST_STEPS, SUPPORT_ADDRESS } from '../config/service-a
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
 import type { Application } from './application';
-import {
-  CALENDAR_WINDOW,
-  CONTACTS_WINDOW,
-  ONBOARDING_WINDOW,
-  TASKS_WINDOW,
-} from './window-kinds';
+import { CALENDAR_WINDOW, CONTACTS_WINDOW, ONBOARDING_WINDOW, TASKS_WINDOW } from './window-kinds';
 
 interface AddAccountRequest {
   readonly existingAccountJSON?: { readonly settings?: Record<string, unknown> };

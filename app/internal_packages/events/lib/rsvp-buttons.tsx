@@ -5,6 +5,7 @@ import {
   EventRSVPTask,
   INVITATION_ANSWERS,
   localized,
+  TaskQueue,
   type Invitation,
   type Message,
   type RSVPStatus,
@@ -31,6 +32,8 @@ export function RSVPButtons({ message, invitation }: RSVPButtonsProps) {
     if (!task) return;
     setInFlight(status);
     Actions.queueTask(task);
+    // The person has been told, and may try again.
+    void TaskQueue.waitForPerformRemote(task).then(({ error }) => error && setInFlight(null));
   };
   return (
     <div className="event-actions" role="group" aria-label={localized('Your answer')}>
