@@ -73,6 +73,16 @@ describe('composeMessage', () => {
     expect(source).not.toMatch(/[^\r]\n/);
   });
 
+  it.each([
+    ['example.com/a?b=1&amp;c', 'http://example.com/a?b=1&amp;c'],
+    ['ann@example.org', 'mailto:ann@example.org'],
+    ['mailto:ann@example.org', 'mailto:ann@example.org'],
+    ['#top', '#top'],
+  ])('has the link %s lead to %s for everybody', async (written, sent) => {
+    const link = (href: string) => `<p>See <a title="x" href="${href}">this</a></p>`;
+    expect((await compose({ body: link(written) })).body).toBe(link(sent));
+  });
+
   it('marks what is quoted in the plain text too', async () => {
     const body = '<div>Yes</div><div>Ann wrote:</div><blockquote>Lunch?</blockquote>';
     expect((await compose({ body })).source).toContain('Yes\r\nAnn wrote:\r\n> Lunch?\r\n');

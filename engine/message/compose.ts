@@ -1,6 +1,7 @@
 import type { Readable } from 'node:stream';
 import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
 import { visibleText } from '../../app/src/services/search/visible-text';
+import { wholeLink } from '../../app/src/utils/whole-link';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
 
 /** A draft as the client hands it over. */
@@ -57,7 +58,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
     references: shortened([...new Set(conversation)]).map(bracketed),
     text: plaintext ? body : visibleText(body, { showsLinks: true, isDraft: true }),
-    ...(!plaintext && { html: body }),
+    ...(!plaintext && { html: withWholeLinks(body) }),
     attachments: files.map(file => attachmentOf(file, draft, options)),
     ...(draft.invitation && { icalEvent: invitationPart(draft.invitation) }),
     disableUrlAccess: true,
@@ -67,6 +68,13 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
   const message = composer.compile();
   message.keepBcc = options.showsBcc ?? false;
   return message.createReadStream();
+}
+
+const LINK = /(<a\b[^<>]*?\shref=")([\p{L}\d][^"]*)/giu;
+
+/** "example.com" leads nowhere in other mail programs: they look for it beside the message. */
+function withWholeLinks(html: string): string {
+  return html.replace(LINK, (_, start: string, link: string) => start + wholeLink(link));
 }
 
 /**

@@ -1,5 +1,6 @@
 import { localized } from '../intl';
 import { appBridge, shellBridge } from '../platform';
+import { wholeLink } from '../utils/whole-link';
 
 export interface LinkToOpen {
   readonly href?: string;
@@ -16,17 +17,16 @@ let hasToldOfFailure = false;
 
 /** Opens a link where it belongs: in the client, or with the system's program for it. */
 export function openLink({ href, target, currentTarget, metaKey = false }: LinkToOpen): void {
-  const link = href || resolveHref(target ?? currentTarget);
-  if (!link) return;
+  const written = href || resolveHref(target ?? currentTarget);
+  if (!written) return;
   if (target instanceof Element && target.closest('.no-open-link-events')) return;
 
-  const scheme = /^([a-z][a-z\d+.-]*):/i.exec(link)?.[1]!.toLowerCase();
+  const link = wholeLink(written);
+  const scheme = link.split(':', 1)[0]!.toLowerCase();
   // Links that others have drawn come without their element: what they say was written by anybody.
   const isOurs = target instanceof Element;
   if (scheme === 'mailto' || (scheme === 'quenby' && (isOurs || leadsToConversation(link)))) {
     appBridge.openUrl(withLegalCharacters(link));
-  } else if (!scheme) {
-    openOutside(`http://${link}`, metaKey);
   } else if (['http', 'https', 'tel'].includes(scheme)) {
     openOutside(link, metaKey);
   }
