@@ -77,6 +77,7 @@ describe('typing', () => {
     [':tada x<ArrowLeft><ArrowLeft>y', `<div>${EMOJI}yx</div>`],
     [':tada x<ArrowLeft><ArrowLeft><Enter>y', `<div>${EMOJI}</div><div>yx</div>`],
     ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
+    ['Lehrer:in x', '<div>Lehrer:in x</div>'],
     ['a<Enter>b:<ArrowUp>c', '<div>ac</div><div>b:</div>'],
     // Fields of templates
     [
@@ -248,7 +249,7 @@ describe('an input method', () => {
   it.each([
     ['', '', '日本x語'],
     ['abc', '', 'abc日本x語'],
-    [`a${EMOJI}`, '', 'a日本x語'],
+    [`a${EMOJI}`, '', 'a🎉日本x語'],
     ['<ul><li>a</li></ul>', '', 'a日本x語'],
     ['a b', '<Control+Shift+ArrowLeft>', 'a 日本x語'],
     ['a', '<contenteditable:bold>', 'a日本x語'],
@@ -259,8 +260,8 @@ describe('an input method', () => {
     await type('x');
     await compose('ご', '語');
     await expect.poll(() => page.evaluate(() => tested.plainText())).toBe(shown);
-    // The page must not show it twice either.
-    expect((await seen()).replace(/[\s\ufeff]/g, '')).toBe(shown.replace(' ', ''));
+    // The page must not show it twice either. Its emoji are pictures.
+    expect((await seen()).replace(/[\s\ufeff]/g, '')).toBe(shown.replace(/[ 🎉]/u, ''));
     expect(faults).toEqual([]);
   });
 
@@ -403,7 +404,7 @@ describe('the clipboard', () => {
     await type('<core:select-all>');
     const copied = await copy();
     expect(copied).toMatchObject({
-      'text/plain': 'a b',
+      'text/plain': 'a b🎉',
       'text/html': `<div>a <strong>b</strong>${EMOJI}</div>`,
     });
     await open('c');

@@ -47,10 +47,13 @@ function decorationOf(editor: LiveEditor, mark: TypedEmoji): TextDecoration {
   return { ...range, mark: { type: EMOJI_TYPING_TYPE, data: { ...mark } }, grows: true };
 }
 
-/** Begins behind every colon, also one that was there before. */
+/** Behind a letter it belongs to the word: in German, "Lehrer:in" is one. */
+const COLON = /(?<![\p{L}\p{N}]):$/u;
+
+/** Begins behind a colon, also one that was there before. */
 export function startTyping(editor: LiveEditor): void {
   const { selection } = editor;
-  if (selection && new TextRun(editor, selection.focus).before.endsWith(':')) {
+  if (selection && COLON.test(new TextRun(editor, selection.focus).before)) {
     setTypingMark(editor, NOTHING_TYPED);
   }
 }
