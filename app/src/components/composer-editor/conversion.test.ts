@@ -122,7 +122,8 @@ it.each([
   ['<div>Hi</div><blockquote><div>old</div></blockquote>', 'Hi\n\n> old'],
   ['<table><tr><td>a</td><td>b</td></tr></table>', 'ab'],
   ['<center><p>a</p><p>b<br>c</p></center>', 'a\n\nb\nc'],
-  ['<ul><li>a</li><li>b</li></ul>c <span data-emoji-name="tada">x</span>', 'a\nb\nc '],
+  ['<ul><li>a</li><li>b</li></ul>c <span data-emoji-name="tada">x</span>', 'a\nb\nc 🎉'],
+  ['Dear <span data-tvar="name">n</span>,<img src="cid:1">', 'Dear name,'],
 ])('gives %j as plain text', (html, text) => {
   expect(convertToPlainText(convertFromHTML(html))).toBe(text);
 });
