@@ -2,6 +2,7 @@ import {
   Actions,
   FocusedContentStore,
   forwardAsAttachment,
+  Platform,
   type Message,
   type Thread,
 } from 'quenby-exports';
@@ -31,6 +32,8 @@ export function threadCommands(shown: OpenConversation) {
     'core:forward-as-attachment': onMessage(forwardAsAttachment),
     'core:save-as-eml': onMessage(saveSource),
     'core:print-thread': () => print(shown.thread),
+    'core:copy-mailbox-link': () =>
+      Platform.clipboardBridge.writeText(meant(shown).thread.getMailboxPermalink()),
   };
 }
 
