@@ -6,7 +6,10 @@ import type { HostClipboard, HostWindow } from './contract';
  * ours must also copy when the person has already turned to another window.
  */
 export class Clipboard implements HostClipboard {
-  constructor(private readonly pageOf: (window: HostWindow) => ChromiumPage | null) {}
+  constructor(
+    private readonly pageOf: (window: HostWindow) => ChromiumPage | null,
+    readonly writeSelection: (text: string) => void,
+  ) {}
 
   writeText(window: HostWindow, text: string): Promise<void> {
     return this.run(window, `navigator.clipboard.writeText(${JSON.stringify(text)})`);

@@ -217,6 +217,8 @@ export interface HostClipboard {
   writeText(window: HostWindow, text: string): Promise<void>;
   /** A picture given as a `data:` address takes the place of everything on the clipboard. */
   writeImage(window: HostWindow, address: string): Promise<void>;
+  /** What a click with the middle button inserts. */
+  writeSelection(text: string): void;
 }
 
 export interface HostNotifications {

@@ -79,6 +79,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       createAuxiliaryWindow: auxiliary => this.started.createAuxiliary(auxiliary),
       windowOf: id => this.allWindows?.get(id),
       openHidden: address => this.started.openHidden(address),
+      selectText: text => this.system?.selectText(text),
       log: options.log,
       desktopName: options.desktopName,
       translate: options.translate,

@@ -17,6 +17,7 @@ import { startTestHost, type TestHost } from '../testing/test-host';
 import type { ChromiumPage } from './chromium-page';
 import type { HostWindow } from './contract';
 import type { DesktopWindow } from './desktop-window';
+import { connectToDisplay } from './x11/connection';
 
 /** Milliseconds, also for a machine that is busy with other tests. */
 const LONG_ENOUGH = 15_000;
@@ -223,6 +224,27 @@ describe('pages', () => {
       })`),
     ).toEqual(['image/png', 3, 2]);
     other.destroy();
+  });
+
+  it('offer a text to a click with the middle button, also in other programs', async () => {
+    test.host.clipboard.writeSelection('Zürich');
+    const program = await connectToDisplay(display.name);
+    const { requests, root } = program;
+    const names = ['PRIMARY', 'TARGETS', 'UTF8_STRING', 'ANSWER'];
+    const [selection, forms, text, answer] = await Promise.all(names.map(program.atom));
+    const id = requests.AllocID();
+    requests.CreateWindow(id, root, 0, 0, 1, 1, 0, 0, 0, 0, {});
+    const ask = async (form: number): Promise<Buffer> => {
+      const answered = new Promise(resolve =>
+        requests.on('event', event => event.name === 'SelectionNotify' && resolve(event)),
+      );
+      requests.ConvertSelection(id, selection!, form, answer!, 0);
+      await answered;
+      return (await program.property(id, answer!))!;
+    };
+    await vi.waitFor(async () => expect((await ask(forms!)).readUInt32LE(4)).toBe(text));
+    expect((await ask(text!)).toString()).toBe('Zürich');
+    program.close();
   });
 
   it('hand links and files to the desktop, with the file mask of the person', async () => {

@@ -45,6 +45,7 @@ export interface ServiceSurroundings {
   windowOf(id: number): DesktopWindow | undefined;
   /** Opens one of Chromium's own pages where nobody sees it. */
   openHidden(address: string): Promise<ChromiumPage>;
+  selectText(text: string): void;
   log(message: string, error?: unknown): void;
   /** The file in which the desktop finds our name and icon. */
   readonly desktopName?: string;
@@ -84,7 +85,10 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
   const pages = new PageServices(link, windowOf);
   const places = new OpenPlaces(surroundings);
   const shell = new Shell(log);
-  const clipboard = new Clipboard(window => windowOf(window.id)?.chromiumPage ?? null);
+  const clipboard = new Clipboard(
+    window => windowOf(window.id)?.chromiumPage ?? null,
+    surroundings.selectText,
+  );
   const engines = new Engines({ configDirPath, resourcePath, log });
   const readers = new DatabaseReaders({
     programPath: join(resourcePath, 'host', 'database-reader.js'),

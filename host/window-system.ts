@@ -11,6 +11,8 @@ export interface WindowSystem extends EventEmitter<WindowSystemEvents> {
    * before that window is asked for, and for one window at a time.
    */
   catchNextWindow(processId: number): Promise<NativeWindow>;
+  /** Makes it what a click with the middle button inserts. */
+  selectText(text: string): void;
   close(): void;
 }
 

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import x11, { type XEvent } from 'x11';
 import type { NativeWindow, WindowSystem, WindowSystemEvents } from './window-system';
 import { connectToDisplay, type XConnection } from './x11/connection';
+import { SelectedText } from './x11/selected-text';
 import { X11Window } from './x11/window';
 
 /**
@@ -36,6 +37,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
   private readonly windows = new Map<number, X11Window>();
   /** Never mapped itself, so what is in it is drawn but not seen. */
   private readonly hiddenParent: number;
+  private readonly selectedText: SelectedText;
   private catcher: Catcher | null = null;
 
   constructor(
@@ -47,6 +49,7 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
     const { requests, root } = connection;
     this.hiddenParent = requests.AllocID();
     requests.CreateWindow(this.hiddenParent, root, 0, 0, 1, 1, 0, 0, 0, 0, { overrideRedirect: 1 });
+    this.selectedText = new SelectedText(connection, this.hiddenParent);
     const { SubstructureNotify, StructureNotify, PropertyChange } = x11.eventMask;
     requests.ChangeWindowAttributes(root, {
       eventMask: SubstructureNotify! | StructureNotify! | PropertyChange!,
@@ -59,6 +62,10 @@ class X11 extends EventEmitter<WindowSystemEvents> implements WindowSystem {
     return new Promise(resolve => {
       this.catcher = { processId, caught: resolve };
     });
+  }
+
+  selectText(text: string) {
+    void this.selectedText.write(text);
   }
 
   close() {

@@ -67,6 +67,14 @@ declare module 'x11' {
       data: Buffer | string | readonly number[],
     ): void;
     DeleteProperty(id: number, property: number): void;
+    SetSelectionOwner(id: number, selection: number, time: number): void;
+    ConvertSelection(
+      id: number,
+      selection: number,
+      target: number,
+      property: number,
+      time: number,
+    ): void;
     SendEvent(destination: number, propagate: number, mask: number, event: object): void;
     SendClientMessage(
       destination: number,
@@ -89,6 +97,12 @@ declare module 'x11' {
     readonly width: number;
     readonly height: number;
     readonly overrideRedirect: boolean;
+    // Of a question about the selected text, and of the answer:
+    readonly requestor: number;
+    readonly selection: number;
+    readonly target: number;
+    readonly property: number;
+    readonly time: number;
   }
 
   export interface XGeometry {

@@ -47,6 +47,8 @@ export function answerPages(application: Application) {
     emitLauncherEntryBadge(parseInt(text, 10) || 0);
   });
   on('write-image-to-clipboard', (window, address) => host.clipboard.writeImage(window, address));
+  // None of our own pages, but packages that people have added.
+  on('write-text-to-selection-clipboard', (_window, text) => host.clipboard.writeSelection(text));
 
   handleFromQuenbyWindows(host, 'get-system-accent-color', () => systemAccentWatcher.getCurrent());
   answerQuenbyWindowsNow(host, 'get-system-dark-mode-sync', () =>
