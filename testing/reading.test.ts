@@ -230,6 +230,31 @@ it('feels like a part of the window', async () => {
   expect(await page.evaluate(() => (window as any).heard)).toEqual(['F', 'Control', 'b']);
 });
 
+it('opens the menu of a message at the pointer when everything is drawn larger', async () => {
+  const message = await open('Lunch');
+  await message.getByText('see the menu').waitFor();
+  const scale = (factor: number) =>
+    page.evaluate(to => void AppEnv.config.set('core.workspace.interfaceZoom', to), factor);
+  await scale(1.25);
+  await page.waitForFunction(() => document.documentElement.style.zoom === '1.25');
+  const [x, y] = await page
+    .locator('.message-iframe-container iframe')
+    .evaluate((frame: HTMLIFrameElement) => {
+      const { left, top } = frame.getBoundingClientRect();
+      const link = frame.contentDocument!.querySelector('a')!.getBoundingClientRect();
+      return [left + 1.25 * (link.left + 5), top + 1.25 * (link.top + 5)] as const;
+    });
+  await page.mouse.click(x, y, { button: 'right' });
+  const menu = page.getByRole('menu');
+  await menu.getByText('Copy Link Address').waitFor();
+  const place = await menu.evaluate(element => element.getBoundingClientRect().toJSON() as DOMRect);
+  // Whole pixels at most, not a quarter of the way.
+  expect(place.left).toBeCloseTo(x, -1);
+  expect(place.top).toBeCloseTo(y, -1);
+  await page.keyboard.press('Escape');
+  await scale(1);
+});
+
 it('takes plain text as it is written', async () => {
   const message = await open('Plain words');
   const text = message.locator('#inbox-plain-wrapper');

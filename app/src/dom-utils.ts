@@ -1,3 +1,5 @@
+import { drawnInWindow, zoomOfPage } from './platform/page-zoom';
+
 /** Looks at and changes the live document of a window. */
 const HTML_ESCAPES: Readonly<Record<string, string>> = {
   '&': '&amp;',
@@ -103,10 +105,11 @@ function scrollAdjustmentToMakeNodeVisibleInContainer(
   container: Element,
 ): number | undefined {
   if (!node) return undefined;
-  return scrollAdjustmentToMakeRectVisibleInRect(
+  const drawn = scrollAdjustmentToMakeRectVisibleInRect(
     node.getBoundingClientRect(),
     container.getBoundingClientRect(),
   );
+  return drawn / zoomOfPage();
 }
 
 function scrollAdjustmentToMakeRectVisibleInRect(
@@ -194,4 +197,5 @@ export const DOMUtils = {
   unwrapNode,
   looksLikeBlockElement,
   getWorkspaceCssNumberProperty,
+  drawnInWindow,
 };

@@ -1,6 +1,7 @@
 import { Component, createRef, type ComponentType, type ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import type { Model } from '../flux/models/model';
+import { zoomOfPage } from '../platform/page-zoom';
 import { debounced } from '../utils/debounce';
 import { lingeringRows, withoutGoneRows, type LingeringRows } from './lingering-rows';
 import { ListDataSource, type RetainedRange } from './list-data-source';
@@ -225,7 +226,7 @@ export class ListTabular<M extends Model = any> extends Component<
     if (!this.scrollRegion.current) return null;
     const { metrics } = this;
     // The list itself may be lower, but hardly by much.
-    const height = window.innerHeight;
+    const height = window.innerHeight / zoomOfPage();
     const first = metrics.indexAt(this.scrollTop);
     const last = Math.max(
       metrics.indexAt(this.scrollTop + height) + 1,

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState, type MouseEvent } from 'react';
 import { Actions } from '../flux/actions';
 import { localized } from '../intl';
+import { zoomOfPage } from '../platform/page-zoom';
 import { signOut } from '../services/hosted-service/sign-out';
 import { DARK_THEME_NAME, LIGHT_THEME_NAME } from '../themes/theme-choice';
 import { RetinaImg } from './retina-img';
@@ -77,8 +78,9 @@ SettingsToolbarButton.displayName = 'SettingsToolbarButton';
 
 function placeBelow(button: HTMLElement): Place {
   const { left, bottom } = button.getBoundingClientRect();
+  const zoom = zoomOfPage();
   return {
-    left: Math.max(MARGIN, Math.min(left, innerWidth - MARGIN - MENU_WIDTH)),
-    top: bottom + BELOW_BUTTON,
+    left: Math.max(MARGIN, Math.min(left / zoom, innerWidth / zoom - MARGIN - MENU_WIDTH)),
+    top: bottom / zoom + BELOW_BUTTON,
   };
 }

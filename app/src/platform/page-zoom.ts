@@ -7,7 +7,7 @@ export function zoomOfPage(): number {
   return Number.isFinite(zoom) && zoom > 0 ? zoom : 1;
 }
 
-interface Rectangle {
+export interface Rectangle {
   readonly left: number;
   readonly top: number;
   readonly width: number;
@@ -20,4 +20,19 @@ export function unzoomed(drawn: Rectangle): Rectangle & { right: number; bottom:
   const [left, top] = [drawn.left / zoom, drawn.top / zoom];
   const [width, height] = [drawn.width / zoom, drawn.height / zoom];
   return { left, top, width, height, right: left + width, bottom: top + height };
+}
+
+/**
+ * Where in the window something is drawn that lies in a frame. The frame's document knows nothing of the
+ * zoom around it.
+ */
+export function drawnInWindow(frame: Element, inFrame: Rectangle): Rectangle {
+  const zoom = zoomOfPage();
+  const { left, top } = frame.getBoundingClientRect();
+  return {
+    left: left + inFrame.left * zoom,
+    top: top + inFrame.top * zoom,
+    width: inFrame.width * zoom,
+    height: inFrame.height * zoom,
+  };
 }

@@ -1,4 +1,4 @@
-import { Actions, MessageViewExtension, Platform, type Message } from 'quenby-exports';
+import { Actions, DOMUtils, MessageViewExtension, Platform, type Message } from 'quenby-exports';
 import { LinkTrackingMessagePopover } from './link-tracking-message-popover';
 import { linkTrackingOf, type TrackedLink } from './link-tracking-metadata';
 
@@ -42,7 +42,7 @@ function dotFor(link: TrackedLink, { document, message, iframe }: RenderedMessag
     dot.style.cursor = 'pointer';
     dot.onmousedown = () =>
       Actions.openPopover(<LinkTrackingMessagePopover message={message} linkMetadata={link} />, {
-        originRect: inWindow(dot, iframe),
+        originRect: DOMUtils.drawnInWindow(iframe, dot.getBoundingClientRect()),
         direction: 'down',
       });
   } else {
@@ -56,10 +56,4 @@ function pictureAddress(file: string): string {
   return Platform.isBrowser()
     ? `${location.origin}/packages/link-tracking/assets/${file}`
     : `quenby://link-tracking/assets/${file}`;
-}
-
-function inWindow(dot: HTMLElement, iframe: HTMLIFrameElement): DOMRect {
-  const { left, top, width, height } = dot.getBoundingClientRect();
-  const frame = iframe.getBoundingClientRect();
-  return new DOMRect(frame.left + left, frame.top + top, width, height);
 }

@@ -1,3 +1,5 @@
+import { zoomOfPage } from '../../platform/page-zoom';
+
 interface Size {
   readonly width: number;
   readonly height: number;
@@ -73,7 +75,11 @@ class ImageResize {
   private step({ hasChangedManner = false } = {}) {
     const { image, composer } = this.parts;
     const { left, top } = image.getBoundingClientRect();
-    const wanted = { width: this.pointer.x - left, height: this.pointer.y - top };
+    const zoom = zoomOfPage();
+    const wanted = {
+      width: (this.pointer.x - left) / zoom,
+      height: (this.pointer.y - top) / zoom,
+    };
     const { width, height } = this.isFree
       ? wanted
       : inProportion(wanted, this.ratio, {
@@ -115,4 +121,4 @@ export function inProportion(wanted: Size, ratio: number, present: Size): Size {
 }
 
 const contentHeight = (composer: HTMLElement) =>
-  composer.firstElementChild?.getBoundingClientRect().height ?? 0;
+  (composer.firstElementChild?.getBoundingClientRect().height ?? 0) / zoomOfPage();

@@ -4,6 +4,7 @@ import { clipboardBridge } from '../../platform/clipboard-bridge';
 import { isMac } from '../../platform/current-platform';
 import { menuBridge } from '../../platform/menu-bridge';
 import { notAvailableYet } from '../../platform/missing-operations';
+import { drawnInWindow } from '../../platform/page-zoom';
 import { shellBridge } from '../../platform/shell-bridge';
 import { copyImage, saveImage } from './frame-images';
 import { closestWith } from './frame-links';
@@ -26,11 +27,9 @@ export function showMenuOfFrame(frame: HTMLIFrameElement, event: MouseEvent): vo
     ...textItems(textBelow(frame, link ?? event.target)),
     ...(isMac() ? [SEPARATOR] : []),
   ];
-  const { left, top } = frame.getBoundingClientRect();
-  window.__quenbyLastContextEvent = {
-    clientX: left + event.clientX,
-    clientY: top + event.clientY,
-  };
+  const point = { left: event.clientX, top: event.clientY, width: 0, height: 0 };
+  const { left: clientX, top: clientY } = drawnInWindow(frame, point);
+  window.__quenbyLastContextEvent = { clientX, clientY };
   menuBridge.popupTemplate(template);
 }
 

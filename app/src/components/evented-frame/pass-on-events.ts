@@ -1,3 +1,5 @@
+import { drawnInWindow } from '../../platform/page-zoom';
+
 /**
  * Keys and movements in a frame never reach the page around it. There the shortcuts listen, and
  * whatever follows the pointer across the window.
@@ -28,13 +30,14 @@ function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
 }
 
 function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): void {
+  const point = { left: event.clientX, top: event.clientY, width: 0, height: 0 };
+  const { left: clientX, top: clientY } = drawnInWindow(frame, point);
   const { left, top } = frame.getBoundingClientRect();
   const { type, button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey } = event;
   frame.dispatchEvent(
     new MouseEvent(type, {
       ...{ button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey, bubbles: true },
-      clientX: event.clientX + left,
-      clientY: event.clientY + top,
+      ...{ clientX, clientY },
       screenX: event.screenX + left,
       screenY: event.screenY + top,
     }),
