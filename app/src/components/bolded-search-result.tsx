@@ -24,12 +24,12 @@ BoldedSearchResult.displayName = 'BoldedSearchResult';
 
 function emphasized(piece: string, wanted: string) {
   if (!wordSearchRegExp(wanted).test(piece)) return piece;
-  // A match begins with what stands before the word.
-  const [, separator, word] = /^(\W?)([^]*)$/.exec(piece)!;
+  // A match begins with what stands before the word, unless it stands at the beginning.
+  const start = piece.toLowerCase().startsWith(wanted.toLowerCase()) ? 0 : 1;
   return (
     <>
-      {separator}
-      <strong>{word}</strong>
+      {piece.slice(0, start)}
+      <strong>{piece.slice(start)}</strong>
     </>
   );
 }

@@ -147,6 +147,7 @@ it.each([
   ['Archive/Receipts', 'rec', 'Archive/<strong>Rec</strong>eipts'],
   ['recrec', 'rec', '<strong>rec</strong><strong>rec</strong>'],
   ['Archive', 'chi', 'Archive'],
+  ['Входящие', 'вх', '<strong>Вх</strong>одящие'],
   ['a.b axb', 'a.b', '<strong>a.b</strong> axb'],
 ])('in %j emphasizes %j', (value, query, html) => {
   const { container } = render(<BoldedSearchResult value={value} query={query} />);
