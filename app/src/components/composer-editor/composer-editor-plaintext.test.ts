@@ -28,6 +28,7 @@ const state = () =>
 
 it.each([
   ['Thanks\n\nOn Monday, Ann wrote:\n> a', 'Thanks|\n\nOn Monday, Ann wrote:\n> a'],
+  ['Yes. On Monday\n\nOn May 1, Ann wrote:\n> a', 'Yes. On Monday|\n\nOn May 1, Ann wrote:\n> a'],
   ['\n\n> a', '|\n\n> a'],
   ['a\n------- Forwarded', 'a|\n------- Forwarded'],
   ['no quote', 'no quote|'],
@@ -35,6 +36,18 @@ it.each([
   await open(text);
   await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
   expect(await state()).toBe(shown);
+});
+
+it('keeps the caret while the person is in another program', async () => {
+  await open('');
+  await page.evaluate(() => tested.shown.handle!.focusEndAbsolute());
+  await page.keyboard.type('Yes,\nOn Monday');
+  await page.evaluate(() => {
+    for (const type of ['focusout', 'focusin']) {
+      document.activeElement!.dispatchEvent(new FocusEvent(type, { bubbles: true }));
+    }
+  });
+  expect(await state()).toBe('Yes,\nOn Monday|');
 });
 
 it('wraps what is typed, and grows with it', async () => {

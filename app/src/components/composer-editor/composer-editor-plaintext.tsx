@@ -26,7 +26,7 @@ interface ComposerEditorPlaintextProps extends FileReceivers {
 }
 
 /** Where the quoted part of a reply begins, with the lines that announce it. */
-const QUOTE_START = /On [A-Za-z0-9]+|\n> |-------/;
+const QUOTE_START = /^On [A-Za-z0-9]+|\n> |-------/m;
 
 /** Edits a draft in plain text, with lines that every mail program can show. */
 export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
@@ -91,10 +91,14 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       event.preventDefault();
     }
   };
-  /** The caret would stand below the quote. */
+  const isWindowLeft = useRef(false);
+  const onBlur = () => {
+    isWindowLeft.current = document.activeElement === input.current;
+  };
+  /** The caret would stand below the quote. Back from another program, it stays where it was. */
   const onFocus = () => {
     const text = input.current!;
-    if (text.selectionStart !== text.value.length) return;
+    if (isWindowLeft.current || text.selectionStart !== text.value.length) return;
     const end = endOfReplyText(text.value);
     text.setSelectionRange(end, end, 'forward');
   };
@@ -116,6 +120,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
         onKeyUp={onKeyUp}
         onPaste={onPaste}
         onFocus={onFocus}
+        onBlur={onBlur}
       />
     </KeyCommandsRegion>
   );
