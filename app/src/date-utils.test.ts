@@ -39,6 +39,12 @@ describe('futureDateFromString', () => {
     expect(DateUtils.format(DateUtils.futureDateFromString(text), MINUTE)).toBe(moment);
   });
 
+  it('finds the coming week behind the end of the year', () => {
+    vi.setSystemTime(new Date(2026, 11, 31, 10));
+    const date = DateUtils.futureDateFromString('Monday morning');
+    expect(DateUtils.format(date, MINUTE)).toBe('2027-01-04 06:00');
+  });
+
   it('reads "t" as tomorrow morning', () => {
     const date = DateUtils.futureDateFromString('t')!;
     expect(date.format('YYYY-MM-DD A')).toBe('2024-03-07 AM');
@@ -65,6 +71,12 @@ it('takes a day in a search for today from its first hour on', () => {
     const date = DateUtils.getChronoPast().parseDate(text);
     expect(DateUtils.format(date, MINUTE)).toBe('2024-03-06 00:00');
   }
+});
+
+it('finds last week before the beginning of the year', () => {
+  vi.setSystemTime(new Date(2026, 11, 31, 10));
+  const date = DateUtils.getChronoPast().parseDate('Friday');
+  expect(DateUtils.format(date, MINUTE)).toBe('2026-12-25 00:00');
 });
 
 describe('parseDateString', () => {

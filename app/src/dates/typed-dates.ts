@@ -122,12 +122,11 @@ function moveResults(
     if (bias === 'past' && !start.isCertain('hour')) implyMidnight(start);
     const isPast = start.date() < now;
     if (isPast !== (bias === 'future')) continue;
-    // Days and months beyond the end of theirs carry over into the next.
-    const move = (part: 'day' | 'month' | 'year', by: number) =>
-      start.imply(part, start.get(part)! + by * step);
-    if (start.isCertain('weekday') && !start.isCertain('day')) move('day', 7);
-    if (start.isCertain('day') && !start.isCertain('month')) move('month', 1);
-    if (start.isCertain('month') && !start.isCertain('year')) move('year', 1);
+    // As a whole: a week after December 28, the year changes too.
+    if (start.isCertain('month')) {
+      if (!start.isCertain('year')) start.addDurationAsImplied({ year: step });
+    } else if (start.isCertain('day')) start.addDurationAsImplied({ month: step });
+    else if (start.isCertain('weekday')) start.addDurationAsImplied({ day: 7 * step });
   }
   return results;
 }
