@@ -312,4 +312,4 @@ export {
 export { dayjs } from '../dates/date-library';
 export { default as React } from 'react';
 export { default as ReactDOM } from 'react-dom';
-export * as Rx from 'rxjs';
+export * as Rx from '../flux/observables/rx';

@@ -83,7 +83,13 @@ it('runs the person’s own packages, whatever is wrong with some of them', asyn
   });
   await put('packages/cut-off', { 'package.json': manifest('cut-off'), 'main.js': 'function (' });
   await put('packages/unsafe', { 'package.json': manifest('../unsafe') });
-  await put('packages/working', { 'package.json': manifest('working'), 'main.js': PLAIN_MODULE });
+  await put('packages/working', {
+    'package.json': manifest('working'),
+    // Fails with a copy of the library other than the client's own.
+    'main.js': `
+      const { Rx } = require('quenby-exports');
+      exports.activate = () => Rx.Observable.fromConfig('core.theme').subscribe();`,
+  });
   const page = await start();
 
   const active = await activePackages(page);
