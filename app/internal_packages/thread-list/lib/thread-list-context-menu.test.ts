@@ -45,15 +45,15 @@ beforeEach(() => {
 });
 
 it('offers for one conversation what can be done with it alone', async () => {
-  stored.push(thread('a', { subject: 'x'.repeat(36) }));
+  stored.push(thread('a', { subject: `Say "hi" ${'x'.repeat(27)}` }));
   expect(await labels('a')).toBe(
-    `Search for ann@example.org, Search for ${'x'.repeat(35)}..., -, ` +
+    `Search for ann@example.org, Search for Say "hi" ${'x'.repeat(26)}..., -, ` +
       'Reply, Forward, Forward as Attachment, -, Archive, Mark as Unread, Star, -, ' +
       'Create Rule From This Email..., -, Trash, Mark as Spam, -, Copy mailbox permalink, -, Save as .eml...',
   );
   const [, subject] = await menuFor('a');
   subject!.click!();
-  expect(actions.searchQuerySubmitted).toHaveBeenCalledWith(`subject:"${'x'.repeat(36)}"`);
+  expect(actions.searchQuerySubmitted).toHaveBeenCalledWith(`subject:"Say  hi  ${'x'.repeat(27)}"`);
 });
 
 it('offers for several what fits all of them', async () => {

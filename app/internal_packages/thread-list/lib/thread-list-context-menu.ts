@@ -85,8 +85,7 @@ export class ThreadListContextMenu {
     if (!email) return null;
     return {
       label: localized('Search for %@', email),
-      // The query language has no way to write a quotation mark within a quoted text.
-      click: () => Actions.searchQuerySubmitted(`"${email.replaceAll('"', '')}"`),
+      click: () => Actions.searchQuerySubmitted(quoted(email)),
     };
   }
 
@@ -98,7 +97,7 @@ export class ThreadListContextMenu {
     const shown = isLong ? `${subject.slice(0, LONGEST_SUBJECT)}...` : subject;
     return {
       label: localized('Search for %@', shown),
-      click: () => Actions.searchQuerySubmitted(`subject:"${subject}"`),
+      click: () => Actions.searchQuerySubmitted(`subject:${quoted(subject)}`),
     };
   }
 
@@ -220,6 +219,9 @@ export class ThreadListContextMenu {
     return { threads: this.threads, source: SOURCE };
   }
 }
+
+/** For the query language, in which a quoted text ends at the next quotation mark. */
+const quoted = (text: string) => `"${text.replaceAll('"', ' ')}"`;
 
 /** The first one who is not the user; mail to oneself has nobody else. */
 function otherParticipantOf({ participants = [] }: Thread): Contact | undefined {
