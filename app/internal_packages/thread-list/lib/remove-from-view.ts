@@ -18,10 +18,15 @@ export function removeFromView(items: readonly Thread[]): void {
   Actions.popSheet();
 }
 
-/** @param offset 1 for the conversation below, -1 for the one above */
+/**
+ * Goes on reading. While no conversation is open, none opens afterwards either.
+ *
+ * @param offset 1 for the conversation below, -1 for the one above
+ */
 export function removeAndShow(offset: 1 | -1, items: readonly Thread[]): void {
   // Chosen before anything is removed, so that the list does not look for another one.
-  const neighbour = neighbourOf(FocusedContentStore.focusedId('thread') ?? '', offset);
+  const openId = FocusedContentStore.focusedId('thread');
+  const neighbour = openId && neighbourOf(openId, offset);
   removeFromView(items);
   if (neighbour) Actions.setFocus({ collection: 'thread', item: neighbour });
 }
@@ -31,7 +36,7 @@ function neighbourOf(threadId: string, offset: 1 | -1): Thread | null | undefine
   let position = source.indexOfId(threadId) + offset;
   const isPassedOver = (row: ThreadListItem | null | undefined) =>
     Boolean(row && (threadIdOfRow(row.id) === threadId || source.isHeading(row)));
-  while (threadId && isPassedOver(source.get(position))) position += offset;
+  while (isPassedOver(source.get(position))) position += offset;
   return position >= 0 && position < source.count() ? source.get(position) : null;
 }
 
