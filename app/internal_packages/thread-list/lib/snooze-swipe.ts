@@ -1,7 +1,7 @@
 import { Actions, ComponentRegistry, FocusedPerspectiveStore, type Thread } from 'quenby-exports';
 import type { SwipeActions } from 'quenby-component-kit';
 import { createElement, type ComponentType } from 'react';
-import { isMessageRow, type ThreadListItem } from './thread-list-item';
+import { conversationOf, type ThreadListItem } from './thread-list-item';
 
 /** What a feature asks when a row is swiped to the left. */
 type SwipePopover = ComponentType<{
@@ -23,7 +23,7 @@ export function snoozeSwipe(item: ThreadListItem): SwipeActions {
         done(false);
         return;
       }
-      const threads = [isMessageRow(item) ? item.__thread : item];
+      const threads = [conversationOf(item)];
       Actions.openPopover(
         createElement(popover as unknown as SwipePopover, { threads, swipeCallback: done }),
         {

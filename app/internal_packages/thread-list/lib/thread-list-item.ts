@@ -30,6 +30,11 @@ export function isMessageRow(item: ThreadListItem): item is MessageRow {
   return Boolean(item.__subRowOf);
 }
 
+/** Other features know nothing of rows for single messages. */
+export function conversationOf(item: ThreadListItem): ConversationRow {
+  return isMessageRow(item) ? item.__thread : item;
+}
+
 /** Whether the row is the heading of a group whose conversations are out of sight. */
 export function isClosedGroup(item: ThreadListItem): boolean {
   return item.__dateGroupCollapsed === true;
