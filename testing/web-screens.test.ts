@@ -212,6 +212,23 @@ it('lets a finger take back a message that was sent', async () => {
   await composer(page).getByText('Not yet').waitFor();
 });
 
+it('keeps drafts within a page on which everything is drawn larger', async () => {
+  const page = await openAt(COMPUTER);
+  const scale = (factor: number) =>
+    page.evaluate(to => void AppEnv.config.set('core.workspace.interfaceZoom', to), factor);
+  await scale(1.4);
+  await page.getByRole('button', { name: 'New Message' }).click();
+  await composer(page).locator('.composer-overlay-expand').click();
+  const { y, height } = (await composer(page).boundingBox())!;
+  expect(y).toBeGreaterThan(0);
+  expect(y + height).toBeLessThan(COMPUTER.height);
+  await page.setViewportSize(TELEPHONE);
+  await expect
+    .poll(async () => Math.round((await composer(page).boundingBox())!.height))
+    .toBe(TELEPHONE.height);
+  await scale(1);
+});
+
 it('keeps drafts above the page, wherever they are moved, until they are sent', async () => {
   const page = await openAt(COMPUTER);
   await page.getByRole('button', { name: 'New Message' }).click();

@@ -1,7 +1,9 @@
 /** How large the page is shown. Both builds do it with the page's own means. */
 export const webFrameBridge = {
   setZoomFactor(factor: number): void {
-    globalThis.document?.documentElement.style.setProperty('zoom', String(factor));
+    const style = globalThis.document?.documentElement.style;
+    style?.setProperty('zoom', String(factor));
+    style?.setProperty('--zoom', String(factor));
     // Whatever has measured the page must do it again, as after a zoom by the browser.
     globalThis.dispatchEvent?.(new Event('resize'));
   },

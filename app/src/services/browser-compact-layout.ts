@@ -4,6 +4,7 @@
  */
 import { Actions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
+import { zoomOfPage } from '../platform/page-zoom';
 import { closeByGoingBack } from './back-button';
 import { showMail } from './show-mail';
 
@@ -100,8 +101,9 @@ function followVisibleHeight() {
   const measure = () => {
     const { height, offsetTop } = viewport ?? { height: innerHeight, offsetTop: 0 };
     const { style } = document.documentElement;
-    style.setProperty('--qz-vv-height', `${Math.round(height)}px`);
-    style.setProperty('--qz-vv-top', `${Math.round(offsetTop)}px`);
+    const zoom = zoomOfPage();
+    style.setProperty('--qz-vv-height', `${Math.round(height / zoom)}px`);
+    style.setProperty('--qz-vv-top', `${Math.round(offsetTop / zoom)}px`);
   };
   for (const change of ['resize', 'scroll']) viewport?.addEventListener(change, measure);
   window.addEventListener('resize', measure);
