@@ -94,6 +94,30 @@ describe('a live query', () => {
     expect(database.log).toHaveLength(2);
   });
 
+  it('has a model in every row, whatever leaves while the next ones are read', async () => {
+    database.persist(threadOf('d', 4), threadOf('e', 5), threadOf('f', 6));
+    const run = database.run.bind(database);
+    let deleted!: ReturnType<ModelDatabase['unpersist']>;
+    vi.spyOn(database, 'run')
+      .mockImplementationOnce(run)
+      .mockImplementationOnce((...read) => {
+        live.optimisticallyRemoveItemsById(['b']);
+        return run(...read);
+      })
+      .mockImplementationOnce(run)
+      .mockImplementationOnce((...read) => {
+        deleted = database.unpersist(threadOf('d', 4));
+        return run(...read);
+      });
+    live.applyChangeRecord(database.unpersist(threadOf('a', 1)));
+    await answers();
+    expect(deliveries.slice(1)).toEqual(['c', 'c e']);
+
+    live.applyChangeRecord(deleted);
+    await answers();
+    expect(deliveries.at(-1)).toBe('c e f');
+  });
+
   it('passes over changes that do not concern it', async () => {
     live.applyChangeRecord(database.persist(new Folder({ id: 'x' })));
     live.applyChangeRecord(database.persist(threadOf('x', 0, { folders: [archive] })));
@@ -269,6 +293,9 @@ describe('paging', () => {
     list.applyChangeRecord(database.persist(threadOf('new', -1)));
     await answers();
     expect(sets.at(-1)!.modelAtOffset(200)!.id).toBe('t199');
+    list.applyChangeRecord(database.unpersist(threadOf('new', -1)));
+    await answers();
+    expect(sets.at(-1)!.modelAtOffset(200)!.id).toBe('t200');
   });
 
   it('still makes room for a new thread when the list is scrolled at the same moment', async () => {

@@ -44,8 +44,8 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   /** Answers to reads that were begun under an older version come too late. */
   private _queryVersion = 1;
   private readonly _retries = new ExponentialBackoffScheduler({ jitter: false });
-  /** What a task took out of the list before the database changed, and when. */
-  private readonly _removedOptimistically = new Map<string, number>();
+  /** What left the list before we heard of its change in the database, and when. */
+  private readonly _goneEarly = new Map<string, number>();
 
   constructor(query: ModelQuery<M, any> | null = null, options: QuerySubscriptionOptions<M> = {}) {
     this._query = query;
@@ -121,7 +121,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   optimisticallyRemoveItemsById(ids: readonly string[]): void {
     const removed = ids.filter(id => this.remove(id));
     if (removed.length === 0) return;
-    for (const id of removed) this._removedOptimistically.set(id, performance.now());
+    for (const id of removed) this._goneEarly.set(id, performance.now());
     this.cancelPendingUpdate();
     this._mustRefetchEntireRange = true;
     this._createResultAndTrigger();
@@ -169,7 +169,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
 
   protected forget(): void {
     this._set = null;
-    this._removedOptimistically.clear();
+    this._goneEarly.clear();
   }
 
   /** Makes the result and hands it out. Subclasses may add to it, calling this first. */
@@ -178,7 +178,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     const set = this._set!;
     if (!set.isComplete()) {
       console.warn('QuerySubscription: Applied all changes and result set is missing models.');
-    } else if (new Set(set.ids()).size !== set.count()) {
+    } else if (hasRepeatedIds(set)) {
       console.warn('QuerySubscription: Applied all changes and result set contains duplicate IDs.');
     }
 
@@ -212,15 +212,27 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       const fetched = range.isInfinite()
         ? range
         : new QueryRange({ offset: range.offset, limit: rows.length });
-      if (!this._set?.range().isContiguousWith(fetched)) this._set = null;
-      this._set ??= new MutableQueryResultSet<M>();
-      if (fetchEntireModels) this._set.addModelsInRange(rows as readonly M[], range);
-      else this._set.addIdsInRange(rows as readonly string[], range);
-      this._set.clipToRange(query.range());
+      // Beside the present one: a row that is taken out meanwhile shows the list without any gap.
+      const set = this._set?.range().isContiguousWith(fetched)
+        ? this._set.clone()
+        : new MutableQueryResultSet<M>();
+      if (fetchEntireModels) set.addModelsInRange(rows as readonly M[], range);
+      else set.addIdsInRange(rows as readonly string[], range);
+      set.clipToRange(query.range());
+      if (!range.isEqual(query.range()) && hasRepeatedIds(set)) {
+        // Rows have moved since the others were read.
+        return this.update({ mustRefetchEntireRange: true });
+      }
 
-      const missing = await this._fetchMissingModels(query, this._set);
+      const missing = await this._fetchMissingModels(query, set);
       if (isOutdated()) return;
-      for (const model of missing) this._set.updateModel(model);
+      for (const model of missing) set.updateModel(model);
+      for (const id of set.ids().filter(id => !set.modelWithId(id))) {
+        // Deleted in the moment of reading. Lists and their observers expect a model in every row.
+        set.removeModelAtOffset({ id } as M, set.offsetOfId(id));
+        this._goneEarly.set(id, performance.now());
+      }
+      this._set = set;
       this._mustRefetchEntireRange = false;
       this._retries.reset();
     } catch (error) {
@@ -253,10 +265,10 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
 
   /** The database has them until the sync engine of their account gets to the task. */
   private withoutThoseLeaving(query: ModelQuery<M, any>): ModelQuery<M, any> {
-    for (const [id, since] of this._removedOptimistically) {
-      if (performance.now() - since > LONGEST_REMOVAL_MS) this._removedOptimistically.delete(id);
+    for (const [id, since] of this._goneEarly) {
+      if (performance.now() - since > LONGEST_REMOVAL_MS) this._goneEarly.delete(id);
     }
-    const ids = [...this._removedOptimistically.keys()];
+    const ids = [...this._goneEarly.keys()];
     return ids.length > 0 ? query.clone().where(Model.attributes.id.notIn(ids)) : query;
   }
 
@@ -278,39 +290,32 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       return;
     }
 
-    let inPlace = 0;
-    let refetches = 0;
+    let hasChanged = false;
+    let mustRefetch = false;
     // Only the database can search. Asked once: changes come by the thousand.
     const searches = !this._query!.matchersFlattened().every(matcher => matcher.attribute());
-    for (const record of this._queuedChangeRecords) {
-      for (const object of record.objects as readonly M[]) {
-        const effect = this.applyChange(record.type, object, searches);
-        if (effect === 'in-place') inPlace += 1;
-        if (effect === 'refetch') refetches += 1;
-      }
-      // A change that is neither held nor matching may still lie before the range and move it.
-      const isFirstPage = !this._query!.range().offset;
-      if (
-        record.type === 'persist' &&
-        !isFirstPage &&
-        inPlace + refetches < record.objects.length
-      ) {
-        refetches += 1;
+    // What is neither held nor matching may still have lain before the range, which moves it.
+    const isFirstPage = !this._query!.range().offset;
+    for (const { type, objects } of this._queuedChangeRecords) {
+      if (type !== 'persist' && type !== 'unpersist') continue;
+      for (const object of objects as readonly M[]) {
+        const effect = this.applyChange(type, object, searches);
+        hasChanged ||= effect !== 'nothing';
+        mustRefetch ||= effect === 'refetch' || (effect === 'nothing' && !isFirstPage);
       }
     }
     this._queuedChangeRecords = [];
 
-    if (refetches > 0) void this.update({ mustRefetchEntireRange: true });
-    else if (inPlace > 0) this._createResultAndTrigger();
+    if (mustRefetch) void this.update({ mustRefetchEntireRange: true });
+    else if (hasChanged) this._createResultAndTrigger();
   }
 
   private applyChange(
-    type: string,
+    type: 'persist' | 'unpersist',
     object: M,
     searches: boolean,
   ): 'nothing' | 'in-place' | 'refetch' {
-    if (type !== 'persist' && type !== 'unpersist') return 'nothing';
-    const wasRemoved = this._removedOptimistically.delete(object.id);
+    const wasRemoved = this._goneEarly.delete(object.id);
     const none = wasRemoved ? 'refetch' : 'nothing';
     if (type === 'unpersist') return this.remove(object.id) ? 'refetch' : none;
 
@@ -361,6 +366,10 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
       console.error('[query-subscription] a callback failed', error);
     }
   }
+}
+
+function hasRepeatedIds(set: MutableQueryResultSet<any>): boolean {
+  return new Set(set.ids()).size !== set.count();
 }
 
 function memberOf(model: Model, attribute: Attribute): number | undefined {
