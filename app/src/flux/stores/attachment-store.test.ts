@@ -95,6 +95,14 @@ describe('opening', () => {
     await eventually(() => expect(opened).toHaveLength(1));
   });
 
+  it('says when no program wants the file', async () => {
+    const { shellBridge } = await import('../../platform/shell-bridge');
+    shellBridge.openPath = async () => 'xdg-open ended with 3';
+    Actions.fetchAndOpenFile(received('plan.dwg'));
+    const message = 'No program on this computer could open "plan.dwg".';
+    await eventually(() => expect(boxes).toMatchObject([{ message }]));
+  });
+
   it('says when the file is not there', async () => {
     Actions.fetchAndOpenFile(new File({ id: 'abcdef', filename: 'gone.txt' }));
     await eventually(() => expect(boxes).toHaveLength(1));

@@ -33,7 +33,9 @@ export const desktopFiles: AttachmentFiles = {
       const path = await findInCache(file);
       if (!(await mayOpen(file, path))) return;
       const failure = await shellBridge.openPath(path);
-      if (failure) throw new Error(failure);
+      if (!failure) return;
+      if (!(await askHost('files:exists', path))) throw new Error(failure);
+      await tellOfMissingProgram(file);
     });
   },
 
@@ -141,6 +143,16 @@ async function mayOpen(file: File, path: string): Promise<boolean> {
     cancelId: 0,
   });
   return response === 1;
+}
+
+/** The file is there: nobody should go and look for a fault of the network. */
+async function tellOfMissingProgram(file: File): Promise<void> {
+  await dialogBridge.showMessageBox({
+    type: 'warning',
+    message: localized('No program on this computer could open "%@".', file.displayName()),
+    buttons: [localized('OK')],
+    cancelId: 0,
+  });
 }
 
 /** Where the person has saved last, else the usual folder for downloads. */
