@@ -156,6 +156,8 @@ it('keeps older mail within reach when a group of hundreds is closed', async () 
   await eventually(() => expect(rows()).toEqual(['March 2012: m0', 'January 2010: old']));
   // Whoever selects all does not mean what is out of sight.
   expect(source.itemsCurrentlyInViewMatching(() => true).map(idOf)).toEqual(['old']);
+  // Whoever reads one of them has not lost it, and goes on from the heading.
+  expect(['m0', 'm7', 'old', 'gone'].map(id => source.indexOfId(id))).toEqual([0, 0, 1, -1]);
 
   ThreadExpansion.showHeadings(false);
   await eventually(() => expect(rows().slice(0, 2)).toEqual(['March 2012: m0', 'm1']));

@@ -159,7 +159,24 @@ class LiveRows {
       _modelsHash: Object.fromEntries(items.map(item => [item.id, item])),
       _offset: this.places.rowOffset,
       _query: threads.query() as never,
-      _idToIndexHash: null,
+      _idToIndexHash: placesOf(items, grouped),
     });
   }
+}
+
+/**
+ * A conversation that a closed group hides stands where the group's heading does. It has not left the list:
+ * whoever reads it goes on reading, and the keyboard goes on from there.
+ */
+function placesOf(
+  items: readonly ThreadListItem[],
+  grouped: readonly GroupedThread[],
+): ReadonlyMap<string, number> {
+  const places = new Map(items.map(({ id }, index) => [id, index]));
+  let heading: number | undefined;
+  for (const { thread, groupLabel, isInClosedGroup } of grouped) {
+    if (groupLabel) heading = places.get(thread.id);
+    else if (isInClosedGroup && heading !== undefined) places.set(thread.id, heading);
+  }
+  return places;
 }
