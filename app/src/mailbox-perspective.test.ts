@@ -51,14 +51,23 @@ beforeAll(async () => {
     });
   const folders = [
     ...make(Folder, 'ann', ['all', 'spam', 'trash']),
-    ...make(Folder, 'ben', ['inbox', 'sent', 'archive', 'spam', 'trash', 'Work', 'Home']),
+    ...make(Folder, 'ben', [
+      'inbox',
+      'snoozed',
+      'sent',
+      'archive',
+      'spam',
+      'trash',
+      'Work',
+      'Home',
+    ]),
   ];
   const labels = make(Label, 'ann', ['inbox', 'sent', 'Work', 'Home']);
   categories = Object.fromEntries([...folders, ...labels].map(one => [one.id, one]));
   mail = await mailChangesIn(page);
   mail.persist(...folders);
   mail.persist(...labels);
-  await eventually(() => expect(CategoryStore.categories()).toHaveLength(14));
+  await eventually(() => expect(CategoryStore.categories()).toHaveLength(15));
   Actions.queueTasks.listen(tasks => queued.push(...tasks));
 });
 beforeEach(() => void (queued.length = 0));
@@ -185,6 +194,7 @@ it.each([
   ['ben-Work', ['ben', 'ann'], false],
   ['ben-Work', [], false],
   ['ben-sent', ['ben'], false],
+  ['ben-snoozed', ['ben'], false],
   ['drafts ben', ['ben'], false],
   ['starred ann ben', ['ben', 'ann'], true],
 ])('%s takes a drop of mail of %j: %s', (to, accountIds, isTaken) => {

@@ -353,10 +353,10 @@ class CategoryMailboxPerspective extends MailboxPerspective {
   }
 
   override canReceiveThreadsFromAccountIds(accountIds: readonly string[] | null | undefined) {
-    return (
-      super.canReceiveThreadsFromAccountIds(accountIds) &&
-      !this.shown.some(category => category.isLockedCategory())
-    );
+    // Nobody would be asked until when the conversation is to wait, and nothing would ever wake it.
+    const isClosed = (category: Category) =>
+      category.isLockedCategory() || category.role === 'snoozed';
+    return super.canReceiveThreadsFromAccountIds(accountIds) && !this.shown.some(isClosed);
   }
 
   override actionsForReceivingThreads(threads: readonly Thread[], accountId: string): Task[] {
