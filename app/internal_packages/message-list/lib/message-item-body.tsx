@@ -8,6 +8,7 @@ import {
   type Message,
 } from 'quenby-exports';
 import { bodyWithFiles, type Downloads } from './body-with-files';
+import { bringsOtherMail } from './brings-other-mail';
 import EmailFrame from './email-frame';
 import { openWholeMessage } from './whole-message-page';
 
@@ -34,7 +35,7 @@ export default class MessageItemBody extends Component<MessageItemBodyProps, Mes
     const cached = MessageBodyProcessor.retrieveCached(props.message);
     this.state = {
       // A forwarded message lies within a quotation.
-      showQuotedText: props.message.isForwarded(),
+      showQuotedText: bringsOtherMail(props.message),
       processedBody: cached?.body ?? null,
       clipped: cached?.clipped ?? false,
     };
