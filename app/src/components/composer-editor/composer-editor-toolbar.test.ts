@@ -75,7 +75,8 @@ it.each([
   await press('fa-link');
   await page.keyboard.type(address);
   await page.keyboard.press('Enter');
-  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+  // At once: the window would take the next letter for a shortcut.
+  expect(await page.evaluate(() => tested.shown.editor!.value.isFocused)).toBe(true);
   const plain = (each: string) => each.replaceAll(/<\/?strong>|<\/?div>/g, '').trim();
   expect(plain(await html())).toBe(plain(written));
   expect(await page.locator('.dropdown').count()).toBe(0);

@@ -96,7 +96,7 @@ export function grammarDecorationAt({
 export function applyReplacement(editor: LiveEditor, replacement: string): void {
   const decoration = grammarDecorationAt(editor);
   if (!decoration) return;
+  ReactEditor.focus(editor);
   editor.select({ anchor: decoration.anchor, focus: decoration.focus });
   editor.insertText(replacement);
-  ReactEditor.focus(editor);
 }

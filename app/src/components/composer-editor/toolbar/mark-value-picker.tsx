@@ -43,9 +43,11 @@ export function BuildMarkButtonWithValuePicker(
 
     const confirm = () => {
       const mark = { type, data: { [field]: text } };
+      // With something to draw, the editor would take the keyboard only later, and the window would take
+      // what is typed next for shortcuts.
+      ReactEditor.focus(editor);
       if (text!.trim()) applyMark(editor, mark, Boolean(active));
       else removeMark(editor, type, Boolean(active));
-      ReactEditor.focus(editor);
       close();
     };
     const onKeyDown = (event: KeyboardEvent) => {
