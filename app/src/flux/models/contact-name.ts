@@ -17,6 +17,10 @@ const SUFFIXES = new Set(
   sj sm snd sp sr ssj usa usaf usn vm`.split(/\s+/),
 );
 
+/** What follows a comma without being a first name: "Northwind, Inc.", and "Jane Doe, MD". */
+const COMPANY_FORMS = new Set('inc llc ltd corp co lp llp plc pllc gmbh'.split(' '));
+const DEGREES = new Set('jr sr md phd dds jd cpa esq'.split(' '));
+
 const NEVER_A_FIRST_NAME = ['a', 'the', 'dr.', 'mrs.', 'mr.', 'mx.', 'prof.', 'ph.d.'];
 
 export interface NameSource {
@@ -56,6 +60,9 @@ function partsInReverse(text: string): string[] {
   const [lastName, remainder] = text.split(', ');
   if (!remainder) return [];
   const [firstName, description] = remainder.split('(');
+  const word = firstName!.trim().toLowerCase().replaceAll('.', '');
+  if (COMPANY_FORMS.has(word)) return [text];
+  if (DEGREES.has(word)) return partsWithoutTitles(lastName!);
   const parts = [firstName!.trim(), lastName!.trim()];
   return description ? [...parts, `(${description.trim()}`] : parts;
 }

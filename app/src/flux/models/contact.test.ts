@@ -24,6 +24,8 @@ describe('Contact', () => {
     ['Jane Doe', 'Jane', 'Doe', 'Jane Doe', 'JD'],
     ['Doe, Jane (Sales)', 'Jane', 'Doe (Sales)', 'Jane Doe (Sales)', 'JD'],
     ['Dr. Jane Doe Jr.', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['Dr. Jane Doe, Ph.D.', 'Jane', 'Doe', 'Jane Doe', 'JD'],
+    ['Northwind, Inc.', 'Northwind, Inc.', '', 'Northwind, Inc.', 'N'],
     ['Mrs. Jane Doe', 'Jane', 'Jane Doe', 'Mrs. Jane Doe', 'JJ'],
     ['Jane [Sales]', 'Jane', '[Sales]', 'Jane [Sales]', 'J'],
     ['Jane Doe via Lists', 'Jane', 'Doe', 'Jane Doe', 'JD'],
