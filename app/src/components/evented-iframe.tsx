@@ -71,7 +71,7 @@ export class EventedIFrame extends Component<EventedIFrameProps> {
     if (!inner || !view) return;
     setTimeout(() => {
       if (signal.aborted) return;
-      inner.addEventListener('click', followLink, { signal });
+      inner.addEventListener('click', event => followLink(frame, event), { signal });
       inner.addEventListener('contextmenu', event => showMenuOfFrame(frame, event), { signal });
       passOnEvents(frame, signal);
       // One selection at a time, as if it were one document.

@@ -1,6 +1,7 @@
 import { rootURLForServer } from '../../config/service-root';
 import { IdentityStore } from '../../flux/stores/identity-store';
 import { RegExpUtils } from '../../regexp-utils';
+import { scrollToPlace } from './place-in-message';
 
 /** The nearest element that has the attribute, even an empty one: the target itself or one around it. */
 export function closestWith(attribute: 'href' | 'src', event: Event): Element | null {
@@ -12,13 +13,14 @@ export function closestWith(attribute: 'href' | 'src', event: Event): Element | 
 }
 
 /** Opens the link outside of the frame, which never leaves its document. */
-export function followLink(event: MouseEvent): void {
+export function followLink(frame: Element, event: MouseEvent): void {
   event.stopPropagation();
   const link = closestWith('href', event);
   if (!link) return;
   event.preventDefault();
   const address = link.getAttribute('href')!;
   if (/^file:/i.test(address)) return;
+  if (address.startsWith('#')) return scrollToPlace(frame, link.ownerDocument, address);
 
   const href = withScheme(address);
   if (href !== address) link.setAttribute('href', href);
