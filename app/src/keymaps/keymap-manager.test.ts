@@ -21,6 +21,8 @@ const HTML = `<!doctype html>
   <button id="reload"></button><div id="switcher" role="button" tabindex="0"></div>
   <div role="tree"><div id="folder" tabindex="0"></div></div>
   <div data-usesarrowkeys><button id="event"></button></div>
+  <div class="key-commands-region"><div role="menu"><button id="choice"></button></div></div>
+  <div role="dialog"><div class="key-commands-region"><button id="listed"></button></div></div>
   <script>
     const dispatched = [];
     window.quenbyHost = {
@@ -93,6 +95,8 @@ it.each<[place: string, keys: string[], commands: string[]]>([
   ['#folder', ['ArrowDown', 'Shift+ArrowUp', 'PageUp'], []],
   ['#folder', ['Enter', 'Control+1'], ['core:focus-item', 'window:select-account-0']],
   ['#event', ['ArrowLeft'], []],
+  ['#choice', ['e', '#', 'Delete', 'Control+z'], ['core:undo']],
+  ['#listed', ['ArrowDown'], ['core:next-item']],
 ])('in %s, %j means %j', async (place, keys, commands) => {
   await page.evaluate(selector => {
     (document.activeElement as HTMLElement).blur();

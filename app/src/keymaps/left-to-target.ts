@@ -15,6 +15,7 @@ export function isLeftToTarget(target: Element, step: string): boolean {
   const editorRoot = target.closest('[data-slate-editor]');
   if (editorRoot && isEditable(target) && /(mod|command|ctrl)\+[zy]/.test(step)) return true;
   if (target.tagName === 'WEBVIEW') return true;
+  if (isPlainKey && liesOverMail(target)) return true;
 
   if (isTextInput(target)) {
     if (isPlainKey) return true;
@@ -23,6 +24,13 @@ export function isLeftToTarget(target: Element, step: string): boolean {
   if (/^(enter|space)$/.test(step) && isPressedByKeys(target)) return true;
   if (usesArrowKeys(target)) return isPlainKey && /left|right|up|down/.test(step);
   return false;
+}
+
+/** Whoever types into a menu or beside a dialog's button means nothing below. Lists there may hear commands. */
+function liesOverMail(target: Element): boolean {
+  const overlay = target.closest('.fixed-popover, .modal-container, [role=menu], [role=dialog]');
+  const region = target.closest('.key-commands-region');
+  return overlay !== null && !(region && overlay.contains(region));
 }
 
 function isTextInput(target: Element): boolean {

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { createCalendarEvent } from '../../calendar/calendar-helpers';
 import {
   editedDate,
@@ -36,19 +36,15 @@ export interface CalendarEventPopoverProps {
 
 /** Shows an event, and lets the person change it or make a new one. */
 export function CalendarEventPopover({ isNewEvent, ...props }: CalendarEventPopoverProps) {
+  // The calendar has keys for the event. Above mail they would mean the conversation below.
+  const hearsCommands = !AppEnv.isMainWindow();
   return (
-    <div onKeyDown={AppEnv.isMainWindow() ? keepFromMail : undefined}>
+    <div className={hearsCommands ? 'key-commands-region' : undefined}>
       {isNewEvent ? <NewEvent {...props} /> : <ExistingEvent {...props} />}
     </div>
   );
 }
 CalendarEventPopover.displayName = 'CalendarEventPopover';
-
-/** The conversation below would be deleted in place of the event. The calendar has keys for events. */
-function keepFromMail(event: KeyboardEvent): void {
-  const isForPopover = ['Escape', 'Tab'].includes(event.key);
-  if (!isForPopover && !event.ctrlKey && !event.metaKey) event.stopPropagation();
-}
 
 const closePopover = () => Actions.closePopover();
 
