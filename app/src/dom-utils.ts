@@ -1,4 +1,4 @@
-import { drawnInWindow, zoomOfPage } from './platform/page-zoom';
+import { zoomOfPage } from './platform/page-zoom';
 
 /** Looks at and changes the live document of a window. */
 const HTML_ESCAPES: Readonly<Record<string, string>> = {
@@ -197,5 +197,4 @@ export const DOMUtils = {
   unwrapNode,
   looksLikeBlockElement,
   getWorkspaceCssNumberProperty,
-  drawnInWindow,
 };

@@ -21,6 +21,7 @@ export { ipcBridge } from './platform/ipc';
 export { listenForAssistants, mcpBridge, type AssistantProgram } from './platform/mcp-listener';
 export { mxRecordsForDomain } from './platform/mx-records';
 export { menuBridge } from './platform/menu-bridge';
+export { drawnInWindow, zoomOfPage } from './platform/page-zoom';
 export { screenBridge } from './platform/screen-bridge';
 export { shellBridge } from './platform/shell-bridge';
 export { systemLanguage } from './platform/system-language';

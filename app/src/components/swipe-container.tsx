@@ -1,4 +1,5 @@
 import { Component, createRef, type HTMLAttributes, type WheelEvent } from 'react';
+import { zoomOfPage } from '../platform/page-zoom';
 import { isSwipeInverted } from './swipe-direction';
 import { springProgress } from './swipe-spring';
 
@@ -190,7 +191,7 @@ export class SwipeContainer extends Component<SwipeContainerProps, SwipeContaine
     const width = Math.abs(point.x - touch.start.x);
     const height = Math.abs(point.y - touch.start.y);
     if (this.phase !== 'gesture-confirmed' && height / (width || 1) > LARGEST_TOUCH_RATIO) return;
-    const velocity = point.x - touch.last.x;
+    const velocity = (point.x - touch.last.x) / zoomOfPage();
     touch.last = point;
     this.drag(velocity);
     if ((this.phase as Phase) === 'gesture-confirmed') event.preventDefault();

@@ -13,6 +13,7 @@ import {
 import {
   Actions,
   AttachmentStore,
+  Platform,
   PoppedOutDrafts,
   QuotedPicturesStore,
   TypedAhead,
@@ -384,5 +385,6 @@ function quotesOf(draft: DraftProps['draft']) {
 function alignWithBottom(element: HTMLElement) {
   const view = element.closest('.scroll-region-content');
   if (!view) return;
-  view.scrollTop += element.getBoundingClientRect().bottom - view.getBoundingClientRect().bottom;
+  const hidden = element.getBoundingClientRect().bottom - view.getBoundingClientRect().bottom;
+  view.scrollTop += hidden / Platform.zoomOfPage();
 }

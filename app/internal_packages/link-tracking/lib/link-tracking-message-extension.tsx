@@ -1,4 +1,4 @@
-import { Actions, DOMUtils, MessageViewExtension, Platform, type Message } from 'quenby-exports';
+import { Actions, MessageViewExtension, Platform, type Message } from 'quenby-exports';
 import { LinkTrackingMessagePopover } from './link-tracking-message-popover';
 import { linkTrackingOf, type TrackedLink } from './link-tracking-metadata';
 
@@ -42,7 +42,7 @@ function dotFor(link: TrackedLink, { document, message, iframe }: RenderedMessag
     dot.style.cursor = 'pointer';
     dot.onmousedown = () =>
       Actions.openPopover(<LinkTrackingMessagePopover message={message} linkMetadata={link} />, {
-        originRect: DOMUtils.drawnInWindow(iframe, dot.getBoundingClientRect()),
+        originRect: Platform.drawnInWindow(iframe, dot.getBoundingClientRect()),
         direction: 'down',
       });
   } else {
