@@ -71,6 +71,7 @@ describe('the selection', () => {
     source.get = index => (index === 1 ? undefined : rows[index]);
     source.isHeading = row => row === C;
     selection.expandTo(D);
+    selection.toggle(C);
     expect(selection.ids()).toEqual(['A', 'D']);
   });
 

@@ -62,6 +62,8 @@ export class ListSelection<M extends Model = Model> {
   toggle(row: M | null | undefined): void {
     if (!row) return;
     if (!isModel(row)) throw new Error('toggle must be called with a Model');
+    // What it stands for is out of sight.
+    if (this.rows.isHeading(row)) return;
     const item = this.conversationOf(row);
     this.replace(this.has(item) ? this.without([item]) : [...this.selected, item]);
   }

@@ -193,6 +193,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   };
 
   private readonly click = (item: M, event: MouseEvent) => {
+    if (this.props.dataSource!.isHeading(item)) return;
     const handler = this.handler();
     if (event.metaKey || event.ctrlKey) handler.onMetaClick(item);
     else if (event.shiftKey) handler.onShiftClick(item);

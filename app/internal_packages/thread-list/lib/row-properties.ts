@@ -8,12 +8,14 @@ import {
   type Task,
 } from 'quenby-exports';
 import { snoozeSwipe } from './snooze-swipe';
-import type { ThreadListItem } from './thread-list-item';
+import { isClosedGroup, type ThreadListItem } from './thread-list-item';
 
 type SwipeDone = (rowWillDisappear?: boolean) => void;
 
 /** The look of a row, and what swiping it does. */
 export function rowProperties(item: ThreadListItem) {
+  // Its first conversation would be archived, unseen.
+  if (isClosedGroup(item)) return { className: classesOf(item) };
   return {
     className: classesOf(item),
     shouldEnableSwipe: () =>

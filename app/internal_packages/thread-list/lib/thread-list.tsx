@@ -20,7 +20,7 @@ import { threadAriaLabel } from './thread-aria-label';
 import { ThreadExpansion } from './thread-expansion';
 import { accountIdsOf, dragThreads } from './thread-drag';
 import { ThreadListContextMenu } from './thread-list-context-menu';
-import { conversationOf, type ThreadListItem } from './thread-list-item';
+import { conversationOf, isClosedGroup, type ThreadListItem } from './thread-list-item';
 import { ThreadListScrollTooltip } from './thread-list-scroll-tooltip';
 import { ThreadListStore } from './thread-list-store';
 import { Wide } from './wide-columns';
@@ -149,7 +149,9 @@ function nameSwipes({ style }: HTMLElement) {
   }
 }
 
-const openInWindow = (item: ThreadListItem) => Actions.popoutThread(conversationOf(item));
+function openInWindow(item: ThreadListItem) {
+  if (!isClosedGroup(item)) Actions.popoutThread(conversationOf(item));
+}
 
 function markAllAsRead() {
   const isUnread = ({ unread }: ThreadListItem) => unread;
