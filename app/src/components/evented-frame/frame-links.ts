@@ -1,6 +1,6 @@
 import { rootURLForServer } from '../../config/service-root';
 import { IdentityStore } from '../../flux/stores/identity-store';
-import { RegExpUtils } from '../../regexp-utils';
+import { wholeLink } from '../../utils/whole-link';
 import { scrollToPlace } from './place-in-message';
 
 /** The nearest element that has the attribute, even an empty one: the target itself or one around it. */
@@ -22,14 +22,9 @@ export function followLink(frame: Element, event: MouseEvent): void {
   if (/^file:/i.test(address)) return;
   if (address.startsWith('#')) return scrollToPlace(frame, link.ownerDocument, address);
 
-  const href = withScheme(address);
+  const href = address.startsWith('//') ? `https:${address}` : wholeLink(address);
   if (href !== address) link.setAttribute('href', href);
   void open(href, event.metaKey);
-}
-
-function withScheme(address: string): string {
-  if (RegExpUtils.hasValidSchemeRegex().test(address)) return address;
-  return address.startsWith('//') ? `https:${address}` : `http://${address}`;
 }
 
 async function open(href: string, metaKey: boolean): Promise<void> {
