@@ -138,6 +138,7 @@ describe('typing', () => {
     // Lines of a list
     ['<ul><li>a</li><li>b</li></ul>', '<Home><Backspace>c', 'a|cb'],
     ['<ul><li>a</li></ul>', '<Home><Backspace>c', 'ca'],
+    ['<ul><li>a<ul><li>b</li></ul></li><li>c</li></ul>', '<core:select-all><Enter>d', 'd'],
   ])('%j, then %j, leaves %j', async (text, steps, left) => {
     await open(text);
     await type(steps);

@@ -24,7 +24,7 @@ class ListEditing implements ComposerEditorPlugin {
     if (!entry || event.nativeEvent.isComposing) return next();
     const [, path] = entry;
     if (event.key === 'Enter' && !event.shiftKey) {
-      splitItem(editor, path);
+      splitItem(editor);
     } else if (event.key === 'Tab') {
       if (event.shiftKey) outdentItem(editor, path);
       else indentItem(editor, path);
@@ -96,9 +96,12 @@ function currentItemEntry(editor: LiveEditor): NodeEntry | null {
 const isAtStartOf = (editor: LiveEditor, path: Path) =>
   Range.isCollapsed(editor.selection!) && editor.isStart(editor.selection!.anchor, path);
 
-function splitItem(editor: LiveEditor, path: Path) {
+function splitItem(editor: LiveEditor) {
   if (Range.isExpanded(editor.selection!)) editor.deleteFragment();
-  const item = Node.get(editor, path) as EditorElement;
+  // What was selected may have begun above the list, or in another item.
+  const entry = currentItemEntry(editor);
+  if (!entry) return editor.insertBreak();
+  const [item, path] = entry as NodeEntry<EditorElement>;
   if (Node.string(item) === '' && item.children.length === 1 && isLeafBlock(item.children[0])) {
     if (!holdsInline(item)) return leaveList(editor, path);
   }
