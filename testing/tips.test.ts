@@ -38,6 +38,16 @@ it('explains one control after the other, until each is understood', async () =>
 
   await page.locator('.thread-list').hover();
   await search().hover();
+  await tip().waitFor();
+  // Most people go on to use the control. What they type must not be taken for shortcuts.
+  await search().click();
+  await page.keyboard.type('receipt');
+  expect(await search().textContent()).toContain('receipt');
+  expect(await tip().count()).toBe(0);
+  await page.keyboard.press('Escape');
+
+  await page.locator('.thread-list').hover();
+  await search().hover();
   await page.getByRole('button', { name: 'Got it!' }).click();
   await expect.poll(() => dot().count()).toBe(0);
   expect(await seen()).toEqual(['ThreadSearchBar']);

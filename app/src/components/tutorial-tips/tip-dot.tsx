@@ -139,13 +139,17 @@ export class TipDot {
     const size = unzoomed(element.getBoundingClientRect());
     const isLarge = size.width > LARGE || size.height > LARGE;
     const { left, top, width, height } = isLarge ? unzoomed(originRect) : size;
-    placeSpotlight(left + width / 2, top + height / 2);
+    placeSpotlight(left + width / 2, top + height / 2, size);
+    // Whoever presses the control does not wait for an explanation.
+    const closing = new AbortController();
+    const { signal } = closing;
+    element.addEventListener('mousedown', () => Actions.closePopover(), { capture: true, signal });
+    const dismissed = () => {
+      closing.abort();
+      this.isOpen = false;
+    };
     Actions.openPopover(
-      <TipPopoverContents
-        tipKey={this.control.key}
-        {...this.tip}
-        onDismissed={() => (this.isOpen = false)}
-      />,
+      <TipPopoverContents tipKey={this.control.key} {...this.tip} onDismissed={dismissed} />,
       { originRect, direction: 'down', fallbackDirection: 'up' },
     );
   }
