@@ -4,7 +4,7 @@
  */
 import { cp, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { existsSync, readFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { root } from './project.mjs';
 import { appHtml, SITE_ITSELF } from './site/app-page.mjs';
@@ -50,11 +50,10 @@ export async function buildSite(folder, environment) {
     writeFile(join(site, 'index.html'), page('/app.js')),
     writeFile(join(site, 'auth', 'callback', 'index.html'), page('/app.js')),
     writeFile(join(site, 'app.html'), page('app.js')),
-    ...['images', 'fonts', 'animations'].map(name =>
+    ...['images', 'fonts', 'animations', 'pdf-renderer'].map(name =>
       share(join(folder, 'static', name), join(site, name)),
     ),
     share(join(folder, 'lang'), join(site, 'lang')),
-    copyPdfRenderer(join(site, 'pdf-renderer')),
     ...browserPackages.flatMap(name =>
       ['assets', 'images', 'fonts'].map(kind =>
         share(join(folder, 'internal_packages', name, kind), join(site, 'packages', name, kind)),
@@ -70,20 +69,6 @@ export async function buildSite(folder, environment) {
   if (process.env.WITH_SPIKES) await buildSpikePages(site, { isStaging, buildId });
   // Open tabs learn from it that there is a new client.
   await writeFile(join(site, 'build.json'), JSON.stringify({ build: buildId }));
-}
-
-/** Only whoever opens a PDF file fetches it. */
-async function copyPdfRenderer(folder) {
-  const library = dirname(fileURLToPath(import.meta.resolve('pdfjs-dist/package.json')));
-  await mkdir(folder, { recursive: true });
-  await Promise.all([
-    // Some web servers know no type for the ending that these have, and no browser runs them then.
-    cp(join(library, 'build', 'pdf.min.mjs'), join(folder, 'pdf.js')),
-    cp(join(library, 'build', 'pdf.worker.min.mjs'), join(folder, 'pdf.worker.js')),
-    ...['LICENSE', 'cmaps', 'standard_fonts', 'wasm', 'iccs'].map(name =>
-      cp(join(library, name), join(folder, name), { recursive: true }),
-    ),
-  ]);
 }
 
 async function productionApi() {

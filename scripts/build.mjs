@@ -13,6 +13,7 @@ import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
 import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
+import { copyPdfRenderer } from './copy-pdf-renderer.mjs';
 import { drawIcons } from './draw-icons.mjs';
 import { dist, root, run } from './project.mjs';
 import { writeLicenses } from './write-licenses.mjs';
@@ -101,6 +102,7 @@ const programs = {
   'app/src/browser/main.ts': 'main.js',
   'app/src/browser/style-inliner-worker.ts': 'style-inliner-worker.js',
   'app/src/browser/mbox-export-worker.ts': 'mbox-export-worker.js',
+  'app/src/browser/quick-preview-worker.ts': 'quick-preview-worker.js',
   'host/database/reader.ts': 'host/database-reader.js',
 };
 const pages = {
@@ -151,6 +153,7 @@ async function buildInto(folder) {
     copyFontsOfMessages(fontsOfMessages),
     copyFontOfSetup(join(folder, 'internal_packages', 'onboarding', 'assets', 'brand', 'fonts')),
     copyEmoji(join(folder, 'static')),
+    copyPdfRenderer(join(folder, 'static')),
     writeLicenses(join(folder, 'static')),
     writePluginGuide(join(folder, 'static')),
     buildEngine(folder),

@@ -7,6 +7,7 @@ import type { FrameLocator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
+import { pdf } from './mailbox/documents';
 import type { Letter } from './mailbox/mime';
 import { compose } from './mailbox/mime';
 import type { Person } from './mailbox/people';
@@ -79,7 +80,15 @@ beforeAll(async () => {
           },
         }),
       );
-      deliver(letter('plain', 'Plain words', { text: 'Write <b>this</b>\n  as it is' }));
+      deliver(
+        letter('plain', 'Plain words', {
+          text: 'Write <b>this</b>\n  as it is',
+          files: [
+            { name: 'plan.pdf', type: 'application/pdf', content: pdf('Plan', ['Beds']) },
+            { name: 'notes.md', type: 'text/plain', content: Buffer.from('# Beans') },
+          ],
+        }),
+      );
       // Against the width of the frame that shows them.
       for (const [subject, width] of [
         ['Wide page', '120vw'],
@@ -259,6 +268,20 @@ it('takes plain text as it is written', async () => {
   const message = await open('Plain words');
   const text = message.locator('#inbox-plain-wrapper');
   await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\nas it is');
+});
+
+it('shows attachments over the mail', async () => {
+  await open('Plain words');
+  const viewer = page.getByRole('dialog');
+  for (const [name, content] of [
+    ['plan.pdf', viewer.getByRole('img', { name: 'Page 1' })],
+    ['notes.md', viewer.frameLocator('iframe').getByRole('heading', { name: 'Beans' })],
+  ] as const) {
+    await page.locator('.file-attachment-item', { hasText: name }).getByLabel('Preview').click();
+    await content.waitFor();
+    await page.keyboard.press('Escape');
+    await viewer.waitFor({ state: 'detached' });
+  }
 });
 
 it('darkens white mail in a light window when asked to, so that one can still read it', async () => {

@@ -96,13 +96,8 @@ export function answerPages(application: Application) {
   const loopback = new SignInLoopback(address => host.shell.openExternal(address));
   pages.answer('kestova-loopback:start', () => loopback.start());
   pages.answer('kestova-loopback:wait', (_window, address) => loopback.wait(address));
-  const preview = new QuickPreview(application.options.configDirPath);
-  handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
-    preview.generateToken(outputPath),
-  );
-  handleFromQuenbyWindows(host, 'quickpreview:cleanupToken', (_window, token) =>
-    preview.cleanupToken(token),
-  );
+  const preview = new QuickPreview(application.options);
+  pages.answer('quick-preview:as-html', (_window, path) => preview.asHTML(path));
 
   answerQuenbyWindowsNow(host, 'report-error', (_window, report) => {
     takeErrorReport(report ?? {}, application.reportError);

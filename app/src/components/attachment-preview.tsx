@@ -5,11 +5,15 @@ import { isRTL, localized } from '../intl';
 import { closeByGoingBack } from '../services/back-button';
 import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
 import { PdfPages } from './pdf-pages';
+import { DocumentPage } from './document-page';
 
 interface PreviewedFile {
   readonly file: File;
-  /** Where its bytes are. */
-  readonly url: string;
+  readonly read: (signal: AbortSignal) => Promise<ArrayBuffer>;
+  /** Where the page finds a picture. Without it, the picture is made of what was read. */
+  readonly pictureAddress?: string;
+  /** For documents that become a page. */
+  readonly readAsHTML?: () => Promise<string>;
   readonly onDownload: () => void;
 }
 
@@ -25,7 +29,7 @@ interface OpenPreview {
 let open: OpenPreview | null = null;
 
 /**
- * Shows an attachment over the page of the browser build. Nothing in the file runs: pictures are only
+ * Shows an attachment over the page. Nothing in the file runs: pictures are only
  * drawn, texts are plain, and the pages of a PDF become pictures.
  */
 export function openAttachmentPreview(previewed: PreviewedFile): void {
@@ -47,14 +51,15 @@ export function closeAttachmentPreview(): void {
 
 type Content =
   | { readonly status: 'loading' | 'error' }
-  | { readonly status: 'ready'; readonly picture?: string; readonly text?: string };
+  | {
+      readonly status: 'ready';
+      readonly picture?: string;
+      readonly text?: string;
+      readonly html?: string;
+    };
 
-function AttachmentPreview({
-  file,
-  url,
-  onDownload,
-  onClose,
-}: PreviewedFile & { readonly onClose: () => void }) {
+function AttachmentPreview(previewed: PreviewedFile & { readonly onClose: () => void }) {
+  const { file, onDownload, onClose } = previewed;
   const [content, setContent] = useState<Content>({ status: 'loading' });
   const [note, setNote] = useState<string | null>(null);
   const pages = useRef<HTMLDivElement>(null);
@@ -64,11 +69,11 @@ function AttachmentPreview({
   useEffect(() => {
     const closing = new AbortController();
     const { signal } = closing;
-    load(file, url, { pages: pages.current, signal, setContent, setNote }).catch(() => {
+    load(previewed, { pages: pages.current, signal, setContent, setNote }).catch(() => {
       if (!signal.aborted) setContent({ status: 'error' });
     });
     return () => closing.abort();
-  }, [file, url]);
+  }, [previewed]);
 
   const name = file.displayName() || file.filename || '';
   return (
@@ -119,11 +124,12 @@ function Body({ content }: { readonly content: Content }) {
       </p>
     );
   }
-  const { picture, text } = content;
+  const { picture, text, html } = content;
   return (
     <>
       {picture && <img className="attachment-preview-image" src={picture} alt="" />}
       {text !== undefined && <pre className="attachment-preview-text">{text}</pre>}
+      {html !== undefined && <DocumentPage html={html} />}
     </>
   );
 }
@@ -136,14 +142,23 @@ interface Viewer {
   readonly setNote: (note: string) => void;
 }
 
-async function load(file: File, url: string, viewer: Viewer): Promise<void> {
+async function load(previewed: PreviewedFile, viewer: Viewer): Promise<void> {
+  const { file, read, pictureAddress, readAsHTML } = previewed;
   const { pages, signal, setContent, setNote } = viewer;
-  const response = await fetch(url, { signal });
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  const bytes = await response.arrayBuffer();
+  if (readAsHTML) {
+    const html = await readAsHTML();
+    signal.throwIfAborted();
+    setContent({ status: 'ready', html });
+    return;
+  }
+  const bytes = await read(signal);
   signal.throwIfAborted();
   switch (browserPreviewKind(file)) {
     case 'image': {
+      if (pictureAddress) {
+        setContent({ status: 'ready', picture: pictureAddress });
+        break;
+      }
       const blob = new Blob([bytes], { type: imageTypeForPreview(file) });
       const picture = URL.createObjectURL(blob);
       signal.addEventListener('abort', () => URL.revokeObjectURL(picture));
@@ -182,13 +197,16 @@ async function load(file: File, url: string, viewer: Viewer): Promise<void> {
   }
 }
 
-/** The focus goes back where it was. */
+/** The focus goes back where it was. Meanwhile the Tab key leads to nothing below. */
 function useFocusWhileOpen(): RefObject<HTMLButtonElement | null> {
   const button = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     const former = document.activeElement;
+    const windowBelow = document.getElementById('sheet-container');
+    windowBelow?.toggleAttribute('inert', true);
     button.current!.focus();
     return () => {
+      windowBelow?.toggleAttribute('inert', false);
       if (former instanceof HTMLElement && former.isConnected) former.focus();
     };
   }, []);

@@ -54,6 +54,8 @@ export type ApplicationRequests = ManageSieveRequests & {
   'kestova-loopback:start': () => { readonly port: number };
   /** Opens the address of that sign-in in the person's browser. Resolves when they are back. */
   'kestova-loopback:wait': (authorizeUrl: string) => SignInResult;
+  /** Of an attachment that a page cannot read itself, such as a word processor's document. */
+  'quick-preview:as-html': (path: string) => string;
   'launch-at-login:is-available': () => boolean;
   'launch-at-login:is-on': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */

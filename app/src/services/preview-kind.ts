@@ -39,6 +39,13 @@ export function browserPreviewKind(file?: DescribedFile | null): PreviewKind | n
   return type === 'text/plain' ? 'text' : null;
 }
 
+/** Documents with headings and lists. In a browser there is nobody to do it. */
+export function isMadeIntoPage(file: DescribedFile): boolean {
+  return (
+    ['docx', 'md'].includes(extensionOf(file)) && (file.size ?? 0) <= BROWSER_PREVIEW_MAX_BYTES
+  );
+}
+
 export function imageTypeForPreview(file: DescribedFile): string {
   const extension = extensionOf(file);
   if (Object.hasOwn(IMAGE_TYPES, extension)) return IMAGE_TYPES[extension]!;

@@ -1,8 +1,12 @@
 import { localized } from '../../../intl';
 import { hostOfWindow } from '../../../platform/current-platform';
+import { askApplication } from '../../../platform/application-requests';
 import { dialogBridge } from '../../../platform/dialog-bridge';
+import { filesBridge } from '../../../platform/files-bridge';
 import { askHost } from '../../../platform/host-requests';
 import { shellBridge } from '../../../platform/shell-bridge';
+import { attachmentAddress } from '../../../services/attachment-address';
+import { browserPreviewKind, isMadeIntoPage } from '../../../services/preview-kind';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
@@ -17,7 +21,6 @@ import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
 import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
-import { canQuickPreview, openQuickPreview } from './quick-preview';
 
 /** Saving several files into a folder shows it only once. */
 let lastShownFolder: string | null = null;
@@ -26,7 +29,7 @@ let lastShownFolder: string | null = null;
 export const desktopFiles: AttachmentFiles = {
   placeOf: cachePathOf,
   isPlaceOfOurs: isInCache,
-  canPreview: canQuickPreview,
+  canPreview: file => browserPreviewKind(file) !== null || isMadeIntoPage(file),
 
   async open(file) {
     await tellingOfFailure(file, async () => {
@@ -40,7 +43,20 @@ export const desktopFiles: AttachmentFiles = {
   },
 
   async preview(file) {
-    await tellingOfFailure(file, async () => openQuickPreview(await findInCache(file)));
+    await tellingOfFailure(file, async () => {
+      const path = await findInCache(file);
+      // It is drawn above the stores, and rarely needed.
+      const { openAttachmentPreview } = require('../../../components/attachment-preview');
+      openAttachmentPreview({
+        file,
+        read: async () => (await filesBridge.read(path)).slice().buffer,
+        pictureAddress: attachmentAddress(path),
+        ...(isMadeIntoPage(file) && {
+          readAsHTML: () => askApplication('quick-preview:as-html', path),
+        }),
+        onDownload: () => void desktopFiles.save(file),
+      });
+    });
   },
 
   async save(file) {

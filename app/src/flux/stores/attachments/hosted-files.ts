@@ -35,7 +35,11 @@ export const hostedFiles: AttachmentFiles = {
     if (!url) return;
     // It is drawn above the stores, and rarely needed.
     const { openAttachmentPreview } = require('../../../components/attachment-preview');
-    openAttachmentPreview({ file, url, onDownload: () => void hostedFiles.save(file) });
+    openAttachmentPreview({
+      file,
+      read: async (signal: AbortSignal) => (await fetched(url, signal)).arrayBuffer(),
+      onDownload: () => void hostedFiles.save(file),
+    });
   },
 
   async save(file) {
@@ -118,9 +122,14 @@ function addressOf(file: File, accountId: string | undefined): string | null {
 }
 
 async function download(file: File, url: string): Promise<void> {
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  const response = await fetched(url);
   browserDownload(file.filename || file.safeDisplayName(), await response.blob());
+}
+
+async function fetched(url: string, signal?: AbortSignal): Promise<Response> {
+  const response = await fetch(url, { signal });
+  if (!response.ok) throw new Error(`HTTP ${response.status}`);
+  return response;
 }
 
 function identityToken(): string {

@@ -1,0 +1,33 @@
+import { useRef } from 'react';
+import { EventedIFrame } from './evented-iframe';
+
+/** What it brings along itself, and nothing else. */
+const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
+
+const STYLE = `
+  body { margin: 48px; background: #ffffff; color: #222222; font: 15px/1.5 sans-serif; }
+  img { max-width: 100%; }
+  img:not([src^='data:']) { display: none; }
+  table { border-collapse: collapse; }
+  td, th { padding: 4px 8px; border: 1px solid #cccccc; vertical-align: top; }
+`;
+
+/** An attachment as a page on which nothing runs and no link leads anywhere. */
+export function DocumentPage({ html }: { readonly html: string }) {
+  const frame = useRef<EventedIFrame>(null);
+  return (
+    <EventedIFrame
+      ref={frame}
+      className="attachment-preview-document"
+      sandbox="allow-same-origin"
+      srcDoc={pageOf(html)}
+      onLoad={() => frame.current!.didReplaceDocument()}
+    />
+  );
+}
+
+function pageOf(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const link of body.querySelectorAll('[href]')) link.removeAttribute('href');
+  return `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${STYLE}</style>${body.innerHTML}`;
+}
