@@ -105,6 +105,7 @@ it.each<[string, State, Gesture, State]>([
   ['Down opens the next one', 'c/c/', down, 'd/d/'],
   ['Down moves through a selection', '/a/ad', down, '/b/ad'],
   ['Shift+Down selects the open one and the next', 'c/c/', selectDown, '/d/cd'],
+  ['Shift+Down in the last row leaves it open', 'd/d/', selectDown, 'd/d/'],
   ['selecting everything closes the open one', 'c/c/', selectAll, '/c/ab--cd'],
 ])('beside the reading pane, %s', (_name, state, gesture, expected) => {
   expect(after(MultiselectSplitInteractionHandler, state, gesture)).toBe(expected);

@@ -89,13 +89,13 @@ export class MultiselectSplitInteractionHandler<
 
   private checkConsistency(): void {
     const { focused, onFocusItem } = this.context;
-    if (focused && this.selection.count() > 0) {
-      this.selection.add(focused);
-      onFocusItem(null);
+    if (this.selection.count() === 0) return;
+    this.selection.add(focused);
+    if (this.selection.count() > 1) {
+      if (focused) onFocusItem(null);
+      return;
     }
-    if (!focused && this.selection.count() === 1) {
-      onFocusItem(this.selection.top()!);
-      this.selection.clear();
-    }
+    onFocusItem(this.selection.top()!);
+    this.selection.clear();
   }
 }
