@@ -75,12 +75,13 @@ it('shows the items that say something, and runs the one that is pressed', async
   expect(await chosen()).toEqual(['Forward', 'copy']);
 });
 
-it('leaves focus and selection where they are', async () => {
+it('leaves focus and selection where they are, whatever is typed meanwhile', async () => {
   const field = page.locator('input');
   await field.selectText();
   await page.evaluate(() =>
     (window as any).tested.showBrowserContextMenu((window as any).template),
   );
+  await page.keyboard.press('e');
   await row('Reply').click();
   expect(await field.evaluate((node: HTMLInputElement) => node.selectionEnd)).toBe(4);
   expect(await field.evaluate(node => node === document.activeElement)).toBe(true);

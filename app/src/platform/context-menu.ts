@@ -145,10 +145,13 @@ class OpenMenu {
   }
 
   private hearKey(event: KeyboardEvent) {
-    const isEscape = event.key === 'Escape';
+    const { key, ctrlKey, altKey, metaKey } = event;
+    const isEscape = key === 'Escape';
     if (isEscape) this.close();
+    // Letters typed into a menu would otherwise archive or delete the mail below.
+    const isPlain = !ctrlKey && !altKey && !metaKey;
     // On the desktop our menus are like the system's: nothing else closes with them.
-    const isTaken = isEscape ? Boolean(hostOfWindow()) : this.takeKey(event.key);
+    const isTaken = isEscape ? Boolean(hostOfWindow()) : this.takeKey(key) || isPlain;
     if (!isTaken) return;
     event.preventDefault();
     event.stopImmediatePropagation();
