@@ -77,16 +77,22 @@ const URL_PATH = '(?:[+=~%/.\\w\\-@:]*[+~%/\\w\\-:_])?';
 const URL_QUERY = "(?:\\?[-+=&;:%@$()'*/~!.,\\w]*[-+=&;~%@\\w/])*";
 const URL_FRAGMENT = "(?:#['$&()*+,;=.!/\\\\\\w%-?]*[/\\\\\\w])?";
 
+/** Such as https://t.co/a. */
+const URL_HEAD_WITH_SHORT_NAME = `${SCHEME}${USER}(?:[a-z0-9_\\-]+\\.)*[a-z0-9]\\.[a-z]{2,11}`;
+
 export interface UrlPatternOptions {
   readonly matchStartOfString?: boolean;
   readonly matchTailOfString?: boolean;
+  /** Also takes domains with a name of a single letter. */
+  readonly matchShortNames?: boolean;
 }
 
 /** Finds web addresses. */
 export function urlRegex(options: UrlPatternOptions = {}): RegExp {
   const start = options.matchStartOfString ? '^' : '';
   const end = options.matchTailOfString ? '$' : '';
-  return new RegExp(`${start}(?:${URL_HEAD})${URL_PATH}${URL_QUERY}${URL_FRAGMENT}${end}`, 'gi');
+  const head = options.matchShortNames ? `${URL_HEAD}|${URL_HEAD_WITH_SHORT_NAME}` : URL_HEAD;
+  return new RegExp(`${start}(?:${head})${URL_PATH}${URL_QUERY}${URL_FRAGMENT}${end}`, 'gi');
 }
 
 /** The whole text is an address of four numbers. */

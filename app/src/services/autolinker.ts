@@ -53,7 +53,7 @@ function matchersFor(aggressive: boolean): readonly Matcher[] {
     },
     { prefix: 'tel:', pattern: RegExpUtils.phoneRegex({ aggressive }) },
     { prefix: '', pattern: RegExpUtils.quenbyCommandRegex() },
-    { prefix: '', pattern: RegExpUtils.urlRegex() },
+    { prefix: '', pattern: RegExpUtils.urlRegex({ matchShortNames: true }) },
   ];
 }
 

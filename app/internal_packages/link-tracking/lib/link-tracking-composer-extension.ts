@@ -47,5 +47,5 @@ export class LinkTrackingComposerExtension extends ComposerExtension {
 }
 
 function isWebAddress(url: string): boolean {
-  return /^https?:\/\//i.test(url) && RegExpUtils.urlRegex().test(url);
+  return /^https?:\/\//i.test(url) && RegExpUtils.urlRegex({ matchShortNames: true }).test(url);
 }

@@ -74,7 +74,11 @@ const BaseLinkPlugin: ComposerEditorPlugin = {
   onPaste(event, editor, next) {
     const { clipboardData } = event;
     const text = clipboardData.getData('text/plain');
-    const pattern = RegExpUtils.urlRegex({ matchStartOfString: true, matchTailOfString: true });
+    const pattern = RegExpUtils.urlRegex({
+      matchStartOfString: true,
+      matchTailOfString: true,
+      matchShortNames: true,
+    });
     if (clipboardData.getData('text/html') || !text || !pattern.test(text)) return next();
     event.preventDefault();
     insertMarkedText(editor, text, { type: LINK_TYPE, data: { href: text } });
@@ -125,5 +129,5 @@ export default [
     RegExpUtils.emailRegex({ requireStartOrWhitespace: true, matchTailOfString: true }),
     'mailto:',
   ),
-  linksAddress(RegExpUtils.urlRegex({ matchTailOfString: true }), ''),
+  linksAddress(RegExpUtils.urlRegex({ matchTailOfString: true, matchShortNames: true }), ''),
 ];
