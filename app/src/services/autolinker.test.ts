@@ -18,7 +18,10 @@ function linked(html: string, telAggressiveMatch = false): string {
 
 it.each([
   ['Write to ann@example.org.', 'Write to [ann@example.org](mailto:ann@example.org).'],
-  ['(https://t.example/a or e.g. t.com)', '([https://t.example/a](https://t.example/a) or e.g. t.com)'],
+  [
+    '(https://t.example/a or e.g. t.com)',
+    '([https://t.example/a](https://t.example/a) or e.g. t.com)',
+  ],
   [
     'a@example.org or https://example.org/a?b=c, both',
     '[a@example.org](mailto:a@example.org) or [https://example.org/a?b=c](https://example.org/a?b=c), both',

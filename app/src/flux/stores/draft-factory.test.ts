@@ -82,7 +82,7 @@ it('quotes as plain text while Alt is held, also when it is let go meanwhile', a
 });
 
 it.each([
-  [['lee@example.org'], 'lee@example.org'],
+  [['Lee@Example.org'], 'lee@example.org'],
   [['Ann Lee <other@example.org>'], 'Ann Lee <lee@example.org>'],
   [['ann@example.org'], 'Ann <ann@example.org>'],
 ])('answers mail to %j as %j', async (to, sender) => {

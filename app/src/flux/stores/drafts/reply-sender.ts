@@ -8,7 +8,7 @@ export function senderOfReply(account: Account, { to, cc }: Message): Contact {
   let best = usual;
   for (const alias of account.aliases.map(text => account.meUsingAlias(text))) {
     for (const recipient of [...to, ...cc]) {
-      const isAddressMeant = recipient.email === alias.email && alias.email !== usual.email;
+      const isAddressMeant = isSameAddress(recipient, alias) && !isSameAddress(alias, usual);
       const isNameMeant = recipient.name === alias.name && alias.name !== usual.name;
       if (isAddressMeant && isNameMeant) return alias;
       if (isAddressMeant || isNameMeant) best = alias;
@@ -16,3 +16,7 @@ export function senderOfReply(account: Account, { to, cc }: Message): Contact {
   }
   return best;
 }
+
+/** Senders write "Sales@Example.org" as they like. */
+const isSameAddress = (one: Contact, other: Contact) =>
+  (one.email ?? '').toLowerCase() === (other.email ?? '').toLowerCase();
