@@ -118,6 +118,7 @@ it('changes the template at once, and keeps the rest', async () => {
   await choose('Outlook');
   expect(await bindings()).toEqual(['mod+z', 'alt+backspace']);
   expect(await press('j')).toEqual([]);
+  expect(await press('Control+q')).toEqual(['core:mark-as-read']); // and does not end the program
   // As older settings have it.
   await choose('GoogleInbox');
   expect(await press('i')).toEqual(['navigation:go-to-inbox']);

@@ -4,7 +4,7 @@ import { readTextFile, watchFile } from '../platform/text-files';
 import { Disposable } from '../utils/disposable';
 import { CommandKeys } from './command-keys';
 import { KeymapFile } from './keymap-file';
-import { mergedBindings } from './merged-bindings';
+import { mergedBindings, withoutUnexpectedQuit } from './merged-bindings';
 
 /** Settings of an earlier version name this template otherwise. */
 const FORMER_TEMPLATE_NAMES: Readonly<Record<string, string>> = {
@@ -61,7 +61,7 @@ export class KeymapManager extends CommandKeys {
 
   keymapCacheInvalidated(): void {
     const shipped = mergedBindings(this.files.map(file => file.bindings));
-    this.use({ ...shipped, ...this.userFile.bindings });
+    this.use(withoutUnexpectedQuit({ ...shipped, ...this.userFile.bindings }));
   }
 
   /** What the person can choose between in `core.keymapTemplate`. */

@@ -1,3 +1,4 @@
+import { isMac } from '../platform/current-platform';
 import type { KeystrokesByCommand } from './key-bindings';
 
 /** All keystrokes of each command, where a command keeps the place of its first appearance. */
@@ -12,4 +13,17 @@ export function mergedBindings(
     }
   }
   return merged;
+}
+
+const QUIT = 'application:quit';
+
+/**
+ * A key does everything that it is bound to, but it must not end the program besides: some people know
+ * Ctrl+Q as "Mark as Read".
+ */
+export function withoutUnexpectedQuit(bindings: KeystrokesByCommand): KeystrokesByCommand {
+  const keysOf = (keystroke: string) => keystroke.replace('mod', isMac() ? 'command' : 'ctrl');
+  const { [QUIT]: quitting = [], ...others } = bindings;
+  const taken = new Set(Object.values(others).flat().map(keysOf));
+  return { ...bindings, [QUIT]: quitting.filter(keystroke => !taken.has(keysOf(keystroke))) };
 }
