@@ -2,15 +2,20 @@ import Mousetrap from 'mousetrap';
 import { flushSync } from 'react-dom';
 import { ipcBridge } from '../platform/ipc';
 import { isLeftToTarget } from './left-to-target';
+import { physicalKeys } from './physical-keys';
 
 /** Commands with their keystrokes, such as "mod+shift+z" or "g i", each in the order of its files. */
 export type KeystrokesByCommand = Readonly<Record<string, readonly string[]>>;
+
+/** What one does with a text that one is writing. */
+const FOR_WRITING = /^contenteditable:/;
 
 /** Hears keystrokes in this window and dispatches the commands that they stand for. */
 export class KeyBindings {
   /** While it is set no keystroke does anything. */
   isSuspended = false;
   private commandsByKeystroke = new Map<string, readonly string[]>();
+  private keysForWriting: ReadonlySet<string> = new Set();
   private readonly bound = new Set<string>();
   private readonly listener = new Mousetrap();
   /** The key press that we have taken ourselves. */
@@ -36,6 +41,8 @@ export class KeyBindings {
       }
     }
     this.commandsByKeystroke = commands;
+    const forWriting = [...commands].filter(([, all]) => all.some(one => FOR_WRITING.test(one)));
+    this.keysForWriting = new Set(forWriting.map(([keystroke]) => physicalKeys(keystroke)));
   }
 
   bind(keystroke: string): void {
@@ -43,9 +50,17 @@ export class KeyBindings {
     this.bound.add(keystroke);
     this.listener.bind(keystroke, event => {
       this.taken = event;
-      for (const command of this.commandsByKeystroke.get(keystroke) ?? []) dispatch(command);
+      for (const command of this.commandsOf(keystroke, event.target as Element)) dispatch(command);
       return false;
     });
+  }
+
+  /** Who underlines a word with Ctrl+U must not mark the conversation as unread with it. */
+  private commandsOf(keystroke: string, target: Element): readonly string[] {
+    const commands = this.commandsByKeystroke.get(keystroke) ?? [];
+    const isMeantForDraft =
+      this.keysForWriting.has(physicalKeys(keystroke)) && target.closest('.composer-outer-wrap');
+    return isMeantForDraft ? commands.filter(command => FOR_WRITING.test(command)) : commands;
   }
 }
 

@@ -21,6 +21,7 @@ const HTML = `<!doctype html>
   <button id="reload"></button><div id="switcher" role="button" tabindex="0"></div>
   <div role="tree"><div id="folder" tabindex="0"></div></div>
   <div data-usesarrowkeys><button id="event"></button></div>
+  <div class="composer-outer-wrap"><button id="draft"></button></div>
   <div class="key-commands-region"><div role="menu"><button id="choice"></button></div></div>
   <div role="dialog"><div class="key-commands-region"><button id="listed"></button></div></div>
   <script>
@@ -123,6 +124,15 @@ it('changes the template at once, and keeps the rest', async () => {
   await choose('GoogleInbox');
   expect(await press('i')).toEqual(['navigation:go-to-inbox']);
   await choose('Gmail');
+});
+
+it('leaves the mail alone when a key is for the draft that has the focus', async () => {
+  await page.evaluate(`chooseTemplate('Outlook')`);
+  expect(await press('Control+u')).toContain('core:mark-as-unread');
+  await page.locator('#draft').focus();
+  expect(await press('Control+u')).toEqual(['contenteditable:underline']);
+  await page.locator('#draft').blur();
+  await page.evaluate(`chooseTemplate('Gmail')`);
 });
 
 it('does nothing while a keystroke is recorded', async () => {

@@ -1,5 +1,5 @@
-import { isMac } from '../platform/current-platform';
 import type { KeystrokesByCommand } from './key-bindings';
+import { physicalKeys } from './physical-keys';
 
 /** All keystrokes of each command, where a command keeps the place of its first appearance. */
 export function mergedBindings(
@@ -22,8 +22,7 @@ const QUIT = 'application:quit';
  * Ctrl+Q as "Mark as Read".
  */
 export function withoutUnexpectedQuit(bindings: KeystrokesByCommand): KeystrokesByCommand {
-  const keysOf = (keystroke: string) => keystroke.replace('mod', isMac() ? 'command' : 'ctrl');
   const { [QUIT]: quitting = [], ...others } = bindings;
-  const taken = new Set(Object.values(others).flat().map(keysOf));
-  return { ...bindings, [QUIT]: quitting.filter(keystroke => !taken.has(keysOf(keystroke))) };
+  const taken = new Set(Object.values(others).flat().map(physicalKeys));
+  return { ...bindings, [QUIT]: quitting.filter(keystroke => !taken.has(physicalKeys(keystroke))) };
 }
