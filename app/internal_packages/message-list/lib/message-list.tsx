@@ -20,7 +20,13 @@ import {
   type Thread,
 } from 'quenby-exports';
 import { canWriteMail } from './can-write-mail';
-import { isBundle, withMinification, type DisplayItem, type ExpandedState } from './display-items';
+import {
+  isBundle,
+  withMinification,
+  type DisplayItem,
+  type ExpandedState,
+  type MinifiedBundle,
+} from './display-items';
 import { FindInThread } from './find-in-thread';
 import { firstToRead } from './first-to-read';
 import { holdAtTop } from './hold-at-top';
@@ -385,7 +391,7 @@ class MessageList extends Component<object, MessageListState> {
     } else if (event.key === ' ' || event.key === 'Enter') {
       event.preventDefault();
       const item = items[Number(entry.dataset.index)];
-      if (item && isBundle(item)) this.unfold();
+      if (item && isBundle(item)) this.unfoldAndGoOn(item);
       else (entry.firstElementChild as HTMLElement | null)?.click();
     }
   };
@@ -393,12 +399,22 @@ class MessageList extends Component<object, MessageListState> {
   private focusItem(wanted: number, items: readonly DisplayItem[]) {
     const index = Math.min(Math.max(wanted, 0), items.length - 1);
     if (index === this.state.focusedMessageIndex) return;
-    this.setState({ focusedMessageIndex: index }, () =>
-      this.list.current!.querySelector<HTMLElement>(`:scope > [data-index="${index}"]`)?.focus(),
-    );
+    this.setState({ focusedMessageIndex: index }, () => this.focusEntry(index));
+  }
+
+  private focusEntry(index: number) {
+    this.list.current!.querySelector<HTMLElement>(`:scope > [data-index="${index}"]`)?.focus();
   }
 
   private readonly unfold = () => this.setState({ minified: false });
+
+  /** The keyboard goes on from what the bundle stood for, which is gone. */
+  private unfoldAndGoOn({ messages }: MinifiedBundle) {
+    this.setState({ minified: false }, () => {
+      const isOfBundle = (item: DisplayItem) => messages.includes(item as Message);
+      this.focusEntry(this.shownItems().findIndex(isOfBundle));
+    });
+  }
 }
 
 /** The view is drawn in a moment. Without this it would first say that it is loading. */
