@@ -151,6 +151,30 @@ it('sends after a moment in which the message can be taken back', async () => {
   expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
 });
 
+it('opens a message again that was sent in a window of its own and taken back', async () => {
+  const { session, headerMessageId } = await written();
+  const value = { expiration: new Date(Date.now() + 5000), isUndoSend: true };
+  session.changes.addPluginMetadata('send-later', value);
+  await session.changes.commit();
+  const windowKey = `composer-${headerMessageId}`;
+  Object.assign(window.quenbyHost!.state, { openWindowKeys: [windowKey] });
+  const task = modules.SyncbackMetadataTask.forSaving({
+    model: session.draft()!,
+    pluginId: 'send-later',
+    value,
+    undoValue: { expiration: null, isUndoSend: true },
+  });
+  Actions.queueUndoOnlyTask(task);
+  expect(store.isSendingDraft(headerMessageId)).toBe(true);
+
+  Object.assign(window.quenbyHost!.state, { openWindowKeys: [] });
+  Actions.queueTask(task.createUndoTask());
+  await eventually(() =>
+    expect(AppEnv.newWindow).toHaveBeenCalledWith(expect.objectContaining({ windowKey })),
+  );
+  expect(store.isSendingDraft(headerMessageId)).toBe(false);
+});
+
 it('ends a schedule when the message is on its way, and not before', async () => {
   const due = { expiration: new Date(Date.now() - 2000), isUndoSend: true };
   const { session, headerMessageId } = await written();

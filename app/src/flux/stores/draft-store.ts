@@ -10,10 +10,15 @@ import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
+import type { Task } from '../tasks/task';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
-import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
+import {
+  composerWindowKey,
+  draftSentInOtherWindow,
+  isOpenInOtherWindow,
+} from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { NewDrafts } from './drafts/new-drafts';
@@ -90,6 +95,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
+      this.listenTo(Actions.queueUndoOnlyTask, this.followOtherWindow);
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -141,6 +147,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private mark(headerMessageId: string, isSending: boolean | undefined): void {
     if (isSending === undefined) this.sending.delete(headerMessageId);
     else this.sending.set(headerMessageId, isSending);
+  }
+
+  /** It closes now. What becomes of its message is to be seen here. */
+  private followOtherWindow(task: Task): void {
+    const headerMessageId = draftSentInOtherWindow(task);
+    if (!headerMessageId) return;
+    this.mark(headerMessageId, true);
+    this.trigger({ headerMessageId });
   }
 
   private sendingEnded(headerMessageId: string): void {
@@ -195,8 +209,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
     } else if (schedule.isUndoSend) {
       this.sendingEnded(headerMessageId);
-      // Its composer has gone from the page, and whoever takes a message back wants to change it.
-      if (isBrowser() && !isInOpenConversation(headerMessageId)) {
+      // Its composer is gone, and whoever takes a message back wants to change it.
+      if (AppEnv.isMainWindow() && !isInOpenConversation(headerMessageId)) {
         void this.composePopoutDraft(headerMessageId);
       }
     }
