@@ -26,6 +26,15 @@ const seen = () => page.evaluate(() => AppEnv.config.get('core.tutorial.seen'));
 it('explains one control after the other, until each is understood', async () => {
   await dot().waitFor();
   expect(await dot().count()).toBe(1);
+  // A control that comes to the pointer, as below a growing text, takes no focus from anybody.
+  const bar = page.locator('.thread-search-bar');
+  const { x, y, width, height } = (await bar.boundingBox())!;
+  await page.mouse.move(x + width + 15, y + height / 2);
+  await bar.evaluate(element => (element.style.transform = 'translateX(40px)'));
+  await expect.poll(() => bar.evaluate(element => element.matches(':hover'))).toBe(true);
+  expect(await tip().count()).toBe(0);
+  await bar.evaluate(element => (element.style.transform = ''));
+
   await search().hover();
   await tip().getByText('Search with ease').waitFor();
 

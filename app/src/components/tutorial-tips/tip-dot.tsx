@@ -104,9 +104,9 @@ export class TipDot {
       const anchor = anchorOf(this.control.element()!);
       (anchor?.querySelector('.tooltips-container') ?? container).append(this.dot);
       this.place();
-      document.addEventListener('mouseover', this.hover);
+      document.addEventListener('mousemove', this.hover);
     } else {
-      document.removeEventListener('mouseover', this.hover);
+      document.removeEventListener('mousemove', this.hover);
     }
     this.dot.classList.toggle('visible', isVisible);
   }
@@ -124,10 +124,13 @@ export class TipDot {
     this.following = requestAnimationFrame(() => this.placeUntilSteady(place, steady));
   }
 
-  private readonly hover = ({ target }: MouseEvent) => {
+  private readonly hover = ({ target, movementX, movementY }: MouseEvent) => {
     if (this.isOpen) return;
     const element = this.control.element();
     const isOver = Boolean(element?.contains(target as Node));
+    // The control has come to a pointer that rests: a growing draft moves its buttons. The tip would take
+    // the focus from whoever writes there.
+    if (isOver && !movementX && !movementY) return;
     // Whoever has closed it without an answer wants to use the control.
     if (isOver && !this.isExplained) this.explain(element!);
     this.isExplained = isOver;
