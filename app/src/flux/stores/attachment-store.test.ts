@@ -103,6 +103,21 @@ describe('opening', () => {
     await eventually(() => expect(boxes).toMatchObject([{ message }]));
   });
 
+  it('has a file fetched that nobody wanted so far', async () => {
+    const { DatabaseStore } = await import('./database-store');
+    const message = { id: 'm', accountId: 'a' };
+    vi.spyOn(DatabaseStore, 'find').mockReturnValue(Promise.resolve(message) as never);
+    const stop = Actions.fetchBodies.listen(([asked]) => {
+      expect(asked).toBe(message);
+      received('bill.pdf');
+    });
+    const id = `abcd${'bill.pdf'.length}`;
+    Actions.fetchAndOpenFile(new File({ id, filename: 'bill.pdf', messageId: 'm' }));
+    await eventually(() => expect(opened).toEqual([expect.stringMatching(/bill\.pdf$/)]));
+    stop();
+    expect(boxes).toEqual([]);
+  });
+
   it('says when the file is not there', async () => {
     Actions.fetchAndOpenFile(new File({ id: 'abcdef', filename: 'gone.txt' }));
     await eventually(() => expect(boxes).toHaveLength(1));

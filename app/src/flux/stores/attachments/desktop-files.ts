@@ -10,16 +10,11 @@ import { browserPreviewKind, isMadeIntoPage } from '../../../services/preview-ki
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
 import type { File } from '../../models/file';
-import {
-  addToCache,
-  cachePathOf,
-  findInCache,
-  isInCache,
-  removeFromCache,
-} from './attachment-cache';
+import { addToCache, cachePathOf, isInCache, removeFromCache } from './attachment-cache';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach, type FileFacts } from './draft-files';
+import { findFetched } from './fetched-file';
 import { extensionOf, folderOf, nameIn, nextFreePath } from './file-paths';
 
 /** Saving several files into a folder shows it only once. */
@@ -33,7 +28,7 @@ export const desktopFiles: AttachmentFiles = {
 
   async open(file) {
     await tellingOfFailure(file, async () => {
-      const path = await findInCache(file);
+      const path = await findFetched(file);
       if (!(await mayOpen(file, path))) return;
       const failure = await shellBridge.openPath(path);
       if (!failure) return;
@@ -44,7 +39,7 @@ export const desktopFiles: AttachmentFiles = {
 
   async preview(file) {
     await tellingOfFailure(file, async () => {
-      const path = await findInCache(file);
+      const path = await findFetched(file);
       // It is drawn above the stores, and rarely needed.
       const { openAttachmentPreview } = require('../../../components/attachment-preview');
       openAttachmentPreview({
@@ -66,7 +61,7 @@ export const desktopFiles: AttachmentFiles = {
       await AppEnv.showSaveDialog({ defaultPath }, path => (chosen = path));
       if (!chosen) return;
       const path = extensionOf(chosen) ? chosen : chosen + extensionOf(defaultPath);
-      await askHost('files:copy', await findInCache(file), path);
+      await askHost('files:copy', await findFetched(file), path);
 
       const folder = folderOf(path);
       if (AppEnv.savedState.lastDownloadDirectory === folder) return;
@@ -97,7 +92,7 @@ export const desktopFiles: AttachmentFiles = {
       const saved: string[] = [];
       await Promise.all(
         files.map(async (file, index) => {
-          await askHost('files:copy', await findInCache(file), targets[index]!);
+          await askHost('files:copy', await findFetched(file), targets[index]!);
           saved.push(targets[index]!);
         }),
       );
