@@ -68,13 +68,20 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
 
 /**
  * Drafts stay where the composer finds them, and sent mail stays in Sent, unless that is what the
- * person is looking at or nothing else is there to move.
+ * person is looking at or nothing else is there to move. Spam and deleted mail are shown apart from the
+ * rest of their conversation, and so they are moved.
  */
 function movedWithThread(
   messages: readonly MessageJSON[],
   previousFolder: FolderReference | undefined,
 ): readonly MessageJSON[] {
   const mail = messages.filter(message => !message.draft);
-  const received = mail.filter(({ folder }) => folder.role !== 'sent');
-  return previousFolder?.role === 'sent' || received.length === 0 ? mail : received;
+  const shown = mail.filter(({ folder: { role } }) =>
+    isApart(previousFolder?.role) ? role === previousFolder!.role : !isApart(role),
+  );
+  const seen = shown.length > 0 ? shown : mail;
+  const received = seen.filter(({ folder }) => folder.role !== 'sent');
+  return previousFolder?.role === 'sent' || received.length === 0 ? seen : received;
 }
+
+const isApart = (role: string | undefined) => role === 'spam' || role === 'trash';

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import type { FolderJSON, FolderRole, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 
 const ann = 'ann@example.org';
 let taskNumber = 0;
@@ -233,6 +233,28 @@ describe('changes of mail', () => {
     expect(places(stored())).toEqual(places(before));
     expect(await bed.onServer('INBOX')).toHaveLength(1);
     expect(await bed.onServer('Projects')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);
+  });
+
+  it('moves spam and deleted mail apart from the rest of its conversation', async () => {
+    const root = 'References: <root@example.org>';
+    for (const path of ['INBOX', 'Junk', 'Trash']) {
+      bed.server.deliver(ann, letter(`In ${path}`, { headers: [root] }), path);
+    }
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const threadIds = [stored()[0]!.threadId];
+    const move = (from: FolderRole, to: FolderRole) =>
+      engine.perform('ChangeFolderTask', {
+        ...{ threadIds, folder: folder(to), previousFolder: folder(from) },
+      });
+    const subjects = async (path: string) =>
+      (await bed.onServer(path)).map(({ subject }) => subject);
+
+    await move('inbox', 'archive');
+    expect(await subjects('Archive')).toEqual(['In INBOX']);
+    await move('spam', 'trash');
+    expect((await subjects('Trash')).sort()).toEqual(['In Junk', 'In Trash']);
+    expect(await subjects('Archive')).toEqual(['In INBOX']);
   });
 
   it('ends a task that it does not know', async () => {

@@ -2,7 +2,6 @@ import { Label } from '../flux/models/label';
 import type { Thread } from '../flux/models/thread';
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
-import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
 import type { Task } from '../flux/tasks/task';
 import * as TaskFactory from '../flux/tasks/task-factory';
@@ -15,7 +14,8 @@ export function tasksForRemovingFrom(
   threads: readonly Thread[],
   source: string,
 ): Task[] {
-  if (perspective.isArchive()) return TaskFactory.tasksForMovingToTrash({ threads, source });
+  const from = perspective;
+  if (perspective.isArchive()) return TaskFactory.tasksForMovingToTrash({ threads, source, from });
   if (['spam', 'trash'].includes(perspective.categoriesSharedRole() ?? '')) return [];
 
   return TaskFactory.tasksForThreadsByAccountId<Task>(threads, (own, accountId) => {
@@ -23,7 +23,7 @@ export function tasksForRemovingFrom(
     if (!destination) return null;
     const category = categoryOf(perspective, accountId);
     if (!(category instanceof Label) || destination.role === 'trash') {
-      return new ChangeFolderTask({ threads: own, source, folder: destination });
+      return TaskFactory.taskForMovingTo(destination, { threads: own, source, from });
     }
     const inbox = CategoryStore.getInboxCategory(accountId);
     const labelsToRemove = [category, ...(inbox && inbox.id !== category.id ? [inbox] : [])];

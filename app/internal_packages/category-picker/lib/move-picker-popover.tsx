@@ -1,10 +1,10 @@
 import {
   Actions,
-  ChangeFolderTask,
   ChangeLabelsTask,
   Folder,
   FocusedPerspectiveStore,
   Label,
+  TaskFactory,
   localized,
   type Category,
 } from 'quenby-exports';
@@ -13,6 +13,7 @@ import { PickerIcon, PickerMenu, type PickerProps } from './picker-menu';
 
 /** Moves conversations into another folder. With labels, the chosen one takes the place of all others. */
 export function MovePickerPopover({ threads, account }: PickerProps) {
+  const from = FocusedPerspectiveStore.current();
   const close = () => {
     Actions.popSheet();
     Actions.closePopover();
@@ -25,7 +26,7 @@ export function MovePickerPopover({ threads, account }: PickerProps) {
     const source = 'Category Picker: New Category';
     Actions.queueTask(
       category instanceof Folder
-        ? new ChangeFolderTask({ source, threads, folder: category })
+        ? TaskFactory.taskForMovingTo(category, { source, threads, from })
         : new ChangeLabelsTask({
             ...{ source, threads, labelsToAdd: [category] },
             labelsToRemove: threads.flatMap(({ labels }) => labels),

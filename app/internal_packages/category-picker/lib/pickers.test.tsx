@@ -6,6 +6,7 @@ import type { Account } from '../../../src/flux/models/account';
 import { Folder } from '../../../src/flux/models/folder';
 import { Label } from '../../../src/flux/models/label';
 import { Thread } from '../../../src/flux/models/thread';
+import { ChangeFolderTask } from '../../../src/flux/tasks/change-folder-task';
 import { LabelPickerPopover } from './label-picker-popover';
 import { MovePickerPopover } from './move-picker-popover';
 import type { PickerProps } from './picker-menu';
@@ -30,7 +31,9 @@ vi.mock('quenby-component-kit', async () => ({
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/folder')),
   ...(await import('../../../src/flux/models/label')),
-  ...(await import('../../../src/flux/tasks/change-folder-task')),
+  TaskFactory: {
+    taskForMovingTo: (folder: Folder, move: object) => new ChangeFolderTask({ ...move, folder }),
+  },
   ...(await import('../../../src/flux/tasks/change-labels-task')),
   ...(await import('../../../src/flux/tasks/syncback-category-task')),
   ...(await import('../../../src/intl')),

@@ -2,6 +2,7 @@ import {
   FocusedPerspectiveStore,
   TaskFactory,
   localized,
+  type MailboxPerspective,
   type Task,
   type Thread,
 } from 'quenby-exports';
@@ -16,7 +17,11 @@ interface QuickAction {
   readonly order: number;
   readonly label: () => string;
   readonly isOffered: (threads: readonly Thread[]) => boolean;
-  readonly tasksFor: (gesture: { threads: readonly Thread[]; source: string }) => readonly Task[];
+  readonly tasksFor: (gesture: {
+    readonly threads: readonly Thread[];
+    readonly source: string;
+    readonly from: MailboxPerspective;
+  }) => readonly Task[];
 }
 
 /** A button over a row, for what people do most often to one conversation. */
@@ -27,7 +32,8 @@ function quickAction(action: QuickAction) {
     const act = (event: SyntheticEvent) => {
       event.stopPropagation();
       const source = 'Quick Actions: Thread List';
-      queueTasks(() => tasksFor({ threads: [thread], source }));
+      const from = FocusedPerspectiveStore.current();
+      queueTasks(() => tasksFor({ threads: [thread], source, from }));
     };
     return (
       <div

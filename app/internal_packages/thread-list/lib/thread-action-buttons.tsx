@@ -22,6 +22,11 @@ interface ThreadActionProps {
 }
 
 const SOURCE = 'Toolbar Button: Thread List';
+const gestureOn = (threads: readonly Thread[]) => ({
+  threads,
+  source: SOURCE,
+  from: FocusedPerspectiveStore.current(),
+});
 
 interface ActionButtonProps {
   readonly label: string;
@@ -70,7 +75,7 @@ function ArchiveButton({ items: threads }: ThreadActionProps) {
       label={localized('Archive')}
       image="toolbar-archive.png"
       command="core:archive-item"
-      tasks={() => TaskFactory.tasksForArchiving({ threads, source: SOURCE })}
+      tasks={() => TaskFactory.tasksForArchiving(gestureOn(threads))}
     />
   );
 }
@@ -83,7 +88,7 @@ function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
         label={localized('Not Spam')}
         image="toolbar-not-spam.png"
         command="core:report-not-spam"
-        tasks={() => TaskFactory.tasksForMarkingNotSpam({ threads, source: SOURCE })}
+        tasks={() => TaskFactory.tasksForMarkingNotSpam(gestureOn(threads))}
       />
     );
   }
@@ -93,7 +98,7 @@ function MarkAsSpamButton({ items: threads }: ThreadActionProps) {
       label={localized('Mark as Spam')}
       image="toolbar-spam.png"
       command="core:report-as-spam"
-      tasks={() => TaskFactory.tasksForMarkingAsSpam({ threads, source: SOURCE })}
+      tasks={() => TaskFactory.tasksForMarkingAsSpam(gestureOn(threads))}
     />
   );
 }
@@ -119,7 +124,7 @@ function TrashButton({ items: threads }: ThreadActionProps) {
       label={localized('Move to Trash')}
       image="toolbar-trash.png"
       command="core:delete-item"
-      tasks={() => TaskFactory.tasksForMovingToTrash({ threads, source: SOURCE })}
+      tasks={() => TaskFactory.tasksForMovingToTrash(gestureOn(threads))}
     />
   );
 }

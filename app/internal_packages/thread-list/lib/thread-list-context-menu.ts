@@ -142,7 +142,7 @@ export class ThreadListContextMenu {
     if (!FocusedPerspectiveStore.current().canArchiveThreads(this.threads)) return null;
     return {
       label: localized('Archive'),
-      click: () => queueTasks(() => TaskFactory.tasksForArchiving(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForArchiving(this.move)),
     };
   }
 
@@ -179,7 +179,7 @@ export class ThreadListContextMenu {
     if (!FocusedPerspectiveStore.current().canMoveThreadsTo(this.threads, 'trash')) return null;
     return {
       label: localized('Trash'),
-      click: () => queueTasks(() => TaskFactory.tasksForMovingToTrash(this.gesture)),
+      click: () => queueTasks(() => TaskFactory.tasksForMovingToTrash(this.move)),
     };
   }
 
@@ -190,7 +190,7 @@ export class ThreadListContextMenu {
       : TaskFactory.tasksForMarkingAsSpam;
     return {
       label: isSpam ? localized('Mark as Not Spam') : localized('Mark as Spam'),
-      click: () => queueTasks(() => tasksFor(this.gesture)),
+      click: () => queueTasks(() => tasksFor(this.move)),
     };
   }
 
@@ -217,6 +217,10 @@ export class ThreadListContextMenu {
 
   private get gesture() {
     return { threads: this.threads, source: SOURCE };
+  }
+
+  private get move() {
+    return { ...this.gesture, from: FocusedPerspectiveStore.current() };
   }
 }
 

@@ -102,6 +102,17 @@ it.each([
   });
 });
 
+it('takes conversations out of the folder that the person looks at', () => {
+  const [inbox, spam] = ['inbox', 'spam'].map(role => new Folder({ id: `folders-${role}`, role }));
+  const threads = [thread('folders', { folders: [inbox, spam] })];
+  const from = (folder: Folder) => ({ threads, from: { categories: () => [folder] } });
+  expect([
+    ...TaskFactory.tasksForMovingToTrash(from(spam!)),
+    ...TaskFactory.tasksForMovingToTrash(from(inbox!)),
+    ...TaskFactory.tasksForMarkingNotSpam(from(inbox!)),
+  ]).toMatchObject(['spam', 'inbox', 'spam'].map(role => ({ previousFolder: { role } })));
+});
+
 it('brings all threads into one state, on the server of each account', () => {
   const [a, b] = [thread('folders'), thread('labels', { unread: true, starred: true })];
   const read = TaskFactory.tasksForInvertingUnread({ threads: [a, b], canBeUndone: false });

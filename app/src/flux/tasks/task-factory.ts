@@ -2,6 +2,8 @@
  * The tasks for what people do with conversations, one for each account. An account that lacks the
  * folder for it gets none. Callers queue the whole list at once, so that it is undone at once.
  */
+import type { Category } from '../models/category';
+import { Folder } from '../models/folder';
 import { Label } from '../models/label';
 import { Thread } from '../models/thread';
 import { CategoryStore } from '../stores/category-store';
@@ -15,6 +17,11 @@ interface Gesture {
   readonly threads: readonly Thread[];
   /** Where it was made, such as "Toolbar Button: Thread List". */
   readonly source?: string;
+}
+
+interface MovingGesture extends Gesture {
+  /** Where it was made. What this mailbox does not show of a conversation stays where it is. */
+  readonly from?: { categories(): readonly Category[] };
 }
 
 interface UnreadGesture extends Gesture {
@@ -38,43 +45,53 @@ export function tasksForThreadsByAccountId<T extends Task>(
   return [...byAccount].flatMap(([accountId, own]) => tasksFor(own, accountId) ?? []);
 }
 
-export function tasksForMarkingAsSpam({ threads, source }: Gesture): ChangeFolderTask[] {
-  return tasksForThreadsByAccountId(threads, (own, accountId) => {
+/** For conversations of one account. */
+export function taskForMovingTo(
+  folder: Category,
+  { threads, source, from }: MovingGesture,
+): ChangeFolderTask {
+  const isLeft = (shown: Category) =>
+    shown instanceof Folder &&
+    shown.id !== folder.id &&
+    threads.every(({ folders }) => folders.some(({ id }) => id === shown.id));
+  const previousFolder = from?.categories().find(isLeft);
+  return new ChangeFolderTask({ threads, source, folder, previousFolder });
+}
+
+export function tasksForMarkingAsSpam(gesture: MovingGesture): ChangeFolderTask[] {
+  return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
     const folder = CategoryStore.getSpamCategory(accountId);
-    return folder && new ChangeFolderTask({ threads: own, source, folder });
+    return folder && taskForMovingTo(folder, { ...gesture, threads });
   });
 }
 
-export function tasksForMarkingNotSpam({ threads, source }: Gesture): ChangeFolderTask[] {
-  return tasksForThreadsByAccountId(threads, (own, accountId) => {
+export function tasksForMarkingNotSpam(gesture: MovingGesture): ChangeFolderTask[] {
+  return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
     const inbox = CategoryStore.getInboxCategory(accountId);
     const folder = inbox instanceof Label ? CategoryStore.getAllMailCategory(accountId) : inbox;
-    return folder && new ChangeFolderTask({ threads: own, source, folder });
+    return folder && taskForMovingTo(folder, { ...gesture, threads });
   });
 }
 
-export function tasksForArchiving({
-  threads,
-  source,
-}: Gesture): (ChangeFolderTask | ChangeLabelsTask)[] {
+export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | ChangeLabelsTask)[] {
   return tasksForThreadsByAccountId<ChangeFolderTask | ChangeLabelsTask>(
-    threads,
-    (own, accountId) => {
+    gesture.threads,
+    (threads, accountId) => {
       const inbox = CategoryStore.getInboxCategory(accountId);
       if (inbox instanceof Label) {
         const labels = { labelsToAdd: [], labelsToRemove: [inbox] };
-        return new ChangeLabelsTask({ threads: own, source, ...labels });
+        return new ChangeLabelsTask({ threads, source: gesture.source, ...labels });
       }
       const folder = CategoryStore.getArchiveCategory(accountId);
-      return folder && new ChangeFolderTask({ threads: own, source, folder });
+      return folder && taskForMovingTo(folder, { ...gesture, threads });
     },
   );
 }
 
-export function tasksForMovingToTrash({ threads, source }: Gesture): ChangeFolderTask[] {
-  return tasksForThreadsByAccountId(threads, (own, accountId) => {
+export function tasksForMovingToTrash(gesture: MovingGesture): ChangeFolderTask[] {
+  return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
     const folder = CategoryStore.getTrashCategory(accountId);
-    return folder && new ChangeFolderTask({ threads: own, source, folder });
+    return folder && taskForMovingTo(folder, { ...gesture, threads });
   });
 }
 
