@@ -413,7 +413,7 @@ const STYLE = `
     z-index: 5000;
     min-width: 190px;
     max-width: 420px;
-    max-height: calc(100vh - ${2 * MARGIN}px);
+    max-height: calc(100vh / var(--zoom, 1) - ${2 * MARGIN}px);
     overflow-y: auto;
     padding: 5px;
     border-radius: 10px;

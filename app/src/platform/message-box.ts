@@ -144,8 +144,8 @@ const KEY_EVENTS = ['keydown', 'keypress', 'keyup'] as const;
 
 const STYLE = `
   dialog {
-    width: min(440px, calc(100vw - 32px));
-    max-height: calc(100vh - 32px);
+    width: min(440px, calc(100vw / var(--zoom, 1) - 32px));
+    max-height: calc(100vh / var(--zoom, 1) - 32px);
     padding: 0;
     border: 0;
     border-radius: 10px;
@@ -170,9 +170,9 @@ const STYLE = `
     }
   }
   dialog.window {
-    width: 100vw;
+    width: calc(100vw / var(--zoom, 1));
     max-width: none;
-    min-height: 100vh;
+    min-height: calc(100vh / var(--zoom, 1));
     max-height: none;
     border-radius: 0;
     box-shadow: none;
