@@ -411,8 +411,9 @@ const STYLE = `
     left: 0;
     top: 0;
     z-index: 5000;
-    min-width: 190px;
-    max-width: 420px;
+    box-sizing: border-box;
+    min-width: 200px;
+    max-width: 430px;
     max-height: calc(100vh / var(--zoom, 1) - ${2 * MARGIN}px);
     overflow-y: auto;
     padding: 5px;
