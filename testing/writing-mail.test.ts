@@ -1,6 +1,8 @@
+import { execFile } from 'node:child_process';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
@@ -74,6 +76,12 @@ async function answer(subject: string): Promise<Page> {
   await main.locator('[data-slate-editor]:focus').waitFor(patiently);
   return main;
 }
+
+/** Presses keys as a person does: they go to whatever window has the focus. */
+const press = (...keys: string[]) =>
+  promisify(execFile)('xdotool', keys, {
+    env: { ...process.env, DISPLAY: running.options.env.DISPLAY },
+  });
 
 const composerWindow = () =>
   running.client.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
@@ -326,16 +334,24 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
   expect(await texts.count()).toBe(2);
 });
 
-it('opens a new message with what was typed before its window was there', async () => {
-  await main.keyboard.press('Control+n');
-  await main.keyboard.type('ben@example.org\t\t\tTrees\tHello Ben');
+it('opens a new message with all that is typed until its window is there, and then', async () => {
+  // The tool that drives the pages has them all believe that they have the focus.
+  const devtools = await main.context().newCDPSession(main);
+  await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+  await main.evaluate(() => AppEnv.focus());
+  await expect.poll(() => main.evaluate(() => document.hasFocus()), patiently).toBe(true);
+  await press('key', 'ctrl+n');
+  const text = 'Hello Ben, the saplings are here. Each key goes to the window that has the focus.';
+  await press('type', '--delay', '40', `ben@example.org\t\t\tTrees\t${text}`);
   const composer = await composerWindow();
-  await composer.locator('[data-slate-editor]').getByText('Hello Ben').waitFor(patiently);
+  await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
   await composer.getByRole('option', { name: 'ben@example.org' }).waitFor(patiently);
   const closed = composer.waitForEvent('close');
   await composer.getByTitle('Delete Draft').click();
   await closed;
+  await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  await devtools.detach();
 });
 
 it('sends what was written last in another window, and closes that one', async () => {

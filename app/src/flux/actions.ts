@@ -10,7 +10,7 @@ import type { Thread } from './models/thread';
 import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
-import type { TypedText } from '../services/typed-ahead';
+import type { TypedText } from '../services/typing-field';
 import type { Signature } from './stores/signature-store';
 import type { Sheet } from './stores/workspace/sheets';
 import type { Task } from './tasks/task';

@@ -275,7 +275,8 @@ export * as PrintedMessages from '../services/printing/shown-messages';
 export { attachmentAddress } from '../services/attachment-address';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
 export * as TypedAhead from '../services/typed-ahead';
-export { goOnWithTypedText } from '../services/typed-in-other-window';
+export { isForOtherWindow } from '../services/typed-for-other-window';
+export { goOnWithTypedText, isOnItsWay } from '../services/typed-in-other-window';
 
 export {
   arrivingICSAttachment,

@@ -14,15 +14,15 @@ it('takes all keys until the composer is there, also those of the next field', (
   field.dispatchEvent(tab);
   expect(tab.defaultPrevented).toBe(true);
   field.value += 'No draft comes';
-  end();
-  expect(keep.mock.calls).toEqual([['\tNo draft comes']]);
+  void end();
+  expect(keep.mock.calls).toEqual([[{ text: '\tNo draft comes', isToBeSent: false }]]);
   expect(document.activeElement).toBe(button);
 });
 
 it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {
   vi.useFakeTimers();
   const keep = vi.fn();
-  begin(() => {});
+  begin(async () => {});
   const field = document.activeElement as HTMLTextAreaElement;
   const typeOn = (text: string) => {
     field.value += text;
@@ -38,7 +38,9 @@ it('waits for whoever goes on typing, and loses nothing when no composer comes',
   expect(document.activeElement).toBe(field);
   expect(keep).not.toHaveBeenCalled();
   vi.advanceTimersByTime(10_000);
-  expect(keep.mock.calls).toEqual([['The text of the message takes its time']]);
+  expect(keep.mock.calls).toEqual([
+    [{ text: 'The text of the message takes its time', isToBeSent: false }],
+  ]);
   expect(field.isConnected).toBe(false);
   vi.useRealTimers();
 });

@@ -1,109 +1,62 @@
-import { localized } from '../intl';
 import { ListenerList } from '../utils/listener-list';
-import { noteFocus } from './former-focus';
+import { TypingField, type TypedText } from './typing-field';
 
-/** By then a composer that is not there yet has to be waited for no longer, unless the person types on. */
+/** By then no composer of this window will come for the text, unless the person types on. */
 const LONGEST_SILENCE_MS = 10_000;
 
+/** Gets the text when no composer takes it. */
+export type KeepTypedText = (typed: TypedText) => Promise<void>;
+
 const listeners = new ListenerList<[headerMessageId: string]>();
-let field: HTMLTextAreaElement | null = null;
-let giveFocusBack = () => {};
+let field: TypingField | null = null;
 let expected: string | null = null;
-let isElsewhere = false;
-let keep: (text: string) => void = () => {};
-let isToBeSent = false;
+let keep: KeepTypedText = async () => {};
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/**
- * Catches what the person types between the wish to write and the composer: else the window takes the
- * keys for shortcuts, and archives the conversation.
- *
- * @param keepText gets the text when there will be no draft for it
- */
-export function begin(keepText: (text: string) => void): void {
-  end();
+/** Catches what the person types between the wish to write and the composer. */
+export function begin(keepText: KeepTypedText): void {
+  void end();
   keep = keepText;
-  giveFocusBack = noteFocus();
-  field = document.createElement('textarea');
-  field.className = 'visually-hidden';
-  field.tabIndex = -1;
-  field.ariaLabel = localized('Message');
-  field.addEventListener('keydown', event => {
-    if (event.key === 'Escape') drop();
-    if (event.key === 'Tab') noteTab(event);
+  const begun = (field = new TypingField());
+  begun.onInput(() => {
+    if (field === begun && expected !== null) keepAfterSilence();
   });
-  field.addEventListener('input', () => {
-    if (expected !== null) keepAfterSilence();
-  });
-  // Short answers are often written and sent before their composer is there.
-  field.addEventListener('composer:send-message', () => (isToBeSent = true));
-  document.body.append(field);
-  field.focus({ preventScroll: true });
 }
 
-/**
- * Names the draft that the text is for. A composer that shows it already hears of that.
- *
- * @param keepText gets the text when no composer comes for it
- * @param options.inOtherWindow the person wants to write it there, and not in a composer of this window
- */
-export function giveTo(
-  headerMessageId: string,
-  keepText: (text: string) => void,
-  { inOtherWindow = false } = {},
-): void {
+/** Names the draft that the text is for. A composer that shows it already hears of that. */
+export function giveTo(headerMessageId: string, keepText: KeepTypedText): void {
   if (!field) return;
   expected = headerMessageId;
-  isElsewhere = inOtherWindow;
   keep = keepText;
   keepAfterSilence();
-  if (!inOtherWindow) listeners.tell(headerMessageId);
+  listeners.tell(headerMessageId);
 }
 
 /** Whether a composer of this window is to take it. */
 export function isFor(headerMessageId: string): boolean {
-  return headerMessageId === expected && !isElsewhere;
-}
-
-export function isForOtherWindow(headerMessageId: string): boolean {
-  return headerMessageId === expected && isElsewhere;
-}
-
-export interface TypedText {
-  readonly text: string;
-  /** The person has sent it already. */
-  readonly isToBeSent: boolean;
-}
-
-/** The person has begun in another window. */
-export function putBefore(typed: TypedText): void {
-  if (!field) begin(() => {});
-  field!.value = typed.text + field!.value;
-  isToBeSent ||= typed.isToBeSent;
+  return headerMessageId === expected;
 }
 
 /** Gives the text only once. */
 export function take(headerMessageId: string): TypedText {
-  if (headerMessageId !== expected) return { text: '', isToBeSent: false };
-  const taken = { text: field!.value, isToBeSent };
-  drop();
-  return taken;
+  const taken = isFor(headerMessageId) ? letGo() : null;
+  taken?.remove();
+  return taken?.typed ?? { text: '', isToBeSent: false };
 }
 
-/** Nobody takes the text any more: it goes where it is kept. */
-export function end(): void {
-  const text = field?.value;
-  drop();
-  if (text) keep(text);
-}
-
-function drop() {
+/** The person types on in the field, but the text is no longer for a composer of this window. */
+export function letGo(): TypingField | null {
   clearTimeout(timer);
-  const hadFocus = field !== null && document.activeElement === field;
-  field?.remove();
-  if (hadFocus) giveFocusBack();
+  const former = field;
   field = expected = null;
-  isToBeSent = false;
+  return former;
+}
+
+/** Nobody takes the text any more. Resolves when it is where it is kept; undefined when there is none. */
+export function end(): Promise<void> | undefined {
+  const ended = letGo();
+  ended?.remove();
+  return ended?.isEmpty() === false ? keep(ended.typed) : undefined;
 }
 
 /** Returns what ends the listening. */
@@ -111,14 +64,13 @@ export function onGiven(listener: (headerMessageId: string) => void): () => void
   return listeners.add(listener);
 }
 
-/** The person is at the subject already, in thought. Out of this field, the next keys would be shortcuts. */
-function noteTab(event: KeyboardEvent) {
-  event.preventDefault();
-  const { selectionStart, selectionEnd } = field!;
-  if (!event.shiftKey) field!.setRangeText('\t', selectionStart, selectionEnd, 'end');
+/** What the person has typed before, elsewhere. */
+export function putBefore(typed: TypedText, keepText: KeepTypedText): void {
+  if (!field) begin(keepText);
+  field!.putBefore(typed);
 }
 
 function keepAfterSilence() {
   clearTimeout(timer);
-  timer = setTimeout(end, LONGEST_SILENCE_MS);
+  timer = setTimeout(() => void end(), LONGEST_SILENCE_MS);
 }

@@ -1,39 +1,61 @@
 import { Actions } from '../flux/actions';
+import { keepInDraft } from '../flux/stores/drafts/typed-text';
 import * as TypedAhead from './typed-ahead';
 
-/**
- * The other window answers at once, unless it is busy. It has nothing any more when the person took long to
- * come here.
- */
-const LONGEST_WAIT_MS = 5000;
+/** Only a window that has gone does not answer, though a busy one may take long. */
+const LONGEST_WAIT_MS = 30_000;
 
-/** Lets the composers of other windows have what is typed for them in this one. */
-export function handOverTypedText(): void {
-  Actions.askForTypedText.listen(headerMessageId => {
-    if (!TypedAhead.isForOtherWindow(headerMessageId)) return;
-    Actions.handOverTypedText(headerMessageId, TypedAhead.take(headerMessageId));
+/** What is still in the window where the person has begun. */
+let awaited: { readonly headerMessageId: string; readonly arrival: Promise<void> } | null = null;
+
+/**
+ * Lets a composer window go on where the person has begun to write: the window that it was opened from has
+ * the keys until this one gets the focus.
+ *
+ * @param isTypedAhead whether the person may have begun before this window was there
+ * @returns what ends that
+ */
+export function goOnWithTypedText(headerMessageId: string, isTypedAhead = false): () => void {
+  const keep: TypedAhead.KeepTypedText = typed => keepInDraft(headerMessageId, typed);
+  let arrive = () => {};
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const giveToComposer = () => {
+    clearTimeout(timer);
+    awaited = null;
+    TypedAhead.giveTo(headerMessageId, keep);
+    arrive();
+  };
+  const ask = () => Actions.askForTypedText(headerMessageId);
+  const stopListening = Actions.handOverTypedText.listen((id, typed) => {
+    if (id !== headerMessageId) return;
+    TypedAhead.putBefore(typed, keep);
+    giveToComposer();
   });
+  // Whoever answers a message once more comes back to the window that they have answered it in.
+  window.addEventListener('browser-window-focus', ask);
+  if (isTypedAhead) {
+    // The next keys come behind that text, also while it is on its way.
+    TypedAhead.begin(keep);
+    awaited = { headerMessageId, arrival: new Promise(resolve => (arrive = resolve)) };
+    timer = setTimeout(giveToComposer, LONGEST_WAIT_MS);
+    ask();
+  }
+  return () => {
+    clearTimeout(timer);
+    stopListening();
+    window.removeEventListener('browser-window-focus', ask);
+  };
 }
 
-/**
- * Goes on where the person has begun to write: the window that this one was opened from has the keys until
- * this one gets the focus.
- */
-export function goOnWithTypedText(headerMessageId: string): void {
-  const goOn = () => {
-    // The next keys come behind that text, also while it is on its way.
-    TypedAhead.begin(() => {});
-    const giveToComposer = () => TypedAhead.giveTo(headerMessageId, () => {});
-    const timer = setTimeout(giveToComposer, LONGEST_WAIT_MS);
-    const stopListening = Actions.handOverTypedText.listen((id, typed) => {
-      if (id !== headerMessageId) return;
-      clearTimeout(timer);
-      stopListening();
-      TypedAhead.putBefore(typed);
-      giveToComposer();
-    });
-    Actions.askForTypedText(headerMessageId);
-  };
-  if (document.hasFocus()) goOn();
-  else window.addEventListener('focus', goOn, { once: true });
+/** Whether no composer is to take the keys yet. */
+export function isOnItsWay(headerMessageId: string): boolean {
+  return headerMessageId === awaited?.headerMessageId;
+}
+
+/** Resolves when the composer has the text; undefined when there is none on its way. */
+export function whenTypedTextIsHere(): Promise<void> | undefined {
+  // The composer takes it before the page is drawn.
+  return awaited?.arrival.then(
+    () => new Promise(resolve => requestAnimationFrame(() => resolve())),
+  );
 }

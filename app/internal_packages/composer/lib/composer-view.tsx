@@ -18,6 +18,8 @@ import {
   QuotedPicturesStore,
   TypedAhead,
   Utils,
+  isForOtherWindow,
+  isOnItsWay,
   localized,
   type File,
 } from 'quenby-exports';
@@ -88,7 +90,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     );
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     const { headerMessageId } = draft;
-    if (TypedAhead.isForOtherWindow(headerMessageId)) return;
+    if (isForOtherWindow(headerMessageId) || isOnItsWay(headerMessageId)) return;
     if (isNew || TypedAhead.isFor(headerMessageId)) this.takeOver();
   }
 
@@ -109,6 +111,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   focus(): void {
     const { draft } = this.props;
     if (!this.isMounted || !this.header.current || !this.editor.current) return;
+    if (isOnItsWay(draft.headerMessageId)) return;
     if (this.region.current!.contains(document.activeElement)) return;
     if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
     else if (draft.pristine) this.editor.current.focus();

@@ -24,6 +24,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
 
   private readonly composer = createRef<InstanceType<typeof ComposerViewForDraftClientId>>();
   private stopListening: (() => void) | undefined;
+  private stopGoingOn: (() => void) | undefined;
   private isMounted = true;
 
   constructor(props: object) {
@@ -40,7 +41,9 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
   }
 
   override componentDidMount() {
-    const { body } = this.state.draftJSON as Partial<Message>;
+    const { draftJSON, headerMessageId, isTypedAhead } = this.state;
+    this.stopGoingOn = goOnWithTypedText(headerMessageId, isTypedAhead);
+    const { body } = draftJSON as Partial<Message>;
     // The person sees that the text is still on its way.
     if (typeof body !== 'string') AppEnv.displayWindow();
   }
@@ -52,6 +55,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
   override componentWillUnmount() {
     this.isMounted = false;
     this.stopListening?.();
+    this.stopGoingOn?.();
   }
 
   override render() {
@@ -66,7 +70,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
   }
 
   private readonly draftReady = async () => {
-    const { headerMessageId, isTypedAhead, errorMessage, errorDetail } = this.state;
+    const { headerMessageId, errorMessage, errorDetail } = this.state;
     void this.composer.current?.focus();
     const session = await DraftStore.sessionForClientId(headerMessageId);
     if (!this.isMounted) return;
@@ -76,7 +80,6 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
       const draft = session.draft();
       if (draft) this.updateTitle(draft);
     });
-    if (isTypedAhead) goOnWithTypedText(headerMessageId);
     AppEnv.displayWindow();
     if (!errorMessage) return;
     setTimeout(

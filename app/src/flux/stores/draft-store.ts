@@ -4,7 +4,12 @@ import { isBrowser } from '../../platform/current-platform';
 import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import * as TypedAhead from '../../services/typed-ahead';
-import { handOverTypedText } from '../../services/typed-in-other-window';
+import {
+  endForOtherWindows,
+  handOverTypedText,
+  isForOtherWindow,
+} from '../../services/typed-for-other-window';
+import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
@@ -234,7 +239,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     // The new window gets the text all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
-    const isTypedAhead = TypedAhead.isForOtherWindow(headerMessageId);
+    const isTypedAhead = isForOtherWindow(headerMessageId);
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,
@@ -289,6 +294,12 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
+    const typed = whenTypedTextIsHere() ?? TypedAhead.end() ?? endForOtherWindows();
+    if (typed) {
+      // The window then asks again, and finds it in the drafts.
+      void typed.catch(error => AppEnv.reportError(error)).then(done);
+      return false;
+    }
     const work: Promise<unknown>[] = [...this.sender.running()];
     for (const session of OpenSessions.all()) {
       const draft = session.draft();

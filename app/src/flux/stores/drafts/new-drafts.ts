@@ -2,17 +2,14 @@ import { localized } from '../../../intl';
 import { isBrowser } from '../../../platform/current-platform';
 import { SoundRegistry } from '../../../registries/sound-registry';
 import * as TypedAhead from '../../../services/typed-ahead';
+import { endForOtherWindows, giveToOtherWindow } from '../../../services/typed-for-other-window';
+import type { TypedText } from '../../../services/typing-field';
 import { Actions } from '../../actions';
 import type { Contact } from '../../models/contact';
 import type { Message } from '../../models/message';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { attachFromDisk } from '../attachments/desktop-files';
-import {
-  DraftFactory,
-  typedTextAsHTML,
-  type ReplyBehavior,
-  type ReplyType,
-} from '../draft-factory';
+import { DraftFactory, type ReplyBehavior, type ReplyType } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
 import { browserDraftId } from './browser-draft-id';
@@ -21,6 +18,7 @@ import * as OpenSessions from './open-sessions';
 import { performedLocally, unableToSync } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
 import { showInBrowser } from './shown-in-browser';
+import { bodyBeginningWith, keepInDraft } from './typed-text';
 import { whenFetched } from './when-fetched';
 
 interface AnswerRequest extends AnswerContext {
@@ -135,7 +133,8 @@ export class NewDrafts {
     try {
       await fulfil();
     } catch (error) {
-      TypedAhead.end();
+      void TypedAhead.end();
+      void endForOtherWindows();
       tellOfFailure(localized('Could not create the draft. Please try again.'), error);
     } finally {
       this.wishes.delete(wish);
@@ -143,11 +142,11 @@ export class NewDrafts {
   }
 
   private typeAhead(): void {
-    TypedAhead.begin(text => void this.keepInNewDraft(text));
+    TypedAhead.begin(typed => this.keepInNewDraft(typed));
   }
 
   /** Its own draft could not be made. */
-  private async keepInNewDraft(text: string): Promise<void> {
+  private async keepInNewDraft({ text }: TypedText): Promise<void> {
     try {
       const draft = await DraftFactory.createDraft();
       draft.body = bodyBeginningWith(text, draft);
@@ -171,7 +170,7 @@ export class NewDrafts {
     const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
     return this.once(`${type} ${answered}`, async () => {
       this.typeAhead();
-      if (!(await compose({ ...request, popout }))) TypedAhead.end();
+      if (!(await compose({ ...request, popout }))) void TypedAhead.end();
     });
   }
 
@@ -247,9 +246,9 @@ export class NewDrafts {
       session = OpenSessions.open(headerMessageId, draft);
     }
     if (typedAheadFor) {
-      TypedAhead.giveTo(headerMessageId, text => void writeInto(headerMessageId, text), {
-        inOtherWindow: typedAheadFor === 'other window' && !isBrowser(),
-      });
+      const isElsewhere = typedAheadFor === 'other window' && !isBrowser();
+      const give = isElsewhere ? giveToOtherWindow : TypedAhead.giveTo;
+      give(headerMessageId, typed => keepInDraft(headerMessageId, typed));
     }
     const saved = session.draft()!;
     const task = session.queueSave(saved);
@@ -260,18 +259,6 @@ export class NewDrafts {
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
-}
-
-/** For whoever opens the draft later. */
-async function writeInto(headerMessageId: string, text: string): Promise<void> {
-  const session = await OpenSessions.prepared(headerMessageId);
-  const draft = session.draft();
-  // Deleted meanwhile, with all that belongs to it.
-  if (draft) session.changes.add({ body: bodyBeginningWith(text, draft) });
-}
-
-function bodyBeginningWith(text: string, { plaintext, body }: Message): string {
-  return `${plaintext ? text : typedTextAsHTML(text)}\n\n${body}`;
 }
 
 /** An answer makes sense without a quote, but whoever gets a forward has nothing else. */
