@@ -80,7 +80,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   override componentDidMount() {
     this.isMounted = true;
-    const { draft } = this.props;
+    const { draft, session } = this.props;
+    session.finishInput = async () => this.header.current?.finishRecipients();
     for (const file of draft.files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
     this.stopListening = TypedAhead.onGiven(headerMessageId => {
       if (headerMessageId === this.props.draft.headerMessageId) this.takeOver();

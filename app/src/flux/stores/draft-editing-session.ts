@@ -62,6 +62,11 @@ export class DraftEditingSession extends QuenbyStore {
   private readonly formerCopies = new Map<string, string | undefined>();
   private readonly finding: Promise<Message | null>;
   private readonly loading: Promise<EditedDraft | null>;
+  /**
+   * Set by the composer: takes in what is typed, but not part of the draft yet, such as an address. Only
+   * asked for once, at the end of the window.
+   */
+  finishInput: (() => Promise<void>) | undefined;
   /** What was saved last waits for the account's next sync engine. It cannot be sent as long. */
   isWaiting = false;
 

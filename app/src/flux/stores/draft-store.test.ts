@@ -318,6 +318,16 @@ it('keeps the window open until what was written is saved', async () => {
   expect(mayUnload!(done)).toBe(true);
 });
 
+it('takes an address into the draft that was not finished when the window closes', async () => {
+  const { session } = await written();
+  const [mayUnload] = bed.page.beforeUnload.slice(-1);
+  const to = [new modules.Contact({ email: 'ben@example.org' })];
+  session.finishInput = async () => session.changes.add({ to });
+  await new Promise<void>(done => expect(mayUnload!(done)).toBe(false));
+  await new Promise<void>(done => expect(mayUnload!(done)).toBe(false));
+  expect(saved().at(-1).to).toMatchObject([{ email: 'ben@example.org' }]);
+});
+
 it('hands over the last words also while the draft is moving to another account', async () => {
   const { session } = await written();
   const [mayUnload] = bed.page.beforeUnload.slice(-1);

@@ -294,7 +294,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
-    const typed = whenTypedTextIsHere() ?? TypedAhead.end() ?? endForOtherWindows();
+    const typed =
+      whenTypedTextIsHere() ?? finishInput() ?? TypedAhead.end() ?? endForOtherWindows();
     if (typed) {
       // The window then asks again, and finds it in the drafts.
       void typed.catch(error => AppEnv.reportError(error)).then(done);
@@ -329,6 +330,19 @@ export const DraftStore = new DraftStoreClass();
 function isInOpenConversation(headerMessageId: string): boolean {
   return MessageStore.items().some(
     message => message.draft && message.headerMessageId === headerMessageId,
+  );
+}
+
+/** Resolves when all that is typed belongs to its draft; undefined when it does. */
+function finishInput(): Promise<unknown> | undefined {
+  const unfinished = OpenSessions.all().filter(session => session.finishInput);
+  if (unfinished.length === 0) return undefined;
+  return Promise.all(
+    unfinished.map(session => {
+      const finish = session.finishInput!;
+      session.finishInput = undefined;
+      return finish();
+    }),
   );
 }
 
