@@ -38,6 +38,8 @@ const mainWindowActions = ofScope('main', {
   cancelTask: action<[taskOrId: Task | string]>(),
   /** Its effect has been made by other means; it is only there to be undone. */
   queueUndoOnlyTask: action<[task: Task]>(),
+  /** The person can still take it back, and the window closes. */
+  composerWindowSentDraft: action<[headerMessageId: string]>(),
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),

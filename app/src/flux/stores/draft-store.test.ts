@@ -153,22 +153,11 @@ it('sends after a moment in which the message can be taken back', async () => {
 
 it('opens a message again that was sent in a window of its own and taken back', async () => {
   const { session, headerMessageId } = await written();
-  const value = { expiration: new Date(Date.now() + 5000), isUndoSend: true };
-  session.changes.addPluginMetadata('send-later', value);
+  Actions.composerWindowSentDraft(headerMessageId);
+  expect(store.isSendingDraft(headerMessageId)).toBe(true);
+  session.changes.addPluginMetadata('send-later', { expiration: null, isUndoSend: true });
   await session.changes.commit();
   const windowKey = `composer-${headerMessageId}`;
-  Object.assign(window.quenbyHost!.state, { openWindowKeys: [windowKey] });
-  const task = modules.SyncbackMetadataTask.forSaving({
-    model: session.draft()!,
-    pluginId: 'send-later',
-    value,
-    undoValue: { expiration: null, isUndoSend: true },
-  });
-  Actions.queueUndoOnlyTask(task);
-  expect(store.isSendingDraft(headerMessageId)).toBe(true);
-
-  Object.assign(window.quenbyHost!.state, { openWindowKeys: [] });
-  Actions.queueTask(task.createUndoTask());
   await eventually(() =>
     expect(AppEnv.newWindow).toHaveBeenCalledWith(expect.objectContaining({ windowKey })),
   );

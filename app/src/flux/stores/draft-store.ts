@@ -15,15 +15,10 @@ import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
-import type { Task } from '../tasks/task';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
-import {
-  composerWindowKey,
-  draftSentInOtherWindow,
-  isOpenInOtherWindow,
-} from './drafts/composer-windows';
+import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { NewDrafts } from './drafts/new-drafts';
@@ -100,7 +95,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
-      this.listenTo(Actions.queueUndoOnlyTask, this.followOtherWindow);
+      this.listenTo(Actions.composerWindowSentDraft, this.followSentDraft);
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -154,10 +149,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     else this.sending.set(headerMessageId, isSending);
   }
 
-  /** It closes now. What becomes of its message is to be seen here. */
-  private followOtherWindow(task: Task): void {
-    const headerMessageId = draftSentInOtherWindow(task);
-    if (!headerMessageId) return;
+  /** Its window has closed. What becomes of it is to be seen here. */
+  private followSentDraft(headerMessageId: string): void {
     this.mark(headerMessageId, true);
     this.trigger({ headerMessageId });
   }

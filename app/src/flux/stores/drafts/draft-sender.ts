@@ -217,8 +217,12 @@ class Sending {
       value: { ...value },
       undoValue: { ...NOT_SCHEDULED, isUndoSend: true },
     });
-    if (isBrowser()) Actions.queueTask(task);
-    else Actions.queueUndoOnlyTask(task);
+    if (isBrowser()) {
+      Actions.queueTask(task);
+      return;
+    }
+    if (AppEnv.isComposerWindow()) Actions.composerWindowSentDraft(model.headerMessageId);
+    Actions.queueUndoOnlyTask(task);
   }
 
   private fail(error: Error): void {
