@@ -1,9 +1,10 @@
 import { expect, it } from 'vitest';
 import { newerOf, readInvitation } from './invitation';
 
-const meeting = (...lines: string[]) =>
+const meeting = (...lines: string[]) => textWith('REQUEST', lines);
+const textWith = (method: string, lines: readonly string[]) =>
   readInvitation(
-    ['BEGIN:VCALENDAR', 'BEGIN:VEVENT', 'UID:1', 'DTSTART:20260105T090000Z', 'SEQUENCE:1', ...lines]
+    ['BEGIN:VCALENDAR', `METHOD:${method}`, 'BEGIN:VEVENT', 'UID:1', 'DTSTART:20260105T090000Z', 'SEQUENCE:1', ...lines]
       .concat('END:VEVENT', 'END:VCALENDAR')
       .join('\r\n'),
   )!;
@@ -21,4 +22,9 @@ it.each([
 ])('believes %s', (_, line, believed) => {
   const [sent, stored] = [meeting(line), meeting('RRULE:FREQ=DAILY')];
   expect(newerOf(sent, stored).ics).toBe({ sent, stored }[believed]!.ics);
+});
+
+it('believes a guest about the own answer, which the calendar may never hear of', () => {
+  const answer = textWith('REPLY', ['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org']);
+  expect(newerOf(answer, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(answer);
 });

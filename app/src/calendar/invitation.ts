@@ -24,9 +24,11 @@ export function readInvitation(ics: string): Invitation | null {
 /**
  * The calendar's copy has the person's answer and later changes in it. An invitation that is newer than
  * it, because the meeting has moved, is asked for itself. So is one to a single date of a series, of which
- * the copy tells the first date, and one by somebody else than the organizer.
+ * the copy tells the first date, and one by somebody else than the organizer. What a guest has answered
+ * stands in the answer alone, unless the calendar's server reads the mail.
  */
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
+  if (invitation.method === 'reply') return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (isException(sent) || !isOfSameOrganizer(sent, known)) return invitation;
   const isMoved = Number(invitation.event.sequence) > Number(stored.event.sequence);
