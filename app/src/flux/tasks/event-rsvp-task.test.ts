@@ -28,10 +28,10 @@ const invitation = [
   ...['DTSTART:20260105T090000Z', 'SUMMARY:Planning', 'ATTENDEE:mailto:ben@example.org'],
   ...['ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:Ann@example.org', 'END:VEVENT', 'END:VCALENDAR', ''],
 ].join('\r\n');
-const reply = (accountId: string) =>
+const reply = (accountId: string, icsOriginalData = invitation) =>
   EventRSVPTask.forReplying({
     ...{ accountId, to: 'ben@example.org', messageId: 'm' },
-    ...{ icsOriginalData: invitation, icsRSVPStatus: 'TENTATIVE' },
+    ...{ icsOriginalData, icsRSVPStatus: 'TENTATIVE' },
   });
 
 it('answers for the account alone', () => {
@@ -42,6 +42,22 @@ it('answers for the account alone', () => {
   // Otherwise a second answer would look as old as the first.
   expect(ics).toMatch(/DTSTAMP:(?!2025)/);
   expect(() => reply('b')).toThrow('could not find an attendee matching account b in this event');
+});
+
+it('answers for each date of a series that has guests of its own', () => {
+  const dateFor = (day: number, guest: string) => [
+    ...['BEGIN:VEVENT', 'UID:1', `RECURRENCE-ID:202601${day}T090000Z`],
+    ...[`DTSTART:202601${day}T100000Z`, 'ATTENDEE:mailto:ben@example.org'],
+    ...[`ATTENDEE:mailto:${guest}@example.org`, 'END:VEVENT', ''],
+  ];
+  const dates = [...dateFor(12, 'ann'), ...dateFor(19, 'cleo')].filter(Boolean);
+  const series = invitation.replace('END:VCALENDAR', [...dates, 'END:VCALENDAR'].join('\r\n'));
+  const { ics } = reply('a', series);
+  expect(ics.match(/(ATTENDEE|RECURRENCE-ID).*/g)).toEqual([
+    'ATTENDEE;PARTSTAT=TENTATIVE:mailto:Ann@example.org',
+    'RECURRENCE-ID:20260112T090000Z',
+    'ATTENDEE;PARTSTAT=TENTATIVE:mailto:ann@example.org',
+  ]);
 });
 
 it('notes the answer on the message, as long as that is there', async () => {

@@ -1,5 +1,7 @@
+import ICAL from 'ical.js';
 import { parseICSString, selfParticipant } from '../../calendar-utils';
 import { stampChange } from '../../icalendar/edited-text';
+import { eventsOf } from '../../icalendar/event-dates';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
@@ -46,19 +48,16 @@ export class EventRSVPTask extends Task {
     icsRSVPStatus,
   }: Reply): EventRSVPTask {
     const { root, event } = parseICSString(icsOriginalData);
-    const self = selfParticipant(event, accountId);
-    if (!self) {
+    if (!selfParticipant(event, accountId)) {
       throw new Error(
         `EventRSVPTask.forReplying: could not find an attendee matching account ${accountId} in this event's ICS data.`,
       );
     }
-    self.component.setParameter('partstat', icsRSVPStatus);
     root.updatePropertyWithValue('method', 'REPLY');
-    const component = event.component;
-    // Of two answers to one invitation the organizer's program believes the later one.
-    stampChange(component);
-    for (const attendee of component.getAllProperties('attendee')) {
-      if (attendee !== self.component) component.removeProperty(attendee);
+    // Single dates of a series may have texts, and guests, of their own.
+    for (const component of eventsOf(root)) {
+      const isInvited = answerAlone(component, accountId, icsRSVPStatus);
+      if (!isInvited) root.removeSubcomponent(component);
     }
     const status = icsRSVPStatus[0]!.toUpperCase() + icsRSVPStatus.slice(1).toLowerCase();
     const subject = `${status}: ${event.summary ?? ''}`;
@@ -88,4 +87,17 @@ export class EventRSVPTask extends Task {
     const value = { status, time: Date.now() };
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: 'event-rsvp', value }));
   }
+}
+
+/** Leaves the person's answer and nobody else's. False where they are no guest. */
+function answerAlone(component: ICAL.Component, accountId: string, status: RSVPStatus): boolean {
+  const self = selfParticipant(new ICAL.Event(component), accountId);
+  if (!self) return false;
+  self.component.setParameter('partstat', status);
+  for (const attendee of component.getAllProperties('attendee')) {
+    if (attendee !== self.component) component.removeProperty(attendee);
+  }
+  // Of two answers to one invitation the organizer's program believes the later one.
+  stampChange(component);
+  return true;
 }
