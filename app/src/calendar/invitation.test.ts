@@ -4,7 +4,15 @@ import { newerOf, readInvitation } from './invitation';
 const meeting = (...lines: string[]) => textWith('REQUEST', lines);
 const textWith = (method: string, lines: readonly string[]) =>
   readInvitation(
-    ['BEGIN:VCALENDAR', `METHOD:${method}`, 'BEGIN:VEVENT', 'UID:1', 'DTSTART:20260105T090000Z', 'SEQUENCE:1', ...lines]
+    [
+      'BEGIN:VCALENDAR',
+      `METHOD:${method}`,
+      'BEGIN:VEVENT',
+      'UID:1',
+      'DTSTART:20260105T090000Z',
+      'SEQUENCE:1',
+      ...lines,
+    ]
       .concat('END:VEVENT', 'END:VCALENDAR')
       .join('\r\n'),
   )!;

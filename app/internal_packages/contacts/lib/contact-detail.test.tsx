@@ -7,7 +7,12 @@ import { ContactDetail } from './contact-detail';
 
 const { queueTask, state } = vi.hoisted(() => ({
   queueTask: vi.fn(),
-  state: { contact: undefined as any, editing: false as false | string, change: () => {} },
+  state: {
+    contact: undefined as any,
+    isListed: true,
+    editing: false as false | string,
+    change: () => {},
+  },
 }));
 
 vi.mock('./contacts-window-store', async () => {
@@ -15,7 +20,7 @@ vi.mock('./contacts-window-store', async () => {
   const Store = Object.assign(new Base(), {
     perspective: () => ({ type: 'all', accountId: 'a', label: 'All Contacts' }),
     groups: () => [],
-    listSource: () => ({ getById: () => state.contact }),
+    listSource: () => ({ getById: () => (state.isListed ? state.contact : undefined) }),
     editing: () => state.editing,
     setEditing(editing: false | string) {
       state.editing = editing;
@@ -102,6 +107,25 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:2\r\n');
   expect(state.editing).toBe(false);
   expect(document.body.textContent).toContain('CardDAV (Work)');
+});
+
+it('keeps the form while the person searches for somebody else, and closes it with the contact', () => {
+  state.contact = stored('Old Firm', '1');
+  state.editing = 'c';
+  render(<ContactDetail />);
+  type('Company', 'My Firm');
+  act(() => {
+    state.isListed = false;
+    state.change();
+  });
+  expect(fieldOf('Company').value).toBe('My Firm');
+  act(() => {
+    state.contact = undefined;
+    state.change();
+  });
+  // Nothing else could be edited or added any more.
+  expect(state.editing).toBe(false);
+  state.isListed = true;
 });
 
 it('creates a contact from the empty form', () => {

@@ -20,23 +20,23 @@ const STORES = [Store, FocusedContentStore, WorkspaceStore];
 
 /** The contact that is open, or the form for it. */
 export function ContactDetail() {
-  const { listed, editing, isCompact } = useStores(STORES, () => ({
-    listed: shownContact(),
+  const { shownId, editing, isCompact } = useStores(STORES, () => ({
+    shownId: idOfShown(),
     editing: Store.editing(),
     isCompact: WorkspaceStore.isCompactLayout(),
   }));
   useEffect(() => {
     // Read anew: whoever opens a form has changed the focus just before.
     const focusedId = FocusedContentStore.focusedId('contact');
-    if (listed && focusedId && editing && editing !== focusedId) Store.setEditing(false);
-  }, [listed, editing]);
-  const contact = useWholeContact(listed?.id);
+    if (editing && editing !== (focusedId ?? 'new')) Store.setEditing(false);
+  }, [shownId, editing]);
+  const contact = useWholeContact(shownId);
   return (
     <div className="contact-detail">
       {isCompact && <BackBar />}
       {editing === 'new' ? (
         <NewContact />
-      ) : !listed ? (
+      ) : !shownId ? (
         <div className="contact-detail-empty">{localized('No contact selected.')}</div>
       ) : !contact ? null : editing === contact.id ? (
         <ContactEditor key={contact.id} contact={contact} />
@@ -50,9 +50,11 @@ ContactDetail.displayName = 'ContactDetail';
 ContactDetail.containerStyles = { minWidth: 360, maxWidth: 999999 };
 
 /** Not one that the search or the perspective keeps out of the list. */
-function shownContact(): Contact | undefined {
+function idOfShown(): string | undefined {
   const id = FocusedContentStore.focusedId('contact');
-  return id ? Store.listSource().getById(id) : undefined;
+  // Who looks somebody up while editing keeps what was typed.
+  if (!id || id === Store.editing()) return id;
+  return Store.listSource().getById(id)?.id;
 }
 
 function BackBar() {
