@@ -3,6 +3,7 @@ import {
   createRef,
   type HTMLAttributes,
   type MouseEvent,
+  type PointerEvent,
   type ReactElement,
   type RefObject,
   type UIEvent,
@@ -58,6 +59,8 @@ export interface ScrollRegionProps extends Omit<HTMLAttributes<HTMLDivElement>, 
 
 /** Scrolling has ended when nothing has moved for this long. */
 const STILL_AFTER_MS = 250;
+
+const FOCUSABLE = 'input, textarea, select, button, a[href], [contenteditable=true], [tabindex]';
 
 interface ScrollRegionState {
   readonly scrolling: boolean;
@@ -181,6 +184,7 @@ export class ScrollRegion extends Component<ScrollRegionProps, ScrollRegionState
           onScroll={this.follow}
           onWheel={event => (this.lastWheelAt = event.timeStamp)}
           onMouseMove={this.point}
+          onPointerDown={this.press}
         >
           <div className="scroll-region-content-inner" ref={this.content}>
             {children}
@@ -222,10 +226,25 @@ export class ScrollRegion extends Component<ScrollRegionProps, ScrollRegionState
 
   /** Whoever moves the pointer wants to press something. At once: in a busy window the press comes next. */
   private readonly point = ({ movementX, movementY }: MouseEvent) => {
-    if (!this.state.isWheeled || (!movementX && !movementY)) return;
+    if (this.state.isWheeled && (movementX || movementY)) this.noticePointer();
+  };
+
+  /** A press right after the wheel has fallen through the content. What lies there gets the click all the same. */
+  private readonly press = (event: PointerEvent) => {
+    if (!this.state.isWheeled || event.target !== this.viewport.current) return;
+    this.noticePointer();
+    const pressed = document.elementFromPoint(event.clientX, event.clientY);
+    if (!pressed || !this.content.current!.contains(pressed)) return;
+    pressed.setPointerCapture(event.pointerId);
+    // Else the view would take the focus, and the next keys would not go into a field that was clicked.
+    event.preventDefault();
+    pressed.closest<HTMLElement>(FOCUSABLE)?.focus({ preventScroll: true });
+  };
+
+  private noticePointer() {
     this.lastWheelAt = -Infinity;
     flushSync(() => this.setState({ isWheeled: false }));
-  };
+  }
 
   private share(change: Partial<ScrollState>) {
     this.shared = { ...this.shared, ...change };
