@@ -6,7 +6,7 @@ import type { Thread } from '../flux/models/thread';
 import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import { FocusedPerspectiveStore } from '../flux/stores/focused-perspective-store';
-import { FolderNamesHiddenByDefault } from '../flux/stores/message-store';
+import { FolderNamesHiddenByDefault } from '../flux/stores/shown-messages';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
 import { InjectedComponentSet } from './injected-component-set';
 import { MailLabel } from './mail-label';

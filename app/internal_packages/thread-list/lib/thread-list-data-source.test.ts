@@ -13,6 +13,7 @@ import type { ThreadListDataSource as DataSource } from './thread-list-data-sour
 
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/actions')),
+  ...(await import('../../../src/flux/models/folder')),
   ...(await import('../../../src/flux/models/message')),
   ...(await import('../../../src/utils/message-row-ids')),
   ...(await import('../../../src/flux/models/mutable-query-subscription')),
@@ -22,6 +23,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/stores/database-store')),
   ...(await import('../../../src/flux/stores/focused-content-store')),
   ...(await import('../../../src/flux/stores/observable-list-data-source')),
+  ...(await import('../../../src/flux/stores/shown-messages')),
   ...(await import('../../../src/intl')),
   Platform: await import('../../../src/platform'),
 }));
@@ -118,6 +120,23 @@ it('shows the messages of an open conversation below it, the newest first', asyn
 
   mail.unpersist(stored.find(({ id }) => id === 'lunch-0')!);
   await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'rent', 'May 2011: trip']));
+});
+
+it('shows spam only where it lies, and where there is nothing else', async () => {
+  const role = (id: string, name: string) => {
+    const message = stored.find(one => one.id === id)!;
+    mail.persist(Object.assign(message.clone(), { folder: new hub.Folder({ role: name }) }));
+  };
+  store(['lunch', '2012-05-04', 2], ['offer', '2012-05-03']);
+  role('lunch-1', 'spam');
+  role('offer-0', 'spam');
+  const shown = () => ['lunch', 'offer'].map(id => source.getById(id)?.__messages.map(idOf));
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(shown()).toEqual([['lunch-0'], ['offer-0']]));
+  source.cleanup();
+  source = new ThreadListDataSource(threads, undefined, 'spam');
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(shown()).toEqual([['lunch-1'], ['offer-0']]));
 });
 
 it('highlights the newest message of what gets the focus, until the person takes another', async () => {

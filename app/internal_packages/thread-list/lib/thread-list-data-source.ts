@@ -35,12 +35,14 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
   /**
    * @param threads a live query of its own, which ends with this source
    * @param totalCount how many conversations there are in all, where somebody knows
+   * @param mailboxRole of the folders that the list shows
    */
   constructor(
     threads: LiveThreads,
     private readonly totalCount: () => number | undefined = () => undefined,
+    mailboxRole: string | null = null,
   ) {
-    const rows = new LiveRows(threads);
+    const rows = new LiveRows(threads, mailboxRole);
     super(rows.resultSets, range => rows.retain(range));
     this.rows = rows;
   }
@@ -84,7 +86,10 @@ class LiveRows {
   /** One page after the other: somebody who drags the scroll bar passes hundreds of them. */
   private isLoading = false;
 
-  constructor(private readonly threads: LiveThreads) {
+  constructor(
+    private readonly threads: LiveThreads,
+    private readonly mailboxRole: string | null,
+  ) {
     this.resultSets = combineLatest([
       fromNamedQuerySubscription('thread-list', threads),
       ThreadExpansion.changes().pipe(startWith(undefined)),
@@ -140,7 +145,7 @@ class LiveRows {
     grouped: readonly GroupedThread[],
     messages: MessagesByThread,
   ): QueryResultSet<ThreadListItem> {
-    const rows = projectExpanded(grouped, messages);
+    const rows = projectExpanded(grouped, messages, this.mailboxRole);
     const range = threads.range();
     const offset = range.offset ?? 0;
     // Rows keep their places while the loaded part moves up and down the list.

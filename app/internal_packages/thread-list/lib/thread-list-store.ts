@@ -59,6 +59,7 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       this.source = new ThreadListDataSource(
         threads,
         () => threads.totalCount() ?? totalCountOf(perspective),
+        perspective.categoriesSharedRole(),
       );
       this.stopListening = this.source.listen(this.repairFocus);
     } else {

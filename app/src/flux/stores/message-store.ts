@@ -15,6 +15,7 @@ import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { withoutReplacedDrafts } from './drafts/browser-draft-id';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
+import { FolderNamesHiddenByDefault, messagesShownIn } from './shown-messages';
 import { isOnlyWaiting, WaitingDraftStore } from './waiting-draft-store';
 
 /** Why a message is open: by our rules, or because the person wants it. */
@@ -22,9 +23,6 @@ type Expansion = 'default' | 'explicit';
 
 /** Whoever walks through the list with the keyboard passes many conversations in a moment. */
 const FOCUS_SETTLES_AFTER_MS = 100;
-
-/** Folders whose messages only show when the person is looking at such a folder, or asks for them. */
-export const FolderNamesHiddenByDefault: readonly string[] = ['spam', 'trash'];
 
 /** The conversation in the reading pane: its messages in their order, and which of them are open. */
 class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
@@ -63,10 +61,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   /** The messages to be displayed, in their order. */
   items(): readonly Message[] {
     if (this.showsHidden) return this.messages;
-    const role = FocusedPerspectiveStore.current().categoriesSharedRole() ?? '';
-    return FolderNamesHiddenByDefault.includes(role)
-      ? this.messages.filter(message => message.draft || liesHidden(message))
-      : this.messages.filter(message => !liesHidden(message));
+    return messagesShownIn(FocusedPerspectiveStore.current().categoriesSharedRole(), this.messages);
   }
 
   /** Also of those that are not displayed. */
@@ -318,7 +313,3 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
 }
 
 export const MessageStore = new MessageStoreClass();
-
-function liesHidden({ folder }: Message): boolean {
-  return FolderNamesHiddenByDefault.includes(folder?.role);
-}
