@@ -156,6 +156,8 @@ export interface HostWindow extends EventEmitter<HostWindowEvents> {
   close(): void;
   /** Closes without asking anyone. */
   destroy(): void;
+  /** What its page shows now, as PNG. */
+  capture(): Promise<Uint8Array>;
   openDevTools(): void;
   toggleDevTools(): void;
 }

@@ -3,12 +3,14 @@ import type { Rectangle, WindowState } from '../app/src/platform/host-page';
 import type { ChromiumPage } from './chromium-page';
 import type { HostWindow, HostWindowEvents, HostWindowOptions } from './contract';
 import { hostChannels } from './messages/channels';
-import type { PageLink, PageRole } from './page-link';
+import type { PageAnswers, PageLink, PageRole } from './page-link';
 import type { NativeWindow } from './window-system';
 
 export type OpeningOptions = Omit<HostWindowOptions, 'windowKey'> & {
   /** It stays in front of this one, which takes no input meanwhile, and goes with it. */
   readonly parent?: HostWindow;
+  /** Beside the host's own channels, an auxiliary page is answered only here. */
+  readonly answers?: PageAnswers;
 };
 
 /** What a window needs of those around it. */
@@ -46,6 +48,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   private beforeOpening: ((native: NativeWindow) => void)[] = [];
   private title: string;
   private readonly parent: HostWindow | undefined;
+  private readonly answers: PageAnswers | undefined;
   private hasCrashed = false;
   private question: Question | null = null;
   private lastQuestion = 0;
@@ -63,6 +66,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     this.closesLast = options.closesLast ?? false;
     this.title = options.title ?? '';
     this.parent = options.parent;
+    this.answers = options.answers;
     this.state = {
       bounds,
       minimumSize: { width: 1, height: 1 },
@@ -74,6 +78,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
       isResizable: options.resizable ?? true,
       hasFrame: options.frame ?? true,
     };
+  }
+
+  /** From now on it can be told things, which its next page then hears. Gives the script for that page. */
+  admitPage(): string {
+    return this.surroundings.link.admit(this.id, this.role, this.answers);
   }
 
   /** Its page is there, and still waits for leave to run. */
@@ -198,6 +207,12 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     });
   }
 
+  async capture(): Promise<Uint8Array> {
+    if (!this.page) throw new Error('The window has no page yet');
+    const { data } = await this.page.send<{ data: string }>('Page.captureScreenshot');
+    return Buffer.from(data, 'base64');
+  }
+
   openDevTools() {
     this.whenOpened(() => void this.page?.openDevTools().catch(() => {}));
   }
@@ -223,8 +238,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   /** The page no longer refuses to go: it was asked for a reload. */
   async loadAgain() {
-    const script = this.surroundings.link.admit(this.id, this.role);
-    await this.page?.inject(script).catch(() => {});
+    await this.page?.inject(this.admitPage()).catch(() => {});
     this.page?.reload();
   }
 

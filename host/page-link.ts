@@ -14,7 +14,7 @@ export interface PageLink {
    * Lets the next page load of a window talk to us: gives the script to inject into it, which
    * carries a fresh secret. The secret of its former page load ends with this.
    */
-  admit(windowId: number, role?: PageRole): string;
+  admit(windowId: number, role?: PageRole, answers?: PageAnswers): string;
   /** The window has gone, and its secret with it. */
   dismiss(windowId: number): void;
 
@@ -43,6 +43,9 @@ export interface PageLink {
 
 /** An "auxiliary" page, such as a dialog of ours, may use the host's own channels only. */
 export type PageRole = 'product' | 'auxiliary';
+
+/** What one page alone may ask for, by channel. */
+export type PageAnswers = Readonly<Record<string, (...args: any[]) => unknown>>;
 
 export type WindowHandler = (windowId: number, ...args: any[]) => unknown;
 

@@ -135,8 +135,7 @@ export class Windows extends EventEmitter<WindowsEvents> {
     const bounds = options.bounds ?? this.placeFor(options);
     const window = new DesktopWindow(++this.lastId, role, bounds, options, this.surroundings);
     this.all.set(window.id, window);
-    // From now on it can be told things, which its page then hears.
-    const script = this.link.admit(window.id, role);
+    const script = window.admitPage();
     this.opening = this.opening
       .then(() => this.openNow(window, address, script, options))
       .catch(error => {

@@ -110,6 +110,7 @@ const pages = {
   'host/dialogs/page/dialog-page.ts': 'host/dialog.js',
   'app/src/page-boot/boot.ts': 'static/boot.js',
   'app/src/mail-rules/expression-worker.ts': 'static/expression-worker.js',
+  'app/src/quickpreview/renderer.tsx': 'static/quick-preview.js',
   'app/internal_packages/print/static/print.ts': 'internal_packages/print/static/print.js',
 };
 const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus', 'dot-quenby'];

@@ -270,17 +270,24 @@ it('takes plain text as it is written', async () => {
   await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\nas it is');
 });
 
-it('shows attachments over the mail', async () => {
+it('shows attachments in windows of their own', async () => {
   await open('Plain words');
-  const viewer = page.getByRole('dialog');
-  for (const [name, content] of [
-    ['plan.pdf', viewer.getByRole('img', { name: 'Page 1' })],
-    ['notes.md', viewer.frameLocator('iframe').getByRole('heading', { name: 'Beans' })],
+  for (const [name, contentOf] of [
+    ['plan.pdf', (viewer: Page) => viewer.getByRole('img', { name: 'Page 1' })],
+    [
+      'notes.md',
+      (viewer: Page) => viewer.frameLocator('iframe').getByRole('heading', { name: 'Beans' }),
+    ],
   ] as const) {
     await page.locator('.file-attachment-item', { hasText: name }).getByLabel('Preview').click();
-    await content.waitFor();
-    await page.keyboard.press('Escape');
-    await viewer.waitFor({ state: 'detached' });
+    const viewer = await running.client.page(({ pathname }) => pathname === '/quick-preview.html');
+    await contentOf(viewer).waitFor();
+    expect(await viewer.title()).toBe(name);
+    await contentOf(viewer).click();
+    const closed = viewer.waitForEvent('close');
+    // It may be gone before the key is up again.
+    await viewer.keyboard.press('Escape').catch(() => {});
+    await closed;
   }
 });
 

@@ -3,6 +3,7 @@ import type { IncomingMessage, Server, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import type {
+  PageAnswers,
   PageLink,
   PageLinkOptions,
   PageRole,
@@ -57,9 +58,9 @@ class PageLinkServer implements PageLink {
     server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
 
-  admit(windowId: number, role: PageRole = 'product'): string {
+  admit(windowId: number, role: PageRole = 'product', answers?: PageAnswers): string {
     this.dismiss(windowId);
-    const session = new PageSession(windowId, role, this.handlers);
+    const session = new PageSession(windowId, role, this.handlers, answers);
     this.sessions.set(windowId, session);
     const pass = JSON.stringify(`${windowId}.${session.secret}`);
     // Inside the braces only our script sees the name.

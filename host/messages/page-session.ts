@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { WebSocket } from 'ws';
-import type { PageRole, WindowHandler } from '../page-link';
+import type { PageAnswers, PageRole, WindowHandler } from '../page-link';
 import { HOST_CHANNEL_PREFIX, URGENT_REQUESTS, hostChannels } from './channels';
 import { fieldsOfError, textOfValue, valueOfText, type Base64 } from './copies';
 import { Inbox, Outbox, confirmedNumber } from './ordered-line';
@@ -34,6 +34,7 @@ export class PageSession {
     readonly windowId: number,
     private readonly role: PageRole,
     private readonly handlers: PageHandlers,
+    private readonly ownAnswers: PageAnswers = {},
   ) {}
 
   /** A page load begins. After a crash it does so a second time, and the first talk is void. */
@@ -141,11 +142,15 @@ export class PageSession {
     const { outbox } = this;
     let answer: string;
     try {
-      if (!this.mayUse(channel)) {
+      const isOwn = Object.hasOwn(this.ownAnswers, channel);
+      if (!isOwn && !this.mayUse(channel)) {
         throw new Error(`${channel} is only available to Quenby windows.`);
       }
-      if (!this.handlers.onPage.has(channel)) throw new Error(`Nobody answers "${channel}"`);
-      answer = textOfValue(['answer', id, await this.run(channel, args)], base64);
+      if (!isOwn && !this.handlers.onPage.has(channel)) {
+        throw new Error(`Nobody answers "${channel}"`);
+      }
+      const result = isOwn ? this.ownAnswers[channel]!(...args) : this.run(channel, args);
+      answer = textOfValue(['answer', id, await result], base64);
     } catch (error) {
       answer = textOfValue(['failure', id, fieldsOfError(error)], base64);
     }

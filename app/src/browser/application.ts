@@ -4,6 +4,7 @@ import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { Config } from '../config/config';
 import { IDENTITY_ROOTS } from '../config/service-addresses';
 import { initializeLocalization, localized } from '../intl';
+import type { InterfaceLanguages } from '../platform/app-boot';
 import { isWindows } from '../platform/current-platform';
 import { ApplicationMenu } from './application-menu';
 import { bootFacts } from './boot-facts';
@@ -174,6 +175,10 @@ export class Application extends EventEmitter {
 
   isQuitting(): boolean {
     return this.host.isQuitting;
+  }
+
+  interfaceLanguages(): InterfaceLanguages {
+    return this.languages.languagesFor(this.config.get('core.intl.language'));
   }
 
   /** What a page learns of the client before its code runs. It waits meanwhile. */

@@ -97,7 +97,15 @@ export function answerPages(application: Application) {
   pages.answer('kestova-loopback:start', () => loopback.start());
   pages.answer('kestova-loopback:wait', (_window, address) => loopback.wait(address));
   const preview = new QuickPreview(application.options);
-  pages.answer('quick-preview:as-html', (_window, path) => preview.asHTML(path));
+  pages.hear('quickpreview:open', (_window, file) =>
+    preview.open(host, file, application.interfaceLanguages()),
+  );
+  handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
+    preview.generateToken(outputPath),
+  );
+  handleFromQuenbyWindows(host, 'quickpreview:cleanupToken', (_window, token) =>
+    preview.cleanupToken(token),
+  );
 
   answerQuenbyWindowsNow(host, 'report-error', (_window, report) => {
     takeErrorReport(report ?? {}, application.reportError);

@@ -1,7 +1,20 @@
+import { randomBytes } from 'node:crypto';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { Worker } from 'node:worker_threads';
+import type { DesktopHost } from '../../../host/contract';
+import { PAGE_ORIGIN } from '../../../host/page-origin';
+import type { InterfaceLanguages } from '../platform/app-boot';
+import type {
+  AttachmentToPreview,
+  PreviewChannels,
+  PreviewSettings,
+} from '../platform/quick-preview';
 
-const LIMIT_MS = 20_000;
+const SIZE = { width: 820, height: 900 };
+/** How much of a text is enough for a thumbnail. */
+const TRUNCATED_LENGTH = 1000;
+const LONGEST_CONVERSION = 20_000;
 /** A small file can unpack into more than there is room for. */
 const MOST_MEMORY_MB = 512;
 
@@ -10,21 +23,78 @@ interface Places {
   readonly configDirPath: string;
 }
 
-/** Makes pages of attachments that a window cannot read itself, and of no other files. */
+/**
+ * Shows attachments in windows whose pages nobody trusts, since what they draw comes from strangers. Such a
+ * page reads the one attachment that it was opened for, and writes only where a window of the client
+ * has allowed it, once.
+ */
 export class QuickPreview {
+  private readonly outputPaths = new Map<string, string>();
   private readonly cacheFolder: string;
 
   constructor(private readonly places: Places) {
     this.cacheFolder = resolve(places.configDirPath, 'files');
   }
 
+  /** Allows one result to be written to this path. Only windows of the client may ask. */
+  generateToken(outputPath: string): string {
+    const token = randomBytes(32).toString('hex');
+    this.outputPaths.set(token, outputPath);
+    return token;
+  }
+
+  cleanupToken(token: string): void {
+    this.outputPaths.delete(token);
+  }
+
+  /** In a window of its own. */
+  open(
+    host: Pick<DesktopHost, 'createAuxiliaryWindow'>,
+    { path, ...file }: AttachmentToPreview,
+    languages: InterfaceLanguages,
+  ): void {
+    const loadSettings: PreviewSettings = { file, languages };
+    const window = host.createAuxiliaryWindow({
+      address: `${PAGE_ORIGIN}/quick-preview.html`,
+      title: file.name,
+      ...SIZE,
+      loadSettings: { ...loadSettings },
+      answers: this.answersFor(path, () => window.capture()),
+    });
+    window.once('page-loaded', () => {
+      window.show();
+      window.focus();
+    });
+  }
+
+  /**
+   * All that the page of one preview can ask for.
+   *
+   * @param path chosen by whoever opens the window, never by its page
+   * @param capture gives a picture of the page as PNG
+   */
+  answersFor(path: string, capture: () => Promise<Uint8Array>): PreviewChannels {
+    const asHTML = async () => this.asHTML(this.withinCache(path));
+    return {
+      'quickpreview:previewFileAsString': async ({ truncate = false } = {}) => {
+        const text = await readFile(this.withinCache(path), 'utf8');
+        return truncate ? text.slice(0, TRUNCATED_LENGTH) : text;
+      },
+      'quickpreview:previewFileAsBuffer': async () => readFile(this.withinCache(path)),
+      'quickpreview:previewFileAsDocumentHTML': asHTML,
+      'quickpreview:previewFileAsMarkdownHTML': asHTML,
+      'quickpreview:finishWithData': async (token, bytes) => writeFile(this.spend(token), bytes),
+      'quickpreview:finishCapture': async token => writeFile(this.spend(token), await capture()),
+    };
+  }
+
   /** Beside the main thread, which all windows depend on. Fails when it takes too much. */
-  async asHTML(path: string): Promise<string> {
+  private async asHTML(path: string): Promise<string> {
     const worker = new Worker(join(this.places.resourcePath, 'quick-preview-worker.js'), {
-      workerData: this.withinCache(path),
+      workerData: path,
       resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
     });
-    const timer = setTimeout(() => void worker.terminate(), LIMIT_MS);
+    const timer = setTimeout(() => void worker.terminate(), LONGEST_CONVERSION);
     try {
       return await new Promise((done, fail) => {
         worker.once('message', done);
@@ -34,6 +104,13 @@ export class QuickPreview {
     } finally {
       clearTimeout(timer);
     }
+  }
+
+  private spend(token: string): string {
+    const path = this.outputPaths.get(token);
+    if (path === undefined) throw new Error('Invalid or expired preview token');
+    this.outputPaths.delete(token);
+    return this.withinCache(path);
   }
 
   private withinCache(path: string): string {

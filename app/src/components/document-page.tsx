@@ -1,6 +1,3 @@
-import { useRef } from 'react';
-import { EventedIFrame } from './evented-iframe';
-
 /** What it brings along itself, and nothing else. */
 const POLICY = "default-src 'none'; img-src data:; style-src 'unsafe-inline'";
 
@@ -14,15 +11,20 @@ const STYLE = `
 
 /** An attachment as a page on which nothing runs and no link leads anywhere. */
 export function DocumentPage({ html }: { readonly html: string }) {
-  const frame = useRef<EventedIFrame>(null);
   return (
-    <EventedIFrame
-      ref={frame}
+    <iframe
       className="attachment-preview-document"
       sandbox="allow-same-origin"
       srcDoc={pageOf(html)}
-      onLoad={() => frame.current!.didReplaceDocument()}
+      onLoad={passOnKeys}
     />
+  );
+}
+
+/** The window closes by one of them, wherever the focus is. */
+function passOnKeys({ currentTarget }: { readonly currentTarget: HTMLIFrameElement }) {
+  currentTarget.contentDocument!.addEventListener('keydown', ({ key }) =>
+    window.dispatchEvent(new KeyboardEvent('keydown', { key })),
   );
 }
 

@@ -6,6 +6,7 @@ import { ipcBridge } from './ipc';
 import type { ManageSieveRequests } from './managesieve';
 import type { McpMessages, McpRequests } from './mcp-listener';
 import type { NotificationRequest } from './notifications';
+import type { AttachmentToPreview } from './quick-preview';
 import type { StyleRequest, StyleResults } from './style-requests';
 
 /**
@@ -54,8 +55,6 @@ export type ApplicationRequests = ManageSieveRequests & {
   'kestova-loopback:start': () => { readonly port: number };
   /** Opens the address of that sign-in in the person's browser. Resolves when they are back. */
   'kestova-loopback:wait': (authorizeUrl: string) => SignInResult;
-  /** Of an attachment that a page cannot read itself, such as a word processor's document. */
-  'quick-preview:as-html': (path: string) => string;
   'launch-at-login:is-available': () => boolean;
   'launch-at-login:is-on': () => boolean;
   /** Where the source stands that a place in a script was made from. Fails when that is unknown. */
@@ -79,6 +78,7 @@ export type ApplicationMessages = McpMessages & {
   'window:focus': [];
   'window:open-file-viewer': [path: string, title: string];
   'window:open-print-window': [pagePath: string, names: PrintNames];
+  'quickpreview:open': [file: AttachmentToPreview];
   /** An item of the menu that this page has read last. */
   'application-menu:choose': [number: number];
   'application:open-url': [url: string];

@@ -1,11 +1,9 @@
 import { localized } from '../../../intl';
 import { hostOfWindow } from '../../../platform/current-platform';
-import { askApplication } from '../../../platform/application-requests';
+import { tellApplication } from '../../../platform/application-requests';
 import { dialogBridge } from '../../../platform/dialog-bridge';
-import { filesBridge } from '../../../platform/files-bridge';
 import { askHost } from '../../../platform/host-requests';
 import { shellBridge } from '../../../platform/shell-bridge';
-import { attachmentAddress } from '../../../services/attachment-address';
 import { browserPreviewKind, isMadeIntoPage } from '../../../services/preview-kind';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
 import { Actions } from '../../actions';
@@ -40,17 +38,9 @@ export const desktopFiles: AttachmentFiles = {
   async preview(file) {
     await tellingOfFailure(file, async () => {
       const path = await findFetched(file);
-      // It is drawn above the stores, and rarely needed.
-      const { openAttachmentPreview } = require('../../../components/attachment-preview');
-      openAttachmentPreview({
-        file,
-        read: async () => (await filesBridge.read(path)).slice().buffer,
-        pictureAddress: attachmentAddress(path),
-        ...(isMadeIntoPage(file) && {
-          readAsHTML: () => askApplication('quick-preview:as-html', path),
-        }),
-        onDownload: () => void desktopFiles.save(file),
-      });
+      const { filename, contentType, size } = file;
+      const name = file.displayName();
+      tellApplication('quickpreview:open', { path, name, filename, contentType, size });
     });
   },
 

@@ -1,0 +1,32 @@
+/** The page of a preview window. It draws one attachment, and knows nothing of the mail. */
+import { createRoot } from 'react-dom/client';
+import { PreviewedContent, type PreviewedFile } from '../components/previewed-content';
+import { initializeLocalization, isRTL } from '../intl';
+import type { PreviewChannels, PreviewSettings } from '../platform/quick-preview';
+
+const host = window.quenbyHost!;
+const { file, languages } = host.boot.loadSettings as unknown as PreviewSettings;
+initializeLocalization(languages);
+
+const ask = <Channel extends keyof PreviewChannels>(channel: Channel) =>
+  host.invoke(channel) as ReturnType<PreviewChannels[Channel]>;
+
+const converted: Readonly<Record<string, () => Promise<string>>> = {
+  docx: () => ask('quickpreview:previewFileAsDocumentHTML'),
+  md: () => ask('quickpreview:previewFileAsMarkdownHTML'),
+};
+const ending = file.filename?.split('.').at(-1)!.toLowerCase() ?? '';
+const previewed: PreviewedFile = {
+  file,
+  read: async () => (await ask('quickpreview:previewFileAsBuffer')).slice().buffer,
+  readAsHTML: converted[ending],
+};
+
+document.documentElement.lang = languages.chosen || languages.systemLocale;
+if (isRTL) document.dir = 'rtl';
+addEventListener('keydown', ({ key }) => {
+  if (key === 'Escape') close();
+});
+createRoot(document.getElementById('attachment')!).render(
+  <PreviewedContent previewed={previewed} />,
+);
