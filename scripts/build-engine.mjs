@@ -1,8 +1,9 @@
 /** Builds the sync engine: `drovan`, which the client starts, and its parts in `engine/`. */
-import { chmod, copyFile, mkdir, writeFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
+import { chmod, copyFile, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from 'esbuild';
+import { build, transform } from 'esbuild';
 
 const root = dirname(dirname(fileURLToPath(import.meta.url)));
 
@@ -10,9 +11,34 @@ const root = dirname(dirname(fileURLToPath(import.meta.url)));
 export const REQUIRE =
   "import { createRequire as requireFrom } from 'node:module'; const require = requireFrom(import.meta.url);";
 
+/**
+ * Tables have their names from the classes of their objects, which a bundle may name anew. To let all
+ * functions keep their names would take a tenth of their time.
+ */
+const namedModels = {
+  name: 'named-models',
+  setup({ onLoad }) {
+    const { compilerOptions } = JSON.parse(readFileSync(join(root, 'tsconfig.json'), 'utf8'));
+    onLoad(
+      { filter: /\/(?:flux\/models\/[^/]+|engine\/database\/tables)\.ts$/ },
+      async ({ path }) => {
+        const { code } = await transform(await readFile(path, 'utf8'), {
+          loader: 'ts',
+          sourcefile: path,
+          sourcemap: 'inline',
+          target: 'node20',
+          keepNames: true,
+          tsconfigRaw: { compilerOptions },
+        });
+        return { contents: code, loader: 'js' };
+      },
+    );
+  },
+};
+
 export async function buildEngine(folder) {
   await mkdir(join(folder, 'engine'), { recursive: true });
-  const scripts = (entryPoints, keepNames) =>
+  const scripts = entryPoints =>
     build({
       absWorkingDir: root,
       tsconfig: join(root, 'tsconfig.json'),
@@ -21,7 +47,7 @@ export async function buildEngine(folder) {
       bundle: true,
       // In one file all libraries would load before the first line that the client waits for.
       splitting: true,
-      keepNames,
+      plugins: [namedModels],
       sourcemap: 'linked',
       platform: 'node',
       target: 'node20',
@@ -41,17 +67,13 @@ export async function buildEngine(folder) {
       logLevel: 'warning',
     });
   await Promise.all([
-    // Tables have their names from classes.
-    scripts(['engine/main.ts'], true),
-    // The others know none, and to name each function takes a tenth of their time.
-    scripts(
-      [
-        'engine/bodies/text-thread.ts',
-        'engine/connection/reading-thread.ts',
-        'engine/database/checkpoint-thread.ts',
-      ],
-      false,
-    ),
+    scripts(['engine/main.ts']),
+    // Apart, or what they share with the main program would lie in many small files.
+    scripts([
+      'engine/bodies/text-thread.ts',
+      'engine/connection/reading-thread.ts',
+      'engine/database/checkpoint-thread.ts',
+    ]),
     writeFile(join(folder, 'engine', 'package.json'), '{ "type": "module" }\n'),
     copyFile(join(root, 'engine', 'drovan'), join(folder, 'drovan')),
   ]);
