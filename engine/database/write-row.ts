@@ -57,10 +57,17 @@ export function writeRow(
   for (const list of lists) {
     const rows = list.rowsOf(after);
     const former = before ? list.rowsOf(before) : [];
-    if (JSON.stringify(rows) === JSON.stringify(former)) continue;
+    if (areSame(rows, former)) continue;
     if (former.length > 0) database.run(list.remove, after.id);
     for (const row of rows) database.run(list.insert, ...row);
   }
+}
+
+function areSame(rows: readonly Value[][], others: readonly Value[][]): boolean {
+  return (
+    rows.length === others.length &&
+    rows.every((row, index) => row.every((value, column) => value === others[index][column]))
+  );
 }
 
 const plans: Readonly<Record<MailTable, () => Plan>> = {

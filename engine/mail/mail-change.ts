@@ -8,7 +8,13 @@ import { classOfTable, type TableName } from '../database/tables';
 import { writeRow } from '../database/write-row';
 import { withNewsOf, type Delta, type DeltaObject } from '../deltas';
 import { summarizeThread } from '../message';
-import type { MessageJSON, ModelJSON, PrintedMessageKeys, ThreadJSON } from '../model-json';
+import type {
+  FolderReference,
+  MessageJSON,
+  ModelJSON,
+  PrintedMessageKeys,
+  ThreadJSON,
+} from '../model-json';
 import { jsonText } from '../json-text';
 import { MailReader } from './mail-reader';
 
@@ -30,6 +36,8 @@ export class MailChange extends MailReader {
   >();
   private readonly threadsToSum = new Set<string>();
   private readonly threadsToPrint = new Set<string>();
+  /** Of threads that have not changed since these were looked up. */
+  private readonly knownMessages = new Map<string, readonly MessageJSON[]>();
   /** Something that the search should find has changed. */
   outdatesSearch = false;
 
@@ -42,9 +50,9 @@ export class MailChange extends MailReader {
     if (printed.body !== undefined) this.storeBody(message.id, printed.body);
     const isPlain = Object.keys(printed).length === 0;
     this.noteSaved('Message', isPlain ? row : { ...row, ...printed });
-    if (before && before.threadId !== message.threadId) this.threadsToSum.add(before.threadId);
+    if (before && before.threadId !== message.threadId) this.sumThread(before.threadId);
     if (before && before.date !== message.date) this.moveUnsearched(before, message.date);
-    this.threadsToSum.add(message.threadId);
+    this.sumThread(message.threadId);
     const isRewritten = message.draft && printed.body !== undefined;
     if (before?.threadId !== message.threadId || before.draft !== message.draft || isRewritten) {
       this.noteUnsearched(message);
@@ -105,12 +113,13 @@ export class MailChange extends MailReader {
     this.database.run('DELETE FROM EngineMessage WHERE id = ?', id);
     this.database.run('DELETE FROM EnginePlace WHERE messageId = ?', id);
     this.noteSearched(message);
-    this.threadsToSum.add(threadId);
+    this.sumThread(threadId);
   }
 
   /** Works out the thread anew, because something about its messages has changed. */
   sumThread(threadId: string): void {
     this.threadsToSum.add(threadId);
+    this.knownMessages.delete(threadId);
   }
 
   /**
@@ -118,7 +127,7 @@ export class MailChange extends MailReader {
    * of a task's effect, and shows it again only when it hears of it.
    */
   printThread(threadId: string): void {
-    this.threadsToSum.add(threadId);
+    this.sumThread(threadId);
     this.threadsToPrint.add(threadId);
   }
 
@@ -166,6 +175,12 @@ export class MailChange extends MailReader {
     this.removed.set(object.id, { table, object });
   }
 
+  override messagesOfThread(threadId: string): readonly MessageJSON[] {
+    const known = this.knownMessages.get(threadId) ?? super.messagesOfThread(threadId);
+    this.knownMessages.set(threadId, known);
+    return known;
+  }
+
   /** Brings the threads in line. What to print comes back in the order in which it makes sense. */
   finish(): Delta[] {
     for (const threadId of this.threadsToSum) this.sum(threadId);
@@ -207,14 +222,11 @@ export class MailChange extends MailReader {
   }
 
   private replaceThread(before: ThreadJSON | undefined, after: ThreadJSON): void {
-    // Both were made here, so their keys have the same order.
-    const isSame = before && jsonText({ ...after, v: before.v }) === jsonText(before);
-    if (isSame) {
+    if (before && areSame(before, after)) {
       if (this.threadsToPrint.has(after.id)) this.noteSaved('Thread', before);
       return;
     }
-    const hasMoved = before && JSON.stringify(before.folders) !== JSON.stringify(after.folders);
-    if (hasMoved) this.outdateSearchRow(after.id);
+    if (before && !areSameFolders(before.folders, after.folders)) this.outdateSearchRow(after.id);
     this.saveThread(after);
   }
 
@@ -231,6 +243,28 @@ export class MailChange extends MailReader {
   private runAll(statements: readonly { sql: string; values: readonly Value[] }[]): void {
     for (const { sql, values } of statements) this.database.run(sql, ...values);
   }
+}
+
+/** Apart from the version. */
+function areSame(before: ThreadJSON, after: ThreadJSON): boolean {
+  // Nearly all changes show in a plain value, and to compare the others takes much longer.
+  const plain = ['snippet', 'fmt', 'lmrt', 'lmst', 'unread', 'starred'] as const;
+  if (plain.some(key => before[key] !== after[key])) return false;
+  // Both were made here, so their keys have the same order.
+  return JSON.stringify({ ...after, v: before.v }) === jsonText(before);
+}
+
+function areSameFolders(
+  some: readonly FolderReference[],
+  others: readonly FolderReference[],
+): boolean {
+  return (
+    some.length === others.length &&
+    some.every(({ id, role, path }, index) => {
+      const other = others[index];
+      return id === other.id && role === other.role && path === other.path;
+    })
+  );
 }
 
 function deltasOf(

@@ -46,7 +46,7 @@ export class MailReader {
   }
 
   /** All messages of a thread that lie in some folder, oldest first. */
-  messagesOfThread(threadId: string): MessageJSON[] {
+  messagesOfThread(threadId: string): readonly MessageJSON[] {
     return this.idsOfThread(threadId).flatMap(id => this.message(id) ?? []);
   }
 

@@ -1,6 +1,7 @@
 import type { MessageJSON, ThreadJSON } from '../model-json';
 
-const MOST = 2000;
+/** Twice as many are known at most. */
+const ROWS_PER_GENERATION = 1500;
 
 type Row = MessageJSON | ThreadJSON;
 
@@ -9,25 +10,31 @@ type Row = MessageJSON | ThreadJSON;
  * several times at its whole conversation. Nobody but this process writes the account's rows.
  */
 export class RecentRows {
-  private readonly rows = new Map<string, Row | null>();
+  private newer = new Map<string, Row | null>();
+  private older = new Map<string, Row | null>();
 
   /** Null: there is no such row. */
   get(id: string): Row | null | undefined {
-    return this.rows.get(id);
+    const row = this.newer.get(id);
+    return row === undefined ? this.older.get(id) : row;
   }
 
   set(id: string, row: Row | null): void {
-    this.rows.delete(id);
-    this.rows.set(id, row);
-    if (this.rows.size > MOST) this.rows.delete(this.rows.keys().next().value!);
+    this.newer.set(id, row);
+    if (this.newer.size < ROWS_PER_GENERATION) return;
+    // To forget them one by one would take longer than to read some of them again.
+    this.older = this.newer;
+    this.newer = new Map();
   }
 
   delete(id: string): void {
-    this.rows.delete(id);
+    this.newer.delete(id);
+    this.older.delete(id);
   }
 
   /** After a change that was rolled back. */
   clear(): void {
-    this.rows.clear();
+    this.newer.clear();
+    this.older.clear();
   }
 }

@@ -31,15 +31,18 @@ interface KnownThread {
  * messages that never came are remembered too, so it does not matter in which order mail is read.
  */
 export function threadOf(change: MailChange, ids: ObjectIds, keys: ThreadingKeys): string {
-  const related = relatedIds(keys);
-  const known = knownThreads(change, related).filter(({ messages }) => messages < MOST_MESSAGES);
+  const related = relatedIds(keys).map(id => [id, change.threadKnowing(id)] as const);
+  const known = knownThreads(
+    change,
+    related.map(([, threadId]) => threadId),
+  ).filter(({ messages }) => messages < MOST_MESSAGES);
   const existing = joined(change, known) ?? threadOfSubject(change, keys);
   const threadId = existing
     ? namedAfterOldest(change, ids, keys, existing)
     : newThreadId(change, ids, keys);
-  for (const headerMessageId of related) remember(change, 'IGNORE', headerMessageId, threadId);
+  for (const [id, knownBy] of related) if (!knownBy) remember(change, id, threadId);
   const topicKey = keyOfTopic(keys);
-  if (topicKey) remember(change, 'REPLACE', topicKey, threadId);
+  if (topicKey) remember(change, topicKey, threadId);
   return threadId;
 }
 
@@ -64,14 +67,9 @@ function rootOf({ hMsgId, references, inReplyTo }: ThreadingKeys): string {
   return references[0] ?? inReplyTo[0] ?? hMsgId;
 }
 
-function remember(
-  change: MailChange,
-  ifKnown: 'IGNORE' | 'REPLACE',
-  headerMessageId: string,
-  threadId: string,
-): void {
+function remember(change: MailChange, headerMessageId: string, threadId: string): void {
   change.database.run(
-    `INSERT OR ${ifKnown} INTO EngineReference (accountId, headerMessageId, threadId)
+    `INSERT OR REPLACE INTO EngineReference (accountId, headerMessageId, threadId)
       VALUES (?, ?, ?)`,
     change.account.id,
     headerMessageId,
@@ -86,13 +84,12 @@ function relatedIds({ hMsgId, references, inReplyTo }: ThreadingKeys): string[] 
   return [...new Set([hMsgId, ...inReplyTo.slice(0, MOST_REFERENCES), ...nearest, ...root])];
 }
 
-function knownThreads(change: MailChange, headerMessageIds: readonly string[]): KnownThread[] {
-  const threads = new Map<string, KnownThread>();
-  for (const headerMessageId of headerMessageIds) {
-    const id = change.threadKnowing(headerMessageId);
-    if (id && !threads.has(id)) threads.set(id, { id, messages: countMessages(change, id) });
-  }
-  return [...threads.values()];
+function knownThreads(
+  change: MailChange,
+  threadIds: readonly (string | undefined)[],
+): KnownThread[] {
+  const ids = new Set(threadIds.filter(id => id !== undefined));
+  return [...ids].map(id => ({ id, messages: countMessages(change, id) }));
 }
 
 function countMessages(change: MailChange, threadId: string): number {

@@ -63,7 +63,10 @@ function haveSame(a: readonly string[] = [], b: readonly string[] = []): boolean
 }
 
 /** The threads a task names, each with its messages. Ids that name nothing are passed over. */
-export function threadsOf({ threadIds = [] }: MailTask, { store }: Engine): MessageJSON[][] {
+export function threadsOf(
+  { threadIds = [] }: MailTask,
+  { store }: Engine,
+): (readonly MessageJSON[])[] {
   return threadIds.map(id => {
     const messages = store.messagesOfThread(id);
     // Another program has just moved the whole conversation, and the person still sees it.
