@@ -19,6 +19,8 @@ import type { Reading } from './reading';
 const FIRST_LOOK = 150;
 /** What is to be seen and searched first goes before the rest, unless the line is slow. */
 const LONGEST_FIRST_TEXTS = 3000;
+/** When the first look took no longer, the server can list the rest while it sends the first texts. */
+const QUICK_FIRST_LOOK = 500;
 /** For servers that do not tell, or have stopped telling. */
 const BETWEEN_LOOKS_AT_INBOX = 60_000;
 const BETWEEN_LOOKS_AT_ALL_FOLDERS = 2 * 60_000;
@@ -52,6 +54,8 @@ export class MailboxReader {
   /** Folders that the server does not open for us, and that hold none of our messages then. */
   private readonly closed = new Set<string>();
   private readonly compared: ComparedCounts = new Map();
+  /** Older mail waits for it: what joins one of the first conversations keeps it from being searched. */
+  private firstTexts: Promise<unknown> = Promise.resolve();
   /** Messages may have been left without a place; also by a run before this one. */
   private mayHaveUnplaced = true;
 
@@ -67,14 +71,21 @@ export class MailboxReader {
       await this.readFolders();
       const inbox = this.inbox();
       if (!inbox || this.engine.folders.state(inbox.id)) return;
+      const start = performance.now();
       const left = await this.readNewest(inbox);
+      const isQuick = performance.now() - start < QUICK_FIRST_LOOK;
       this.engine.store.tellWaiting();
       if (left >= WORTH_A_THREAD) {
         this.engine.bulkReader.prepare();
         this.events.onMuchToRead();
       }
       const first = this.attempt('fetch the first texts', () => this.events.onFirst());
-      await Promise.race([first, pause(LONGEST_FIRST_TEXTS, undefined, { ref: false })]);
+      this.firstTexts = Promise.race([
+        first,
+        pause(LONGEST_FIRST_TEXTS, undefined, { ref: false }),
+      ]);
+      if (isQuick && left >= WORTH_A_THREAD) void this.readRest();
+      await this.firstTexts;
     }).then(() => {
       if (this.ended) return;
       this.events.onBegun();
@@ -206,6 +217,7 @@ export class MailboxReader {
     await this.attempt('read the whole mailbox', async () => {
       hasRead = await readMailbox(
         engine,
+        this.firstTexts,
         () => this.ended,
         (folder, error) => {
           if (this.ended) return;

@@ -11,6 +11,8 @@ const PORTION = 250;
 /** After one that came within so many milliseconds. On a slow line none might come through between two losses. */
 const LARGE_PORTION = 500;
 const QUICK = 400;
+/** Portions. The first ones are small, and lie in many folders. */
+const LISTED_AHEAD = 4;
 
 interface Listed {
   readonly reading: Reading;
@@ -24,11 +26,13 @@ export function readableFolders(folders: Folders): FolderJSON[] {
 
 /**
  * Reads all mail that is not known yet, in the order in which people look for it. Returns whether
- * there was any. `onFailure`: one folder that cannot be read does not keep the others from it. `onListed`:
- * the server has told all, and the rest of it is being stored.
+ * there was any. `mayStore`: until then it is only listed. `onFailure`: one folder that cannot be read
+ * does not keep the others from it. `onListed`: the server has told all, and the rest of it is being
+ * stored.
  */
 export async function readMailbox(
   engine: Engine,
+  mayStore: Promise<unknown>,
   isEnded: () => boolean,
   onFailure: (folder: FolderJSON, error: unknown) => void,
   onListed: () => void,
@@ -74,7 +78,8 @@ export async function readMailbox(
   }
 
   // The server works on the next portions while this one is stored.
-  for await (const { reading, portion } of readAhead(portions(), 2)) {
+  for await (const { reading, portion } of readAhead(portions(), LISTED_AHEAD)) {
+    await mayStore;
     if (isEnded()) break;
     hasRead = true;
     await store.whenRead();
