@@ -1,7 +1,6 @@
 import { stat } from 'node:fs/promises';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
-import type { FilePart } from '../message';
 import type { FileJSON } from '../model-json';
 import { cachedFilePath, isCached } from './cached-files';
 import { FilesOnServer } from './fetch-file';
@@ -18,16 +17,8 @@ interface OwedFile {
 export function oweDownloads(
   change: MailChange,
   messageId: string,
-  files: readonly FilePart[],
+  files: readonly FileJSON[],
 ): void {
-  oweFiles(
-    change,
-    messageId,
-    files.map(({ json }) => json),
-  );
-}
-
-function oweFiles(change: MailChange, messageId: string, files: readonly FileJSON[]): void {
   for (const { id } of files) {
     change.database.run(
       'INSERT OR REPLACE INTO EngineDownload (fileId, accountId, messageId) VALUES (?, ?, ?)',
@@ -65,7 +56,7 @@ export class Downloads {
         if (!(await isCached(configDir, file))) missing.push(file);
       }
       if (missing.length === 0) continue;
-      store.change('soon', change => oweFiles(change, id, missing));
+      store.change('soon', change => oweDownloads(change, id, missing));
       this.wanted.add(id);
     }
     this.start();

@@ -4,7 +4,8 @@ import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';
-import { isCalendar, readBody, type MessageBody, type MessageStructure } from '../message';
+import { filesOf, isCalendar, readBody, type MessageBody } from '../message';
+import type { FileJSON } from '../model-json';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
@@ -52,7 +53,7 @@ export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Pr
       const options = { ...engine, accountId: engine.account.id };
       for (const result of await readMessages(messages, options)) {
         if ('error' in result) engine.log.write(`A text cannot be read: ${result.error}`);
-        else saveBody(fetch, result.place, result.structure, result.text, new Map());
+        else saveBody(fetch, result.place, result.files, result.text, new Map());
       }
     }),
   );
@@ -69,14 +70,14 @@ async function saveParts(
     sizes.set(json.id, content.length);
   }
   const text = readBody(structure, part => bytes.get(part));
-  saveBody(fetch, place, structure, text, sizes);
+  saveBody(fetch, place, filesOf(structure), text, sizes);
 }
 
 /** `sizes`: of the files that are here already, by id. */
 function saveBody(
   { engine, isAsked }: BodyFetch,
   place: Place,
-  structure: MessageStructure,
+  files: readonly FileJSON[],
   { body, plaintext, snippet }: MessageBody,
   sizes: ReadonlyMap<string, number>,
 ): void {
@@ -85,10 +86,7 @@ function saveBody(
     if (!message || isWrittenSince(engine, message, place)) return;
     const row = {
       ...message,
-      files: structure.files.map(({ json }) => ({
-        ...json,
-        size: sizes.get(json.id) ?? json.size,
-      })),
+      files: files.map(file => ({ ...file, size: sizes.get(file.id) ?? file.size })),
       snippet,
       plaintext,
     };
@@ -98,7 +96,7 @@ function saveBody(
       ...((isAsked || isNew) && { body }),
       ...(isNew && { fullSyncComplete: true }),
     });
-    const later = structure.files.filter(({ json }) => !sizes.has(json.id));
+    const later = files.filter(({ id }) => !sizes.has(id));
     oweDownloads(change, message.id, later);
   });
 }

@@ -3,7 +3,7 @@ import type { ServerConnection } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
-import { readBody } from '../message';
+import { filesOf, readBody } from '../message';
 import type { FolderJSON } from '../model-json';
 import { fetchParts, planParts, type WantedParts } from './read-parts';
 import { fetchSmall, type ReadText, type WholeMessage } from './read-texts';
@@ -28,15 +28,17 @@ export interface FetchedMessages {
 
 /**
  * Fetches messages of one folder for the search: small ones whole, and what the others say. Those that are
- * not where they were looked for do not come at all.
+ * not where they were looked for do not come at all. `next`: what will be fetched after them.
  */
 export async function* fetchTexts(
   source: TextSource,
   places: readonly Place[],
+  next: readonly Place[] = [],
 ): AsyncGenerator<FetchedMessages> {
   const { engine } = source;
   const large: Place[] = [];
-  for await (const small of inPieces(source, places, fetchSmall)) {
+  const fetchNow = (open: ReadableFolder, some: readonly Place[]) => fetchSmall(open, some, next);
+  for await (const small of inPieces(source, places, fetchNow)) {
     large.push(...small.large);
     for (const whole of portionsOf(small.whole, message => message.source.length)) {
       yield { places: whole.map(({ place }) => place), whole, texts: [] };
@@ -62,7 +64,7 @@ export async function* fetchTexts(
     );
     for await (const { place, structure, bytes } of parts) {
       const text = readBody(structure, part => bytes.get(part));
-      texts.push({ place, structure, text, hasFiles: false });
+      texts.push({ place, files: filesOf(structure), text, hasFiles: false });
     }
     return texts;
   };

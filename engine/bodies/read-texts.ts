@@ -2,8 +2,8 @@ import type { ReadableFolder } from '../connection/reading-session';
 import type { ObjectIds } from '../ids';
 import { describeError } from '../log';
 import type { Place } from '../mail/places';
-import { readRawMessage, type MessageBody, type SaveFile } from '../message';
-import type { MessageStructure } from '../message/structure';
+import { filesOf, readRawMessage, type MessageBody, type SaveFile } from '../message';
+import type { FileJSON } from '../model-json';
 import { saveCachedFile } from './cached-files';
 
 /** Messages up to this size come whole, many with one command. */
@@ -17,21 +17,26 @@ export interface WholeMessage {
 
 export interface ReadText {
   readonly place: Place;
-  readonly structure: MessageStructure;
+  readonly files: readonly FileJSON[];
   readonly text: MessageBody;
   /** Whether the files of the message were saved too. */
   readonly hasFiles: boolean;
 }
 
-/** Fetches the small ones among messages in the open folder. Those that are gone are missing. */
+/**
+ * Fetches the small ones among messages in the open folder. Those that are gone are missing. `next`: from
+ * where others will be fetched after these.
+ */
 export async function fetchSmall(
   open: ReadableFolder,
   places: readonly Place[],
+  next: readonly Place[] = [],
 ): Promise<{ readonly whole: readonly WholeMessage[]; readonly large: readonly Place[] }> {
   const byUid = new Map(places.map(place => [place.uid, place]));
   const whole: WholeMessage[] = [];
   const large: Place[] = [];
-  for await (const { uid, source, size } of open.sources([...byUid.keys()], SMALL)) {
+  const nextUids = next.map(({ uid }) => uid);
+  for await (const { uid, source, size } of open.sources([...byUid.keys()], SMALL, nextUids)) {
     const place = byUid.get(uid);
     if (place && size > SMALL) large.push(place);
     else if (place) whole.push({ place, source });
@@ -52,22 +57,24 @@ export interface MailReaderOptions {
 
 export type ReadResult = ReadText | { readonly error: string };
 
-/** Takes messages apart. Knows neither database nor server: it may run in another thread. */
-export async function readMessages(
+/**
+ * Takes messages apart. Knows neither database nor server: it may run in another thread. One message does
+ * not wait until the files of another are written.
+ */
+export function readMessages(
   messages: readonly MessageToRead[],
   { accountId, configDir, ids }: MailReaderOptions,
 ): Promise<ReadResult[]> {
   const save: SaveFile = (file, content) => saveCachedFile(configDir, file, content);
-  const results: ReadResult[] = [];
-  for (const { place, source, savesFiles } of messages) {
+  const read = async ({ place, source, savesFiles }: MessageToRead): Promise<ReadResult> => {
     const owner = { ids, accountId, messageId: place.messageId };
     try {
       const bytes = Buffer.from(source.buffer, source.byteOffset, source.byteLength);
       const { structure, text } = await readRawMessage(bytes, owner, savesFiles ? save : undefined);
-      results.push({ place, structure, text, hasFiles: savesFiles });
+      return { place, files: filesOf(structure), text, hasFiles: savesFiles };
     } catch (error) {
-      results.push({ error: describeError(error) });
+      return { error: describeError(error) };
     }
-  }
-  return results;
+  };
+  return Promise.all(messages.map(read));
 }

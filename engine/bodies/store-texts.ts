@@ -56,15 +56,15 @@ export class TextStore {
     return body === undefined ? undefined : searchTextOf(body, plaintext);
   }
 
-  private save(change: MailChange, { place, structure, text, hasFiles }: ReadText): void {
+  private save(change: MailChange, { place, files, text, hasFiles }: ReadText): void {
     const message = change.message(place.messageId);
     if (!message) return;
     if (isWrittenSince(this.engine, message, place)) return void this.texts.delete(message.id);
     const { snippet, plaintext, body } = text;
-    const row = { ...message, files: structure.files.map(({ json }) => json), snippet, plaintext };
+    const row = { ...message, files, snippet, plaintext };
     change.saveMessage(row);
     if (!isKept(row)) return;
     change.storeBody(row.id, body);
-    if (!hasFiles) oweDownloads(change, row.id, structure.files);
+    if (!hasFiles) oweDownloads(change, row.id, files);
   }
 }

@@ -1,8 +1,8 @@
 import type { Engine } from '../engine';
 import { readableFolders } from '../sync/read-mailbox';
-import { unsearchedMessages } from './unsearched-messages';
 
-const COUNTED_AT_ONCE = 1000;
+/** Somebody may be waiting. */
+const COUNTED_AT_ONCE = 10_000;
 
 /** Shows for each folder how much of its text is known. */
 export class TextProgress {
@@ -13,15 +13,27 @@ export class TextProgress {
   constructor(private readonly engine: Engine) {}
 
   async start(): Promise<void> {
-    const { folders, places, store } = this.engine;
+    const { account, folders, places, store } = this.engine;
     this.left.clear();
-    for (const messages of unsearchedMessages(this.engine, COUNTED_AT_ONCE)) {
+    let end = Number.MAX_SAFE_INTEGER;
+    while (end > Number.MIN_SAFE_INTEGER) {
+      const next = store.database.get<{ date: number }>(
+        `SELECT date FROM EngineUnsearched WHERE accountId = ? AND date < ?
+          ORDER BY date DESC LIMIT 1 OFFSET ${COUNTED_AT_ONCE}`,
+        account.id,
+        end,
+      );
+      const start = next?.date ?? Number.MIN_SAFE_INTEGER;
       const counted = store.database.all<{ folderId: string; count: number }>(
-        `SELECT folderId, COUNT(*) AS count FROM EnginePlace
-          WHERE messageId IN (SELECT value FROM json_each(?)) GROUP BY folderId`,
-        JSON.stringify(messages.map(({ messageId }) => messageId)),
+        `SELECT folderId, COUNT(*) AS count
+          FROM EngineUnsearched CROSS JOIN EnginePlace USING (messageId)
+          WHERE accountId = ? AND date >= ? AND date < ? GROUP BY folderId`,
+        account.id,
+        start,
+        end,
       );
       for (const { folderId, count } of counted) this.add(folderId, count);
+      end = start;
       await new Promise(resolve => setImmediate(resolve));
     }
     for (const { id } of readableFolders(folders)) {

@@ -1,7 +1,7 @@
 import { readerOf } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
-import { groupByFolder, keyOf, type Place } from '../mail/places';
-import type { MessageJSON } from '../model-json';
+import { groupByFolder, keyOf, type Place, type PlaceInThread } from '../mail/places';
+import type { FolderReference, MessageJSON } from '../model-json';
 import { readAhead } from '../read-ahead';
 import { fetchTexts, type FetchedMessages } from './fetch-texts';
 import type { ReadText } from './read-texts';
@@ -9,8 +9,8 @@ import type { TextReader } from './text-reader';
 import type { UnsearchedMessage } from './unsearched-messages';
 
 const MESSAGES_PER_PIECE = 300;
-/** Looked up in one go; somebody may be waiting. */
-const LOOKED_UP_AT_ONCE = 100;
+/** Conversations looked up in one go; somebody may be waiting. */
+const LOOKED_UP_AT_ONCE = 1000;
 
 /** The text of older mail is only stored when no files go with it. */
 const KEPT_WITH_FILES = 90 * 86_400;
@@ -35,7 +35,7 @@ interface ExpectedThread {
 
 /** Where the text of a message is to be fetched. */
 interface WantedText extends Pick<Place, 'folderId'> {
-  readonly place: Place;
+  readonly place: PlaceInThread;
   readonly thread: ExpectedThread;
 }
 
@@ -94,10 +94,11 @@ export async function* unsearchedTexts(
 
 /** Goes on with the next piece while the reader still has this one. */
 async function* readPieces(engine: Engine, all: WantedTexts): AsyncGenerator<ReadPiece> {
-  for await (const { whole, texts, ...piece } of readAhead(fetchPieces(engine, all), 2)) {
-    const reading = readPiece(engine, all.reader, { whole, texts });
+  for await (const piece of readAhead(fetchPieces(engine, all), 2)) {
+    const reading = readPiece(engine, all.reader, piece);
     reading.catch(() => undefined);
-    yield { ...piece, reading };
+    const { wanted, areGone, known } = piece;
+    yield { wanted, areGone, known, reading };
   }
 }
 
@@ -115,19 +116,23 @@ async function* lookUp(
 ): AsyncGenerator<Pick<FetchedPiece, 'known' | 'wanted'>> {
   for (const waiting of portions) {
     const threadIds = new Set(waiting.map(({ threadId }) => threadId));
+    const missing = [...threadIds].filter(threadId => !inHand.has(threadId));
     const known: string[] = [];
     const wanted: WantedText[] = [];
-    let lookedUp = 0;
-    for (const threadId of threadIds) {
-      if (inHand.has(threadId)) continue;
-      inHand.add(threadId);
-      const places = engine.places
-        .withoutText(threadId)
-        .filter(place => !passedOver.has(keyOf(place)));
-      const thread = { threadId, left: places.length };
-      if (places.length === 0) known.push(threadId);
-      for (const place of places) wanted.push({ folderId: place.folderId, place, thread });
-      if (++lookedUp % LOOKED_UP_AT_ONCE === 0) await new Promise(setImmediate);
+    for (let start = 0; start < missing.length; start += LOOKED_UP_AT_ONCE) {
+      const ids = missing.slice(start, start + LOOKED_UP_AT_ONCE);
+      const threads = new Map(ids.map(threadId => [threadId, { threadId, left: 0 }]));
+      for (const place of engine.places.withoutText(ids)) {
+        if (passedOver.has(keyOf(place))) continue;
+        const thread = threads.get(place.threadId)!;
+        thread.left += 1;
+        wanted.push({ folderId: place.folderId, place, thread });
+      }
+      for (const { threadId, left } of threads.values()) {
+        inHand.add(threadId);
+        if (left === 0) known.push(threadId);
+      }
+      await new Promise(setImmediate);
     }
     yield { known, wanted };
   }
@@ -145,12 +150,14 @@ async function* fetchFrom(
   for (const [folderId, there] of groupByFolder(all)) {
     const folder = engine.folders.get(folderId);
     for (let start = 0; start < there.length; start += MESSAGES_PER_PIECE) {
-      const wanted = there.slice(start, start + MESSAGES_PER_PIECE);
-      const left = new Map(wanted.map(item => [item.place, item]));
+      const end = start + MESSAGES_PER_PIECE;
+      const wanted = there.slice(start, end);
+      const next = there.slice(end, end + MESSAGES_PER_PIECE).map(({ place }) => place);
+      const left = new Map<Place, WantedText>(wanted.map(item => [item.place, item]));
       const connection = readerOf(engine, all.length);
       const source = folder && { engine, connection, folder, onBroken };
       for await (const { places, ...fetched } of source
-        ? fetchTexts(source, [...left.keys()])
+        ? fetchTexts(source, [...left.keys()], next)
         : []) {
         yield { wanted: places.map(place => left.get(place)!), known: [], ...fetched };
         for (const place of places) left.delete(place);
@@ -164,13 +171,17 @@ async function* fetchFrom(
 
 /** By the ids of their messages. */
 async function readPiece(
-  { store }: Engine,
+  { folders }: Engine,
   reader: TextReader,
-  { whole, texts }: Pick<FetchedPiece, 'whole' | 'texts'>,
+  { wanted, whole, texts }: FetchedPiece,
 ): Promise<ReadonlyMap<string, ReadText>> {
+  const dates = new Map(wanted.map(({ place }) => [place.messageId, place.date]));
   const messages = whole.map(fetched => {
-    const message = store.message(fetched.place.messageId);
-    return { ...fetched, savesFiles: message !== undefined && isKept(message) };
+    const { folderId, messageId } = fetched.place;
+    const folder = folders.get(folderId);
+    // None of them is large, in a message that comes whole.
+    const savesFiles = !!folder && !isRubbish(folder) && isRecent(dates.get(messageId)!);
+    return { ...fetched, savesFiles };
   });
   const all = [...texts, ...(await reader.read(messages))];
   return new Map(all.map(text => [text.place.messageId, text]));
@@ -178,7 +189,14 @@ async function readPiece(
 
 /** Whether the text is to be here when somebody opens the message. A stored text promises its files. */
 export function isKept({ date, files, folder }: MessageJSON): boolean {
-  if (folder.role === 'spam' || folder.role === 'trash') return false;
-  const isRecent = date > Date.now() / 1000 - KEPT_WITH_FILES;
-  return files.length === 0 || (isRecent && files.every(({ size }) => size <= LARGEST_FILE));
+  if (isRubbish(folder)) return false;
+  return files.length === 0 || (isRecent(date) && files.every(({ size }) => size <= LARGEST_FILE));
+}
+
+function isRubbish({ role }: Pick<FolderReference, 'role'>): boolean {
+  return role === 'spam' || role === 'trash';
+}
+
+function isRecent(date: number): boolean {
+  return date > Date.now() / 1000 - KEPT_WITH_FILES;
 }

@@ -9,7 +9,7 @@ import type {
   MessageStructureObject,
 } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
-import { readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
+import { hasFiles, readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
 import { isRefusal } from './server-refusal';
 import { uidSet, uidSets } from './uid-set';
 
@@ -41,9 +41,19 @@ export interface MessageSummary extends MessageFlags {
 }
 
 /** A message as the database takes it in. */
-export interface ListedMessage extends Omit<MessageSummary, 'headers'> {
+export interface ListedMessage extends Omit<MessageSummary, 'headers' | 'structure'> {
   /** An error where they cannot be read. */
   readonly headers: MessageHeaders | Error;
+  /** Only of messages with files: the others need not carry it from thread to thread. */
+  readonly structure: MessageStructureObject | undefined;
+}
+
+/** A message as it was sent, or its beginning. */
+export interface FoundSource {
+  readonly uid: number;
+  readonly source: Buffer;
+  /** Of all the message. */
+  readonly size: number;
 }
 
 /** Where messages went: the new UIDs by the old ones, when the server tells. */
@@ -124,7 +134,8 @@ export class OpenFolder {
   async listed(uids: readonly number[]): Promise<ListedMessage[]> {
     const messages: ListedMessage[] = [];
     for await (const summary of this.summaries(uids)) {
-      messages.push({ ...summary, headers: headersOf(summary) });
+      const structure = hasFiles(summary.structure) ? summary.structure : undefined;
+      messages.push({ ...summary, headers: headersOf(summary), structure });
     }
     return messages;
   }
@@ -247,13 +258,9 @@ export class OpenFolder {
   }
 
   /**
-   * Whole messages as they were sent, or their first `maxLength` bytes; `size` is that of all. Large
-   * ones are for `download`.
+   * Whole messages as they were sent, or their first `maxLength` bytes. Large ones are for `download`.
    */
-  async *sources(
-    uids: readonly number[],
-    maxLength?: number,
-  ): AsyncGenerator<{ readonly uid: number; readonly source: Buffer; readonly size: number }> {
+  async *sources(uids: readonly number[], maxLength?: number): AsyncGenerator<FoundSource> {
     const query = { source: maxLength === undefined ? true : { start: 0, maxLength }, size: true };
     for (const set of uidSets(uids)) {
       for await (const { uid, source, size = 0 } of this.fetch(set, query)) {

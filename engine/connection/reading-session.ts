@@ -1,4 +1,4 @@
-import type { ListedMessage, OpenFolder } from './open-folder';
+import type { FoundSource, ListedMessage, OpenFolder } from './open-folder';
 
 type UnchangedParts = Pick<
   OpenFolder,
@@ -11,13 +11,17 @@ type UnchangedParts = Pick<
   | 'uidsFrom'
   | 'structures'
   | 'parts'
-  | 'sources'
 >;
 
 /** An open folder for whoever only reads it. */
 export interface ReadableFolder extends UnchangedParts {
   /** `next`: what will be asked for after these. */
   listed(uids: readonly number[], next?: readonly number[]): Promise<ListedMessage[]>;
+  sources(
+    uids: readonly number[],
+    maxLength: number,
+    next?: readonly number[],
+  ): AsyncGenerator<FoundSource>;
 }
 
 /** A login for whoever only reads: an `ImapSession`, or a `ThreadedSession` for many messages. */

@@ -3,7 +3,8 @@ import { parentPort, workerData } from 'node:worker_threads';
 import type { ServerLogin } from '../account';
 import { describeError, type LogWriter } from '../log';
 import { ImapSession } from './imap-session';
-import type { ListedMessage, OpenFolder, WantedPart } from './open-folder';
+import { AnswersAhead } from './answers-ahead';
+import type { FoundSource, ListedMessage, OpenFolder, WantedPart } from './open-folder';
 import { ServerRefusal } from './server-refusal';
 
 export interface ReadingThreadData {
@@ -46,8 +47,8 @@ const log: LogWriter = {
 let session: ImapSession;
 let folder: Promise<OpenFolder>;
 let leaveFolder: () => void = () => undefined;
-/** Messages that nobody has asked for yet. */
-let ahead: { readonly name: string; readonly messages: Promise<ListedMessage[]> } | undefined;
+const listings = new AnswersAhead<ListedMessage>();
+const allSources = new AnswersAhead<FoundSource>();
 
 const commands = {
   async logIn() {
@@ -71,17 +72,25 @@ const commands = {
   },
   async leave() {
     const leaveThisOne = leaveFolder;
-    await ahead?.messages.catch(() => undefined);
+    await listings.whenHere();
+    await allSources.whenHere();
     leaveThisOne();
   },
   uids: async () => (await folder).uids(),
   uidsFrom: async (uid: number) => (await folder).uidsFrom(uid),
-  listed: (uids: readonly number[], next: readonly number[] = []) => listAhead(uids, next),
+  async listed(uids: readonly number[], next: readonly number[] = []) {
+    const open = await folder;
+    return listings.get(open, uids, next, some => open.listed(some));
+  },
   structures: async (uids: readonly number[]) => (await folder).structures(uids),
   parts: async (uids: readonly number[], parts: readonly WantedPart[]) =>
     all((await folder).parts(uids, parts)),
-  sources: async (uids: readonly number[], maxLength?: number) =>
-    all((await folder).sources(uids, maxLength)),
+  async sources(uids: readonly number[], maxLength?: number, next: readonly number[] = []) {
+    const open = await folder;
+    return allSources.get(open, uids, next, async some =>
+      withSharedSources(await all(open.sources(some, maxLength))),
+    );
+  },
 };
 
 export type Commands = typeof commands;
@@ -97,31 +106,25 @@ port.on('message', async ({ id, command, args }: Question) => {
   }
 });
 
-/**
- * Lists messages, and asks the server at once for the `next` ones: the main thread is busy with storing what
- * came before, and this one would only wait for its next question.
- */
-async function listAhead(
-  uids: readonly number[],
-  next: readonly number[],
-): Promise<ListedMessage[]> {
-  const open = await folder;
-  const nameOf = (some: readonly number[]) => [open.uidValidity, open.path, ...some].join(' ');
-  const known = ahead?.name === nameOf(uids) ? ahead.messages : undefined;
-  ahead = undefined;
-  const messages = await (known ?? open.listed(uids));
-  if (next.length > 0) {
-    ahead = { name: nameOf(next), messages: open.listed(next) };
-    // Whoever asks for them hears of their failure.
-    ahead.messages.catch(() => undefined);
-  }
-  return messages;
-}
-
 async function all<Item>(items: AsyncIterable<Item>): Promise<Item[]> {
   const found: Item[] = [];
   for await (const item of items) found.push(item);
   return found;
+}
+
+/**
+ * Whole messages go through the main thread to the one that reads them. They lie in memory that all threads
+ * share, or each would have to copy them.
+ */
+function withSharedSources(found: readonly FoundSource[]): FoundSource[] {
+  const length = found.reduce((sum, { source }) => sum + source.length, 0);
+  const shared = Buffer.from(new SharedArrayBuffer(length));
+  let end = 0;
+  return found.map(message => {
+    const source = shared.subarray(end, (end += message.source.length));
+    source.set(message.source);
+    return { ...message, source };
+  });
 }
 
 function failureOf(error: unknown): Failure {

@@ -14,6 +14,13 @@ export interface Place {
   readonly starred: boolean;
 }
 
+/** Where a message lies that is looked for with its conversation. */
+export interface PlaceInThread extends Place {
+  readonly threadId: string;
+  /** Of the message, in Unix seconds. */
+  readonly date: number;
+}
+
 interface PlaceRow extends Omit<Place, 'unread' | 'starred'> {
   readonly unread: number;
   readonly starred: number;
@@ -65,17 +72,21 @@ export class Places {
     return known.filter(place => there.has(keyOf(place)));
   }
 
-  /** Of messages in a conversation whose texts are not stored here: one place for each. */
-  withoutText(threadId: string): Place[] {
-    return this.database
-      .all<PlaceRow>(
-        `SELECT EnginePlace.* FROM Message CROSS JOIN EnginePlace ON messageId = Message.id
-          WHERE threadId = ?
-            AND NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)
-          GROUP BY messageId`,
-        threadId,
-      )
-      .map(placeOf);
+  /** Of messages in these conversations whose texts are not stored here: one place for each. */
+  withoutText(threadIds: readonly string[]): PlaceInThread[] {
+    const rows = this.database.all<PlaceRow & Omit<PlaceInThread, keyof Place>>(
+      `SELECT EnginePlace.*, threadId, date FROM json_each(?) AS wanted
+        CROSS JOIN Message ON threadId = wanted.value
+        CROSS JOIN EnginePlace ON messageId = Message.id
+        WHERE NOT EXISTS (SELECT 1 FROM MessageBody WHERE MessageBody.id = Message.id)`,
+      JSON.stringify(threadIds),
+    );
+    const places = new Map(rows.map(row => [row.messageId, row]));
+    return [...places.values()].map(row => ({
+      ...placeOf(row),
+      threadId: row.threadId,
+      date: row.date,
+    }));
   }
 
   uidsIn(folderId: string): number[] {

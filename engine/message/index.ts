@@ -21,7 +21,14 @@ export type { Arrival, MessageHeaders } from './message-headers';
 export { MOST_TEXT_BYTES, readRawMessage } from './raw-message';
 export type { RawMessage, SaveFile } from './raw-message';
 export { isFromUser, isSentBy } from './sender';
-export { attachmentsAmong, isCalendar, isPicture, readStructure } from './structure';
+export {
+  attachmentsAmong,
+  filesOf,
+  hasFiles,
+  isCalendar,
+  isPicture,
+  readStructure,
+} from './structure';
 export type { FileOwner, FilePart, MessageStructure, PartNode, TextPart } from './structure';
 export { summarizeThread } from './thread-summary';
 export type { SummarizedMessage, ThreadSummary } from './thread-summary';

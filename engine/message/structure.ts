@@ -1,4 +1,4 @@
-import type { ObjectIds } from '../ids';
+import { ObjectIds } from '../ids';
 import type { FileJSON } from '../model-json';
 import { decodeWords } from './encoded-words';
 import { storedFileName } from './file-names';
@@ -58,6 +58,9 @@ export interface FileOwner {
   readonly messageId: string;
 }
 
+/** For whoever only looks whether there are files. */
+const NOBODY: FileOwner = { ids: new ObjectIds(''), accountId: '', messageId: '' };
+
 /** Sorts the parts of a message into what is read and what is attached. */
 export function readStructure(root: PartNode, owner: FileOwner): MessageStructure {
   if (hasLostParts(root)) {
@@ -79,6 +82,20 @@ function hasLostParts({ type, childNodes = [] }: PartNode): boolean {
   const [only, second] = childNodes;
   const isEmpty = !only || (isNothing(only) && !only.childNodes?.length);
   return type.startsWith('multipart/') && isEmpty && !second;
+}
+
+/** Whether `readStructure` would find files. True as well where it would fail. */
+export function hasFiles(root: PartNode | undefined): boolean {
+  if (!root) return false;
+  try {
+    return readStructure(root, NOBODY).files.length > 0;
+  } catch {
+    return true;
+  }
+}
+
+export function filesOf({ files }: Pick<MessageStructure, 'files'>): FileJSON[] {
+  return files.map(({ json }) => json);
 }
 
 /** Files that the sender attached, rather than pictures that only their own text refers to. */
