@@ -4,16 +4,19 @@ import { removeRendered, render } from '../../../../testing/render';
 import { SendLaterStatus } from './send-later-status';
 
 const state = vi.hoisted(() => ({ isOnline: true, tasks: [] as object[] }));
+const queueTask = vi.hoisted(() => vi.fn());
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
+  Actions: { queueTask },
   AccountStore: { accountForId: () => ({ settings: { imap_host: 'imap.example.org' } }) },
   OnlineStatusStore: { isAccountOnline: () => state.isOnline },
   SendDraftTask: Object,
+  SyncbackMetadataTask: { forSaving: ({ value }: { value: object }) => value },
   TaskQueue: { findTasks: () => state.tasks },
 }));
 vi.mock('quenby-component-kit', () => ({
   RetinaImg: Object.assign(() => null, { Mode: {} }),
-  pressable: () => ({}),
+  pressable: (onClick: () => void) => ({ onClick }),
   useStores: (_stores: unknown, read: () => unknown) => read(),
 }));
 afterEach(removeRendered);
@@ -27,4 +30,19 @@ it.each([
   Object.assign(state, now);
   const draft = { metadataForPluginId: () => schedule } as never;
   expect(render(<SendLaterStatus draft={draft} />).container.textContent).toBe(text);
+});
+
+it.each([
+  ['ends a schedule', {}, { expiration: null }],
+  [
+    'takes back what has just been sent',
+    { isUndoSend: true },
+    { expiration: null, isUndoSend: true },
+  ],
+])('%s', (_what, schedule, value) => {
+  Object.assign(state, { isOnline: true, tasks: [] });
+  const draft = { metadataForPluginId: () => ({ expiration: new Date(), ...schedule }) } as never;
+  const { container } = render(<SendLaterStatus draft={draft} />);
+  container.querySelector<HTMLElement>('.cancel')!.click();
+  expect(queueTask).toHaveBeenLastCalledWith(value);
 });

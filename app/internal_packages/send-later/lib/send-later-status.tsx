@@ -31,7 +31,9 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
   }
   const schedule = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
   const clear = () => {
-    const value = { expiration: null };
+    // Without that, whoever has just sent it could neither change it nor send it again.
+    const { isUndoSend } = schedule ?? {};
+    const value = { expiration: null, ...(isUndoSend && { isUndoSend }) };
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model: draft, pluginId: PLUGIN_ID, value }));
   };
   if (!schedule?.expiration) {
