@@ -78,9 +78,8 @@ export function ContactList() {
 ContactList.displayName = 'ContactList';
 ContactList.containerStyles = { minWidth: 140, maxWidth: 450 };
 
-const NoContacts = () => (
-  <div className="contact-list-empty">{localized('No contacts to display')}</div>
-);
+const NoContacts = ({ visible }: { readonly visible: boolean }) =>
+  visible && <div className="contact-list-empty">{localized('No contacts to display')}</div>;
 
 /** Groups of the sidebar take them. */
 function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[]): void {
