@@ -84,4 +84,7 @@ it('shows the contacts of each choice by name, and what is new among them', asyn
 
   Store.setPerspective({ type: 'group', accountId: 'a', groupId: 'g', label: 'Choir' });
   expect(names()).toEqual(['Zoë']);
+  // The sidebar would no longer show which group is in view.
+  mail.persist(new ContactGroup({ id: 'g', accountId: 'a', name: 'Choir of 8' }));
+  await eventually(() => expect(Store.perspective()).toMatchObject({ label: 'Choir of 8' }));
 });

@@ -103,12 +103,21 @@ class ContactsWindowStore extends QuenbyStore {
     });
     fromQuery(DatabaseStore.findAll<ContactGroup>(ContactGroup)).subscribe(groups => {
       this.allGroups = [...groups].sort(byName);
+      this.nameGroupInView();
       this.trigger();
     });
     fromQuery(DatabaseStore.findAll<ContactBook>(ContactBook)).subscribe(books => {
       this.allBooks = books;
       this.trigger();
     });
+  }
+
+  /** It may have got another name, by which the sidebar knows it again. */
+  private nameGroupInView() {
+    const shown = this.shownPerspective;
+    if (shown.type !== 'group') return;
+    const group = this.allGroups.find(({ id }) => id === shown.groupId);
+    if (group) this.shownPerspective = { ...shown, label: group.name };
   }
 
   private filter() {
