@@ -9,18 +9,23 @@ import { ThreadListContextMenu } from './thread-list-context-menu';
 const { stored, actions, perspective, tasksForArchiving } = vi.hoisted(() => ({
   stored: [] as Thread[],
   actions: { searchQuerySubmitted: vi.fn(), queueTasks: vi.fn() },
-  perspective: { canArchiveThreads: (): boolean => true, canMoveThreadsTo: () => true },
+  perspective: {
+    canArchiveThreads: (): boolean => true,
+    canMoveThreadsTo: () => true,
+    categoriesSharedRole: () => 'inbox',
+  },
   tasksForArchiving: vi.fn(({ threads }) => threads),
 }));
 vi.mock('quenby-component-kit', () => ({}));
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/intl')),
+  ...(await import('../../../src/flux/stores/shown-messages')),
   ...(await import('../../../src/utils/message-row-ids')),
   Actions: actions,
   CategoryStore: { onceFoldersAreKnown: (act: () => void) => act() },
   DatabaseStore: {
     modelify: async (_class: object, ids: string[]) => stored.filter(({ id }) => ids.includes(id)),
-    findBy: () => ({ order: async () => newest }),
+    findAll: () => ({ order: async () => messages }),
   },
   FocusedPerspectiveStore: { current: () => perspective },
   Message,
@@ -29,7 +34,12 @@ vi.mock('quenby-exports', async () => ({
 }));
 
 const ann = new Contact({ email: 'ann@example.org' });
-const newest = Object.assign(new Message(), { canReplyAll: () => false });
+/** The newest first: an answer that is being written, spam, and what came before. */
+const messages = ['drafts', 'spam', 'inbox'].map(role =>
+  Object.assign(new Message({ draft: role === 'drafts', folder: new Folder({ role }) }), {
+    canReplyAll: () => role !== 'inbox',
+  }),
+);
 const thread = (id: string, fields: object = {}) =>
   new Thread({ id, unread: false, starred: false, folders: [], participants: [ann], ...fields });
 
