@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DraftBed, type DraftModules } from '../../../../testing/draft-bed';
 import { eventually } from '../../../../testing/page-in-process';
+import { Folder } from '../models/folder';
 import type { Task } from '../tasks/task';
 
 let bed: DraftBed;
@@ -88,6 +89,22 @@ it('quotes a message as soon as its text is there, unless the person writes alre
     }
   }
   stop();
+});
+
+it('answers the conversation, and not the spam that refers to it', async () => {
+  const { Contact } = modules;
+  for (const [id, role] of [
+    ['real', 'inbox'],
+    ['spam', 'spam'],
+  ] as const) {
+    const from = [new Contact({ email: `${id}@example.org` })];
+    const date = new Date(role === 'spam' ? 2e12 : 1e12);
+    const folder = new Folder({ accountId: 'home', role });
+    bed.received({ id, threadId: 'mixed', headerMessageId: id, from, date, folder });
+  }
+  Actions.composeReply({ threadId: 'mixed', type: 'reply' });
+  await eventually(() => expect(saved()).toHaveLength(1));
+  expect(saved()[0].to).toMatchObject([{ email: 'real@example.org' }]);
 });
 
 it('writes what was typed ahead into the draft when no composer comes for it', async () => {

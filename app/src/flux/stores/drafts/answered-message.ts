@@ -1,6 +1,8 @@
 import { Message } from '../../models/message';
 import { Thread } from '../../models/thread';
 import { DatabaseStore } from '../database-store';
+import { FocusedPerspectiveStore } from '../focused-perspective-store';
+import { messagesShownIn } from '../shown-messages';
 
 /** The message to be answered, or its thread for the last one in it; each as it is or by its id. */
 export interface AnswerContext {
@@ -55,7 +57,11 @@ async function messageOf(
     .include(body)
     .order(date.descending())
     .limit(MOST_LOOKED_AT);
-  const shown = newest.filter(each => !each.isHidden());
+  const visible = newest.filter(each => !each.isHidden());
+  // Spam can refer to any conversation, and whoever answers that does not mean it.
+  const role = FocusedPerspectiveStore.current().categoriesSharedRole();
+  const inView = messagesShownIn(role, visible);
+  const shown = inView.length > 0 ? inView : visible;
   return shown.find(({ draft }) => !draft) ?? shown[0] ?? null;
 }
 
