@@ -78,6 +78,7 @@ describe('typing', () => {
     [':tada x<ArrowLeft><ArrowLeft><Enter>y', `<div>${EMOJI}</div><div>yx</div>`],
     ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
     ['Lehrer:in x', '<div>Lehrer:in x</div>'],
+    ['好:tada x', `<div>好${EMOJI}x</div>`],
     ['a<Enter>b:<ArrowUp>c', '<div>ac</div><div>b:</div>'],
     // Fields of templates
     [

@@ -47,8 +47,11 @@ function decorationOf(editor: LiveEditor, mark: TypedEmoji): TextDecoration {
   return { ...range, mark: { type: EMOJI_TYPING_TYPE, data: { ...mark } }, grows: true };
 }
 
-/** Behind a letter it belongs to the word: in German, "Lehrer:in" is one. */
-const COLON = /(?<![\p{L}\p{N}]):$/u;
+/**
+ * Behind a letter it belongs to the word: in German, "Lehrer:in" is one. Scripts without capital letters
+ * mostly have no spaces between words either.
+ */
+const COLON = /(?<![\p{Lu}\p{Ll}\p{N}]):$/u;
 
 /** Begins behind a colon, also one that was there before. */
 export function startTyping(editor: LiveEditor): void {
