@@ -112,6 +112,7 @@ describe('a series', () => {
     });
     const again = ICSEventHelpers.createRecurrenceException(named, from, to + 60, to + 3600, false);
     expect(line(again.masterIcs, 'LOCATION')).toEqual(['LOCATION:Church']);
+    expect(line(again.masterIcs, 'DTSTART')[1]).toBe('DTSTART;TZID=Europe/Berlin:20240109T130100');
     expect(starts(again.masterIcs)).toEqual([
       ...['2024-01-01T08:00', '2024-01-22T08:00', '2024-01-29T08:00', '2024-01-09T12:01'],
     ]);

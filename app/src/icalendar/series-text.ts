@@ -119,12 +119,13 @@ export function createRecurrenceException(
   if (root.name !== 'vcalendar') return { masterIcs: root.toString(), recurrenceId };
 
   const copy = earlier ?? new ICAL.Component(structuredClone(event.toJSON()) as never);
+  // First of all: only as part of the calendar does it know its time zone.
+  root.addSubcomponent(copy);
   for (const name of ['rrule', 'rdate', 'exdate']) copy.removeAllProperties(name);
   setTime(copy, 'recurrence-id', scheduled);
   writeTimes(copy, copy, { start, end, isAllDay });
   copy.updatePropertyWithValue('sequence', sequenceOf(event) + 1);
   stampChange(copy);
-  root.addSubcomponent(copy);
   return { masterIcs: root.toString(), recurrenceId };
 }
 
