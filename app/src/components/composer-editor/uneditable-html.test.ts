@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openPageModule, type PageModule } from '../../../../testing/page-module';
 import type * as Tested from './uneditable-html';
 
@@ -18,16 +18,21 @@ beforeAll(async () => {
 });
 afterAll(() => opened?.close());
 
+let drawn = 0;
+
+/** Resolves with how often the stranger was asked, once the page has asked for a picture behind it all. */
 const draw = async (html: string, isQuoted: boolean) => {
   asked.length = 0;
+  const last = `https://own.example/${drawn++}`;
   await opened.page.evaluate(
-    ([text, quoted]) => {
-      document.body.innerHTML = quoted ? tested.withoutRemoteContent(text) : text;
+    ([text, quoted, end]) => {
+      const shown = quoted ? tested.withoutRemoteContent(text) : text;
+      document.body.innerHTML = `${shown}<p style="background: url(${end})">.</p>`;
     },
-    [html, isQuoted] as const,
+    [html, isQuoted, last] as const,
   );
-  await opened.page.waitForTimeout(100);
-  return asked.length;
+  await vi.waitFor(() => expect(asked).toContain(last), 10_000);
+  return asked.filter(address => address === AWAY).length;
 };
 
 it.each([
