@@ -9,6 +9,9 @@ import { saveCachedFile } from './cached-files';
 /** Messages up to this size come whole, many with one command. */
 const SMALL = 100_000;
 
+/** So that one need not wait for the files of another. More would only fill the memory. */
+const READ_AT_ONCE = 8;
+
 /** A message as the server has it, still to be read. */
 export interface WholeMessage {
   readonly place: Place;
@@ -57,11 +60,8 @@ export interface MailReaderOptions {
 
 export type ReadResult = ReadText | { readonly error: string };
 
-/**
- * Takes messages apart. Knows neither database nor server: it may run in another thread. One message does
- * not wait until the files of another are written.
- */
-export function readMessages(
+/** Takes messages apart. Knows neither database nor server: it may run in another thread. */
+export async function readMessages(
   messages: readonly MessageToRead[],
   { accountId, configDir, ids }: MailReaderOptions,
 ): Promise<ReadResult[]> {
@@ -76,5 +76,9 @@ export function readMessages(
       return { error: describeError(error) };
     }
   };
-  return Promise.all(messages.map(read));
+  const results: ReadResult[] = [];
+  for (let start = 0; start < messages.length; start += READ_AT_ONCE) {
+    results.push(...(await Promise.all(messages.slice(start, start + READ_AT_ONCE).map(read))));
+  }
+  return results;
 }
