@@ -140,6 +140,23 @@ it('lets people take back what they have just sent', async () => {
   await page.locator('[data-slate-editor]').getByText('No, thank you!').waitFor(patiently);
 });
 
+it('lets people write on after a choice beside the text', async () => {
+  const page = await answer('Minutes');
+  await page.keyboard.type('One');
+  await page.getByTitle('Signature').click();
+  await page.getByText('No signature').click();
+  await page.keyboard.type(' two');
+  await page.getByTitle('Send Later…').click();
+  await page.locator('.send-later-popover input:focus').waitFor();
+  await page.keyboard.press('Escape');
+  await page.locator('.send-later-popover').waitFor({ state: 'detached' });
+  await page.keyboard.type(' three');
+  const text = page.locator('[data-slate-editor]');
+  await text.getByText('One two three').waitFor();
+  await page.getByTitle('Delete Draft').click();
+  await text.waitFor({ state: 'detached' });
+});
+
 it('undoes from the menu what somebody has typed', async () => {
   const page = await answer('Minutes');
   await page.keyboard.type('No!');

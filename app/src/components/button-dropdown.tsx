@@ -4,10 +4,12 @@ import {
   type CSSProperties,
   type FocusEvent,
   type KeyboardEvent,
+  type MouseEvent,
   type ReactNode,
 } from 'react';
 import { localized } from '../intl';
 import { zoomOfPage } from '../platform/page-zoom';
+import { noteFocus } from '../services/former-focus';
 import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
 
@@ -40,10 +42,13 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   private readonly root = createRef<HTMLDivElement>();
   private readonly opener = createRef<HTMLDivElement>();
   private readonly panel = createRef<HTMLDivElement>();
+  private giveFocusBack = () => {};
 
   override componentDidUpdate(_props: ButtonDropdownProps, { open }: ButtonDropdownState) {
+    if (!this.state.open || open) return;
     // From now on the keys are for the choices.
-    if (this.state.open && !open) this.panel.current!.querySelector<HTMLElement>('.menu')?.focus();
+    const menu = this.panel.current!.querySelector<HTMLElement>('.menu');
+    (menu ?? this.root.current!).focus();
   }
 
   readonly toggleDropdown = (): void => {
@@ -51,6 +56,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
       this.close();
       return;
     }
+    this.giveFocusBack = noteFocus();
     const { bottom } = this.root.current!.getBoundingClientRect();
     const hasRoom = bottom + PANEL_HEIGHT * zoomOfPage() <= window.innerHeight;
     this.setState({ open: hasRoom ? 'down' : 'up' });
@@ -99,6 +105,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
           aria-haspopup="menu"
           aria-expanded={Boolean(this.state.open)}
           {...pressable(this.toggleDropdown)}
+          onMouseDown={keepFocus}
         >
           <DisclosureImage />
         </div>
@@ -118,6 +125,7 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
           aria-haspopup="menu"
           aria-expanded={Boolean(this.state.open)}
           {...pressable(this.toggleDropdown)}
+          onMouseDown={keepFocus}
         >
           {primaryItem}
           <DisclosureImage />
@@ -130,16 +138,19 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   private renderPanel(className: string) {
     const { closeOnMenuClick, menu } = this.props;
     // The items hear of the press first.
-    const close = closeOnMenuClick ? () => this.close() : undefined;
+    const closeAfterPress = (event: MouseEvent) => {
+      keepFocus(event);
+      this.close();
+    };
     const closeAfterEnter = ({ key }: KeyboardEvent) => {
-      if (close && key === 'Enter') setTimeout(close);
+      if (closeOnMenuClick && key === 'Enter') setTimeout(() => this.close());
     };
     return (
       <div
         ref={this.panel}
         className={className}
         role="menu"
-        onMouseDown={close}
+        onMouseDown={closeOnMenuClick ? closeAfterPress : undefined}
         onKeyDownCapture={closeAfterEnter}
       >
         {this.state.open && menu}
@@ -160,9 +171,17 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
 
   private close() {
     // The focus would be lost with the panel.
-    if (this.panel.current!.contains(document.activeElement)) this.opener.current!.focus();
+    if (this.panel.current!.contains(document.activeElement)) {
+      this.opener.current!.focus();
+      this.giveFocusBack();
+    }
     this.setState({ open: false });
   }
+}
+
+/** Whoever was writing goes on writing afterwards. */
+function keepFocus(event: MouseEvent) {
+  event.preventDefault();
 }
 
 function DisclosureImage() {

@@ -50,8 +50,6 @@ export function MetadataComposerToggleButton(props: MetadataComposerToggleButton
       title={label}
       aria-label={label}
       aria-pressed={isOn}
-      // Whoever is writing goes on writing.
-      onMouseDown={event => event.preventDefault()}
       onClick={press}
     >
       <RetinaImg url={iconUrl} name={iconName} mode={RetinaImg.Mode.ContentIsMask} aria-hidden />

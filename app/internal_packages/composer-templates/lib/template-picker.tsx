@@ -17,8 +17,6 @@ export function TemplatePicker({ draft, headerMessageId }: TemplatePickerProps) 
       tabIndex={-1}
       title={localized('Quick Reply')}
       aria-label={localized('Quick Reply')}
-      // Whoever writes goes on in the text, with the first blank.
-      onMouseDown={event => event.preventDefault()}
       onClick={({ currentTarget }) =>
         Actions.openPopover(<TemplatePopover headerMessageId={headerMessageId} />, {
           originRect: currentTarget.getBoundingClientRect(),

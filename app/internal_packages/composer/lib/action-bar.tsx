@@ -1,8 +1,9 @@
 import { RetinaImg, RovingTabIndexToolbar } from 'quenby-component-kit';
 import { Actions, localized } from 'quenby-exports';
-import type { Ref } from 'react';
+import type { MouseEvent, Ref } from 'react';
 import { ActionBarPlugins } from './action-bar-plugins';
 import type { DraftProps, IsValidDraft } from './draft-props';
+import { isTextField } from './is-text-field';
 import { SendActionButton } from './send-action-button';
 
 interface ActionBarProps extends DraftProps {
@@ -14,7 +15,7 @@ interface ActionBarProps extends DraftProps {
 export function ActionBar({ draft, session, isValidDraft, sendButton }: ActionBarProps) {
   const { headerMessageId } = draft;
   return (
-    <footer className="composer-action-bar-wrap" data-tooltips-anchor>
+    <footer className="composer-action-bar-wrap" data-tooltips-anchor onMouseDown={goOnWriting}>
       <div className="tooltips-container" />
       <RovingTabIndexToolbar
         className="composer-action-bar-content"
@@ -53,3 +54,9 @@ export function ActionBar({ draft, session, isValidDraft, sendButton }: ActionBa
   );
 }
 ActionBar.displayName = 'ActionBar';
+
+/** A pressed button would take the keys: what is typed next would be lost, and a space would press it again. */
+function goOnWriting(event: MouseEvent) {
+  const isOnButton = (event.target as Element).closest('button') !== null;
+  if (isOnButton && isTextField(document.activeElement!)) event.preventDefault();
+}

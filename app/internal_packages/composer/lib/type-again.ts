@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom';
 import type { Session } from './draft-props';
+import { isTextField } from './is-text-field';
 
 interface ComposerBody {
   readonly element: HTMLElement;
@@ -16,9 +17,6 @@ export function typeAgain(text: string, body: ComposerBody): void {
     type(part, body);
   }
 }
-
-const isTextField = (element: Element) =>
-  element.matches('input, textarea') || (element as HTMLElement).isContentEditable;
 
 /** The next key finds what this one has done. */
 const type = (part: string, body: ComposerBody) => flushSync(() => typeHere(part, body));
