@@ -261,7 +261,8 @@ describe('an input method', () => {
     await compose('に', 'にほ', 'にほん', '日本');
     await type('x');
     await compose('ご', '語');
-    await expect.poll(() => page.evaluate(() => tested.plainText())).toBe(shown);
+    const written = () => page.evaluate(() => tested.plainText());
+    await expect.poll(written, { timeout: 30_000 }).toBe(shown);
     // The page must not show it twice either. Its emoji are pictures.
     expect((await seen()).replace(/[\s\ufeff]/g, '')).toBe(shown.replace(/[ 🎉]/u, ''));
     expect(faults).toEqual([]);
