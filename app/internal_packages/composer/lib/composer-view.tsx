@@ -105,6 +105,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   override componentWillUnmount() {
     this.isMounted = false;
+    this.props.session.finishInput = undefined;
     this.stopListening?.();
     this.stopFollowing?.();
   }
