@@ -32,12 +32,12 @@ export function handOverTypedText(): void {
 export function giveToOtherWindow(headerMessageId: string, keep: TypedAhead.KeepTypedText): void {
   const field = TypedAhead.letGo();
   if (!field) return;
-  const former = waiting.get(headerMessageId)?.field;
+  const former = waiting.get(headerMessageId);
   if (former) {
-    field.putBefore(former.typed);
-    former.remove();
+    field.putBefore(former.field.typed);
+    former.field.remove();
   }
-  waiting.set(headerMessageId, { field, keep, isAskedFor: false });
+  waiting.set(headerMessageId, { field, keep, isAskedFor: former?.isAskedFor ?? false });
   field.onLeft(handOver);
 }
 

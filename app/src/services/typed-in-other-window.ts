@@ -25,25 +25,29 @@ export function goOnWithTypedText(headerMessageId: string, isTypedAhead = false)
     TypedAhead.giveTo(headerMessageId, keep);
     arrive();
   };
-  const ask = () => Actions.askForTypedText(headerMessageId);
-  const stopListening = Actions.handOverTypedText.listen((id, typed) => {
-    if (id !== headerMessageId) return;
-    TypedAhead.putBefore(typed, keep);
-    giveToComposer();
-  });
-  // Whoever answers a message once more comes back to the window that they have answered it in.
-  window.addEventListener('browser-window-focus', ask);
-  if (isTypedAhead) {
+  const expectText = () => {
     // The next keys come behind that text, also while it is on its way.
     TypedAhead.begin(keep);
     awaited = { headerMessageId, arrival: new Promise(resolve => (arrive = resolve)) };
+    clearTimeout(timer);
     timer = setTimeout(giveToComposer, LONGEST_WAIT_MS);
-    ask();
-  }
+    Actions.askForTypedText(headerMessageId);
+  };
+  const stops = [
+    Actions.handOverTypedText.listen((id, typed) => {
+      if (id !== headerMessageId) return;
+      TypedAhead.putBefore(typed, keep);
+      giveToComposer();
+    }),
+    // Whoever answers a message once more comes back to the window that they have answered it in.
+    Actions.announceTypedText.listen(id => {
+      if (id === headerMessageId && !awaited) expectText();
+    }),
+  ];
+  if (isTypedAhead) expectText();
   return () => {
     clearTimeout(timer);
-    stopListening();
-    window.removeEventListener('browser-window-focus', ask);
+    for (const stop of stops) stop();
   };
 }
 

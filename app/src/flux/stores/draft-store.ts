@@ -233,6 +233,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
     const isTypedAhead = isForOtherWindow(headerMessageId);
+    // A window that is open already only comes forward, and must not take the next keys before the first.
+    if (isTypedAhead) Actions.announceTypedText(headerMessageId);
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,
