@@ -162,7 +162,12 @@ it('tells the sender at a desktop who has opened their answer', async () => {
   expect(html).toContain('Soup, please.');
   const picture = /<img[^>]* src="([^"]+\/o\/[^"]+)"/.exec(String(html))?.[1];
   expect((await fetch(picture!.replaceAll('&amp;', '&'))).status).toBe(200);
-  await page.locator('.open-tracking-message-status.opened').waitFor({ timeout: 60_000 });
+  const status = page.locator('.open-tracking-message-status.opened');
+  await status.click({ timeout: 60_000 });
+  const readers = page.locator('.open-tracking-message-popover');
+  await readers.getByText('Ben').waitFor();
+  await page.keyboard.press('Escape');
+  await readers.waitFor({ state: 'detached' });
 });
 
 it('takes preferences and mail rules from one desktop to another', async () => {

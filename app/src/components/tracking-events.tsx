@@ -16,7 +16,8 @@ export function TrackingEvents({ title, message, events, className = '' }: Track
   useSetting('core.workspace.use24HourClock');
   const recipients = [...message.to, ...message.cc, ...message.bcc];
   return (
-    <div className={`tracking-events ${className}`}>
+    // It has nothing else that could take the focus, and a popover closes when that leaves it.
+    <div className={`tracking-events ${className}`} tabIndex={-1}>
       <div className="title">{title}</div>
       <div className="events">
         {events.map(({ recipient, timestamp }, index) => (

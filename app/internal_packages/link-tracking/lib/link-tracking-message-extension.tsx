@@ -40,11 +40,14 @@ function dotFor(link: TrackedLink, { document, message, iframe }: RenderedMessag
     dot.title = `${clicks} ${clicks === 1 ? 'click' : 'clicks'} (${url})`;
     dot.src = pictureAddress('ic-tracking-visited@2x.png');
     dot.style.cursor = 'pointer';
-    dot.onmousedown = () =>
+    dot.onmousedown = event => {
+      // The popover has the focus now, and closes when that leaves it.
+      event.preventDefault();
       Actions.openPopover(<LinkTrackingMessagePopover message={message} linkMetadata={link} />, {
         originRect: Platform.drawnInWindow(iframe, dot.getBoundingClientRect()),
         direction: 'down',
       });
+    };
   } else {
     dot.title = `This link has not been clicked (${url})`;
     dot.src = pictureAddress('ic-tracking-unvisited@2x.png');

@@ -35,15 +35,15 @@ export function OpenTrackingIcon({ thread }: { readonly thread: ListedThread }) 
   const open = (event: SyntheticEvent) => {
     // The row below would open the conversation.
     event.stopPropagation();
+    // The popover has the focus now, and closes when that leaves it.
+    event.preventDefault();
     Actions.openPopover(<OpenTrackingMessagePopover message={message} openMetadata={metadata} />, {
       originRect: event.currentTarget.getBoundingClientRect(),
       direction: 'down',
     });
   };
   const openByKey = (event: KeyboardEvent) => {
-    if (!['Enter', ' '].includes(event.key)) return;
-    event.preventDefault();
-    open(event);
+    if (['Enter', ' '].includes(event.key)) open(event);
   };
   return (
     <div

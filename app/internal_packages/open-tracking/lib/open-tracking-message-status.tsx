@@ -10,11 +10,14 @@ export function OpenTrackingMessageStatus({ message }: { readonly message: Messa
   const metadata = openTrackingOf(message);
   const count = metadata?.open_count ?? null;
   if (!metadata || count === null) return null;
-  const open = ({ currentTarget }: MouseEvent) =>
+  const open = (event: MouseEvent) => {
+    // The popover has the focus now, and closes when that leaves it.
+    event.preventDefault();
     Actions.openPopover(<OpenTrackingMessagePopover message={message} openMetadata={metadata} />, {
-      originRect: currentTarget.getBoundingClientRect(),
+      originRect: event.currentTarget.getBoundingClientRect(),
       direction: 'down',
     });
+  };
   return (
     <span
       className={`open-tracking-message-status ${count > 0 ? 'opened' : 'unopened'}`}
