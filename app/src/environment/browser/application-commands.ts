@@ -1,11 +1,14 @@
 import { DOCUMENTATION } from '../../config/service-addresses';
 import { hub } from '../../global/hub';
 import { deliverBrowserIpc, ipcBridge } from '../../platform/ipc';
+import { portalEmailURL } from '../../services/kestova-portal';
 import { openWebLink } from './web-links';
 
 /** What the desktop's main process does for keys and menus. The rest has no meaning in one page. */
 const commands: Readonly<Record<string, () => void>> = {
   'application:new-message': () => deliverBrowserIpc('new-message'),
+  // Mailboxes come from the hosted service.
+  'application:add-account': () => openWebLink(portalEmailURL()),
   'application:open-preferences': () => deliverBrowserIpc('open-preferences'),
   'application:sync-calendars': () => deliverBrowserIpc('run-calendar-sync'),
   'application:show-calendar': () => showSheet('Calendar'),
