@@ -24,7 +24,13 @@ export async function openBrowserTrial({ program, messages }: TrialOptions): Pro
     closers.push(server.stop);
     const dataFolder = await mkdtemp(join(tmpdir(), 'quenby-service-'));
     closers.push(() => rm(dataFolder, { recursive: true, force: true, maxRetries: 5 }));
-    const service = new ServiceProgram({ program, dataFolder, port: await findServicePort() });
+    const service = new ServiceProgram({
+      program,
+      dataFolder,
+      port: await findServicePort(),
+      // So that it also trusts the mail server with filters.
+      env: { NODE_EXTRA_CA_CERTS: server.certificateFile },
+    });
 
     const [person] = trialAccounts;
     await service.addPerson(person, 'Nora Lind');
