@@ -9,6 +9,9 @@ import type { LiveThreads, MailboxPerspective } from '../mailbox-perspective';
 
 const { attributes } = Thread;
 
+/** About as many rows as the highest screens have room for. */
+const FIRST_PAGE = 50;
+
 /** What the person has chosen for all folders; nothing until then. */
 export function configuredThreadSortOrder(): SortOrder | undefined {
   const { lastMessageReceivedTimestamp, subject } = attributes;
@@ -55,9 +58,10 @@ export function threadsInCategories(perspective: MailboxPerspective): LiveThread
   return live(query);
 }
 
-/** Reads nothing yet: the list pages to the rows that it shows. */
+/** Reads what fits on a screen before there is a list, which pages on as soon as it shows these. */
 function live(query: ModelQuery<Thread>): LiveThreads {
-  return new MutableQuerySubscription<Thread, QueryResultSet<Thread>>(query.limit(0), {
+  const firstPage = query.offset(0).limit(FIRST_PAGE);
+  return new MutableQuerySubscription<Thread, QueryResultSet<Thread>>(firstPage, {
     emitResultSet: true,
     updateOnSeparateThread: true,
   });

@@ -84,12 +84,14 @@ class LiveRows {
   private places = new RowPlaces(0, 0, []);
   private wanted: RowRange = { start: 0, end: 0 };
   /** One page after the other: somebody who drags the scroll bar passes hundreds of them. */
-  private isLoading = false;
+  private isLoading: boolean;
 
   constructor(
     private readonly threads: LiveThreads,
     private readonly mailboxRole: string | null,
   ) {
+    // Then the first page is already on its way.
+    this.isLoading = Boolean(threads.query()?.range().limit);
     this.resultSets = combineLatest([
       fromNamedQuerySubscription('thread-list', threads),
       ThreadExpansion.changes().pipe(startWith(undefined)),
