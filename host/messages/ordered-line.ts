@@ -65,7 +65,8 @@ export class Outbox {
     this.confirm(this.lastNumber);
   }
 
-  private flush() {
+  /** Sends what would otherwise wait for the end of the turn. */
+  flush() {
     while (this.transmit && this.hasNext()) this.transmit(this.nextFrame());
   }
 

@@ -36,13 +36,13 @@ export class MainProcess {
   }
 
   send(channel: string, args: readonly unknown[]) {
-    this.outbox.add(textOfValue(['send', channel, args], base64));
+    this.say(['send', channel, args]);
   }
 
   invoke(channel: string, args: readonly unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = ++this.lastRequestId;
-      this.outbox.add(textOfValue(['ask', id, channel, args], base64));
+      this.say(['ask', id, channel, args]);
       this.requests.set(id, { resolve, reject });
     });
   }
@@ -63,6 +63,12 @@ export class MainProcess {
       const others = (this.listeners.get(channel) ?? []).filter(other => other !== listener);
       this.listeners.set(channel, others);
     };
+  }
+
+  /** At once: a page that starts is busy for long, and much is done for it meanwhile. */
+  private say(message: readonly unknown[]) {
+    this.outbox.add(textOfValue(message, base64));
+    this.outbox.flush();
   }
 
   private receive(text: string, socket: WebSocket) {
