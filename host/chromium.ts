@@ -49,6 +49,8 @@ const DISABLED_FEATURES = [
   'OptimizationGuideOnDeviceModel',
   'OptimizationHintsFetching',
   'MediaRouter',
+  // Chromium would start a page process for later ahead of the one that the first window waits for.
+  'SpareRendererForSitePerProcess',
 ];
 
 /** Chromium asks its maker there for the time, for updates and for accounts, and no flag keeps it from that. */
@@ -197,7 +199,7 @@ export class Chromium {
 
   /** Resolves when windows can be opened. */
   async attach(): Promise<void> {
-    this.firstPage = await this.nextPage(() =>
+    const firstPage = this.nextPage(() =>
       Promise.all([
         this.pipe.send('Target.setDiscoverTargets', { discover: true }),
         this.pipe.send('Target.setAutoAttach', {
@@ -208,18 +210,24 @@ export class Chromium {
         }),
         // A link could otherwise put a stranger's file among the person's downloads.
         this.pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
-        // Without this a page that uses the clipboard would wait for an answer for ever.
-        this.pipe.send('Browser.grantPermissions', {
-          origin: PAGE_ORIGIN,
-          permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
-        }),
       ]),
     );
+    this.allowClipboard();
+    this.firstPage = await firstPage;
     const { debuggingPort, profilePath } = this.options;
     if (debuggingPort !== undefined) {
       // Chromium notes only a port of its own choice.
       this.debuggingPort = debuggingPort || (await nextDebuggingPort(profilePath));
     }
+  }
+
+  /** Without this a page that uses the clipboard would wait for an answer for ever. */
+  private allowClipboard() {
+    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite'];
+    // The first window need not wait for it: Chromium takes a while, and pages use it much later.
+    this.pipe
+      .send('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions })
+      .catch(() => {});
   }
 
   /**

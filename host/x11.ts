@@ -19,13 +19,15 @@ interface Catcher {
 
 export async function openX11(display?: string): Promise<WindowSystem> {
   const connection = await connectToDisplay(display);
-  const resources = await connection
-    .ask<any>(answer => connection.requests.require('res', answer))
-    .catch(cause => {
-      throw new Error('The display does not tell whose a window is', { cause });
-    });
-  const activeWindow = await connection.atom('_NET_ACTIVE_WINDOW');
-  const workArea = await connection.atom('_NET_WORKAREA');
+  const [resources, activeWindow, workArea] = await Promise.all([
+    connection
+      .ask<any>(answer => connection.requests.require('res', answer))
+      .catch(cause => {
+        throw new Error('The display does not tell whose a window is', { cause });
+      }),
+    connection.atom('_NET_ACTIVE_WINDOW'),
+    connection.atom('_NET_WORKAREA'),
+  ]);
   const system = new X11(connection, resources, { activeWindow, workArea });
   // Once the display has answered, it tells of every window that comes.
   await connection.property(connection.root, activeWindow);
