@@ -190,6 +190,8 @@ export interface ServedFile {
   readonly body: { readonly file: string } | Uint8Array | string;
   /** For a page that may do something else than all others. */
   readonly contentSecurityPolicy?: string;
+  /** What a page needs first, in the form of the header "Link". */
+  readonly links?: readonly string[];
 }
 
 export interface HostDialogs {

@@ -44,10 +44,25 @@ export function folderFiles(folders: readonly string[]): FileHandler {
   };
 }
 
+/**
+ * Fetched as soon as the window page is there. If only the page itself named them, they would wait until
+ * our own script has heard from the main process.
+ */
+const FIRST_FILES_OF_WINDOW = [
+  '</client.js>; rel=preload; as=script',
+  '</boot.js>; rel=preload; as=script',
+  '</fonts/inter.css>; rel=preload; as=style',
+  '</fonts/files/inter-latin-wght-normal.woff2>; rel=preload; as=font; crossorigin',
+];
+
 /** The files of the pages themselves: the address without a path is the window page. */
 export function pageFiles(staticFolder: string): FileHandler {
   const files = folderFiles([staticFolder]);
-  return path => files(path || 'index.html');
+  return async path => {
+    if (path) return files(path);
+    const page = await files('index.html');
+    return page && { ...page, links: FIRST_FILES_OF_WINDOW };
+  };
 }
 
 /** Pictures among the attachments, whose file names come from strangers and are percent-encoded. */

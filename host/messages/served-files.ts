@@ -51,6 +51,7 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, file
   if (file.contentSecurityPolicy) {
     response.setHeader('Content-Security-Policy', file.contentSecurityPolicy);
   }
+  if (file.links) response.setHeader('Link', file.links);
   response.setHeader('Cache-Control', cachingOf(file));
   if (typeof file.body === 'string' || file.body instanceof Uint8Array) {
     response.end(file.body);
