@@ -40,6 +40,17 @@ const externalLibraries = () => {
   return names.filter(name => !LIBRARIES_OF_THE_START.includes(name));
 };
 
+/** Most of the X11 library serves other purposes than ours, and would be read at every start. */
+const unusedPartsOfX11 = {
+  name: 'unused-parts-of-x11',
+  setup({ onLoad }) {
+    const used = ['res.js', 'big-requests.js', 'xc-misc.js'];
+    onLoad({ filter: /x11\/lib\/(keysyms|xserver|ext)\b/ }, ({ path }) =>
+      used.includes(basename(path)) ? undefined : { contents: '' },
+    );
+  },
+};
+
 /** A Node program. What it imports while it runs gets a file of its own, and is read only then. */
 const program = (entryPoint, outfile) =>
   build({
@@ -51,6 +62,7 @@ const program = (entryPoint, outfile) =>
     target: 'node20',
     format: 'esm',
     external: externalLibraries(),
+    plugins: [unusedPartsOfX11],
     banner: { js: REQUIRE },
   });
 
