@@ -44,16 +44,19 @@ it('keeps what is being written when another tab takes over, and when the person
   await first.getByRole('button', { name: 'Use here' }).click({ trial: true });
   await expect.poll(() => drafts(second), { timeout: 30_000 }).toContain('Begun in the first tab');
 
+  await browser.context.grantPermissions(['notifications']);
+  await second.evaluate(async () => (await navigator.serviceWorker.ready).showNotification('Mail'));
   await write(second, 'Written before leaving');
   await second.locator('.app-bar-avatar').click();
   await second.getByRole('menuitem', { name: 'Sign Out', exact: true }).click();
   await second.getByRole('button', { name: 'Sign in with Kestova' }).waitFor();
-  const files = await second.evaluate(async () => {
+  const leftBehind = await second.evaluate(async () => {
     const names = [];
     for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
-    return names;
+    const notifications = await (await navigator.serviceWorker.ready).getNotifications();
+    return [...names, ...notifications.map(({ title }) => title)];
   });
-  expect(files).toEqual([]);
+  expect(leftBehind).toEqual([]);
 
   await second.getByRole('button', { name: 'Sign in with Kestova' }).click();
   await second.getByRole('button', { name: 'Continue' }).click();

@@ -57,6 +57,7 @@ async function endSession(): Promise<void> {
   for (const key of keys.filter(each => OF_SESSION.some(prefix => each.startsWith(prefix)))) {
     localStorage.removeItem(key);
   }
+  await clearNotices().catch(error => console.warn('[session] notices stay:', error));
   location.reload();
 }
 
@@ -87,6 +88,13 @@ async function wipeReplicas(): Promise<void> {
   const replica = globalThis.AppEnv && hub().DatabaseStore._webDb;
   if (replica) await replica.wipe();
   else await deleteReplicas();
+}
+
+/** What the system shows of the mail beside the page. Nothing would take it away any more. */
+async function clearNotices(): Promise<void> {
+  await navigator.clearAppBadge?.();
+  const worker = await navigator.serviceWorker?.getRegistration();
+  for (const notification of (await worker?.getNotifications()) ?? []) notification.close();
 }
 
 async function pushSubscription(): Promise<PushSubscription | null> {
