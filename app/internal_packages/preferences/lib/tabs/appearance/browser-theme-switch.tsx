@@ -24,7 +24,7 @@ export function BrowserThemeSwitch() {
   );
   return (
     <SettingsSection title={title}>
-      <div className="setting-controls" role="group" aria-label={title}>
+      <div className="button-group" role="group" aria-label={title}>
         {button(localized('Dark'), 'ui-dark', isDarkNow)}
         {button(localized('Light'), 'ui-light', !isDarkNow)}
       </div>
