@@ -58,8 +58,10 @@ const commands = {
   },
   proveAlive: () => session.proveAlive(),
   received: () => session.received(),
-  /** The folder stays open until `leave`. Whatever is asked next waits for it. */
+  /** The folder stays open until another is entered. Whatever is asked next waits for it. */
   async enter(path: string): Promise<FolderStand> {
+    const leaveLastOne = leaveFolder;
+    void Promise.all([listings.whenHere(), allSources.whenHere()]).then(leaveLastOne);
     folder = new Promise((resolve, reject) => {
       const stay = (open: OpenFolder) => {
         resolve(open);
@@ -69,12 +71,6 @@ const commands = {
     });
     const { uidValidity, uidNext, exists, highestModseq } = await folder;
     return { uidValidity, uidNext, exists, highestModseq };
-  },
-  async leave() {
-    const leaveThisOne = leaveFolder;
-    await listings.whenHere();
-    await allSources.whenHere();
-    leaveThisOne();
   },
   uids: async () => (await folder).uids(),
   uidsFrom: async (uid: number) => (await folder).uidsFrom(uid),

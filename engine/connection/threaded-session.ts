@@ -3,8 +3,23 @@ import type { ServerLogin } from '../account';
 import type { SessionOptions } from './imap-session';
 import type { WantedPart } from './open-folder';
 import type { ReadableFolder, ReadingSession } from './reading-session';
-import type { Commands, Failure, ReadingThreadData, ThreadMessage } from './reading-thread';
+import type {
+  Commands,
+  Failure,
+  FolderStand,
+  ReadingThreadData,
+  ThreadMessage,
+} from './reading-thread';
 import { ServerRefusal } from './server-refusal';
+
+/** In milliseconds. What the server has told of the folder since then is heard only when it is opened anew. */
+const STAYS_OPEN = 2000;
+
+/** A folder that is open in the thread. */
+interface OpenThere extends FolderStand {
+  readonly path: string;
+  readonly openedAt: number;
+}
 
 interface Waiting {
   readonly resolve: (value: unknown) => void;
@@ -26,6 +41,7 @@ export class ThreadedSession implements ReadingSession {
   private questions = 0;
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners: Array<() => void> = [];
+  private folder: OpenThere | undefined;
 
   private constructor(
     private readonly thread: Worker,
@@ -63,13 +79,23 @@ export class ThreadedSession implements ReadingSession {
     else this.listeners.push(listener);
   }
 
+  /**
+   * The folder stays open for whoever comes next. To hear that it is open takes as long as to store hundreds
+   * of messages, since the main thread does that meanwhile.
+   */
   async inFolder<T>(path: string, work: (folder: ReadableFolder) => Promise<T>): Promise<T> {
+    const { folder } = this;
+    this.folder = undefined;
+    const isOpen = folder?.path === path && performance.now() - folder.openedAt < STAYS_OPEN;
+    const open = isOpen ? folder : await this.enter(path);
+    const result = await work({ ...open, ...readingBy(this.ask) });
+    this.folder = open;
+    return result;
+  }
+
+  private async enter(path: string): Promise<OpenThere> {
     const stand = await this.ask('enter', path);
-    try {
-      return await work({ ...stand, path, ...readingBy(this.ask) });
-    } finally {
-      this.ask('leave').catch(() => undefined);
-    }
+    return { ...stand, path, openedAt: performance.now() };
   }
 
   proveAlive(): Promise<void> {
