@@ -26,6 +26,19 @@ declare global {
 const [{ email }, { email: workEmail }] = trialAccounts;
 const patiently = { timeout: 60_000 };
 
+/** Texts of old messages with files are only fetched when somebody asks. */
+const begunElsewhere = letter('Begun elsewhere', {
+  headers: [
+    ...['Message-ID: <elsewhere@example.org>', `From: Nora Lind <${email}>`, 'To: ben@example.org'],
+    ...['Date: Mon, 6 Jan 2020 10:00:00 +0000', 'MIME-Version: 1.0'],
+    'Content-Type: multipart/mixed; boundary=x',
+  ],
+  text: [
+    ...['--x', '', 'From the train'],
+    ...['--x', 'Content-Disposition: attachment; filename=menu.txt', '', 'menu', '--x--'],
+  ].join('\r\n'),
+});
+
 let running: ClientWithMail;
 let page: Page;
 let assistant: Client;
@@ -56,6 +69,7 @@ beforeAll(async () => {
         text: 'A secret gift',
       });
       server.deliver(email, answer, 'Secret');
+      server.deliver(email, begunElsewhere, 'Drafts', { flags: ['\\Draft'] });
       server.deliver(workEmail, letter('Budget', { headers, text: 'About the budget' }));
     },
     packages: { hub: "window.hub = require('quenby-exports');" },
@@ -223,6 +237,18 @@ it('writes drafts, and sends them now or later', async () => {
     text: expect.stringMatching(/Or not[^]*About Lunch/),
   });
   expect(reply.to).toMatchObject({ text: expect.stringContaining('ben@example.org') });
+});
+
+it('sends a draft from another computer with its text, also when that is still to come', async () => {
+  const before = running.server.received.length;
+  const draft = { headerMessageId: 'elsewhere@example.org' };
+  expect(await call('send_draft', draft)).toEqual({ sent: true, ...draft });
+  await expect.poll(() => running.server.received.length, patiently).toBe(before + 1);
+  const sent = await simpleParser(running.server.received.at(-1)!.message);
+  expect(sent).toMatchObject({
+    text: expect.stringContaining('From the train'),
+    attachments: [{ filename: 'menu.txt' }],
+  });
 });
 
 it('tells who has read what was sent', async () => {

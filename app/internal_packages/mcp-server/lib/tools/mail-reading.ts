@@ -165,7 +165,7 @@ export function notFound(kind: 'Thread' | 'Message', id: string): ToolRefusal {
 
 /** The message with its text, when that can be had. */
 export async function withText(message: Message): Promise<Message> {
-  if (typeof message.body === 'string' || message.draft) return message;
+  if (typeof message.body === 'string') return message;
   return (await whenFetched(message, LONGEST_FETCH_MS)) ?? message;
 }
 

@@ -10,6 +10,7 @@ import { allowedMessages, checkAccountAccess, idsOfAllowedAccounts } from '../mc
 import { serializeContact } from '../mcp-serializers';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
 import { isoDate } from './iso-date';
+import { withText } from './mail-reading';
 import { queue } from './queue';
 
 const SEND_LATER_ID = 'send-later';
@@ -34,7 +35,12 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
       if ([...draft.to, ...draft.cc, ...draft.bcc].length === 0) {
         throw new ToolRefusal(`Draft '${headerMessageId}' has no recipients`);
       }
-      queue([SendDraftTask.forSending(draft, { silent: true })]);
+      const complete = await withText(draft);
+      // Written on another computer, it may be here without its text. An empty message must not leave.
+      if (typeof complete.body !== 'string') {
+        throw new ToolRefusal(`The text of draft '${headerMessageId}' could not be fetched`);
+      }
+      queue([SendDraftTask.forSending(complete, { silent: true })]);
       return { sent: true, headerMessageId };
     },
   );
