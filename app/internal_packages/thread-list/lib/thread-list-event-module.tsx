@@ -22,8 +22,10 @@ interface ThreadListEventModuleProps {
 export function ThreadListEventModule({ file, message }: ThreadListEventModuleProps) {
   const invitation = useInvitationFile(file);
   const conflicts = useConflicts(invitation);
+  // A cancelled meeting names its guests too, and waits for no answer.
   const isInvited =
-    invitation && CalendarUtils.selfParticipant(invitation.event, message.accountId) !== undefined;
+    invitation?.method === 'request' &&
+    CalendarUtils.selfParticipant(invitation.event, message.accountId) !== undefined;
   return (
     <div className="thread-event-module" onClick={event => event.stopPropagation()}>
       <div className="thread-event-texts">
