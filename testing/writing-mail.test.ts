@@ -153,6 +153,17 @@ it('lets people write on after a choice beside the text', async () => {
   await page.keyboard.type(' three');
   const text = page.locator('[data-slate-editor]');
   await text.getByText('One two three').waitFor();
+
+  // Further down than the first blank of the template that takes its place.
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Four');
+  await page.getByTitle('Quick Reply').click();
+  await page.locator('.template-popover').getByText('Welcome to Templates').click();
+  await page.getByRole('button', { name: 'Replace contents' }).click();
+  await text.getByTitle('name').waitFor();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Ben');
+  await text.getByText('Hi Ben,').waitFor();
   await page.getByTitle('Delete Draft').click();
   await text.waitFor({ state: 'detached' });
 });

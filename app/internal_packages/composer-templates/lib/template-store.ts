@@ -246,7 +246,11 @@ class TemplateStoreClass extends QuenbyStore {
     const session = await DraftStore.sessionForClientId(headerMessageId);
     if (!(await mayReplaceText(session))) return;
     const draft = session.draft();
-    if (draft) session.changes.add({ body: contents + splitBody(draft.body)[1] });
+    if (!draft) return;
+    const [, rest] = splitBody(draft.body);
+    // The caret keeps its line in another text, and the Tab key would pass over the blanks above.
+    session.changes.add({ body: '' });
+    session.changes.add({ body: contents + rest });
   }
 }
 
