@@ -139,14 +139,20 @@ describe('changes of mail', () => {
   });
 
   it.each([
-    ['ChangeFolderTask', 1, 'Archive', ['\\Flagged']],
-    ['ChangeUnreadTask', 2, 'INBOX', ['\\Flagged', '\\Seen']],
+    ['ChangeFolderTask', 1, 'Archive', ['\\Flagged', '\\Seen']],
+    ['ChangeUnreadTask', 2, 'INBOX', ['\\Flagged']],
   ])('does a %s where a moved message counts as two', async (task, count, end, flags) => {
     bed.server.deliver(ann, letter('Wanderer'), 'Projects');
+    const first = await bed.start();
+    const { id } = await first.waitForObject<MessageJSON>('Message');
+    await first.kill('SIGKILL');
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('Projects');
+      await program.messageFlagsAdd('1', ['\\Seen']);
+    });
+    // The next one looks at all folders when it starts, and then not for a while.
     const engine = await bed.start();
-    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(1);
-    const [{ id }] = stored() as [MessageJSON];
-    await expect.poll(() => folder('inbox')?.localStatus.busy, { timeout: 9000 }).toBe(false);
+    await expect.poll(() => stored()[0]?.unread, { timeout: 9000 }).toBe(false);
     await bed.otherProgram(async program => {
       await program.mailboxOpen('Projects');
       await program.messageMove('1', 'INBOX');
@@ -154,7 +160,7 @@ describe('changes of mail', () => {
     await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
     const copy = stored().find(message => message.id !== id)!;
     const messageIds = [id, copy.id].slice(0, count);
-    engine.queue(task, { messageIds, unread: false, folder: folder('archive') });
+    engine.queue(task, { messageIds, unread: true, folder: folder('archive') });
     await engine.perform('ChangeStarredTask', { messageIds: [copy.id], starred: true });
     expect(await bed.onServer(end)).toEqual([{ subject: 'Wanderer', flags }]);
     expect(stored()).toMatchObject([{ id, starred: true, folder: { path: end } }]);
