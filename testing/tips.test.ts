@@ -26,6 +26,14 @@ const seen = () => page.evaluate(() => AppEnv.config.get('core.tutorial.seen'));
 it('explains one control after the other, until each is understood', async () => {
   await dot().waitFor();
   expect(await dot().count()).toBe(1);
+
+  const toolbar = page.locator('.sheet-toolbar');
+  await toolbar.evaluate(element => (element.style.display = 'none'));
+  await page.evaluate(() => window.dispatchEvent(new Event('resize')));
+  await expect.poll(() => dot().count()).toBe(0);
+  await toolbar.evaluate(element => (element.style.display = ''));
+  await dot().waitFor();
+
   // A control that comes to the pointer, as below a growing text, takes no focus from anybody.
   const bar = page.locator('.thread-search-bar');
   const { x, y, width, height } = (await bar.boundingBox())!;

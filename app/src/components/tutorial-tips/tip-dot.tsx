@@ -114,7 +114,9 @@ export class TipDot {
   private placeUntilSteady(formerPlace: string, steadyFrames: number): void {
     const element = this.control.element();
     if (!this.isVisible || !element) return;
-    const { left, top } = unzoomed(element.getBoundingClientRect());
+    const { left, top, width } = unzoomed(element.getBoundingClientRect());
+    // The toolbar around it has gone, and the dot would stand in the corner of the window.
+    if (width === 0) return this.check();
     const anchor = unzoomed((anchorOf(element) ?? document.body).getBoundingClientRect());
     this.dot.style.left = `${left - anchor.left + INSET}px`;
     this.dot.style.top = `${Math.max(top - anchor.top + INSET, LEAST_TOP)}px`;
