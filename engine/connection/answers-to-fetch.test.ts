@@ -18,17 +18,22 @@ const ANSWERS: Readonly<Record<string, string>> = {
 let server: Server;
 let session: ImapSession;
 let answerToFetch: string;
+/** Come before the other one, each once. */
+let firstAnswersToFetch: string[];
 let endOfFetch: string;
 
 beforeEach(async () => {
   endOfFetch = 'OK Done';
+  firstAnswersToFetch = [];
   server = createServer(socket => {
     socket.on('error', () => undefined);
     socket.write('* OK Ready\r\n');
     createInterface({ input: socket }).on('line', line => {
       const [tag, command = '', next] = line.split(' ');
       const [answer, end] =
-        next === 'FETCH' ? [answerToFetch, endOfFetch] : [ANSWERS[command], 'OK Done'];
+        next === 'FETCH'
+          ? [firstAnswersToFetch.shift() ?? answerToFetch, endOfFetch]
+          : [ANSWERS[command], 'OK Done'];
       socket.write(`${answer ? `${answer}\r\n` : ''}${tag} ${end}\r\n`);
     });
   });
@@ -50,6 +55,24 @@ it('misses known messages only, whatever numbers the server names', async () => 
   answerToFetch = '* VANISHED (EARLIER) 1:4294967295\r\n* VANISHED (EARLIER) 3:5';
   const changes = session.inFolder('INBOX', open => open.changesSince('4', () => [3, 8]));
   expect((await changes).vanished).toEqual([3, 8]);
+});
+
+it.each([
+  // The second time without a UID, as servers do that offer no QRESYNC.
+  [
+    'after another question',
+    '* 1 FETCH (UID 3 FLAGS () MODSEQ (6))\r\n* 1 FETCH (FLAGS (\\Seen) MODSEQ (7))',
+  ],
+  [
+    'at once',
+    '* 1 FETCH (UID 3 FLAGS () MODSEQ (6))\r\n* 1 FETCH (UID 3 FLAGS (\\Seen) MODSEQ (7))',
+  ],
+])('learns %s of a mark that is set during the answer', async (_name, answer) => {
+  firstAnswersToFetch = [answer];
+  answerToFetch = '* 1 FETCH (UID 3 FLAGS (\\Seen) MODSEQ (7))';
+  const changes = await session.inFolder('INBOX', open => open.changesSince('5', () => []));
+  expect(changes.flags).toEqual([{ uid: 3, flags: new Set(['\\Seen']) }]);
+  expect(changes.highestModseq).toBe('7');
 });
 
 it('hangs up on a server that announces more than it was asked for', async () => {

@@ -16,6 +16,9 @@ import { uidSet, uidSets } from './uid-set';
 /** Fewer round trips for large attachments than the library's 64 kB. */
 const DOWNLOAD_CHUNK = 1_000_000;
 
+/** For changes in a row, when others change marks during each answer. */
+const MOST_QUESTIONS = 3;
+
 /** A part of a message, or its first `maxLength` bytes. */
 export interface WantedPart {
   readonly key: string;
@@ -215,21 +218,30 @@ export class OpenFolder {
       left ??= new Set(known());
       if (uid !== undefined && left.delete(uid)) vanished.push(uid);
     };
-    const flags: MessageFlags[] = [];
+    // What changes during the answer stands at its end once more: the last word counts.
+    const flags = new Map<number, MessageFlags>();
+    let isWhole = false;
     this.client.on('expunge', onExpunge);
     try {
       const options = { changedSince: BigInt(modseq) };
-      for await (const message of this.fetch('1:*', { flags: true }, options)) {
-        if (message.flags) flags.push({ uid: message.uid, flags: message.flags });
+      for (let questions = 0; !isWhole && questions < MOST_QUESTIONS; questions++) {
+        isWhole = true;
+        for await (const message of this.fetch('1:*', { flags: true }, options)) {
+          const { uid }: { readonly uid?: number } = message;
+          // Without QRESYNC it stands there with no UID, and nobody can tell which message is meant.
+          if (uid === undefined) isWhole = false;
+          else if (message.flags) flags.set(uid, { uid, flags: message.flags });
+        }
       }
     } finally {
       this.client.off('expunge', onExpunge);
     }
     const { mailbox, enabled } = this.client;
+    const reached = String((mailbox && mailbox.highestModseq) || this.highestModseq);
     return {
-      flags,
+      flags: [...flags.values()],
       vanished: enabled.has('QRESYNC') ? vanished : undefined,
-      highestModseq: String((mailbox && mailbox.highestModseq) || this.highestModseq),
+      highestModseq: isWhole ? reached : modseq,
     };
   }
 
