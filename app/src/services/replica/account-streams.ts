@@ -4,6 +4,7 @@ import { ReplicaBootstrapStore } from '../../flux/stores/replica-bootstrap-store
 import { LogChannel } from '../../utils/log-channel';
 import type { BrowserDatabase } from '../browser-database';
 import { mailPath } from '../hosted-service/ask-service';
+import { removeFormerAccounts } from './former-accounts';
 import { rememberUndelivered } from './local-drafts';
 import { BrowserMailStream } from './mail-stream';
 import { repeatSaves } from './repeated-saves';
@@ -180,5 +181,8 @@ export async function startAccountStreams(
   for (const accountId of accountIds) localStorage.removeItem(`quenby.cursor.${accountId}`);
   const streams = accountIds.map(accountId => new AccountStream(webDb, accountId));
   await Promise.all(streams.map(stream => stream.start()));
+  removeFormerAccounts(webDb, accountIds).catch(error =>
+    console.warn('[mail] a former mailbox could not be removed:', (error as Error).message),
+  );
   return streams;
 }

@@ -36,7 +36,7 @@ afterAll(async () => {
   await removePagePrograms();
 });
 beforeEach(() => {
-  const tables = ['Thread', 'Message', 'MessageBody', 'Contact', 'Event'];
+  const tables = ['Folder', 'Thread', 'Message', 'MessageBody', 'Contact', 'Event'];
   for (const table of [...tables, 'ThreadSearch', 'EngineSearchRow']) {
     database.sqlite.exec(`DELETE FROM ${table}`);
   }
@@ -152,6 +152,33 @@ it('drops what a snapshot no longer has, but no draft that never left this brows
   expect(await sweep.sweepAccountAfterSnapshot(replica, 'a')).toBe(3);
   expect(rows('SELECT id FROM Thread ORDER BY id')).toEqual(['meanwhile', 't']);
   expect(rows('SELECT id FROM Message ORDER BY id')).toEqual(['draft-new@example.org', 'm']);
+});
+
+it('forgets a mailbox that the person no longer has, and begins it anew if it comes back', async () => {
+  const { writeNote, readNote } = await import('./replica-notes');
+  const { removeFormerAccounts } = await import('./former-accounts');
+  const many = Array.from({ length: 300 }, (_, index) => ({ ...thread(`b${index}`), aid: 'b' }));
+  await apply(
+    line('persist', 'Folder', inbox, { ...inbox, id: 'other', aid: 'b' }),
+    line('persist', 'Thread', thread('t'), ...many),
+    line('persist', 'Message', message('m', 't'), { ...message('n', 'b1'), aid: 'b' }),
+    line('persist', 'Contact', { ...ann, id: 'ann', aid: 'b' }),
+  );
+  for (const accountId of ['a', 'b']) await writeNote(replica, `cursor.${accountId}`, '7');
+  await removeFormerAccounts(replica, ['a']);
+  for (const [table, id] of [
+    ['Folder', 'inbox'],
+    ['Thread', 't'],
+    ['Message', 'm'],
+  ] as const) {
+    expect(rows(`SELECT id FROM ${table}`)).toEqual([id]);
+  }
+  expect(rows('SELECT id FROM Contact')).toEqual([]);
+  expect(found('lighthouse')).toEqual(['t']);
+  expect([await readNote(replica, 'cursor.a'), await readNote(replica, 'cursor.b')]).toEqual([
+    '7',
+    null,
+  ]);
 });
 
 it('takes a snapshot that lacks most of a mailbox for a broken one', async () => {

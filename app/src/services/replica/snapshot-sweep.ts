@@ -10,9 +10,10 @@ import { undeliveredDrafts } from './local-drafts';
 import { applyDrovanDeltas } from './replica-writer';
 import { writeInTurn } from './write-queue';
 
-const SWEPT_CLASSES = [
-  ...['Folder', 'Label', 'Thread', 'Message'],
-  ...['Contact', 'ContactBook', 'ContactGroup', 'Calendar', 'Event', 'Todo'],
+/** Folders go last: by them an account is known that is to be removed whole. */
+export const SWEPT_CLASSES = [
+  ...['Thread', 'Message', 'Contact', 'ContactBook', 'ContactGroup', 'Calendar', 'Event', 'Todo'],
+  ...['Label', 'Folder'],
 ];
 
 const SWEEP_CHUNK = 250;
@@ -47,35 +48,53 @@ export async function sweepAccountAfterSnapshot(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<number> {
-  const undelivered = new Set(await undeliveredDrafts(webDb, accountId));
   let deleted = 0;
   for (const modelClass of SWEPT_CLASSES) {
-    const rows = await webDb.all(
-      `SELECT data FROM \`${modelClass}\` WHERE id IN
-        (SELECT id FROM _quenby_missing WHERE accountId = ? AND modelClass = ?)`,
-      [accountId, modelClass],
+    const [counts] = await webDb.all(
+      `SELECT (SELECT COUNT(*) FROM \`${modelClass}\` WHERE accountId = ?) AS count,
+        (SELECT COUNT(*) FROM \`${modelClass}\` WHERE id IN
+          (SELECT id FROM _quenby_missing WHERE accountId = ? AND modelClass = ?)) AS missing`,
+      [accountId, accountId, modelClass],
     );
-    const [all] = await webDb.all(
-      `SELECT COUNT(*) AS count FROM \`${modelClass}\` WHERE accountId = ?`,
-      [accountId],
-    );
-    const count = all!['count'] as number;
-    if (rows.length > SWEEP_MAX_SAFE_ABSOLUTE && rows.length > count * SWEEP_MAX_SAFE_FRACTION) {
+    const { count, missing } = counts as Record<'count' | 'missing', number>;
+    if (missing > SWEEP_MAX_SAFE_ABSOLUTE && missing > count * SWEEP_MAX_SAFE_FRACTION) {
       console.warn(
-        `[snapshot] not sweeping ${modelClass}: snapshot accounts for only ${count - rows.length} of ${count} local rows, which reads as a truncated snapshot rather than deletions`,
+        `[snapshot] not sweeping ${modelClass}: snapshot accounts for only ${count - missing} of ${count} local rows, which reads as a truncated snapshot rather than deletions`,
       );
       continue;
     }
-    const gone = rows
-      .map(({ data }) => JSON.parse(data as string) as ModelJSON)
-      .filter(({ hMsgId }) => !undelivered.has(hMsgId as string));
-    for (let start = 0; start < gone.length; start += SWEEP_CHUNK) {
-      const modelJSONs = gone.slice(start, start + SWEEP_CHUNK);
-      await applyDrovanDeltas(webDb, [{ type: 'unpersist', modelClass, modelJSONs }]);
-    }
-    deleted += gone.length;
+    deleted += await deleteMissing(webDb, accountId, modelClass);
   }
   return deleted;
+}
+
+/** Deletes what is still under suspicion, but for drafts that are nowhere else. Resolves with the number. */
+export async function deleteMissing(
+  webDb: BrowserDatabase,
+  accountId: string,
+  modelClass: string,
+): Promise<number> {
+  const undelivered = new Set(await undeliveredDrafts(webDb, accountId));
+  let deleted = 0;
+  let last = '';
+  for (;;) {
+    const rows = await webDb.all(
+      `SELECT missing.id, data FROM _quenby_missing AS missing
+        LEFT JOIN \`${modelClass}\` AS stored ON stored.id = missing.id
+        WHERE missing.accountId = ? AND modelClass = ? AND missing.id > ?
+        ORDER BY missing.id LIMIT ${SWEEP_CHUNK}`,
+      [accountId, modelClass, last],
+    );
+    if (rows.length === 0) return deleted;
+    last = rows.at(-1)!['id'] as string;
+    const modelJSONs = rows
+      .filter(({ data }) => data !== null)
+      .map(({ data }) => JSON.parse(data as string) as ModelJSON)
+      .filter(({ hMsgId }) => !undelivered.has(hMsgId as string));
+    if (modelJSONs.length === 0) continue;
+    await applyDrovanDeltas(webDb, [{ type: 'unpersist', modelClass, modelJSONs }]);
+    deleted += modelJSONs.length;
+  }
 }
 
 /** Nothing is under suspicion any more. */
