@@ -46,8 +46,9 @@ export function goOnWithTypedText(headerMessageId: string, isTypedAhead = false)
   ];
   if (isTypedAhead) expectText();
   return () => {
-    clearTimeout(timer);
     for (const stop of stops) stop();
+    // The window would never close: it waits for what is on its way.
+    if (isOnItsWay(headerMessageId)) giveToComposer();
   };
 }
 
