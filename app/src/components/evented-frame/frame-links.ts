@@ -18,7 +18,8 @@ export function followLink(frame: Element, event: MouseEvent): void {
   const link = closestWith('href', event);
   if (!link) return;
   event.preventDefault();
-  const address = link.getAttribute('href')!;
+  // Browsers pass over the blanks that some programs leave around it.
+  const address = link.getAttribute('href')!.trim();
   if (/^file:/i.test(address)) return;
   if (address.startsWith('#')) return scrollToPlace(frame, link.ownerDocument, address);
 
