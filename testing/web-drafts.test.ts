@@ -54,7 +54,8 @@ it('keeps what is being written when another tab takes over, and when the person
     const names = [];
     for await (const name of (await navigator.storage.getDirectory()).keys()) names.push(name);
     const notifications = await (await navigator.serviceWorker.ready).getNotifications();
-    return [...names, ...notifications.map(({ title }) => title)];
+    const places = Object.keys(localStorage).filter(key => key.startsWith('quenby.windowstate.'));
+    return [...names, ...notifications.map(({ title }) => title), ...places];
   });
   expect(leftBehind).toEqual([]);
 

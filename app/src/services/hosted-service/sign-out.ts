@@ -53,12 +53,17 @@ async function endSession(): Promise<void> {
       .catch(error => console.warn('[session] push unsubscribe failed:', error));
   }
   await wipeReplicas().catch(error => console.warn('[session] replica wipe failed:', error));
+  await clearNotices().catch(error => console.warn('[session] notices stay:', error));
+  // Not before: as the page goes, it stores where the person was.
+  window.addEventListener('pagehide', forgetSession);
+  location.reload();
+}
+
+function forgetSession(): void {
   const keys = Object.keys(localStorage);
   for (const key of keys.filter(each => OF_SESSION.some(prefix => each.startsWith(prefix)))) {
     localStorage.removeItem(key);
   }
-  await clearNotices().catch(error => console.warn('[session] notices stay:', error));
-  location.reload();
 }
 
 /** Without a connection, what was written last is nowhere else. */
