@@ -207,7 +207,7 @@ export class Places {
   /**
    * A move that was seen from its end: the message had been found in its new folder before it was
    * missed in the old one, and had counted as a copy. The first row keeps its id, and with it stars,
-   * snoozes and the open conversation.
+   * snoozes and the open conversation. Returns whether it has a place now.
    */
   private takeOverCopy(change: MailChange, messageId: string): boolean {
     const copy = this.database.get<{ id: string }>(
@@ -228,7 +228,8 @@ export class Places {
     );
     change.removeMessage(message);
     this.show(change, messageId);
-    return true;
+    // A task may be moving the copy, which then lies nowhere either.
+    return this.of(messageId).length > 0;
   }
 }
 
