@@ -1,13 +1,23 @@
 import { expect, it } from 'vitest';
 import { newLocalMail } from '../../testing/local-mail';
 import type { ImapSession } from '../connection/imap-session';
+import type { LocalMail } from '../local-mail';
 import { readChanges } from './read-changes';
+import { storeOlder } from './read-folder';
 import type { Reading } from './reading';
+
+const folder = { id: 'f', aid: 'a1', role: '', path: 'Work', __cls: 'Folder' } as const;
+
+/** A folder on a server that answers with what `open` says. */
+function readingOf(engine: LocalMail, open: object): Reading<ImapSession> {
+  const session = { inFolder: (_: string, work: (there: object) => unknown) => work(open) };
+  const connection = { use: (_: string, work: (there: object) => unknown) => work(session) };
+  return { engine, connection, urgency: 'news', folder } as unknown as Reading<ImapSession>;
+}
 
 it('asks again for marks of messages that came in during the last look', async () => {
   const { mail: engine, remove } = await newLocalMail();
   const { store, folders } = engine;
-  const folder = { id: 'f', aid: 'a1', role: '', path: 'Work', __cls: 'Folder' } as const;
   const begun = { uidValidity: 1, uidNext: 9, lowestUid: 9, highestModseq: '10' };
   store.change('now', change => folders.beginState(change, 'f', { ...begun, flagsCheckedAt: 0 }));
 
@@ -24,16 +34,38 @@ it('asks again for marks of messages that came in during the last look', async (
         return [];
       },
     };
-    const session = { inFolder: (_: string, work: (there: object) => unknown) => work(open) };
-    const connection = { use: (_: string, work: (there: object) => unknown) => work(session) };
-    const reading = { engine, connection, urgency: 'news', folder };
-    await readChanges(reading as unknown as Reading<ImapSession>, new Map());
+    await readChanges(readingOf(engine, open), new Map());
   };
   // They were listed when the count stood where this look begins.
   await look(() => store.change('now', change => folders.lookAgainFrom(change, 'f', '10')));
   await look(() => undefined);
   await look(() => undefined);
   expect(asked).toEqual(['10', '10', '50']);
+
+  remove();
+});
+
+it('looks once at the marks of old mail, too, after reading a folder whose changes nobody counts', async () => {
+  const { mail: engine, remove } = await newLocalMail();
+  const uids = Array.from({ length: 1500 }, (_, index) => index + 1);
+  const asked: number[] = [];
+  const open = {
+    ...{ uidValidity: 1, uidNext: 1501, highestModseq: '', exists: 1500 },
+    uids: async () => uids,
+    listed: async () => [],
+    async flags(some: readonly number[]) {
+      asked.push(some.length);
+      return [];
+    },
+  };
+  const state = { ...open, lowestUid: 1501, flagsCheckedAt: Math.floor(Date.now() / 1000) };
+  engine.store.change('now', change => engine.folders.beginState(change, 'f', state));
+  const reading = readingOf(engine, open);
+  const all = { ...open, state, uids, summaries: [], isLast: true, firstNewUid: 1501 };
+  await storeOlder(reading, all);
+  await readChanges(reading, new Map());
+  await readChanges(reading, new Map());
+  expect(asked).toEqual([1500, 1000]);
 
   remove();
 });
