@@ -17,6 +17,7 @@ const inside = (link: string) => [['application:open-url', link]];
 
 it.each([
   ['kestova.example/docs', outside('http://kestova.example/docs')],
+  [' //example.com/a\n', outside('https://example.com/a')],
   ['example.com:8080/a', outside('http://example.com:8080/a')],
   ['ann@example.com', inside('mailto:ann@example.com')],
   ['https://example.com/?a=b%26c', outside('https://example.com/?a=b%26c')],

@@ -18,12 +18,11 @@ export function followLink(frame: Element, event: MouseEvent): void {
   const link = closestWith('href', event);
   if (!link) return;
   event.preventDefault();
-  // Browsers pass over the blanks that some programs leave around it.
   const address = link.getAttribute('href')!.trim();
   if (/^file:/i.test(address)) return;
   if (address.startsWith('#')) return scrollToPlace(frame, link.ownerDocument, address);
 
-  const href = address.startsWith('//') ? `https:${address}` : wholeLink(address);
+  const href = wholeLink(address);
   if (href !== address) link.setAttribute('href', href);
   void open(href, event.metaKey);
 }
