@@ -102,9 +102,11 @@ it('asks about each changed block once, and keeps what is wrong beside its spell
   expect([found(), store.errorCount('d'), store.errorCount('x')]).toEqual([[['a', 1]], 1, 0]);
   expect(await store.checkDirtyBlocks('d')).toBe(false);
 
+  // In another window.
+  page.config.set(DISABLED, 'OLD,OTHER,NEW');
   store.dismissRule('VERB');
   store.dismissRule('VERB');
-  expect([store.errorCount('d'), page.config.get(DISABLED)]).toEqual([0, 'OLD,OTHER,VERB']);
+  expect([store.errorCount('d'), page.config.get(DISABLED)]).toEqual([0, 'OLD,OTHER,NEW,VERB']);
   store.markDirty('d', 'c', 'he go');
   await store.checkDirtyBlocks('d');
   expect(store.errorCount('d')).toBe(0);

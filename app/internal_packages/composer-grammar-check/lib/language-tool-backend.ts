@@ -62,6 +62,8 @@ export class LanguageToolBackend {
   }
 
   addDisabledRule(ruleId: string): void {
+    // Other windows may have added some too.
+    this.refreshConfig();
     if (this.disabledRules.includes(ruleId)) return;
     this.disabledRules.push(ruleId);
     saveDisabledRules(this.disabledRules);
