@@ -21,7 +21,8 @@ async function removeAccount(webDb: BrowserDatabase, accountId: string): Promise
   // First: a mailbox that comes back would otherwise go on from there, without its mail.
   const notes = ['cursor', 'snapshot.after', 'search.dirty'];
   const removals = notes.map(name => removalOf(`${name}.${accountId}`));
-  await writeInTurn(webDb, () => webDb.batch(removals));
+  const tasks = { sql: 'DELETE FROM Task WHERE accountId = ?', values: [accountId] };
+  await writeInTurn(webDb, () => webDb.batch([...removals, tasks]));
   await beginSweep(webDb, accountId);
   for (const modelClass of SWEPT_CLASSES) await deleteMissing(webDb, accountId, modelClass);
   await writeInTurn(webDb, () => webDb.batch([endStatement(accountId)]));

@@ -163,6 +163,7 @@ it('forgets a mailbox that the person no longer has, and begins it anew if it co
     line('persist', 'Thread', thread('t'), ...many),
     line('persist', 'Message', message('m', 't'), { ...message('n', 'b1'), aid: 'b' }),
     line('persist', 'Contact', { ...ann, id: 'ann', aid: 'b' }),
+    line('persist', 'Task', { id: 'task', aid: 'b', __cls: 'Task', status: 'local' }),
   );
   for (const accountId of ['a', 'b']) await writeNote(replica, `cursor.${accountId}`, '7');
   await removeFormerAccounts(replica, ['a']);
@@ -173,7 +174,7 @@ it('forgets a mailbox that the person no longer has, and begins it anew if it co
   ] as const) {
     expect(rows(`SELECT id FROM ${table}`)).toEqual([id]);
   }
-  expect(rows('SELECT id FROM Contact')).toEqual([]);
+  expect(rows('SELECT id FROM Contact UNION SELECT id FROM Task')).toEqual([]);
   expect(found('lighthouse')).toEqual(['t']);
   expect([await readNote(replica, 'cursor.a'), await readNote(replica, 'cursor.b')]).toEqual([
     '7',
