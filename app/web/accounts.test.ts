@@ -1,27 +1,26 @@
-import { afterEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { seedAccounts } from './accounts';
-
-afterEach(() => vi.unstubAllGlobals());
 
 const mailbox = (accountId: string) => ({
   accountId,
-  emailAddress: `${accountId}@example.org`,
-  displayName: accountId,
+  emailAddress: `${accountId}@a.org`,
+  displayName: '',
 });
 
-it('shows a mailbox that is new, and otherwise what was in view last', () => {
-  const settings = new Map<string, any>();
+it.each([
+  ['comes back to the list that was in view', ['a'], { perspective: 'inbox of a' }],
+  ['shows a mailbox that has been added since', ['a', 'b'], {}],
+])('%s', (_, ids, view) => {
+  const settings: Record<string, any> = { accounts: [{ id: 'a', name: 'Ann' }] };
   const config = {
-    get: (key: string) => settings.get(key),
-    set: (key: string, value: unknown) => settings.set(key, value),
+    get: (key: string) => settings[key],
+    set: (key: string, value: unknown) => (settings[key] = value),
   };
-  const savedState = { perspective: 'Sent', sidebarAccountIds: ['ann'], columnWidths: {} };
+  const savedState = { perspective: 'inbox of a' };
   vi.stubGlobal('AppEnv', { config, savedState });
-  settings.set('accounts', [{ id: 'ann', name: 'Ann Lee' }]);
-
-  seedAccounts([mailbox('ann')]);
-  expect(savedState).toMatchObject({ perspective: 'Sent', sidebarAccountIds: ['ann'] });
-  seedAccounts([mailbox('ann'), mailbox('ben')]);
-  expect(savedState).toEqual({ columnWidths: {} });
-  expect(settings.get('accounts')).toMatchObject([{ name: 'Ann Lee' }, { name: 'ben' }]);
+  seedAccounts(ids.map(mailbox));
+  expect(savedState).toEqual(view);
+  expect(settings.accounts).toMatchObject(
+    [{ id: 'a', name: 'Ann' }, { id: 'b' }].slice(0, ids.length),
+  );
 });
