@@ -15,3 +15,12 @@ export const CONTENT_SECURITY_POLICY = [
   "frame-src 'self'",
   "form-action 'none'",
 ].join('; ');
+
+/** Nothing that an attachment holds is fetched from elsewhere, or runs. */
+export const PREVIEW_SECURITY_POLICY = [
+  "default-src 'self' 'unsafe-inline' data: blob:",
+  // The pictures in a PDF are unpacked by compiled code of ours.
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "object-src 'none'",
+  "form-action 'none'",
+].join('; ');

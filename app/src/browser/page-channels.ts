@@ -97,9 +97,10 @@ export function answerPages(application: Application) {
   pages.answer('kestova-loopback:start', () => loopback.start());
   pages.answer('kestova-loopback:wait', (_window, address) => loopback.wait(address));
   const preview = new QuickPreview(application.options);
-  pages.hear('quickpreview:open', (_window, file) =>
-    preview.open(host, file, application.interfaceLanguages()),
-  );
+  pages.hear('quickpreview:open', (_window, file) => {
+    const window = preview.open(host, file, application.interfaceLanguages());
+    application.windowManager.stayFor(window);
+  });
   handleFromQuenbyWindows(host, 'quickpreview:generateToken', (_window, outputPath) =>
     preview.generateToken(outputPath),
   );

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
 import { Worker } from 'node:worker_threads';
-import type { DesktopHost } from '../../../host/contract';
+import type { DesktopHost, HostWindow } from '../../../host/contract';
 import { PAGE_ORIGIN } from '../../../host/page-origin';
 import type { InterfaceLanguages } from '../platform/app-boot';
 import type {
@@ -12,6 +12,8 @@ import type {
 } from '../platform/quick-preview';
 
 const SIZE = { width: 820, height: 900 };
+/** Of the screen's height: the window has a title bar too. */
+const TALLEST = 0.9;
 /** How much of a text is enough for a thumbnail. */
 const TRUNCATED_LENGTH = 1000;
 const LONGEST_CONVERSION = 20_000;
@@ -49,15 +51,17 @@ export class QuickPreview {
 
   /** In a window of its own. */
   open(
-    host: Pick<DesktopHost, 'createAuxiliaryWindow'>,
+    host: Pick<DesktopHost, 'createAuxiliaryWindow' | 'screens'>,
     { path, ...file }: AttachmentToPreview,
     languages: InterfaceLanguages,
-  ): void {
+  ): HostWindow {
     const loadSettings: PreviewSettings = { file, languages };
+    const { workArea } = host.screens.find(screen => screen.isPrimary)!;
     const window = host.createAuxiliaryWindow({
       address: `${PAGE_ORIGIN}/quick-preview.html`,
       title: file.name,
-      ...SIZE,
+      width: Math.min(SIZE.width, workArea.width),
+      height: Math.min(SIZE.height, Math.round(workArea.height * TALLEST)),
       loadSettings: { ...loadSettings },
       answers: this.answersFor(path, () => window.capture()),
     });
@@ -65,6 +69,7 @@ export class QuickPreview {
       window.show();
       window.focus();
     });
+    return window;
   }
 
   /**

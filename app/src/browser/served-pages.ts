@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { DesktopHost } from '../../../host/contract';
 import { attachmentFiles, folderFiles, pageFiles } from '../../../host/folder-files';
 import { ATTACHMENT_HOST } from '../../../host/schemes';
+import { PREVIEW_SECURITY_POLICY } from './content-security-policy';
 import { getFirstExistingPath, XDG_DATA_PATHS } from './desktop/xdg-paths';
 
 interface ServedFolders {
@@ -25,6 +26,12 @@ export function servePages(
     join(resourcePath, 'internal_packages'),
   ]);
   host.serve('/', pageFiles(join(resourcePath, 'static')), 'public');
+  const preview = {
+    contentType: 'text/html',
+    body: { file: join(resourcePath, 'static', 'quick-preview.html') },
+    contentSecurityPolicy: PREVIEW_SECURITY_POLICY,
+  };
+  host.serve('/quick-preview.html', () => preview, 'public');
   host.serve('/packages/', packages, 'pages');
   // The desktop's icon theme may have its own picture of us. The page names it, and Chromium gives it
   // to the window.

@@ -32,6 +32,8 @@ export interface WindowDimensions extends Rectangle {
 /** All windows of the client, by their keys. */
 export class WindowManager {
   private readonly windows = new Map<string, QuenbyWindow>();
+  /** Such as those that show attachments. */
+  private readonly othersInSight = new Set<HostWindow>();
   private readonly launcher: WindowLauncher;
   private readonly unseenProgram: UnseenProgram;
   private initializeInBackground: boolean;
@@ -41,7 +43,7 @@ export class WindowManager {
     this.initializeInBackground = options.initializeInBackground;
     this.unseenProgram = new UnseenProgram({
       quit: () => host.quit(),
-      isSeen: () => this.getVisibleWindowCount() > 0,
+      isSeen: () => this.getVisibleWindowCount() + this.othersInSight.size > 0,
       isInReach: () => this.isInReach(),
       // The main window sends it, also when it could be taken back until now.
       askAboutMail: () => this.get(MAIN_WINDOW)?.sendMessage('report-when-mail-has-left'),
@@ -146,6 +148,15 @@ export class WindowManager {
 
   focusedWindow(): QuenbyWindow | undefined {
     return [...this.windows.values()].find(window => window.isFocused());
+  }
+
+  /** The program goes on for somebody who reads in a window that is none of the client's own. */
+  stayFor(window: HostWindow) {
+    this.othersInSight.add(window);
+    window.once('closed', () => {
+      this.othersInSight.delete(window);
+      this.unseenProgram.windowGone();
+    });
   }
 
   /** Nothing keeps a program any more that nobody sees. */

@@ -16,14 +16,18 @@ export function DocumentPage({ html }: { readonly html: string }) {
       className="attachment-preview-document"
       sandbox="allow-same-origin"
       srcDoc={pageOf(html)}
-      onLoad={passOnKeys}
+      onLoad={({ currentTarget }) => {
+        passOnKeys(currentTarget);
+        // So that the keys scroll it.
+        currentTarget.focus();
+      }}
     />
   );
 }
 
 /** The window closes by one of them, wherever the focus is. */
-function passOnKeys({ currentTarget }: { readonly currentTarget: HTMLIFrameElement }) {
-  currentTarget.contentDocument!.addEventListener('keydown', ({ key }) =>
+function passOnKeys(frame: HTMLIFrameElement) {
+  frame.contentDocument!.addEventListener('keydown', ({ key }) =>
     window.dispatchEvent(new KeyboardEvent('keydown', { key })),
   );
 }

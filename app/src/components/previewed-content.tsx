@@ -45,7 +45,7 @@ export function PreviewedContent({ previewed }: { readonly previewed: PreviewedF
     <>
       {note && <div className="attachment-preview-note">{note}</div>}
       <div className="attachment-preview-body">
-        <Body content={content} />
+        <Body content={content} onBroken={() => setContent({ status: 'error' })} />
         {browserPreviewKind(previewed.file) === 'pdf' && content.status !== 'error' && (
           <div ref={pages} className="attachment-preview-pages" />
         )}
@@ -54,7 +54,12 @@ export function PreviewedContent({ previewed }: { readonly previewed: PreviewedF
   );
 }
 
-function Body({ content }: { readonly content: Content }) {
+interface BodyProps {
+  readonly content: Content;
+  readonly onBroken: () => void;
+}
+
+function Body({ content, onBroken }: BodyProps) {
   if (content.status !== 'ready') {
     return (
       <p className="attachment-preview-message">
@@ -67,7 +72,9 @@ function Body({ content }: { readonly content: Content }) {
   const { picture, text, html } = content;
   return (
     <>
-      {picture && <img className="attachment-preview-image" src={picture} alt="" />}
+      {picture && (
+        <img className="attachment-preview-image" src={picture} alt="" onError={onBroken} />
+      )}
       {text !== undefined && <pre className="attachment-preview-text">{text}</pre>}
       {html !== undefined && <DocumentPage html={html} />}
     </>
@@ -103,7 +110,7 @@ async function load({ file, read, readAsHTML }: PreviewedFile, viewer: Viewer): 
     case 'text':
       setContent({
         status: 'ready',
-        text: new TextDecoder().decode(bytes.slice(0, TEXT_PREVIEW_BYTES)),
+        text: decodedText(bytes.slice(0, TEXT_PREVIEW_BYTES)),
       });
       if (bytes.byteLength > TEXT_PREVIEW_BYTES) {
         setNote(
@@ -129,5 +136,17 @@ async function load({ file, read, readAsHTML }: PreviewedFile, viewer: Viewer): 
     }
     default:
       throw new Error('There is no preview for such files');
+  }
+}
+
+/** Nobody tells how a file was written. Few texts in another encoding happen to be valid UTF-8. */
+function decodedText(bytes: ArrayBuffer): string {
+  const [first, second] = new Uint8Array(bytes);
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  try {
+    // The last character may have been cut in two.
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true });
+  } catch {
+    return new TextDecoder('windows-1252').decode(bytes);
   }
 }
