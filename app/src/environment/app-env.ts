@@ -25,6 +25,7 @@ import { CommandRegistry } from '../registries/command-registry';
 import { Spellchecker } from '../spellchecker';
 import { StyleManager } from '../style-manager';
 import { ThemeManager } from '../theme-manager';
+import { afterFrames } from '../utils/after-frames';
 import { Disposable } from '../utils/disposable';
 import { Emitter } from '../utils/emitter';
 import { keepRenamedFoldersClosed } from './closed-folders';
@@ -43,7 +44,6 @@ import { WindowEventHandler } from './window-event-handler';
 const MINIMUM_SIZE = { width: 875, height: 250 };
 /** The first view has been painted by then. */
 const FRAMES_BEFORE_LOADED = 4;
-const LONGEST_WAIT_FOR_FRAMES_MS = 3000;
 
 /** The window's environment, which each window has once, as the global `AppEnv`. */
 export class AppEnvConstructor extends WindowControl {
@@ -227,18 +227,4 @@ export class AppEnvConstructor extends WindowControl {
     const { title = localized('Save File') } = options;
     callback(await dialogBridge.showSaveDialog({ ...options, title }));
   }
-}
-
-/** Or after a while: a window out of sight may get no frames, and has work to do. */
-function afterFrames(count: number, act: () => void) {
-  let isDone = false;
-  const finish = () => {
-    clearTimeout(timer);
-    if (!isDone) act();
-    isDone = true;
-  };
-  const timer = setTimeout(finish, LONGEST_WAIT_FOR_FRAMES_MS);
-  const wait = (left: number) =>
-    left === 0 ? finish() : requestAnimationFrame(() => wait(left - 1));
-  wait(count);
 }

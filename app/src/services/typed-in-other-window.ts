@@ -1,5 +1,6 @@
 import { Actions } from '../flux/actions';
 import { keepInDraft } from '../flux/stores/drafts/typed-text';
+import { afterFrames } from '../utils/after-frames';
 import * as TypedAhead from './typed-ahead';
 
 /** Only a window that has gone does not answer, though a busy one may take long. */
@@ -60,7 +61,5 @@ export function isOnItsWay(headerMessageId: string): boolean {
 /** Resolves when the composer has the text; undefined when there is none on its way. */
 export function whenTypedTextIsHere(): Promise<void> | undefined {
   // The composer takes it before the page is drawn.
-  return awaited?.arrival.then(
-    () => new Promise(resolve => requestAnimationFrame(() => resolve())),
-  );
+  return awaited?.arrival.then(() => new Promise(resolve => afterFrames(1, resolve)));
 }
