@@ -188,7 +188,7 @@ describe('on the desktop', () => {
   });
 
   it('a frameless window is moved by its toolbar and resized at its edges', async () => {
-    const { window } = await tested.open({ bounds, frame: false });
+    const { window, page } = await tested.open({ bounds, frame: false });
     window.show();
     await soon(() => expect(window.state.isFocused).toBe(true));
     const becomes = (state: object) =>
@@ -200,6 +200,8 @@ describe('on the desktop', () => {
 
     await input.click(300, 120, 2);
     await becomes({ isMaximized: true });
+    // The toolbar grows a moment after the window.
+    await soon(async () => expect(await page.evaluate('innerWidth')).toBe(1280));
     await input.drag([640, 10], [700, 300]);
     await becomes({ bounds: { x: 475, y: 290, width: 450, height: 250 } });
   });
