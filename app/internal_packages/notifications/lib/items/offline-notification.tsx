@@ -1,5 +1,8 @@
 import { Notification, useStores } from 'quenby-component-kit';
-import { OnlineStatusStore, Platform, localized, portalEmailURL } from 'quenby-exports';
+import { OnlineStatusStore, Platform, Utils, localized, portalEmailURL } from 'quenby-exports';
+import { useEffect } from 'react';
+
+const ICON = 'wendmoor-offline.png';
 
 /** Tells why no new mail comes while the sync engines are at work: no network, or no room for it. */
 export function OfflineNotification() {
@@ -7,6 +10,10 @@ export function OfflineNotification() {
     isOnline: OnlineStatusStore.isOnline(),
     hasRoom: OnlineStatusStore.hasRoomOnDisk(),
   }));
+  useEffect(() => {
+    // Without a connection, a browser could not fetch it any more.
+    if (Platform.isBrowser()) new Image().src = Utils.imageNamed(ICON)!;
+  }, []);
   const banner = { className: 'offline', priority: '5' };
   if (!hasRoom) {
     return (
@@ -22,7 +29,7 @@ export function OfflineNotification() {
   return (
     <Notification
       {...banner}
-      icon="wendmoor-offline.png"
+      icon={ICON}
       title={localized('One or more accounts are having connection issues.')}
       subtitle={localized('Retrying...')}
       actions={[
