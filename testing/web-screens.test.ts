@@ -195,13 +195,27 @@ it('lets contacts be searched on every screen', async () => {
   await search.fill('Ben');
 });
 
-it('lets a finger take back a message that was sent', async () => {
+it.each([
+  {
+    what: 'a message',
+    begin: async (page: Page) => {
+      await page.locator('.qz-fab-compose').tap();
+      await composer(page).locator(':focus').waitFor();
+      await page.keyboard.type('ben@example.org,');
+      await composer(page).getByPlaceholder('Subject').fill('Too early');
+    },
+  },
+  {
+    what: 'an answer below a long conversation',
+    begin: async (page: Page) => {
+      await row(page, 'Minutes').tap();
+      await page.getByRole('toolbar', { name: 'Reply' }).getByRole('button').first().tap();
+    },
+  },
+])('lets a finger take back $what that was sent', async ({ begin }) => {
   const page = await openAt(TELEPHONE);
   await page.evaluate(() => AppEnv.config.set('core.sending.undoSend', 60_000));
-  await page.locator('.qz-fab-compose').tap();
-  await composer(page).locator(':focus').waitFor();
-  await page.keyboard.type('ben@example.org,');
-  await composer(page).getByPlaceholder('Subject').fill('Too early');
+  await begin(page);
   await composer(page)
     .locator('[data-slate-editor]')
     .tap({ position: { x: 10, y: 10 } });

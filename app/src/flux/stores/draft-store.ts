@@ -30,6 +30,7 @@ import { MessageStore } from './message-store';
 import { QuotedPicturesStore } from './quoted-pictures-store';
 import { TaskQueue } from './task-queue';
 import { isOnlyWaiting } from './waiting-draft-store';
+import { WorkspaceStore } from './workspace-store';
 
 /** Either what has changed in the database, or whose sending has begun or ended. */
 export interface DraftChange extends Partial<DatabaseChangeRecord> {
@@ -207,8 +208,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
     } else if (schedule.isUndoSend) {
       this.sendingEnded(headerMessageId);
-      // Its composer is gone, and whoever takes a message back wants to change it.
-      if (AppEnv.isMainWindow() && !isInOpenConversation(headerMessageId)) {
+      // Its composer is gone, and whoever takes a message back wants to change it. On a telephone even
+      // one in the open conversation would be out of sight, below the other messages.
+      const isAtHand = isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
+      if (AppEnv.isMainWindow() && !isAtHand) {
         void this.composePopoutDraft(headerMessageId);
       }
     }
