@@ -15,6 +15,7 @@ let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
+let savedDraftsIn: typeof import('../../flux/stores/drafts/waiting-draft').savedDraftsIn;
 const told: DatabaseChangeRecord[] = [];
 
 /** Statuses of the next answers; 0 for none. Everything is well afterwards. */
@@ -52,6 +53,7 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   drafts = await import('./local-drafts');
+  ({ savedDraftsIn } = await import('../../flux/stores/drafts/waiting-draft'));
   (await import('./task-bridge')).startBrowserTaskBridge();
   database.persist(new Thread({ id: 't', accountId: 'a/b' }));
 });
@@ -158,6 +160,27 @@ it('keeps a draft for later without a word, and never brings an older text after
   await seconds(1);
   expect(texts().at(-1)).toBe('third');
   expect(await drafts.undeliveredDrafts(replicaIn(database), 'a/b')).toEqual([]);
+});
+
+it('tells of a draft that waits as it was saved, and only while no newer save is under way', async () => {
+  const saved = (subject: string) => {
+    const draft = new Message({ id: 'f', accountId: 'a/b', headerMessageId: 'f@x', draft: true });
+    Object.assign(draft, { subject, body: subject });
+    Actions.queueTask(new tasks.SyncbackDraftTask({ draft }));
+    return draft;
+  };
+  const waiting = () => told.flatMap(savedDraftsIn).map(({ subject, body }) => [subject, body]);
+  answers = [0, 0, 0];
+  // While the request is under way, the person writes on.
+  saved('first').body = 'first, and more';
+  await seconds(1);
+  expect(waiting()).toEqual([['first', 'first']]);
+
+  saved('second');
+  saved('third');
+  await seconds(1);
+  expect(waiting().slice(1)).toEqual([['third', 'third']]);
+  await seconds(20);
 });
 
 it('sends a message that was sent offline once, and none that was taken back there', async () => {

@@ -3,6 +3,7 @@ import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
 import { Message } from '../../flux/models/message';
 import type { Model, ModelClass } from '../../flux/models/model';
 import { Thread } from '../../flux/models/thread';
+import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { AccountStore } from '../../flux/stores/account-store';
 import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
@@ -81,17 +82,22 @@ function queue(task: Task): void {
   else deliver(task.accountId, messageFor(task)).catch(error => reportUndelivered(task, error));
 }
 
-const messageFor = (task: Task): TaskMessage => ({ type: 'queue-task', task: task.toJSON() });
+const queueing = (task: ModelJSON): TaskMessage => ({ type: 'queue-task', task });
+const messageFor = (task: Task): TaskMessage => queueing(task.toJSON());
 
 /** The replica keeps the draft, and has it saved once the service is there again. */
 async function saveDraft(task: SyncbackDraftTask): Promise<void> {
   const webDb = DatabaseStore._webDb!;
   const noted = noteSave(webDb, task);
+  // As it is now: whoever writes on also changes the text that the task refers to.
+  const save = task.toJSON();
   try {
-    await deliver(task.accountId, messageFor(task), {
+    await deliver(task.accountId, queueing(save), {
       onFailure() {
-        if (isLastSave(task)) noteFailure(task);
-        tellThatDraftWaits(task);
+        const isLast = isLastSave(task);
+        if (isLast) noteFailure(task);
+        // An older draft would take back what the person has changed since.
+        tellThatDraftWaits(isLast ? save : { ...save, draft: null });
       },
       isWanted: () => isLastSave(task),
     });
@@ -123,8 +129,8 @@ async function takeBackSchedule(task: SyncbackMetadataTask): Promise<void> {
 }
 
 /** Whoever has saved it waits for the end of the task. */
-function tellThatDraftWaits(task: SyncbackDraftTask): void {
-  const json = { ...task.toJSON(), status: Task.Status.Complete, error: { key: WAITS_FOR_ENGINE } };
+function tellThatDraftWaits(save: ModelJSON): void {
+  const json = { ...save, status: Task.Status.Complete, error: { key: WAITS_FOR_ENGINE } };
   const delta = { type: 'persist', modelClass: 'Task', modelJSONs: [json] } as const;
   DatabaseStore.trigger(DatabaseChangeRecord.fromDelta(delta));
 }

@@ -45,5 +45,7 @@ export function savedDraftsIn({ type, objectClass, objects }: DatabaseChangeReco
   if (type !== 'persist') return [];
   if (objectClass === 'Message') return (objects as Message[]).filter(({ draft }) => draft);
   const tasks = objects.filter(task => task instanceof SyncbackDraftTask);
-  return tasks.filter(({ error }) => error?.key === WAITS_FOR_ENGINE).map(({ draft }) => draft);
+  const waiting = tasks.filter(({ error }) => error?.key === WAITS_FOR_ENGINE);
+  // None when a newer save of the same draft is under way.
+  return waiting.map(({ draft }) => draft).filter(Boolean);
 }
