@@ -87,6 +87,7 @@ export class Folders {
     old: FolderJSON,
     { id, path, role }: Pick<FolderJSON, 'id' | 'path' | 'role'>,
   ): void {
+    this.clear(change, id);
     change.database.run('UPDATE EngineFolder SET id = ? WHERE id = ?', id, old.id);
     for (const table of ['EnginePlace', 'EnginePassedOver']) {
       change.database.run(`UPDATE ${table} SET folderId = ? WHERE folderId = ?`, id, old.id);
@@ -95,6 +96,24 @@ export class Folders {
     this.write(change, { ...old, id, path, role }, { was: old.id });
     this.remove(change, old.id);
     noteNewId(this.stateFile, old.id, id);
+  }
+
+  /**
+   * Another folder had the name before. A look at it may have ended after it was removed, and its messages may
+   * not have left it yet: they wait to be found again.
+   */
+  private clear({ database }: MailChange, id: string): void {
+    database.run(
+      `UPDATE EngineMessage SET lostAt = ? WHERE digest != ''
+        AND id IN (SELECT messageId FROM EnginePlace WHERE folderId = ?)
+        AND NOT EXISTS (SELECT 1 FROM EnginePlace WHERE messageId = EngineMessage.id AND folderId != ?)`,
+      Date.now(),
+      id,
+      id,
+    );
+    database.run('DELETE FROM EnginePlace WHERE folderId = ?', id);
+    database.run('DELETE FROM EnginePassedOver WHERE folderId = ?', id);
+    database.run('DELETE FROM EngineFolder WHERE id = ?', id);
   }
 
   /** Messages that lie there leave it little by little; see `OutdatedFolders`. */
