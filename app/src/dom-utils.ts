@@ -1,6 +1,6 @@
+/** Looks at and changes the live document of a window. */
 import { zoomOfPage } from './platform/page-zoom';
 
-/** Looks at and changes the live document of a window. */
 const HTML_ESCAPES: Readonly<Record<string, string>> = {
   '&': '&amp;',
   '<': '&lt;',
