@@ -170,8 +170,8 @@ export class ButtonDropdown extends Component<ButtonDropdownProps, ButtonDropdow
   }
 
   private close() {
-    // The focus would be lost with the panel.
-    if (this.panel.current!.contains(document.activeElement)) {
+    // A choice can take the whole button away. Else the focus would be lost with the panel.
+    if (this.panel.current?.contains(document.activeElement)) {
       this.opener.current!.focus();
       this.giveFocusBack();
     }
