@@ -16,19 +16,12 @@ export function seedAccounts(found: readonly MailAccount[]): void {
   const isKnown = ({ id }: { readonly id: string }) => stored.some(account => account.id === id);
   // Else only the account switcher would lead to a mailbox that the person has just been given.
   if (!records.every(isKnown)) showAllAccounts();
-  if (records.some(({ id }) => !stored.some(account => account.id === id))) forgetView();
   config.set('accounts', records);
   config.set('accountsVersion', (Number(config.get('accountsVersion')) || 0) + 1);
 }
 
 /** In place of the mailbox that was in view last. */
 function showAllAccounts(): void {
-  delete AppEnv.savedState.perspective;
-  delete AppEnv.savedState.sidebarAccountIds;
-}
-
-/** A new mailbox would stay out of sight: the sidebar and the list come back with the accounts that they had. */
-function forgetView() {
   delete AppEnv.savedState.perspective;
   delete AppEnv.savedState.sidebarAccountIds;
 }
