@@ -75,6 +75,8 @@ export function BuildMarkButtonWithValuePicker(
             <input
               ref={input}
               type="text"
+              // Addresses run from left to right in every language.
+              dir="ltr"
               spellCheck={false}
               placeholder={placeholder}
               value={text}
