@@ -35,6 +35,8 @@ export interface PerspectiveJSON {
   readonly accountIds: readonly string[];
   /** The JSON text of the categories. */
   readonly serializedCategories?: string;
+  /** Saved without the person having chosen it. */
+  readonly isProposal?: boolean;
 }
 
 type AccountsOrIds = Account | string | readonly (Account | string)[];

@@ -100,6 +100,22 @@ it('waits for the folders of all accounts at the first start, unless the person 
   expect(shown()).toBe('ben-inbox');
 });
 
+it.each([
+  ['a search', { type: 'SearchMailboxPerspective', accountIds: ['ann', 'ben'] }],
+  ['the only inbox that was known', undefined],
+])('shows all inboxes after a start that had saved %s', async (_what, perspective) => {
+  await open(perspective && { perspective });
+  mail.persist(folder('ben', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ben-inbox'));
+  if (!perspective) {
+    await open(saved());
+    mail.persist(folder('ben', 'inbox'));
+    await eventually(() => expect(shown()).toBe('ben-inbox'));
+  }
+  mail.persist(folder('ann', 'inbox'));
+  await eventually(() => expect(shown()).toBe('ann-inbox ben-inbox'));
+});
+
 it('leaves a conversation open while the list that it was opened in becomes complete', async () => {
   await open();
   mail.persist(folder('ben', 'inbox'));

@@ -1,5 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
-import { MailboxPerspective } from '../../mailbox-perspective';
+import { MailboxPerspective, type PerspectiveJSON } from '../../mailbox-perspective';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
 import type { Category } from '../models/category';
@@ -125,7 +125,13 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     const perspective = this.defaultFor();
     if (perspective.isEqual(this.focused)) return;
     this.completeList(perspective);
-    this.proposed = perspective;
+    this.noteProposal();
+  }
+
+  /** Also for the next start, which may come before all inboxes are known. */
+  private noteProposal(): void {
+    this.proposed = this.focused;
+    AppEnv.savedState.perspective = { ...this.focused.toJSON(), isProposal: true };
   }
 
   /** Somebody may be reading or writing in the list already: that stays open. */
@@ -137,7 +143,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     const { perspective: saved, sidebarAccountIds } = AppEnv.savedState;
     let perspective = saved ? MailboxPerspective.fromJSON(saved) : null;
     let sidebarIds: readonly string[] | undefined = sidebarAccountIds;
-    const isProposal = !perspective || !isValid(perspective);
+    const isProposal = !perspective || !isValid(perspective) || lacksAccounts(perspective, saved);
     this.isRestored = !isProposal;
     if (!perspective || isProposal) {
       perspective = this.defaultFor();
@@ -154,7 +160,7 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     const isSameList = perspective.isEqual(this.focused) || (isProposal && this.isProposal());
     if (isSameList) this.completeList(perspective, sidebarIds);
     else this.focus(perspective, sidebarIds);
-    if (isProposal) this.proposed = this.focused;
+    if (isProposal || saved?.isProposal) this.noteProposal();
   }
 
   /** A sidebar with one account goes along to the other; one with several stays as it is. */
@@ -231,6 +237,12 @@ function isValid(perspective: MailboxPerspective): boolean {
     areKnownAccounts(perspective.accountIds) &&
     perspective.categories().every(({ accountId, id }) => CategoryStore.byId(accountId, id))
   );
+}
+
+/** A search, say, comes back as the inboxes that are known by then. */
+function lacksAccounts({ accountIds }: MailboxPerspective, saved: PerspectiveJSON): boolean {
+  const wanted = saved.accountIds ?? [];
+  return wanted.some(id => !accountIds.includes(id) && AccountStore.accountForId(id));
 }
 
 /** Also closes a conversation that lies over the list, when the person chooses the same list again. */
