@@ -235,9 +235,9 @@ it('feels like a part of the window', async () => {
     document.addEventListener('keydown', ({ key }) => heard.push(key));
   });
   await message.getByText('Yes,').click();
-  await page.keyboard.press('F');
+  await page.keyboard.press('Q');
   await page.keyboard.press('Control+b');
-  expect(await page.evaluate(() => (window as any).heard)).toEqual(['F', 'Control', 'b']);
+  expect(await page.evaluate(() => (window as any).heard)).toEqual(['Q', 'Control', 'b']);
 });
 
 it('opens the menu of a message at the pointer when everything is drawn larger', async () => {
