@@ -370,7 +370,7 @@ it('opens a new message with all that is typed until its window is there, and th
   await expect.poll(() => main.evaluate(() => document.hasFocus()), patiently).toBe(true);
   await press('key', 'ctrl+n');
   const text = 'Hello Ben, the saplings are here. Each key goes to the window that has the focus.';
-  await press('type', '--delay', '40', `ben@example.org\t\t\tTrees\t${text}`);
+  await press('type', '--delay', '40', `ben@example.org\t\tTrees\t${text}`);
   const composer = await composerWindow();
   await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');

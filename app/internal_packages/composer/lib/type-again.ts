@@ -9,12 +9,22 @@ interface ComposerBody {
   focus(): void;
 }
 
+/** Between the recipients and the subject: the sender and the signature. */
+const MOST_STEPS_TO_FIELD = 4;
+
 /** Types what the person had typed before there were any fields: Tab led to the next of them. */
 export function typeAgain(text: string, body: ComposerBody): void {
   for (const part of text.split(/([\t\n])/).filter(Boolean)) {
-    // Between the recipients and the subject lies the sender, where a text would be lost.
-    if (part !== '\t' && !isTextField(document.activeElement!)) type('\t', body);
+    if (part !== '\t') goToField(body);
     type(part, body);
+  }
+}
+
+/** Elsewhere a text would be lost, or get into the field that was left. */
+function goToField(body: ComposerBody) {
+  for (let step = 0; step < MOST_STEPS_TO_FIELD; step++) {
+    if (isTextField(document.activeElement!)) return;
+    type('\t', body);
   }
 }
 
