@@ -2,6 +2,7 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Folder } from '../models/folder';
+import type { Thread } from '../models/thread';
 import { ChangeMailTask, type MailToChange } from './change-mail-task';
 
 const attributes = {
@@ -69,13 +70,20 @@ export class ChangeFolderTask extends ChangeMailTask {
   }
 }
 
+/** Spam and deleted mail of a conversation are only shown where nothing else of it is. */
+function folderLeft({ folders = [] }: Pick<Thread, 'folders'>, target: Folder | undefined) {
+  const others = folders.filter(({ role }) => role !== 'spam' && role !== 'trash');
+  const shown = others.length > 0 ? others : folders;
+  return shown.find(({ id }) => id !== target?.id) ?? shown[0];
+}
+
 /** Every folder that something leaves, once. */
 function foldersLeft(
   { threads = [], messages = [] }: MailToChange,
   target: Folder | undefined,
 ): Folder[] {
   const left = [
-    ...threads.map(({ folders = [] }) => folders.find(({ id }) => id !== target?.id) ?? folders[0]),
+    ...threads.map(thread => folderLeft(thread, target)),
     ...messages.map(({ folder }) => folder),
   ];
   return [...new Map(left.flatMap(folder => (folder ? [[folder.id, folder]] : []))).values()];

@@ -11,6 +11,7 @@ import { ChangeUnreadTask } from './change-unread-task';
 const folder = (path: string, role = '') => new Folder({ id: path, path, role });
 const label = (path: string, role = '') => new Label({ id: path, path, role });
 const [inbox, sent, archive] = [folder('INBOX', 'inbox'), folder('Sent'), folder('Archive')];
+const junk = folder('Junk', 'spam');
 const threadsIn = (...places: Folder[][]) =>
   places.map((folders, index) => new Thread({ id: `t${index}`, accountId: 'a', folders }));
 const threads = (count: number) => threadsIn(...Array<Folder[]>(count).fill([inbox]));
@@ -39,6 +40,8 @@ describe('moving to a folder', () => {
     ['two folders', { threads: threadsIn([inbox], [sent]) }, undefined, false],
     ['the target itself', { threads: threadsIn([archive]) }, 'Archive', true],
     ['the target and another', { threads: threadsIn([archive, sent]) }, 'Sent', true],
+    ['what is shown of it', { threads: threadsIn([junk, sent]) }, 'Sent', true],
+    ['the target, beside spam', { threads: threadsIn([junk, archive]) }, 'Archive', true],
     ['a message', { messages: [new Message({ id: 'm', folder: inbox })] }, 'INBOX', true],
     ['no folder', { threads: [new Thread({ id: 't' })] }, undefined, false],
     ['who knows where', { threadIds: ['t'], accountId: 'a' }, undefined, false],

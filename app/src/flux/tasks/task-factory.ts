@@ -65,11 +65,13 @@ export function tasksForMarkingAsSpam(gesture: MovingGesture): ChangeFolderTask[
   });
 }
 
-export function tasksForMarkingNotSpam(gesture: MovingGesture): ChangeFolderTask[] {
-  return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
+export function tasksForMarkingNotSpam({ threads: all, source }: Gesture): ChangeFolderTask[] {
+  return tasksForThreadsByAccountId(all, (threads, accountId) => {
     const inbox = CategoryStore.getInboxCategory(accountId);
     const folder = inbox instanceof Label ? CategoryStore.getAllMailCategory(accountId) : inbox;
-    return folder && taskForMovingTo(folder, { ...gesture, threads });
+    const spam = CategoryStore.getSpamCategory(accountId);
+    const from = { categories: () => (spam ? [spam] : []) };
+    return folder && taskForMovingTo(folder, { threads, source, from });
   });
 }
 
