@@ -35,6 +35,7 @@ const drafts = (page: Page): Promise<string> =>
 it('keeps what is being written when another tab takes over, and when the person signs out', async () => {
   const first = await browser.openPage();
   await browser.signIn(first, bed.ann);
+  await first.getByText('New Message').first().waitFor();
   const second = await browser.openPage();
   await second.getByText('Quenby is open in another tab.').waitFor();
   await write(first, 'Begun in the first tab');
