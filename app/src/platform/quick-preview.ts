@@ -8,6 +8,8 @@ export interface AttachmentToPreview {
   readonly filename: string | null;
   readonly contentType: string | null;
   readonly size: number;
+  /** As the window is that it was opened from. */
+  readonly isDark: boolean;
 }
 
 /** What the page of such a window begins with. */

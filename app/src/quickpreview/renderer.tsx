@@ -24,6 +24,7 @@ const previewed: PreviewedFile = {
 
 document.documentElement.lang = languages.chosen || languages.systemLocale;
 if (isRTL) document.dir = 'rtl';
+document.documentElement.style.colorScheme = file.isDark ? 'dark' : 'light';
 addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') close();
 });

@@ -3,6 +3,7 @@ import { hostOfWindow } from '../../../platform/current-platform';
 import { tellApplication } from '../../../platform/application-requests';
 import { dialogBridge } from '../../../platform/dialog-bridge';
 import { askHost } from '../../../platform/host-requests';
+import { isPageDark } from '../../../platform/page-appearance';
 import { shellBridge } from '../../../platform/shell-bridge';
 import { browserPreviewKind, isMadeIntoPage } from '../../../services/preview-kind';
 import { isRiskyAttachmentName } from '../../../services/risky-attachment';
@@ -40,7 +41,8 @@ export const desktopFiles: AttachmentFiles = {
       const path = await findFetched(file);
       const { filename, contentType, size } = file;
       const name = file.displayName();
-      tellApplication('quickpreview:open', { path, name, filename, contentType, size });
+      const isDark = isPageDark();
+      tellApplication('quickpreview:open', { path, name, filename, contentType, size, isDark });
     });
   },
 
