@@ -58,7 +58,9 @@ export class PdfPages {
   private async drawPage(number: number, area: HTMLElement, available: number): Promise<void> {
     const page = await this.document.getPage(number);
     this.signal.throwIfAborted();
-    const density = Math.min(devicePixelRatio || 1, FINEST_DENSITY);
+    // Not every browser tells it.
+    const zoom = area.currentCSSZoom || 1;
+    const density = Math.min((devicePixelRatio || 1) * zoom, FINEST_DENSITY);
     const { width: natural } = page.getViewport({ scale: 1 });
     const width = Math.min(Math.max(natural * ENLARGED, NARROWEST_PAGE), available);
     const viewport = page.getViewport({ scale: (width / natural) * density });

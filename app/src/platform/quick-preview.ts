@@ -10,6 +10,7 @@ export interface AttachmentToPreview {
   readonly size: number;
   /** As the window is that it was opened from. */
   readonly isDark: boolean;
+  readonly zoom: number;
 }
 
 /** What the page of such a window begins with. */

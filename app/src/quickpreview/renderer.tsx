@@ -24,7 +24,9 @@ const previewed: PreviewedFile = {
 
 document.documentElement.lang = languages.chosen || languages.systemLocale;
 if (isRTL) document.dir = 'rtl';
-document.documentElement.style.colorScheme = file.isDark ? 'dark' : 'light';
+const { style } = document.documentElement;
+style.colorScheme = file.isDark ? 'dark' : 'light';
+style.zoom = String(file.zoom);
 addEventListener('keydown', ({ key }) => {
   if (key === 'Escape') close();
 });

@@ -41,8 +41,11 @@ export const desktopFiles: AttachmentFiles = {
       const path = await findFetched(file);
       const { filename, contentType, size } = file;
       const name = file.displayName();
-      const isDark = isPageDark();
-      tellApplication('quickpreview:open', { path, name, filename, contentType, size, isDark });
+      const look = {
+        isDark: isPageDark(),
+        zoom: AppEnv.config.get('core.workspace.interfaceZoom'),
+      };
+      tellApplication('quickpreview:open', { path, name, filename, contentType, size, ...look });
     });
   },
 
