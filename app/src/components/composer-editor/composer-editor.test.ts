@@ -526,14 +526,14 @@ describe('the owner', () => {
   it('finds the end of a reply above signature and quote', async () => {
     await page.evaluate(() =>
       tested.show(
-        '<br><br><signature id="1">Ann</signature><div class="gmail_quote_attribution">On Monday</div><blockquote>q</blockquote>',
+        '<div>a</div><br><signature id="1">Ann</signature><div class="gmail_quote_attribution">On Monday</div><blockquote>q</blockquote>',
       ),
     );
     await page.waitForFunction(() => tested.shown.handle);
     await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
     await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
     await type('x');
-    expect(await html()).toMatch(/^<br\/><div>x<\/div><div><signature/);
+    expect(await html()).toMatch(/^<div>ax<\/div><br\/><div><signature/);
     await page.evaluate(() => tested.shown.handle!.removeQuotedText());
     expect(await html()).toMatch(/<\/signature><\/div>$/);
   });

@@ -22,6 +22,10 @@ export function isQuoteNode(node: unknown): node is EditorElement {
   );
 }
 
+export function isSignatureNode(node: unknown): boolean {
+  return isBlock(node) && stringData(node.data, 'html').startsWith('<signature');
+}
+
 /** Every node that has children, each before its own, with the document first. */
 export function allNodesInBFSOrder(value: Document): Ancestor[] {
   return [...nodesWithChildren(value)].map(([node]) => node);
@@ -45,12 +49,19 @@ export function lastUnquotedNode(value: Document): Ancestor {
 
 /** Where the text of a reply ends: signatures and tables between it and the quote take no text. */
 export function pathOfReplyEnd(value: Document): number[] {
-  let path: number[] = [];
-  for (const [node, at] of nodesWithChildren(value)) {
-    if (isQuoteNode(node)) return path;
-    if (isLeafBlock(node) && !isVoid(node)) path = at;
+  const lines: NodeEntry<Ancestor>[] = [];
+  let isAboveSignature = false;
+  for (const entry of nodesWithChildren(value)) {
+    const [node] = entry;
+    if (isQuoteNode(node)) break;
+    if (isSignatureNode(node)) isAboveSignature = true;
+    if (!isLeafBlock(node) || isVoid(node)) continue;
+    lines.push(entry);
+    isAboveSignature = false;
   }
-  return path;
+  // An empty line keeps the signature apart from the text.
+  const isGap = isAboveSignature && lines.length > 1 && Node.string(lines.at(-1)![0]) === '';
+  return lines.at(isGap ? -2 : -1)?.[1] ?? [];
 }
 
 export function removeQuotedText(editor: LiveEditor): void {
