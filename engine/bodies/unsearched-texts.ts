@@ -1,7 +1,8 @@
 import { readerOf } from '../connection/bulk-reader';
 import type { Engine } from '../engine';
+import { isShownApart } from '../folders/shown-apart';
 import { groupByFolder, keyOf, type Place, type PlaceInThread } from '../mail/places';
-import type { FolderReference, MessageJSON } from '../model-json';
+import type { MessageJSON } from '../model-json';
 import { readAhead } from '../read-ahead';
 import { fetchTexts, type FetchedMessages } from './fetch-texts';
 import type { ReadText } from './read-texts';
@@ -180,7 +181,7 @@ async function readPiece(
     const { folderId, messageId } = fetched.place;
     const folder = folders.get(folderId);
     // None of them is large, in a message that comes whole.
-    const savesFiles = !!folder && !isRubbish(folder) && isRecent(dates.get(messageId)!);
+    const savesFiles = !!folder && !isShownApart(folder) && isRecent(dates.get(messageId)!);
     return { ...fetched, savesFiles };
   });
   const all = [...texts, ...(await reader.read(messages))];
@@ -189,12 +190,8 @@ async function readPiece(
 
 /** Whether the text is to be here when somebody opens the message. A stored text promises its files. */
 export function isKept({ date, files, folder }: MessageJSON): boolean {
-  if (isRubbish(folder)) return false;
+  if (isShownApart(folder)) return false;
   return files.length === 0 || (isRecent(date) && files.every(({ size }) => size <= LARGEST_FILE));
-}
-
-function isRubbish({ role }: Pick<FolderReference, 'role'>): boolean {
-  return role === 'spam' || role === 'trash';
 }
 
 function isRecent(date: number): boolean {

@@ -1,5 +1,6 @@
 import { ServerRefusal } from '../connection/server-refusal';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
+import { isShownApart } from '../folders/shown-apart';
 import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder } from '../mail/places';
 import type { FolderReference, MessageJSON } from '../model-json';
@@ -76,12 +77,12 @@ function movedWithThread(
   previousFolder: FolderReference | undefined,
 ): readonly MessageJSON[] {
   const mail = messages.filter(message => !message.draft);
-  const shown = mail.filter(({ folder: { role } }) =>
-    isApart(previousFolder?.role) ? role === previousFolder!.role : !isApart(role),
+  const shown = mail.filter(({ folder }) =>
+    previousFolder && isShownApart(previousFolder)
+      ? folder.role === previousFolder.role
+      : !isShownApart(folder),
   );
   const seen = shown.length > 0 ? shown : mail;
   const received = seen.filter(({ folder }) => folder.role !== 'sent');
   return previousFolder?.role === 'sent' || received.length === 0 ? seen : received;
 }
-
-const isApart = (role: string | undefined) => role === 'spam' || role === 'trash';

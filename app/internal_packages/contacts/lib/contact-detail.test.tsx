@@ -92,11 +92,15 @@ function type(label: string, text: string) {
 const press = (text: string) =>
   act(() => [...document.querySelectorAll('button')].find(b => b.textContent === text)!.click());
 
-it('keeps what the person has typed when a new version of the contact arrives', () => {
+function beginToEdit() {
   state.contact = stored('Old Firm', '1');
   state.editing = 'c';
   render(<ContactDetail />);
   type('Company', 'My Firm');
+}
+
+it('keeps what the person has typed when a new version of the contact arrives', () => {
+  beginToEdit();
   act(() => {
     state.contact = stored('Old Firm', '2');
     state.change();
@@ -110,10 +114,7 @@ it('keeps what the person has typed when a new version of the contact arrives', 
 });
 
 it('keeps the form while the person searches for somebody else, and closes it with the contact', () => {
-  state.contact = stored('Old Firm', '1');
-  state.editing = 'c';
-  render(<ContactDetail />);
-  type('Company', 'My Firm');
+  beginToEdit();
   act(() => {
     state.isListed = false;
     state.change();

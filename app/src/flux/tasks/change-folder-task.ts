@@ -3,6 +3,7 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Folder } from '../models/folder';
 import type { Thread } from '../models/thread';
+import { FolderNamesHiddenByDefault } from '../stores/shown-messages';
 import { ChangeMailTask, type MailToChange } from './change-mail-task';
 
 const attributes = {
@@ -72,7 +73,7 @@ export class ChangeFolderTask extends ChangeMailTask {
 
 /** Spam and deleted mail of a conversation are only shown where nothing else of it is. */
 function folderLeft({ folders = [] }: Pick<Thread, 'folders'>, target: Folder | undefined) {
-  const others = folders.filter(({ role }) => role !== 'spam' && role !== 'trash');
+  const others = folders.filter(({ role }) => !FolderNamesHiddenByDefault.includes(role));
   const shown = others.length > 0 ? others : folders;
   return shown.find(({ id }) => id !== target?.id) ?? shown[0];
 }
