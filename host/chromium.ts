@@ -53,6 +53,12 @@ const DISABLED_FEATURES = [
   'SpareRendererForSitePerProcess',
 ];
 
+/**
+ * A network process of its own would take longer to start than all that windows ask of it. It has the same
+ * rights as Chromium's main process.
+ */
+const NETWORK_IN_MAIN_PROCESS = 'NetworkServiceInProcess2';
+
 /** Chromium asks its maker there for the time, for updates and for accounts, and no flag keeps it from that. */
 const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'update.googleapis.com'];
 
@@ -83,6 +89,7 @@ const FLAGS = [
   '--disable-renderer-backgrounding',
   '--disable-backgrounding-occluded-windows',
   `--disable-features=${DISABLED_FEATURES.join()}`,
+  `--enable-features=${NETWORK_IN_MAIN_PROCESS}`,
 ];
 
 /** Even a busy machine opens a window in less. */
