@@ -11,6 +11,7 @@ import { buildSite } from './build-site.mjs';
 import { builtInPackages, foldersIn } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
+import { oneByteText } from './client-bundle/one-byte-text.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
 import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
 import { copyPdfRenderer } from './copy-pdf-renderer.mjs';
@@ -107,6 +108,7 @@ const client = folder =>
       ),
       imageManifest(join(root, 'app', 'static')),
       lateModule,
+      oneByteText,
     ],
   });
 
