@@ -81,6 +81,8 @@ export class ListTabular<M extends Model = any> extends Component<
   private readonly rowsElement = createRef<HTMLDivElement>();
   private stopListening: (() => void) | undefined;
   private sourceNumber = 0;
+  /** What the source has been asked to keep. */
+  private retained: RetainedRange | null = null;
   private lingerCheck: ReturnType<typeof setTimeout> | undefined;
   private updateRangeStateFiring = false;
   /** How far the rows in view have moved since the list was last drawn. */
@@ -202,10 +204,26 @@ export class ListTabular<M extends Model = any> extends Component<
     const { dataSource } = this.props;
     this.sourceNumber += 1;
     this.stopListening?.();
-    this.stopListening = dataSource.listen(() => this.setState(this.buildState()));
+    this.stopListening = dataSource.listen(() => this.followRows());
+    this.retained = null;
     const range = this.rangeInView();
-    if (range) dataSource.setRetainedRange(range);
+    if (range) this.retain(range);
     this.setState(this.buildState(range ?? undefined));
+  }
+
+  private followRows() {
+    // An empty list lies at its top. Whoever asked the page for the place would draw the first rows twice.
+    const areFirst = this.state.count <= 0;
+    const range = areFirst ? this.rangeAt(0, this.props.dataSource.count()) : undefined;
+    this.setState(this.buildState(range));
+  }
+
+  /** Tells the source which rows are wanted, unless it knows. */
+  private retain(range: RetainedRange) {
+    const { start, end } = this.retained ?? {};
+    if (range.start === start && range.end === end) return;
+    this.retained = range;
+    this.props.dataSource.setRetainedRange(range);
   }
 
   /** Now and not a moment later, or the person would see the gap where the rows are missing. */
@@ -215,26 +233,29 @@ export class ListTabular<M extends Model = any> extends Component<
     const range = this.rangeInView();
     const { renderedRangeStart, renderedRangeEnd } = this.state;
     if (!range) return;
+    this.retain(range);
     if (range.start === renderedRangeStart && range.end === renderedRangeEnd) return;
     this.updateRangeStateFiring = true;
-    this.props.dataSource.setRetainedRange(range);
     this.setState(this.buildState(range));
   }
 
   /** May end one row behind the last one: sources that load bit by bit go on loading then. */
   private rangeInView(): RetainedRange | null {
-    if (!this.scrollRegion.current) return null;
+    return this.scrollRegion.current && this.rangeAt(this.scrollTop, this.state.count);
+  }
+
+  private rangeAt(scrollTop: number, count: number): RetainedRange {
     const { metrics } = this;
     // The list itself may be lower, but hardly by much.
     const height = window.innerHeight / zoomOfPage();
-    const first = metrics.indexAt(this.scrollTop);
+    const first = metrics.indexAt(scrollTop);
     const last = Math.max(
-      metrics.indexAt(this.scrollTop + height) + 1,
+      metrics.indexAt(scrollTop + height) + 1,
       first + Math.ceil(height / metrics.defaultHeight()),
     );
     return {
       start: Math.max(0, first - MARGIN),
-      end: Math.min(last + MARGIN, this.state.count + 1),
+      end: Math.min(last + MARGIN, count + 1),
     };
   }
 
