@@ -1,4 +1,5 @@
 /** The browser build's entry: signs the person in, and opens the client in this page. */
+import './idle-callbacks';
 import { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
 import { setBrowserDatabaseWorkerUrl } from '../src/services/browser-database';
 import { refreshFileToken } from '../src/services/hosted-service/file-token';
