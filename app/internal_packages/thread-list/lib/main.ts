@@ -1,4 +1,4 @@
-import { ComponentRegistry, Platform, WorkspaceStore } from 'quenby-exports';
+import { ComponentRegistry, DateUtils, Platform, WorkspaceStore } from 'quenby-exports';
 import { MessageListHeaderBar } from './message-list-header-bar';
 import * as OpenThreadFromWeb from './open-thread-from-web';
 import { ToolbarRole } from './injects-toolbar-buttons';
@@ -41,6 +41,8 @@ const components = () => {
 export function activate(): void {
   OpenThreadFromWeb.activate();
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
+  // Rows tell dates. What knows these loads while the first mail is on its way from the database.
+  requestIdleCallback(() => void DateUtils.shortTimeString);
 }
 
 export function deactivate(): void {
