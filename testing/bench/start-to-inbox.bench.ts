@@ -10,13 +10,20 @@ const RUNS = 9;
 /** The tool that asks for the time would hold up the start if it connected any earlier. */
 const PAUSE_MS = 3500;
 
+/** Node reads such certificates before anything else. People hardly ever have any, but machines for tests do. */
+const WITHOUT_OWN_CERTIFICATES = { NODE_EXTRA_CA_CERTS: '' };
+
 const bed = await makeClientBed();
+const options = {
+  ...bed.options,
+  env: { ...bed.options.env, ...WITHOUT_OWN_CERTIFICATES },
+};
 fillInbox(bed.configDir, CONVERSATIONS);
 const times: number[] = [];
 // The first start compiles what the others find ready.
 for (let run = 0; run <= RUNS; run++) {
   const start = Date.now();
-  const program = spawnClient(bed.options);
+  const program = spawnClient(options);
   await setTimeout(PAUSE_MS);
   const { browser, window } = await attachToClient(bed.configDir, program);
   const page = await window('default');
