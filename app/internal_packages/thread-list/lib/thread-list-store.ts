@@ -80,11 +80,22 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
       const item = replacementFor(previous.offsetOfId(focused.id), next);
       Actions.setFocus({ collection, item });
     }
+    if (isBesideList && !focused) this.openLastSelected();
     if (cursor && hasLeft(cursor, previous, next)) {
       const item = replacementFor(previous.offsetOfId(cursor.id), next);
       Actions.setCursorPosition({ collection, item });
     }
   };
+
+  /** When the others have left the list, one conversation is shown, as if the person had chosen only that. */
+  private openLastSelected() {
+    const { selection } = this.source;
+    const [item, ...others] = selection.items();
+    // One that is not a row any more is leaving as well, and the selection just has not heard of it yet.
+    if (!item || others.length > 0 || this.source.indexOfId(item.id) === -1) return;
+    Actions.setFocus({ collection: 'thread', item });
+    selection.clear();
+  }
 }
 
 export const ThreadListStore = new ThreadRows();
