@@ -180,6 +180,37 @@ it('acts on selected conversations of both accounts at once', async () => {
     .toMatchObject({ Report: '\\Seen' });
 });
 
+it('opens the one selected conversation that stays in the list', async () => {
+  await row('Report').click();
+  await row('Budget').click({ modifiers: ['Control'] });
+  await page.getByText('Selected Messages').waitFor();
+  await row('Budget').hover();
+  await row('Budget').getByRole('button', { name: 'Archive' }).click();
+  await opened('Report');
+});
+
+it('takes a click into a message that the wheel has just moved below the pointer', async () => {
+  running.server.deliver(email, letter('Novel', { text: 'And then it rained.\n'.repeat(300) }));
+  await row('Novel').click();
+  await opened('Novel');
+  await page.evaluate(() => {
+    const message = document.querySelector<HTMLIFrameElement>('.message-iframe-container iframe')!;
+    message.contentDocument!.addEventListener('click', () => message.classList.add('clicked'));
+  });
+  await page.locator('.message-subject').hover();
+  const wheel = async () => {
+    await page.mouse.wheel(0, 80);
+    return page.evaluate(() => {
+      const view = document.querySelector('.messages-wrap.wheeled > .scroll-region-content');
+      return view ? view.scrollTop : 0;
+    });
+  };
+  await expect.poll(wheel, { ...patiently, interval: 20 }).toBeGreaterThan(300);
+  await page.mouse.down();
+  await page.mouse.up();
+  await page.locator('iframe.clicked').waitFor();
+});
+
 it('opens a new message with a conversation attached as it came', async () => {
   await row('Offer').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Forward as Attachment' }).click();
