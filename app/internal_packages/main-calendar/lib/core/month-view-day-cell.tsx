@@ -72,8 +72,14 @@ export function MonthViewDayCell(props: MonthViewDayCellProps) {
         );
       })}
       {hiddenCount > 0 && (
-        <button type="button" className="more-events" onClick={openDay}>
-          {localized('+%@ more', hiddenCount)}
+        <button
+          type="button"
+          className="more-events"
+          aria-label={localized('+%@ more', hiddenCount)}
+          onClick={openDay}
+        >
+          <span className="in-words">{localized('+%@ more', hiddenCount)}</span>
+          <span className="in-short">+{hiddenCount}</span>
         </button>
       )}
     </div>
