@@ -164,7 +164,7 @@ describe('an engine', () => {
     expect(page.toldToEngines().at(-2)).toEqual({ id: 'i', token: 't' });
   });
 
-  it('starts again when its account has another password or server', async () => {
+  it('starts again when its account has another password, server or alias', async () => {
     await open();
     await enginesStarted(1);
     const { Account } = await import('./models/account');
@@ -176,6 +176,10 @@ describe('an engine', () => {
     Actions.updateAccount('ann', { label: 'Work' });
     await eventually(() => expect(page.toldToEngines().at(-2)).toMatchObject({ settings }));
     expect(engines()).toHaveLength(2);
+    const aliases = ['Ann <hello@example.org>'];
+    Actions.updateAccount('ann', { aliases });
+    await enginesStarted(3);
+    await eventually(() => expect(page.toldToEngines().at(-2)).toMatchObject({ aliases }));
   });
 
   it('makes room for a reset, and then gets what it was told meanwhile', async () => {

@@ -17,6 +17,7 @@ interface EngineRecord {
   readonly id: string;
   readonly emailAddress: string;
   readonly settings: AccountSettings & { readonly todo_sync?: boolean };
+  readonly aliases: readonly string[];
   /** When the person has signed in last. */
   readonly authedAt?: number;
 }
@@ -58,7 +59,8 @@ export class SyncEngines {
 
   /**
    * Starts the engines that are missing, and stops those whose account has gone. One whose account has
-   * been signed in anew starts again: it would go on with the former server and password.
+   * been signed in anew starts again: it would go on with the former server and password. So does one with
+   * other aliases: it would take mail from a new one for that of a stranger.
    */
   readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
 
@@ -153,7 +155,7 @@ export class SyncEngines {
     }
     for (const [accountId, client] of this.clients) {
       const account = AccountStore.accountForId(accountId);
-      if (!account || (client.hasStarted && !hasSignInOf(client, account))) client.kill();
+      if (!account || (client.hasStarted && !isUpToDate(client, account))) client.kill();
     }
   }
 
@@ -245,8 +247,9 @@ function createProcess(): DrovanProcess {
   return new DrovanProcess({ verbose });
 }
 
-function hasSignInOf(client: DrovanProcess, account: Account): boolean {
-  return (client.account as EngineRecord).authedAt === account.toJSON().authedAt;
+function isUpToDate(client: DrovanProcess, account: Account): boolean {
+  const { authedAt, aliases } = client.account as EngineRecord;
+  return authedAt === account.toJSON().authedAt && String(aliases) === String(account.aliases);
 }
 
 /** Not while the keyring is locked or has not started yet, whatever is stored. */
