@@ -23,6 +23,7 @@ const HTML = `<!doctype html>
   <div data-usesarrowkeys><button id="event"></button></div>
   <div class="composer-outer-wrap"><button id="draft"></button></div>
   <div class="key-commands-region"><div role="menu"><button id="choice"></button></div></div>
+  <div data-isform id="form" tabindex="-1"></div>
   <div role="dialog"><div class="key-commands-region"><button id="listed"></button></div></div>
   <script>
     const dispatched = [];
@@ -97,6 +98,7 @@ it.each<[place: string, keys: string[], commands: string[]]>([
   ['#folder', ['Enter', 'Control+1'], ['core:focus-item', 'window:select-account-0']],
   ['#event', ['ArrowLeft'], []],
   ['#choice', ['e', '#', 'Delete', 'Control+z'], ['core:undo']],
+  ['#form', ['j', 'Delete', 'Control+z'], ['core:undo']],
   ['#listed', ['ArrowDown'], ['core:next-item']],
 ])('in %s, %j means %j', async (place, keys, commands) => {
   await page.evaluate(selector => {

@@ -37,7 +37,8 @@ function isTextInput(target: Element): boolean {
   return (
     target.matches('input, select, textarea') ||
     isEditable(target) ||
-    target.closest('.composer-outer-wrap') !== null
+    // Beside its fields, too: a letter must not take another item to where somebody is writing.
+    target.closest('.composer-outer-wrap, [data-isform]') !== null
   );
 }
 

@@ -54,6 +54,8 @@ export function ContactDetailEdit({ data, contact, onChange }: ContactDetailEdit
           <Columns>
             <Field
               label={localized('First Name')}
+              // Otherwise the first letters would be keys for the list of contacts.
+              autoFocus
               value={name.givenName}
               onChange={givenName => changeName({ givenName })}
             />
@@ -190,17 +192,19 @@ const Columns = ({ children }: { readonly children: ReactNode }) => (
 
 interface FieldProps {
   readonly label: string;
+  readonly autoFocus?: boolean;
   readonly value: string | undefined;
   readonly onChange: (text: string) => void;
 }
 
-function Field({ label, value = '', onChange }: FieldProps) {
+function Field({ label, autoFocus, value = '', onChange }: FieldProps) {
   return (
     <label className="contact-field">
       {label}
       <input
         type="text"
         dir="auto"
+        autoFocus={autoFocus}
         value={value}
         onChange={event => onChange(event.target.value)}
       />

@@ -113,6 +113,20 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(document.body.textContent).toContain('CardDAV (Work)');
 });
 
+it('goes on in the entry that was just added, and in the next one after a removal', () => {
+  beginToEdit();
+  const phones = () =>
+    [...document.querySelectorAll('label')].filter(l => l.textContent === 'Phone');
+  const isInPhone = (index: number) =>
+    phones()[index]!.querySelector('input') === document.activeElement;
+  const remove = () =>
+    act(() => phones()[0]!.closest('.list-editor-row')!.querySelector('button')!.click());
+  press('+');
+  expect([phones().length, isInPhone(1)]).toEqual([2, true]);
+  remove();
+  expect([phones().length, isInPhone(0)]).toEqual([1, true]);
+});
+
 it('keeps the form while the person searches for somebody else, and closes it with the contact', () => {
   beginToEdit();
   act(() => {

@@ -17,6 +17,8 @@ import { emptyContactForAccountId } from './empty-contact';
 import { useWholeContact } from './whole-contacts';
 
 const STORES = [Store, FocusedContentStore, WorkspaceStore];
+/** Keeps the keys, also after a press beside the fields. The list would open another contact instead. */
+const FORM = { 'data-isform': true, tabIndex: -1 };
 
 /** The contact that is open, or the form for it. */
 export function ContactDetail() {
@@ -32,7 +34,7 @@ export function ContactDetail() {
   }, [shownId, editing]);
   const contact = useWholeContact(shownId);
   return (
-    <div className="contact-detail">
+    <div className="contact-detail" {...(editing && FORM)}>
       {isCompact && <BackBar />}
       {editing === 'new' ? (
         <NewContact />

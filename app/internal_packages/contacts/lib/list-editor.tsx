@@ -1,5 +1,5 @@
 import { localized } from 'quenby-exports';
-import type { ReactNode } from 'react';
+import { useLayoutEffect, useRef, type ReactNode } from 'react';
 
 export interface ListEditorProps<Entry extends object> {
   readonly items: readonly Entry[];
@@ -13,8 +13,21 @@ export interface ListEditorProps<Entry extends object> {
 export function ListEditor<Entry extends object>(props: ListEditorProps<Entry>) {
   const { items, itemTemplate, children, onChange } = props;
   const rows = items.length > 0 ? items : [itemTemplate];
+  const element = useRef<HTMLDivElement>(null);
+  const rowToFill = useRef<number>(null);
+  useLayoutEffect(() => {
+    if (rowToFill.current === null) return;
+    const row = element.current!.children[Math.min(rowToFill.current, rows.length - 1)];
+    rowToFill.current = null;
+    row?.querySelector('input')?.focus();
+  });
+  /** The button that was pressed goes, and the focus with it. */
+  const replace = (entries: readonly Entry[], index: number) => {
+    rowToFill.current = index;
+    onChange(entries);
+  };
   return (
-    <div className="list-editor">
+    <div className="list-editor" ref={element}>
       {rows.map((item, index) => (
         // Entries have no names of their own. With the number, fields of another length are new ones.
         <div className="list-editor-row" key={`${rows.length}-${index}`}>
@@ -29,7 +42,7 @@ export function ListEditor<Entry extends object>(props: ListEditorProps<Entry>) 
                 type="button"
                 className="btn btn-icon"
                 aria-label={localized('Remove')}
-                onClick={() => onChange(items.toSpliced(index, 1))}
+                onClick={() => replace(items.toSpliced(index, 1), index)}
               >
                 –
               </button>
@@ -38,7 +51,7 @@ export function ListEditor<Entry extends object>(props: ListEditorProps<Entry>) 
                   type="button"
                   className="btn btn-icon"
                   aria-label={localized('Add')}
-                  onClick={() => onChange([...items, { ...itemTemplate }])}
+                  onClick={() => replace([...items, { ...itemTemplate }], items.length)}
                 >
                   +
                 </button>
