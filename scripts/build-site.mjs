@@ -6,6 +6,7 @@ import { cp, link, mkdir, readdir, writeFile } from 'node:fs/promises';
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { keepToOneByte } from './client-bundle/one-byte-text.mjs';
 import { root } from './project.mjs';
 import { appHtml, SITE_ITSELF } from './site/app-page.mjs';
 import { bundleForPages } from './site/page-scripts.mjs';
@@ -46,7 +47,7 @@ export async function buildSite(folder, environment) {
       packages: browserPackages,
       // Nothing shows before the whole script is there.
       minify: true,
-    }),
+    }).then(() => keepToOneByte(join(site, 'app.js'))),
     writeFile(join(site, 'index.html'), page('/app.js')),
     writeFile(join(site, 'auth', 'callback', 'index.html'), page('/app.js')),
     writeFile(join(site, 'app.html'), page('app.js')),

@@ -11,7 +11,7 @@ import { buildSite } from './build-site.mjs';
 import { builtInPackages, foldersIn } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
-import { oneByteText } from './client-bundle/one-byte-text.mjs';
+import { keepToOneByte } from './client-bundle/one-byte-text.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
 import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
 import { copyPdfRenderer } from './copy-pdf-renderer.mjs';
@@ -99,8 +99,9 @@ const lateModule = {
 const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_TEST_PACKAGES] : [];
 
 /** The client itself, with everything that it finds by name instead of by import. */
-const client = folder =>
-  page('app/src/page-boot/client.ts', join(folder, 'static', 'client.js'), {
+async function client(folder) {
+  const script = join(folder, 'static', 'client.js');
+  await page('app/src/page-boot/client.ts', script, {
     plugins: [
       hubs(join(root, 'app', 'src', 'global')),
       builtInPackages(
@@ -108,9 +109,10 @@ const client = folder =>
       ),
       imageManifest(join(root, 'app', 'static')),
       lateModule,
-      oneByteText,
     ],
   });
+  await keepToOneByte(script);
+}
 
 const programs = {
   'app/src/browser/main.ts': 'main.js',

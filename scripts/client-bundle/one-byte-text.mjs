@@ -1,27 +1,27 @@
-/**
- * Chromium reads a script faster, and keeps it in half the memory, when no character needs a second byte.
- * The bundler sees to that in texts, but leaves patterns and comments as they are.
- */
+import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { decode, encode } from '@jridgewell/sourcemap-codec';
 
 const WIDE_CHARACTER = /[^\x00-\xff]/g;
 
-export const oneByteText = {
-  name: 'one-byte-text',
-  setup({ initialOptions: { outfile }, onEnd }) {
-    onEnd(async ({ errors }) => {
-      if (errors.length > 0) return;
-      const [script, map] = await Promise.all(
-        [outfile, `${outfile}.map`].map(path => readFile(path, 'utf8')),
-      );
-      const { mappings, ...others } = JSON.parse(map);
-      const narrow = withoutWideCharacters(script, mappings);
-      await writeFile(outfile, narrow.script);
-      await writeFile(`${outfile}.map`, JSON.stringify({ ...others, mappings: narrow.mappings }));
-    });
-  },
-};
+/**
+ * Browsers read a script faster, and keep it in half the memory, when no character needs a second byte.
+ * The bundler sees to that in texts, but leaves patterns and comments as they are.
+ *
+ * @param path of the finished script. Its source map lies beside it, if it has one
+ */
+export async function keepToOneByte(path) {
+  const script = await readFile(path, 'utf8');
+  const mapPath = `${path}.map`;
+  if (!existsSync(mapPath)) {
+    await writeFile(path, withoutWideCharacters(script, '').script);
+    return;
+  }
+  const { mappings, ...others } = JSON.parse(await readFile(mapPath, 'utf8'));
+  const narrow = withoutWideCharacters(script, mappings);
+  await writeFile(path, narrow.script);
+  await writeFile(mapPath, JSON.stringify({ ...others, mappings: narrow.mappings }));
+}
 
 /** Escapes them, and moves what the source map tells of the text behind them. */
 export function withoutWideCharacters(script, mappings) {
