@@ -5,7 +5,7 @@ import type { Thread } from '../flux/models/thread';
 import { CategoryStore } from '../flux/stores/category-store';
 import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
 import type { Task } from '../flux/tasks/task';
-import { taskForMovingTo } from '../flux/tasks/task-factory';
+import { tasksForMovingTo } from '../flux/tasks/task-factory';
 import type { MailboxPerspective } from '../mailbox-perspective';
 
 /** All of one account. */
@@ -35,11 +35,11 @@ export function tasksForMovingBetween(
   const takenOff = origin instanceof Label ? [origin] : [];
 
   if (target.role === 'all' && takenOff.length > 0) return [labels([], takenOff)];
-  if (target instanceof Folder) return [taskForMovingTo(target, { ...mail, from })];
+  if (target instanceof Folder) return tasksForMovingTo(target, { ...mail, from });
   if (!(origin instanceof Folder)) return [labels([target], takenOff)];
   // Such as from spam: there a label would not bring it back into sight.
   const folder = CategoryStore.getCategoryByRole(accountId, 'all');
-  return folder ? [taskForMovingTo(folder, { ...mail, from }), labels([target], [])] : [];
+  return folder ? [...tasksForMovingTo(folder, { ...mail, from }), labels([target], [])] : [];
 }
 
 export function categoryOf(

@@ -23,7 +23,7 @@ export function tasksForRemovingFrom(
     if (!destination) return null;
     const category = categoryOf(perspective, accountId);
     if (!(category instanceof Label) || destination.role === 'trash') {
-      return TaskFactory.taskForMovingTo(destination, { threads: own, source, from });
+      return TaskFactory.tasksForMovingTo(destination, { threads: own, source, from });
     }
     const inbox = CategoryStore.getInboxCategory(accountId);
     const labelsToRemove = [category, ...(inbox && inbox.id !== category.id ? [inbox] : [])];

@@ -24,13 +24,15 @@ export function MovePickerPopover({ threads, account }: PickerProps) {
   };
   const move = (category: Category) => {
     const source = 'Category Picker: New Category';
-    Actions.queueTask(
+    Actions.queueTasks(
       category instanceof Folder
-        ? TaskFactory.taskForMovingTo(category, { source, threads, from })
-        : new ChangeLabelsTask({
-            ...{ source, threads, labelsToAdd: [category] },
-            labelsToRemove: threads.flatMap(({ labels }) => labels),
-          }),
+        ? TaskFactory.tasksForMovingTo(category, { source, threads, from })
+        : [
+            new ChangeLabelsTask({
+              ...{ source, threads, labelsToAdd: [category] },
+              labelsToRemove: threads.flatMap(({ labels }) => labels),
+            }),
+          ],
     );
   };
   return (

@@ -32,7 +32,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/folder')),
   ...(await import('../../../src/flux/models/label')),
   TaskFactory: {
-    taskForMovingTo: (folder: Folder, move: object) => new ChangeFolderTask({ ...move, folder }),
+    tasksForMovingTo: (folder: Folder, move: object) => [new ChangeFolderTask({ ...move, folder })],
   },
   ...(await import('../../../src/flux/tasks/change-labels-task')),
   ...(await import('../../../src/flux/tasks/syncback-category-task')),
@@ -49,6 +49,7 @@ vi.mock('quenby-exports', async () => ({
   },
   Actions: {
     queueTask: (task: object) => hub.queued.push(task),
+    queueTasks: (tasks: readonly object[]) => hub.queued.push(...tasks),
     popSheet: () => hub.done.push('popSheet'),
     closePopover: () => hub.done.push('closePopover'),
   },

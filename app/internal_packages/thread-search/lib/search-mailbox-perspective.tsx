@@ -1,7 +1,6 @@
 import {
   AccountStore,
   CategoryStore,
-  ChangeFolderTask,
   ChangeLabelsTask,
   Folder,
   Label,
@@ -81,8 +80,7 @@ export class SearchMailboxPerspective extends MailboxPerspective {
       if (staysInPlace) {
         return inbox && new ChangeLabelsTask({ ...mail, labelsToAdd: [], labelsToRemove: [inbox] });
       }
-      if (destination instanceof Folder)
-        return new ChangeFolderTask({ ...mail, folder: destination });
+      if (destination instanceof Folder) return TaskFactory.tasksForMovingTo(destination, mail);
       throw new Error(
         `Unexpected type returned from preferredRemovalDestination(): ${destination.constructor.name}`,
       );

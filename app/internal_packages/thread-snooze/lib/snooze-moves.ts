@@ -31,7 +31,7 @@ export function moveThreads(threads: readonly Thread[], { snooze, description }:
       };
       return snoozed instanceof Label
         ? new ChangeLabelsTask({ ...move, labelsToAdd: [target], labelsToRemove: [left] })
-        : new ChangeFolderTask({ ...move, folder: target });
+        : TaskFactory.tasksForMovingTo(target!, move);
     },
   );
   Actions.queueTasks(tasks);

@@ -22,7 +22,7 @@ vi.mock('quenby-exports', async () => {
     task.willBeQueued();
     hub.queued.push(task);
   };
-  const { tasksForThreadsByAccountId, tasksForSettingUnread } =
+  const { tasksForMovingTo, tasksForThreadsByAccountId, tasksForSettingUnread } =
     await import('../../../src/flux/tasks/task-factory');
   return {
     ...(await import('../../../src/flux/announcement')),
@@ -58,7 +58,7 @@ vi.mock('quenby-exports', async () => {
     SendDraftTask: {
       forSending: (draft: object, options: object) => ({ draft, ...options, willBeQueued() {} }),
     },
-    TaskFactory: { tasksForThreadsByAccountId, tasksForSettingUnread },
+    TaskFactory: await import('../../../src/flux/tasks/task-factory'),
   };
 });
 vi.mock('../../../src/flux/stores/category-store', () => ({ CategoryStore: {} }));

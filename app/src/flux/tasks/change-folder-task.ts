@@ -1,6 +1,7 @@
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
+import type { Category } from '../models/category';
 import { Folder } from '../models/folder';
 import type { Thread } from '../models/thread';
 import { FolderNamesHiddenByDefault } from '../stores/shown-messages';
@@ -71,11 +72,19 @@ export class ChangeFolderTask extends ChangeMailTask {
   }
 }
 
-/** Spam and deleted mail of a conversation are only shown where nothing else of it is. */
-function folderLeft({ folders = [] }: Pick<Thread, 'folders'>, target: Folder | undefined) {
+/**
+ * Where a conversation goes back to. Spam and deleted mail of it are only shown where nothing else of it is,
+ * and what was sent stays in its folder unless there is nothing else to move.
+ */
+export function folderLeft(
+  { folders = [] }: Pick<Thread, 'folders'>,
+  target: Category | undefined,
+): Folder | undefined {
   const others = folders.filter(({ role }) => !FolderNamesHiddenByDefault.includes(role));
   const shown = others.length > 0 ? others : folders;
-  return shown.find(({ id }) => id !== target?.id) ?? shown[0];
+  const received = shown.filter(({ role }) => role !== 'sent');
+  const moving = received.length > 0 ? received : shown;
+  return moving.find(({ id }) => id !== target?.id) ?? moving[0];
 }
 
 /** Every folder that something leaves, once. */

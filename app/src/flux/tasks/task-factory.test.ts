@@ -113,6 +113,28 @@ it('takes conversations out of the folder that the person looks at', () => {
   ]).toMatchObject(['spam', 'inbox', 'spam'].map(role => ({ previousFolder: { role } })));
 });
 
+it('can put back what a search has found in several folders', () => {
+  const folder = (name: string, role?: string) => new Folder({ id: name, path: name, role });
+  const [inbox, sent, plans] = [folder('inbox', 'inbox'), folder('sent', 'sent'), folder('plans')];
+  const archive = folder('folders-archive', 'archive');
+  const places = [[inbox], [plans], [sent, inbox], [sent], [archive, sent]];
+  const threads = places.map(folders => thread('folders', { folders }));
+  const tasks = TaskFactory.tasksForArchiving({ threads, from: { categories: () => [] } });
+  expect(
+    tasks.map(task => [
+      task.createUndoTask().canBeUndone,
+      (task as ChangeFolderTask).previousFolder.id,
+      task.threadIds,
+    ]),
+  ).toEqual([
+    // Not from Sent: what the person wrote in a conversation stays there.
+    [true, 'inbox', [threads[0]!.id, threads[2]!.id]],
+    [true, 'plans', [threads[1]!.id]],
+    [true, 'sent', [threads[3]!.id]],
+    [true, 'folders-archive', [threads[4]!.id]],
+  ]);
+});
+
 it('brings all threads into one state, on the server of each account', () => {
   const [a, b] = [thread('folders'), thread('labels', { unread: true, starred: true })];
   const read = TaskFactory.tasksForInvertingUnread({ threads: [a, b], canBeUndone: false });

@@ -7,7 +7,7 @@ import { Folder } from '../models/folder';
 import { Label } from '../models/label';
 import { Thread } from '../models/thread';
 import { CategoryStore } from '../stores/category-store';
-import { ChangeFolderTask } from './change-folder-task';
+import { ChangeFolderTask, folderLeft } from './change-folder-task';
 import { ChangeLabelsTask } from './change-labels-task';
 import { ChangeStarredTask } from './change-starred-task';
 import { ChangeUnreadTask } from './change-unread-task';
@@ -33,35 +33,48 @@ export function tasksForThreadsByAccountId<T extends Task>(
   threads: readonly Thread[],
   tasksFor: (threads: readonly Thread[], accountId: string) => T | readonly T[] | null | undefined,
 ): T[] {
-  const byAccount = new Map<string, Thread[]>();
-  for (const thread of threads) {
-    if (!(thread instanceof Thread)) {
-      throw new Error('tasksForThreadsByAccountId: `threads` must be instances of Thread');
-    }
-    const known = byAccount.get(thread.accountId);
-    if (known) known.push(thread);
-    else byAccount.set(thread.accountId, [thread]);
+  if (!threads.every(thread => thread instanceof Thread)) {
+    throw new Error('tasksForThreadsByAccountId: `threads` must be instances of Thread');
   }
+  const byAccount = grouped(threads, ({ accountId }) => accountId);
   return [...byAccount].flatMap(([accountId, own]) => tasksFor(own, accountId) ?? []);
 }
 
-/** For conversations of one account. */
-export function taskForMovingTo(
+function grouped<Key>(threads: readonly Thread[], keyOf: (thread: Thread) => Key) {
+  const groups = new Map<Key, Thread[]>();
+  for (const thread of threads) {
+    const key = keyOf(thread);
+    const known = groups.get(key);
+    if (known) known.push(thread);
+    else groups.set(key, [thread]);
+  }
+  return groups;
+}
+
+/**
+ * For conversations of one account. A task can put them back into one folder only, and a search finds mail
+ * of many: those that leave the same folder get a task of their own.
+ */
+export function tasksForMovingTo(
   folder: Category,
-  { threads, source, from }: MovingGesture,
-): ChangeFolderTask {
+  { threads, from, ...change }: MovingGesture & Partial<ChangeFolderTask>,
+): ChangeFolderTask[] {
   const isLeft = (shown: Category) =>
     shown instanceof Folder &&
     shown.id !== folder.id &&
     threads.every(({ folders }) => folders.some(({ id }) => id === shown.id));
   const previousFolder = from?.categories().find(isLeft);
-  return new ChangeFolderTask({ threads, source, folder, previousFolder });
+  if (previousFolder) return [new ChangeFolderTask({ ...change, threads, folder, previousFolder })];
+  const byFolder = grouped(threads, thread => folderLeft(thread, folder)?.id);
+  return [...byFolder.values()].map(
+    own => new ChangeFolderTask({ ...change, threads: own, folder }),
+  );
 }
 
 export function tasksForMarkingAsSpam(gesture: MovingGesture): ChangeFolderTask[] {
   return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
     const folder = CategoryStore.getSpamCategory(accountId);
-    return folder && taskForMovingTo(folder, { ...gesture, threads });
+    return folder && tasksForMovingTo(folder, { ...gesture, threads });
   });
 }
 
@@ -71,7 +84,7 @@ export function tasksForMarkingNotSpam({ threads: all, source }: Gesture): Chang
     const folder = inbox instanceof Label ? CategoryStore.getAllMailCategory(accountId) : inbox;
     const spam = CategoryStore.getSpamCategory(accountId);
     const from = { categories: () => (spam ? [spam] : []) };
-    return folder && taskForMovingTo(folder, { threads, source, from });
+    return folder && tasksForMovingTo(folder, { threads, source, from });
   });
 }
 
@@ -85,7 +98,7 @@ export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | C
         return new ChangeLabelsTask({ threads, source: gesture.source, ...labels });
       }
       const folder = CategoryStore.getArchiveCategory(accountId);
-      return folder && taskForMovingTo(folder, { ...gesture, threads });
+      return folder && tasksForMovingTo(folder, { ...gesture, threads });
     },
   );
 }
@@ -93,7 +106,7 @@ export function tasksForArchiving(gesture: MovingGesture): (ChangeFolderTask | C
 export function tasksForMovingToTrash(gesture: MovingGesture): ChangeFolderTask[] {
   return tasksForThreadsByAccountId(gesture.threads, (threads, accountId) => {
     const folder = CategoryStore.getTrashCategory(accountId);
-    return folder && taskForMovingTo(folder, { ...gesture, threads });
+    return folder && tasksForMovingTo(folder, { ...gesture, threads });
   });
 }
 
