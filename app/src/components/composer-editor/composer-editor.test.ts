@@ -273,6 +273,8 @@ describe('an input method', () => {
     await page.keyboard.down('e');
     // The variants are offered after a while, when the letter stands in the text.
     await expect.poll(html).toBe('<div>cafe</div>');
+    // After a step of the caret, the editor looks for the next one only a moment later.
+    await type('<ArrowLeft><ArrowRight>');
     await input.send('Input.imeSetComposition', {
       text: 'é',
       selectionStart: 1,

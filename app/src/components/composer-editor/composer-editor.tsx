@@ -158,6 +158,8 @@ export function ComposerEditor(props: ComposerEditorProps) {
                 onKeyDown={onKeyDown}
                 onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
                 onCompositionStart={event => {
+                  // What it is to replace has only just been selected.
+                  syncSelection(editor);
                   isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
                 }}
                 onCompositionEnd={event => {
