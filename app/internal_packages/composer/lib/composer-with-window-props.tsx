@@ -6,6 +6,8 @@ import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-i
 interface ComposerWindowProps {
   readonly draftJSON: object;
   readonly headerMessageId: string;
+  /** Whoever has asked for this window had saved all of the draft. */
+  readonly isSaved?: boolean;
   /** Begun in this window. */
   readonly newDraft?: boolean;
   /** The person may have begun to write before this window was there. */
@@ -30,13 +32,14 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
   constructor(props: object) {
     super(props);
     const windowProps = AppEnv.getWindowProps() as ComposerWindowProps;
-    const { draftJSON, headerMessageId } = windowProps;
+    const { draftJSON, headerMessageId, isSaved } = windowProps;
     if (!draftJSON) {
       throw new Error('Initialize popout composer windows with valid draftJSON');
     }
     this.state = windowProps;
     const draft = new Message(draftJSON);
-    DraftStore._createSession(headerMessageId, draft);
+    const session = DraftStore._createSession(headerMessageId, draft);
+    if (isSaved) session.catchUp().catch(error => AppEnv.reportError(error));
     this.updateTitle(draft);
   }
 

@@ -59,6 +59,20 @@ it('takes in what others save, but for what was changed here', async () => {
   expect(bed.tasks).toMatchObject([{ draft: { subject: 'Mine', body: 'Theirs' } }]);
 });
 
+it('goes on with what was saved before its window could hear of it', async () => {
+  const fields = { accountId: 'home', draft: true, id: 'row' };
+  const persist = (headerMessageId: string, body: string) =>
+    bed.mail.persist(new modules.Message({ ...fields, headerMessageId, body }));
+  persist(`${count + 1}@example.org`, 'Written on');
+  const open = session({ body: 'Written' });
+  await open.catchUp();
+  expect(open.draft()!.body).toBe('Written on');
+  const isLate = open.catchUp();
+  persist(open.headerMessageId, 'Written last');
+  await isLate;
+  expect(open.draft()!.body).toBe('Written last');
+});
+
 it('is not to be written in before its text has come from the server', async () => {
   const asked: string[] = [];
   const stop = modules.Actions.fetchBodies.listen(messages =>

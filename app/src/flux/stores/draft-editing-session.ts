@@ -50,6 +50,8 @@ export class DraftEditingSession extends QuenbyStore {
   private shown: EditedDraft | null = null;
   private body = new DraftBody('');
   private readonly knownTexts = new KnownTexts();
+  /** How often others have saved the draft since it was opened here. */
+  private takenIn = 0;
   /** From then on it takes nothing in, and saves nothing. */
   isDestroyed = false;
   /** Whom an answer to everybody would go to. */
@@ -93,6 +95,20 @@ export class DraftEditingSession extends QuenbyStore {
   /** The draft as it was found, before `prepare` has waited for its text. */
   found(): Promise<Message | null> {
     return this.finding;
+  }
+
+  /**
+   * For a draft that was handed over as it had been saved: others may have written on before this window
+   * could hear of it, and would lose that with the next save here.
+   */
+  async catchUp(): Promise<void> {
+    const { takenIn } = this;
+    const saved = await this.find();
+    // What it has heard since then is newer.
+    if (!saved || this.isDestroyed || takenIn !== this.takenIn) return;
+    // Of an untouched answer, the quote may have come since it was saved.
+    if (saved.pristine || saved.accountId !== this.shown?.accountId) return;
+    this.takeIn(saved);
   }
 
   async prepare(): Promise<EditedDraft | null> {
@@ -278,12 +294,16 @@ export class DraftEditingSession extends QuenbyStore {
       ({ headerMessageId }) => headerMessageId === this.headerMessageId,
     );
     if (!saved) return;
+    this.takenIn++;
     if (this.formerCopies.has(saved.accountId)) {
       this.formerCopies.set(saved.accountId, saved.id);
       return;
     }
-
     this.isWaiting = change.objectClass !== 'Message';
+    this.takeIn(saved);
+  }
+
+  private takeIn(saved: Message): void {
     if (typeof saved.body === 'string' && !this.knownTexts.has(saved.body)) {
       this.knownTexts.add(saved.body);
       if (this.changes.isUnsaved('body')) keepBeside(saved);
@@ -292,8 +312,8 @@ export class DraftEditingSession extends QuenbyStore {
     for (const name of Object.keys(Message.attributes)) {
       const value = saved[name as keyof Message];
       if (name === 'headerMessageId' || value === undefined || value === null) continue;
-      if (this.changes.isUnsaved(name) || value === this.shown[name as keyof Message]) continue;
-      next ??= fastCloneDraft(this.shown);
+      if (this.changes.isUnsaved(name) || value === this.shown![name as keyof Message]) continue;
+      next ??= fastCloneDraft(this.shown!);
       setMember(next, name, value);
     }
     if (!next) return;

@@ -136,7 +136,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether something that was written would be lost with this page. */
   hasUnsavedChanges(): boolean {
-    return OpenSessions.all().some(({ changes }) => changes.isDirty() || changes.isSaving());
+    return OpenSessions.all().some(isUnsaved);
   }
 
   private saveAll(): void {
@@ -235,6 +235,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     // The new window gets the text all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
+    const isSaved = !isUnsaved(session);
     const isTypedAhead = isForOtherWindow(headerMessageId);
     // A window that is open already only comes forward, and must not take the next keys before the first.
     if (isTypedAhead) Actions.announceTypedText(headerMessageId);
@@ -243,7 +244,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       hidden: true,
       windowType: 'composer',
       windowKey: composerWindowKey(headerMessageId),
-      windowProps: { ...options, headerMessageId, draftJSON, showsQuotedPictures, isTypedAhead },
+      windowProps: {
+        ...options,
+        ...{ headerMessageId, draftJSON, isSaved, showsQuotedPictures, isTypedAhead },
+      },
       title: options.newDraft ? localized('New Message') : localized('Message'),
     });
   }
@@ -303,14 +307,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     for (const session of OpenSessions.all()) {
       const draft = session.draft();
       if (!draft) continue;
-      const { changes } = session;
       if (draft.pristine && !AppEnv.isMainWindow()) {
         const { id, accountId, headerMessageId } = draft;
         if (isOpenInOtherWindow(headerMessageId)) continue;
         if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
         else if (session.isWaiting) work.push(takeBackWaiting(headerMessageId));
-      } else if (changes.isDirty() || changes.isSaving()) {
-        work.push(changes.commitBeforeEnd());
+      } else if (isUnsaved(session)) {
+        work.push(session.changes.commitBeforeEnd());
       }
     }
     if (work.length === 0) return true;
@@ -324,6 +327,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 }
 
 export const DraftStore = new DraftStoreClass();
+
+function isUnsaved({ changes }: DraftEditingSession): boolean {
+  return changes.isDirty() || changes.isSaving();
+}
 
 function isInOpenConversation(headerMessageId: string): boolean {
   return MessageStore.items().some(

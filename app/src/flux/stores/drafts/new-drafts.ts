@@ -245,10 +245,11 @@ export class NewDrafts {
       if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
       session = OpenSessions.open(headerMessageId, draft);
     }
+    const keep = (typed: TypedText) => keepInDraft(headerMessageId, typed);
     if (typedAheadFor) {
       const isElsewhere = typedAheadFor === 'other window' && !isBrowser();
       const give = isElsewhere ? giveToOtherWindow : TypedAhead.giveTo;
-      give(headerMessageId, typed => keepInDraft(headerMessageId, typed));
+      give(headerMessageId, keep);
     }
     const saved = session.draft()!;
     const task = session.queueSave(saved);
@@ -256,6 +257,7 @@ export class NewDrafts {
     if (isBrowser()) await showInBrowser(saved);
     // Without a sync engine only the main window's conversations know of the draft.
     else isInSight = (await performedLocally(task)) || AppEnv.isMainWindow();
+    if (!isInSight && TypedAhead.isFor(headerMessageId)) giveToOtherWindow(headerMessageId, keep);
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }
