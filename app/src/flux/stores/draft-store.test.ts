@@ -181,6 +181,16 @@ it('opens a message again that was sent in a window of its own and taken back', 
   expect(store.isSendingDraft(headerMessageId)).toBe(false);
 });
 
+it('does not take a message for taken back that was so once and is sent again', async () => {
+  const { session, headerMessageId } = await written();
+  session.changes.addPluginMetadata('send-later', { expiration: null, isUndoSend: true });
+  session.changes.add({ from: [new modules.Contact({ email: 'ann@work.example' })] });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(undoable).toHaveLength(1));
+  expect(store.isSendingDraft(headerMessageId)).toBe(true);
+  expect(AppEnv.newWindow).not.toHaveBeenCalled();
+});
+
 it('ends a schedule when the message is on its way, and not before', async () => {
   const due = { expiration: new Date(Date.now() - 2000), isUndoSend: true };
   const { session, headerMessageId } = await written();

@@ -62,6 +62,8 @@ const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 /** Holds the drafts that are open in this window, and loses none of them. */
 class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private readonly sending = new Map<string, boolean>();
+  /** Those among them that wait for their moment. A draft also tells that it was taken back once before. */
+  private readonly scheduled = new Set<string>();
   private readonly sender = new DraftSender({
     mark: (headerMessageId, isSending) => this.mark(headerMessageId, isSending),
     tell: headerMessageId => this.trigger({ headerMessageId }),
@@ -96,7 +98,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
-      this.listenTo(Actions.composerWindowSentDraft, this.followSentDraft);
+      this.listenTo(Actions.composerWindowSentDraft, headerMessageId => {
+        this.followSentDraft(headerMessageId);
+        this.scheduled.add(headerMessageId);
+      });
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -146,6 +151,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private mark(headerMessageId: string, isSending: boolean | undefined): void {
+    if (isSending !== this.sending.get(headerMessageId)) this.scheduled.delete(headerMessageId);
     if (isSending === undefined) this.sending.delete(headerMessageId);
     else this.sending.set(headerMessageId, isSending);
   }
@@ -198,8 +204,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */
   private followSchedule(draft: Message): void {
     const schedule = draft.metadataForPluginId(SEND_LATER);
-    if (!schedule || schedule.expiration) return;
     const { threadId, headerMessageId } = draft;
+    if (schedule?.expiration) this.scheduled.add(headerMessageId);
+    if (!schedule || schedule.expiration || !this.scheduled.has(headerMessageId)) return;
     if (schedule.sendFailed) {
       const errorMessage = localized(
         'Quenby could not send this message: %@',
