@@ -15,6 +15,7 @@ import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
+import { Task } from '../tasks/task';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
@@ -102,6 +103,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.followSentDraft(headerMessageId);
         this.scheduled.add(headerMessageId);
       });
+      this.listenTo(TaskQueue, this.followTasks);
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -160,6 +162,22 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private followSentDraft(headerMessageId: string): void {
     this.mark(headerMessageId, true);
     this.trigger({ headerMessageId });
+  }
+
+  /**
+   * A message can wait for a connection longer than the program runs. Whoever wrote on in its draft would
+   * lose that as soon as the message leaves, as it was sent.
+   */
+  private followTasks(): void {
+    for (const task of TaskQueue.queue()) {
+      if (!(task instanceof SendDraftTask)) continue;
+      const { headerMessageId } = task;
+      if (this.sending.has(headerMessageId)) continue;
+      this.followSentDraft(headerMessageId);
+      void TaskQueue.waitForPerformRemote(task).then(({ status }) => {
+        if (status === Task.Status.Cancelled) this.sendingEnded(headerMessageId);
+      });
+    }
   }
 
   private sendingEnded(headerMessageId: string): void {
