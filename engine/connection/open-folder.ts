@@ -114,6 +114,15 @@ export class OpenFolder {
     return found;
   }
 
+  /** Which of the messages up to that UID are unread, and which have a star. */
+  async markedUpTo(uid: number): Promise<Readonly<Record<'unread' | 'starred', number[]>>> {
+    const range = `1:${uid}`;
+    return {
+      unread: await this.search({ uid: range, seen: false }),
+      starred: await this.search({ uid: range, flagged: true }),
+    };
+  }
+
   /** Finds messages by their Message-ID, given without angle brackets. */
   async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];

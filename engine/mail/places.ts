@@ -95,6 +95,13 @@ export class Places {
       .map(({ uid }) => uid);
   }
 
+  /** The messages there that are known to be unread, or to have a star. */
+  marked(folderId: string, mark: 'unread' | 'starred'): number[] {
+    return this.database
+      .all<{ uid: number }>(`SELECT uid FROM EnginePlace WHERE folderId = ? AND ${mark}`, folderId)
+      .map(({ uid }) => uid);
+  }
+
   /** How many messages are known to lie there. */
   count(folderId: string): number {
     return this.database.get<{ count: number }>(

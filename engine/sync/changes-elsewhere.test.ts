@@ -56,6 +56,34 @@ describe.each([
   }, 60_000);
 });
 
+describe('with a server that counts no changes', () => {
+  const bed = new EngineBed({ imap: { without: ['CONDSTORE', 'QRESYNC', 'IDLE'] } });
+
+  it('sees also on old mail what another program has marked', async () => {
+    for (let i = 0; i < 1010; i++) bed.server.deliver(ann, letter(`Message ${i}`), 'Projects');
+    const engine = await bed.start();
+    await expect.poll(() => bed.stored('Message').length, SOON).toBe(1010);
+    await expect.poll(() => bed.stored<FolderJSON>('Folder').every(isRead), SOON).toBe(true);
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen('Projects');
+      await program.messageFlagsAdd('1,2', ['\\Flagged'], { uid: true });
+      await program.messageFlagsAdd('2,3', ['\\Seen'], { uid: true });
+    });
+    engine.send({ type: 'wake-workers' });
+    const marked = () =>
+      bed
+        .stored<MessageJSON>('Message')
+        .filter(({ starred, unread }) => starred || !unread)
+        .map(({ subject, starred, unread }) => [subject, starred, unread])
+        .sort();
+    await expect.poll(marked, SOON).toEqual([
+      ['Message 0', true, true],
+      ['Message 1', true, false],
+      ['Message 2', false, false],
+    ]);
+  }, 60_000);
+});
+
 describe('with any server', () => {
   const bed = new EngineBed();
   const stored = () => bed.stored<MessageJSON>('Message');

@@ -3,7 +3,6 @@ import { newLocalMail } from '../../testing/local-mail';
 import type { ImapSession } from '../connection/imap-session';
 import type { LocalMail } from '../local-mail';
 import { readChanges } from './read-changes';
-import { storeOlder } from './read-folder';
 import type { Reading } from './reading';
 
 const folder = { id: 'f', aid: 'a1', role: '', path: 'Work', __cls: 'Folder' } as const;
@@ -41,31 +40,6 @@ it('asks again for marks of messages that came in during the last look', async (
   await look(() => undefined);
   await look(() => undefined);
   expect(asked).toEqual(['10', '10', '50']);
-
-  remove();
-});
-
-it('looks once at the marks of old mail, too, after reading a folder whose changes nobody counts', async () => {
-  const { mail: engine, remove } = await newLocalMail();
-  const uids = Array.from({ length: 1500 }, (_, index) => index + 1);
-  const asked: number[] = [];
-  const open = {
-    ...{ uidValidity: 1, uidNext: 1501, highestModseq: '', exists: 1500 },
-    uids: async () => uids,
-    listed: async () => [],
-    async flags(some: readonly number[]) {
-      asked.push(some.length);
-      return [];
-    },
-  };
-  const state = { ...open, lowestUid: 1501, flagsCheckedAt: Math.floor(Date.now() / 1000) };
-  engine.store.change('now', change => engine.folders.beginState(change, 'f', state));
-  const reading = readingOf(engine, open);
-  const all = { ...open, state, uids, summaries: [], isLast: true, firstNewUid: 1501 };
-  await storeOlder(reading, all);
-  await readChanges(reading, new Map());
-  await readChanges(reading, new Map());
-  expect(asked).toEqual([1500, 1000]);
 
   remove();
 });

@@ -2,12 +2,16 @@ import type { FolderStatus, ImapSession } from '../connection/imap-session';
 import type { MessageFlags, OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
 import type { FolderState } from '../folders/folders';
+import type { Places } from '../mail/places';
 import type { FolderJSON } from '../model-json';
 import { firstNewUid } from './first-sight';
 import { passedOver } from './passed-over';
 import { isCurrent, stateOf, takeInSlowly, type Reading } from './reading';
 
-/** Where the server does not count changes, marks of these are looked at each time, others rarely. */
+/**
+ * Where the server does not count changes, the marks of so many messages are looked at each time. Of the others
+ * it is asked which are marked, and only now and then for each of them: not every server searches well.
+ */
 const OFTEN_LOOKED_AT = 1000;
 const BETWEEN_LOOKS_AT_ALL_MARKS = 6 * 3600;
 
@@ -126,12 +130,33 @@ async function changesIn(
   // Before the counting can be relied on, everything has to be looked at once.
   const isDue =
     open.highestModseq !== '' || Math.abs(now - state.flagsCheckedAt) > BETWEEN_LOOKS_AT_ALL_MARKS;
+  const older = uids.slice(0, -OFTEN_LOOKED_AT).filter(uid => known.has(uid));
+  const lookedAt = isDue
+    ? uids
+    : [...(await markedAnew(open, older, places, folder)), ...uids.slice(-OFTEN_LOOKED_AT)];
   return {
-    flags: await open.flags(isDue ? uids : uids.slice(-OFTEN_LOOKED_AT)),
+    flags: await open.flags(lookedAt),
     gone,
     missed,
     reached: isDue ? { flagsCheckedAt: now, highestModseq: open.highestModseq } : {},
   };
+}
+
+/** Those whose marks on the server are others than here, as far as a search can tell. */
+async function markedAnew(
+  open: OpenFolder,
+  uids: readonly number[],
+  places: Places,
+  { id }: FolderJSON,
+): Promise<readonly number[]> {
+  const last = uids.at(-1);
+  if (last === undefined) return [];
+  const there = await open.markedUpTo(last);
+  const differs = (['unread', 'starred'] as const).map(mark => {
+    const [marked, known] = [new Set(there[mark]), new Set(places.marked(id, mark))];
+    return (uid: number) => marked.has(uid) !== known.has(uid);
+  });
+  return uids.filter(uid => differs.some(isOther => isOther(uid)));
 }
 
 async function store(

@@ -83,14 +83,9 @@ export async function storeOlder(reading: Reading, portion: Portion): Promise<vo
   const summaries = [...portion.summaries].sort((a, b) => b.uid - a.uid);
   await takeInSlowly(reading, { ...portion, summaries });
   const lowestUid = isLast ? 1 : uids[0];
-  // Where changes are not counted, the next look has to be at all marks: some may be older than their rows.
-  const isDue = isLast && portion.highestModseq === '';
   engine.store.change('soon', change => {
     if (!isCurrent(reading, state)) return;
-    engine.folders.updateState(change, folder.id, {
-      lowestUid,
-      ...(isDue && { flagsCheckedAt: 0 }),
-    });
+    engine.folders.updateState(change, folder.id, { lowestUid });
     engine.folders.lookAgainFrom(change, folder.id, portion.highestModseq);
   });
   engine.folders.showProgress(folder.id, {
