@@ -160,7 +160,6 @@ it('leaves a folder that is deleted for the inbox of its account', async () => {
 });
 
 it('takes a sidebar with one account along to the other', async () => {
-  await becomeRestored();
   Actions.focusDefaultMailboxPerspectiveForAccounts(['ann']);
   expect(Store.sidebarAccountIds()).toEqual(['ann']);
   focus(folder('ben', 'sent'));

@@ -44,6 +44,8 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     this.listenTo(Actions.focusDefaultMailboxPerspectiveForAccounts, (accountsOrIds, options) => {
       if (!accountsOrIds) return;
       const perspective = this.defaultFor(accountsOrIds);
+      // Otherwise the sidebar would go on showing all accounts, with the mail of one.
+      this.isRestored ||= !showsNothing(perspective);
       this.focus(perspective, options?.sidebarAccountIds ?? perspective.accountIds);
     });
     this.listenTo(Actions.ensureCategoryIsFocused, (role, accountIds = []) =>
