@@ -25,15 +25,17 @@ const folder = (path: string) => new Folder({ id: path, accountId: 'a', path });
 const queued = () => queueTask.mock.calls.map(([task]) => task);
 
 it.each([
-  ['a', 'b', 'b'],
-  ['a.b/c', 'd', 'a.b/d'],
-  ['Archive/2019', '2020', 'Archive/2020'],
-  ['INBOX.Projects', 'Work', 'INBOX.Work'], // its name is shown without the beginning
-  ['G&AOQ-rten', 'Zäune', 'Z&AOQ-une'],
-  ['a/b', 'b', undefined],
-  ['a/b', '', undefined],
-])('a folder %s that gets the name %j goes to %s', (path, name, newPath) => {
-  renameCategory(folder(path), name);
+  ['a', 'a', 'b', 'b'],
+  ['a.b/c', 'c', 'd', 'a.b/d'],
+  // Nothing stands above it in the sidebar.
+  ['Archive/2019', 'Archive/2019', 'Archive/2020', 'Archive/2020'],
+  ['Archive/2019', 'Archive/2019', 'Archive/2019', undefined],
+  ['INBOX.Projects', 'Projects', 'Work', 'INBOX.Work'], // its name is shown without the beginning
+  ['G&AOQ-rten', 'Gärten', 'Zäune', 'Z&AOQ-une'],
+  ['a/b', 'b', 'b', undefined],
+  ['a/b', 'b', '', undefined],
+])('a folder %s, shown as %s, that gets the name %j goes to %s', (path, shown, name, newPath) => {
+  renameCategory(folder(path), shown, name);
   const task = { accountId: 'a', existingPath: path, path: newPath };
   expect(queued()).toMatchObject(newPath ? [task] : []);
 });

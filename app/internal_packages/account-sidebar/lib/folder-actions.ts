@@ -33,11 +33,10 @@ export function createCategory(accountId: string, name: string, parent?: Categor
   Actions.queueTask(SyncbackCategoryTask.forCreating({ name: fullName, accountId }));
 }
 
-/** Only the last level of the name changes. */
-export function renameCategory(category: Category, name: string): void {
+/** @param shownName what the new name takes the place of: the last levels, or all of them */
+export function renameCategory(category: Category, shownName: string, name: string): void {
   const { accountId, path, displayName } = category;
-  const levelStart = Math.max(...SEPARATORS.map(each => displayName.lastIndexOf(each))) + 1;
-  const newDisplayName = displayName.slice(0, levelStart) + name;
+  const newDisplayName = displayName.slice(0, -shownName.length) + name;
   if (!name || newDisplayName === displayName) return;
   const fullName = imapUtf7.decode(path);
   // Without what the shown name leaves out, the folder would move to the top level.

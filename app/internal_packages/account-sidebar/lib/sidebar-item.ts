@@ -126,8 +126,8 @@ export function toggleItemCollapsed({ id, children }: SidebarItem): void {
 const onDeleteItem = ({ perspective }: SidebarItem) =>
   withCategory(perspective, category => void deleteCategory(category));
 
-const onEditItem = ({ perspective }: SidebarItem, name: string) =>
-  withCategory(perspective, category => renameCategory(category, name));
+const onEditItem = ({ perspective, name }: SidebarItem, newName: string) =>
+  withCategory(perspective, category => renameCategory(category, name, newName));
 
 function onCreateChild({ id, perspective }: SidebarItem, name: string) {
   withCategory(perspective, category => createCategory(category.accountId, name, category));
