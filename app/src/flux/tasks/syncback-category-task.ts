@@ -3,7 +3,8 @@ import { imapUtf7 } from '../../utils/imap-utf7';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { Category } from '../models/category';
-import { Task } from './task';
+import { tellOfRefusal } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -42,5 +43,10 @@ export class SyncbackCategoryTask extends Task {
     return this.existingPath
       ? localized('Renaming %@', imapUtf7.decode(this.existingPath))
       : localized('Creating %@', imapUtf7.decode(this.path));
+  }
+
+  /** Whoever lets people make a folder waits for it, and tells them. */
+  override onError(error: TaskError): void {
+    if (this.existingPath) tellOfRefusal(localized('The folder could not be renamed'), error);
   }
 }
