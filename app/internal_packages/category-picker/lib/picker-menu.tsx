@@ -140,12 +140,15 @@ function CategoryName({ name, query }: { readonly name: string; readonly query: 
 
 function CreateRow({ account, name }: { readonly account: Account; readonly name: string }) {
   const makesFolders = CategoryStore.getInboxCategory(account) instanceof Folder;
+  const create = localized('Create').toLocaleLowerCase(getCurrentLocale() ?? undefined);
   return (
     <>
       <PickerIcon name={makesFolders ? 'folder.png' : 'tag.png'} />
       <span className="category-name">
-        “<strong>{name}</strong>” (
-        {localized('Create').toLocaleLowerCase(getCurrentLocale() ?? undefined)})
+        <span className="levels-above">
+          “<strong>{name}</strong>”
+        </span>
+        <span className="level">{` (${create})`}</span>
       </span>
     </>
   );
