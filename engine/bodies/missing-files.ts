@@ -11,7 +11,7 @@ export async function fetchMissingFiles(engine: Engine, files: readonly FileJSON
   let source: FilesOnServer | undefined;
   for (const file of files) {
     if (await isCached(engine.configDir, file)) continue;
-    if (source?.messageId !== file.messageId) {
+    if (!source || source.messageId !== file.messageId) {
       source = new FilesOnServer(engine, file.messageId, 'task');
     }
     if (await source.fetch(file)) continue;

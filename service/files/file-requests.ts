@@ -64,8 +64,7 @@ export async function sendFile({ service, parts, query, response }: Exchange): P
   if (!mailbox) throw notFound();
 
   const engine = service.engines.of(mailbox.id);
-  const wanted = storedFilePath(engine.folder, parts['file']!, parts['name']!);
-  const path = (await findStoredFile(wanted)) ?? (await fetchFile(engine, parts['file']!, wanted));
+  const path = await fileOf(engine, parts['file']!, parts['name']!);
   if (path === undefined) throw notFound();
 
   const type = SHOWN_TYPES[extname(path).toLowerCase()];
@@ -76,6 +75,16 @@ export async function sendFile({ service, parts, query, response }: Exchange): P
     ...(!type && { 'Content-Disposition': 'attachment' }),
   });
   await pipeline(createReadStream(path), response);
+}
+
+/** The path of a file among those of the mailbox. */
+export async function fileOf(
+  engine: MailboxEngine,
+  id: string,
+  name: string,
+): Promise<string | undefined> {
+  const path = storedFilePath(engine.folder, id, name);
+  return (await findStoredFile(path)) ?? fetchFile(engine, id, path);
 }
 
 /** Has the engine bring the file from the mail server. */

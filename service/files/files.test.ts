@@ -85,3 +85,22 @@ it('tells when a file is too large', async () => {
   const body = new Uint8Array(25_000_001);
   expect((await bed.ask(put, { as: bed.ann, body })).status).toBe(413);
 });
+
+it('sends a file from another mailbox than the one that it was attached in', async () => {
+  await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
+  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ann })).json;
+  await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body: { id: offered.id } });
+  const [from, to] = [await bed.mailboxOf(bed.ann), await bed.mailboxOf(bed.ben)];
+  const file = { id: 'local-abcd5678-ef01', aid: from, filename: 'plan.txt', __cls: 'File' };
+  const put = `PUT /mail/${from}/files/${file.id}/plan.txt`;
+  await bed.ask(put, { as: bed.ann, body: 'Tomorrow at eight' });
+
+  const reader = await bed.stream(bed.ben);
+  const draft = { ...clientDraft(to), files: [file] };
+  const task = { id: 'local-send', aid: to, status: 'local', draft, __cls: 'SendDraftTask' };
+  const body = { type: 'queue-task', task };
+  await bed.ask(`POST /mail/${to}/tasks`, { as: bed.ann, body });
+  expect(await reader.endOf(task.id)).not.toHaveProperty('error');
+  expect(`${bed.mail.received.at(-1)!.message}`).toContain(btoa('Tomorrow at eight'));
+  reader.close();
+});

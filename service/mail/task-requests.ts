@@ -1,5 +1,6 @@
 import type { TaskJSON } from '../../engine/model-json';
 import { davTaskClasses } from '../../engine/tasks/dav-task-classes';
+import { bringFilesOfDraft } from '../files/files-of-draft';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
@@ -40,15 +41,19 @@ const cancelledEarly = new Map<string, number>();
  */
 export async function acceptMessage({
   service,
+  session,
   mailbox,
   request,
 }: MailboxExchange): Promise<Answer> {
   const message = await readJson(request, LARGEST_TASK);
   const engine = service.engines.of(mailbox.id);
   switch (message['type']) {
-    case 'queue-task':
-      acceptTask(engine, takeInSchedule(service.schedules, readTask(message['task'], mailbox.id)));
+    case 'queue-task': {
+      const task = readTask(message['task'], mailbox.id);
+      await bringFilesOfDraft(service, session.personId, task);
+      acceptTask(engine, takeInSchedule(service.schedules, task));
       return {};
+    }
     case 'cancel-task':
       cancelTask(engine, textOf(message['taskId']));
       return {};
