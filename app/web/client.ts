@@ -6,6 +6,7 @@ import { rootURLForServer } from '../src/config/service-root';
 import type { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
 import { storedFlavour } from '../src/environment/browser/browser-themes';
 import { AccountStore } from '../src/flux/stores/account-store';
+import { rememberWaitingFiles } from '../src/flux/stores/attachments/waiting-files';
 import { DatabaseStore } from '../src/flux/stores/database-store';
 import { installHub } from '../src/global/hub';
 import { isRTL } from '../src/intl';
@@ -31,7 +32,7 @@ export async function showWorkspace(environment: BrowserAppEnv): Promise<void> {
   const appearance = settingsFromElsewhere().then(() =>
     Promise.all([environment.themes.loadStylesheet(), loadEmailFrameStyles()]),
   );
-  await DatabaseStore.opening;
+  await Promise.all([DatabaseStore.opening, rememberWaitingFiles()]);
   // Drafts from an earlier visit may have to be delivered at once.
   attempt('task bridge', startBrowserTaskBridge);
   // Conversations come while the features around them start, which leaves no time to ask for them.

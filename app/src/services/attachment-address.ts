@@ -8,7 +8,7 @@ const ROOT = 'quenby://attachment/';
 
 /** @param place what `AttachmentStore.pathForFile` says: a path, or an address in the browser build */
 export function attachmentAddress(place: string): string {
-  if (/^https?:/.test(place)) return place;
+  if (/^(https?|blob):/.test(place)) return place;
   const names = place.slice(filesFolder().length).split('/');
   return ROOT + names.map(encodedName).join('/');
 }

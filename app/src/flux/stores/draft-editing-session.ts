@@ -1,6 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
-import { removeDraftFromReplica } from '../../services/browser-drafts';
+import { discardFormerCopy } from '../../services/browser-drafts';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -10,6 +10,7 @@ import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { DraftChangeSet, METADATA_PREFIX, type DraftChanges } from './draft-change-set';
+import { browserDraftId } from './drafts/browser-draft-id';
 import { DraftBody, bindBody, fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 import {
   hasSendableFrom,
@@ -178,6 +179,7 @@ export class DraftEditingSession extends QuenbyStore {
     const moved = fastCloneDraft(draft);
     for (const name of MEMBERS_OF_ACCOUNT) delete moved[name as keyof Message];
     Object.assign(moved, { version: 0, accountId: account.id });
+    if (isBrowser()) moved.id = browserDraftId(this.headerMessageId);
     // At once: a save that begins meanwhile must not put the draft back into the former account.
     this.formerCopies.delete(account.id);
     this.formerCopies.set(draft.accountId, draft.id);
@@ -228,8 +230,12 @@ export class DraftEditingSession extends QuenbyStore {
     for (const [accountId, id] of this.formerCopies) {
       if (!id || !AccountStore.accountForId(accountId)) continue;
       this.formerCopies.set(accountId, undefined);
-      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
-      if (isBrowser()) removeDraftFromReplica(id).catch(() => {});
+      const { headerMessageId } = this;
+      if (isBrowser()) {
+        discardFormerCopy({ id, accountId, headerMessageId }).catch(AppEnv.reportError);
+      } else {
+        Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+      }
     }
   }
 

@@ -1,4 +1,5 @@
 import { prepareToLeave } from '../../environment/browser/page-leaving';
+import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files';
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
 import { deleteReplicas } from '../browser-database';
@@ -52,6 +53,7 @@ async function endSession(): Promise<void> {
       .unsubscribe()
       .catch(error => console.warn('[session] push unsubscribe failed:', error));
   }
+  await deleteWaitingFiles().catch(error => console.warn('[session] files stay:', error));
   await wipeReplicas().catch(error => console.warn('[session] replica wipe failed:', error));
   await clearNotices().catch(error => console.warn('[session] notices stay:', error));
   // Not before: as the page goes, it stores where the person was.

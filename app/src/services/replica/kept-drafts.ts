@@ -1,10 +1,10 @@
 import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
 import type { BrowserDatabase } from '../browser-database';
-import { draftsOnlyHere, noteStatement } from './replica-notes';
+import { DISCARDED, draftsOnlyHere, noteStatement } from './replica-notes';
 
 /**
  * What the hosted service may not have, for a replica that takes the place of this one: the drafts of this
- * browser, and the notes that have them delivered. Whatever cannot be read is left out.
+ * browser, and the notes that have them delivered, or others deleted. Whatever cannot be read is left out.
  */
 export async function statementsForKeptDrafts(
   replica: BrowserDatabase,
@@ -18,6 +18,15 @@ export async function statementsForKeptDrafts(
     const line = { type: 'persist', modelClass: 'Message', modelJSONs: [draft] } as const;
     statements.push(...statementsForDelta(line).statements);
     statements.push(noteStatement(key as string, save as string));
+  }
+  const discards = await replica
+    .all('SELECT key, value FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ?', [
+      DISCARDED.length,
+      DISCARDED,
+    ])
+    .catch(() => []);
+  for (const { key, value } of discards) {
+    statements.push(noteStatement(key as string, value as string));
   }
   return statements;
 }

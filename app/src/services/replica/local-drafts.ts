@@ -14,8 +14,8 @@ import { removeNote, writeNote } from './replica-notes';
 
 type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
 
-/** The last save of each draft, by Message-ID, as the id of its task. */
-const lastSaves = new Map<string, string>();
+/** The last save of each draft, by Message-ID. */
+const lastSaves = new Map<string, DraftSave>();
 /** Drafts of which the service may not have the last save. */
 const undelivered = new Set<string>();
 /** Those among them that it could not be told of. */
@@ -27,7 +27,7 @@ const keyOf = ({ accountId, headerMessageId }: Omit<DraftSave, 'id'>) =>
   keyPrefix(accountId) + headerMessageId;
 
 export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
-  lastSaves.set(save.headerMessageId, save.id);
+  lastSaves.set(save.headerMessageId, save);
   undelivered.add(save.headerMessageId);
   await writeNote(webDb, keyOf(save), save.id);
 }
@@ -39,7 +39,7 @@ export function isUndelivered(headerMessageId: string | null): boolean {
 
 /** An older save that came after it would take back what was written since. */
 export function isLastSave({ headerMessageId, id }: DraftSave): boolean {
-  return lastSaves.get(headerMessageId) === id;
+  return lastSaves.get(headerMessageId)?.id === id;
 }
 
 export function noteFailure({ headerMessageId }: DraftSave): void {
@@ -55,10 +55,18 @@ export async function forgetSaves(
   webDb: BrowserDatabase,
   draft: Omit<DraftSave, 'id'>,
 ): Promise<void> {
-  lastSaves.delete(draft.headerMessageId);
-  undelivered.delete(draft.headerMessageId);
-  waiting.delete(draft.headerMessageId);
+  if (!isSavedElsewhere(draft)) {
+    lastSaves.delete(draft.headerMessageId);
+    undelivered.delete(draft.headerMessageId);
+    waiting.delete(draft.headerMessageId);
+  }
   await removeNote(webDb, keyOf(draft));
+}
+
+/** Whether the draft has moved on from the account, and the service may not have it in its new place. */
+function isSavedElsewhere({ accountId, headerMessageId }: Omit<DraftSave, 'id'>): boolean {
+  const last = lastSaves.get(headerMessageId);
+  return last !== undefined && last.accountId !== accountId;
 }
 
 /** The Message-IDs of drafts that have never reached the service as they are now. */
@@ -109,10 +117,15 @@ export async function savesToRepeat(
  */
 export function withoutOlderDrafts(line: Delta): Delta {
   if (undelivered.size === 0 || line.modelClass !== 'Message') return line;
-  const isOlder = ({ id, hMsgId, draft }: ModelJSON) => {
+  const isOlder = ({ id, aid, hMsgId, draft }: ModelJSON) => {
     if (line.type !== 'unpersist') return draft === true && waiting.has(hMsgId as string);
     const isDeleted = draft === true && undelivered.has(hMsgId as string);
-    return isDeleted || waiting.has(String(id).replace(/^draft-/, ''));
+    const headerMessageId = String(id).replace(/^draft-/, '');
+    return (
+      isDeleted ||
+      waiting.has(headerMessageId) ||
+      isSavedElsewhere({ accountId: aid as string, headerMessageId })
+    );
   };
   return { ...line, modelJSONs: line.modelJSONs.filter(json => !isOlder(json)) };
 }

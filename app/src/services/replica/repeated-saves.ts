@@ -1,6 +1,7 @@
-/** Brings drafts to the hosted service that it could not be told of when they were saved. */
+/** Brings what has become of drafts to the hosted service, when it could not be told of it at once. */
 import { Actions } from '../../flux/actions';
 import type { BrowserDatabase } from '../browser-database';
+import { discardsToRepeat } from './discarded-drafts';
 import { savesToRepeat } from './local-drafts';
 
 const FIRST_PAUSE_MS = 30_000;
@@ -15,6 +16,12 @@ export async function repeatSaves(webDb: BrowserDatabase, accountId: string): Pr
   timers.delete(accountId);
   const saves = await savesToRepeat(webDb, accountId);
   if (saves.length > 0) Actions.queueTasks(saves);
+  await repeatDiscards(webDb);
+}
+
+export async function repeatDiscards(webDb: BrowserDatabase): Promise<void> {
+  const discards = await discardsToRepeat(webDb);
+  if (discards.length > 0) Actions.queueTasks(discards);
 }
 
 /** The stream of changes may go on all the while, so that no new connection would lead to another try. */

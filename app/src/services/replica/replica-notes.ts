@@ -32,6 +32,9 @@ export function removalOf(key: string): Statement {
   return { sql: 'DELETE FROM _quenby_meta WHERE key = ?', values: [key] };
 }
 
+/** How the notes on drafts begin that are to go from the service. */
+export const DISCARDED = 'discarded.';
+
 /** The drafts that only this browser has as they are now, each with the note that says so. */
 export function draftsOnlyHere(webDb: BrowserDatabase): Promise<readonly ReplicaRow[]> {
   const sql = `SELECT key, _quenby_meta.value AS save, Message.id, data FROM _quenby_meta

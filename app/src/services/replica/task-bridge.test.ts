@@ -12,6 +12,7 @@ let database: ModelDatabase;
 let Actions: typeof import('../../flux/actions').Actions;
 let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/change-unread-task') &
+  typeof import('../../flux/tasks/destroy-draft-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
@@ -45,12 +46,14 @@ beforeAll(async () => {
   tasks = {
     ...(await import('../../flux/tasks/change-starred-task')),
     ...(await import('../../flux/tasks/change-unread-task')),
+    ...(await import('../../flux/tasks/destroy-draft-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
   };
   DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
   DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
+  DatabaseObjectRegistry.register('DestroyDraftTask', () => tasks.DestroyDraftTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   drafts = await import('./local-drafts');
   ({ savedDraftsIn } = await import('../../flux/stores/drafts/waiting-draft'));
@@ -209,6 +212,39 @@ it('sends a message that was sent offline once, and none that was taken back the
     Boolean(saved.metadataForPluginId('send-later')!.expiration),
   ]);
   expect(Object.fromEntries(schedules)).toEqual({ sent: true, recalled: false });
+});
+
+it('deletes a draft once the service is there again, but not one that has come back', async () => {
+  const { noteDiscards } = await import('./discarded-drafts');
+  const { repeatSaves } = await import('./repeated-saves');
+  const replica = replicaIn(database);
+  const draft = (accountId: string) =>
+    new Message({ id: 'draft-m@x', accountId, headerMessageId: 'm@x', draft: true, body: '' });
+  const done = () =>
+    posted
+      .filter(({ message: { task } }) => task.messageIds || task.headerMessageId === 'm@x')
+      .map(({ path, message: { task } }) => `${path.split('/')[2]} ${task.__cls}`);
+  answers = Array(40).fill(0);
+  Actions.queueTask(new tasks.DestroyDraftTask({ accountId: 'a/b', messageIds: ['g'] }));
+  // Moved to another account, whose copy has not arrived yet.
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: draft('c') }));
+  await noteDiscards(replica, { accountId: 'a/b', messageIds: ['m'] }, 'm@x');
+  database.persist(draft('c'));
+  await seconds(17);
+  expect(page.dialogs).toEqual([]);
+  answers = [];
+  posted.length = 0;
+  await repeatSaves(replica, 'c');
+  await seconds(1);
+  expect(done()).toEqual(['c SyncbackDraftTask', 'a%2Fb DestroyDraftTask', 'a%2Fb DestroyDraftTask']);
+
+  await noteDiscards(replica, { accountId: 'a/b', messageIds: ['m'] }, 'm@x');
+  posted.length = 0;
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: draft('a/b') }));
+  await seconds(1);
+  await repeatSaves(replica, 'a/b');
+  await seconds(1);
+  expect(done()).toEqual(['a%2Fb SyncbackDraftTask']);
 });
 
 it('lets the page go only when everything has been handed over', async () => {

@@ -1,15 +1,18 @@
 import { Actions } from '../../flux/actions';
 import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
+import type { File } from '../../flux/models/file';
 import { Message } from '../../flux/models/message';
 import type { Model, ModelClass } from '../../flux/models/model';
 import { Thread } from '../../flux/models/thread';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { AccountStore } from '../../flux/stores/account-store';
+import { deliverWaitingFiles, isWaitingFile } from '../../flux/stores/attachments/waiting-files';
 import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import { OnlineStatusStore } from '../../flux/stores/online-status-store';
 import { TaskQueue } from '../../flux/stores/task-queue';
 import { ChangeUnreadTask } from '../../flux/tasks/change-unread-task';
+import { DestroyDraftTask } from '../../flux/tasks/destroy-draft-task';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import { SyncbackMetadataTask } from '../../flux/tasks/syncback-metadata-task';
@@ -19,8 +22,9 @@ import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import { askService, mailPath } from '../hosted-service/ask-service';
 import { storedIdentity } from '../hosted-service/stored-identity';
+import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import { isLastSave, isUndelivered, noteDelivery, noteFailure, noteSave } from './local-drafts';
-import { noteArrival, repeatSavesLater } from './repeated-saves';
+import { noteArrival, repeatDiscards, repeatSavesLater } from './repeated-saves';
 import { applyDraft } from './replica-writer';
 
 const MOST_ATTEMPTS = 4;
@@ -40,6 +44,8 @@ let hasStarted = false;
 let underWay = 0;
 const waiting: (() => void)[] = [];
 let undelivered = 0;
+/** The Message-IDs of drafts with files that the service does not have yet. */
+const awaitFiles = new Set<string>();
 
 /** Hands what the person does to the hosted service, which has the account's sync engine. */
 export function startBrowserTaskBridge(): void {
@@ -78,8 +84,14 @@ function queue(task: Task): void {
   task.willBeQueued();
   task.status = Task.Status.Local;
   if (task instanceof SyncbackMetadataTask) void takeBackSchedule(task);
-  if (task instanceof SyncbackDraftTask) void saveDraft(task);
-  else deliver(task.accountId, messageFor(task)).catch(error => reportUndelivered(task, error));
+  if (task instanceof SyncbackDraftTask) return void saveDraft(task);
+  if (task instanceof DestroyDraftTask) return void discardDrafts(task);
+  // Its draft brings the schedule along, and must not leave without the files.
+  if (task instanceof SyncbackMetadataTask && awaitFiles.has(task.modelHeaderMessageId!)) return;
+  const files = task instanceof SendDraftTask ? task.draft.files : [];
+  deliver(task.accountId, messageFor(task), { files }).catch(error =>
+    reportUndelivered(task, error),
+  );
 }
 
 const queueing = (task: ModelJSON): TaskMessage => ({ type: 'queue-task', task });
@@ -88,11 +100,15 @@ const messageFor = (task: Task): TaskMessage => queueing(task.toJSON());
 /** The replica keeps the draft, and has it saved once the service is there again. */
 async function saveDraft(task: SyncbackDraftTask): Promise<void> {
   const webDb = DatabaseStore._webDb!;
-  const noted = noteSave(webDb, task);
+  const noted = Promise.all([noteSave(webDb, task), keepReturned(webDb, task)]);
   // As it is now: whoever writes on also changes the text that the task refers to.
   const save = task.toJSON();
+  const { headerMessageId } = task;
+  const files = [...task.draft.files];
+  if (files.some(isWaitingFile)) awaitFiles.add(headerMessageId);
   try {
     await deliver(task.accountId, queueing(save), {
+      files,
       onFailure() {
         const isLast = isLastSave(task);
         if (isLast) noteFailure(task);
@@ -102,11 +118,28 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
       isWanted: () => isLastSave(task),
     });
     await noted;
+    if (isLastSave(task)) awaitFiles.delete(headerMessageId);
     await noteDelivery(webDb, task);
     noteArrival(task.accountId);
+    await repeatDiscards(webDb);
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
     repeatSavesLater(webDb, task.accountId);
+  }
+}
+
+/** They go in any case, however long that takes. */
+async function discardDrafts(task: DestroyDraftTask): Promise<void> {
+  const webDb = DatabaseStore._webDb!;
+  const { accountId } = task;
+  const noted = noteDiscards(webDb, task);
+  try {
+    await deliver(accountId, messageFor(task), { isWanted: () => areDiscarded(task) });
+    await noted;
+    await forgetDiscards(webDb, task);
+  } catch (error) {
+    console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+    repeatSavesLater(webDb, accountId);
   }
 }
 
@@ -183,6 +216,8 @@ function accountIsOnline(accountId: string): Promise<void> {
 }
 
 interface DeliveryOptions {
+  /** Those of the draft that the message is about: the service must have them first. */
+  readonly files?: readonly File[];
   readonly onFailure?: () => void;
   /** Asked before each new attempt. */
   readonly isWanted?: () => boolean;
@@ -191,7 +226,7 @@ interface DeliveryOptions {
 async function deliver(
   accountId: string,
   message: TaskMessage,
-  { onFailure, isWanted = () => true }: DeliveryOptions = {},
+  { files = [], onFailure, isWanted = () => true }: DeliveryOptions = {},
 ): Promise<void> {
   if (!storedIdentity()) throw new Error('not signed in');
   const body = JSON.stringify(message);
@@ -202,7 +237,9 @@ async function deliver(
     for (let attempt = 1; ; attempt++) {
       // Many small ones at once are refused as well, and go the ordinary way the next time.
       const keepalive = attempt === 1 && size < LARGEST_TO_OUTLIVE_PAGE;
-      const failure = await post(accountId, body, keepalive);
+      const missing = files.some(isWaitingFile) && (await bringFiles(accountId, files));
+      if (missing === null && !isWanted()) return;
+      const failure = missing || (await post(accountId, body, keepalive));
       if (!failure) return;
       onFailure?.();
       if (!failure.isPassing) throw failure.error;
@@ -213,6 +250,15 @@ async function deliver(
   } finally {
     if (isWish) underWay -= 1;
     if (underWay === 0) for (const callBack of waiting.splice(0)) callBack();
+  }
+}
+
+async function bringFiles(accountId: string, files: readonly File[]) {
+  try {
+    await deliverWaitingFiles(accountId, files);
+    return null;
+  } catch (error) {
+    return { error, isPassing: true };
   }
 }
 

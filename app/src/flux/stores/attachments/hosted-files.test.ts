@@ -3,6 +3,10 @@ import { PageInProcess, removePagePrograms } from '../../../../../testing/page-i
 import { installHub } from '../../../global/hub';
 import { File } from '../../models/file';
 
+vi.mock('../../../platform/http-client', () => ({
+  fetchFromAnywhere: (url: string, options: RequestInit) => fetch(url, options),
+}));
+
 let page: PageInProcess;
 let hosted: typeof import('./hosted-files');
 
@@ -26,7 +30,18 @@ it.each([
   expect(hosted.isViewableInBrowser(new File(file))).toBe(isViewable);
 });
 
-it('hands the files of drafts to the hosted service', async () => {
+/** What the browser keeps for the site beyond the page. */
+function cachesInMemory() {
+  const kept = new Map<string, Response>();
+  const cache = {
+    put: async (key: string, response: Response) => void kept.set(key, response),
+    match: async (key: string) => kept.get(key)?.clone(),
+    delete: async (key: string) => kept.delete(key),
+  };
+  return { open: async () => cache };
+}
+
+it('hands the files of drafts to the hosted service, or keeps them until it is there', async () => {
   let draft = { accountId: 'a b', files: [] as File[] };
   const session = {
     draft: () => draft,
@@ -35,25 +50,39 @@ it('hands the files of drafts to the hosted service', async () => {
   installHub({ DraftStore: { sessionForClientId: async () => session } } as never);
   const requests: [string, RequestInit][] = [];
   let status = 200;
+  vi.stubGlobal('caches', cachesInMemory());
   vi.stubGlobal('localStorage', { getItem: () => '{"token":"secret"}' });
   vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
     requests.push([url, init]);
+    if (status === 0) throw new TypeError('Failed to fetch');
     return new Response('', { status });
   });
   const source = new globalThis.File(['text'], 'a:b.txt', { type: 'text/plain' });
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
   const [file] = draft.files;
   expect(file).toMatchObject({ filename: 'a:b.txt', contentType: 'text/plain', size: 4 });
-  const [[url, { method, headers }]] = requests as [[string, RequestInit]];
+  const [[url, { method, headers }]] = requests as [[string, { method: string; headers: Headers }]];
   expect(url).toMatch(new RegExp(`^https://.*/mail/a%20b/files/${file!.id}/a-b.txt$`));
   expect(url).toBe(hosted.hostedFiles.placeOf(file!));
-  expect([method, headers]).toEqual([
-    'PUT',
-    expect.objectContaining({ Authorization: 'Basic c2VjcmV0Og==' }),
-  ]);
+  expect([method, headers.get('Authorization')]).toEqual(['PUT', 'Basic c2VjcmV0Og==']);
 
   status = 413;
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
   expect(draft.files).toHaveLength(1);
   expect(page.dialogs).toEqual(['upload failed: HTTP 413']);
+
+  status = 0;
+  await hosted.attachFromBrowser({ headerMessageId: 'h', source });
+  const waiting = draft.files[1]!;
+  expect(hosted.hostedFiles.placeOf(waiting)).toMatch(/^blob:/);
+  const { deliverWaitingFiles } = await import('./waiting-files');
+  await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('Failed to fetch');
+  status = 200;
+  requests.length = 0;
+  for (let time = 0; time < 2; time++) await deliverWaitingFiles('c', draft.files);
+  expect(requests.map(([address]) => new URL(address).pathname)).toEqual([
+    `/mail/c/files/${waiting.id}/a-b.txt`,
+  ]);
+  expect(await (requests[0]![1].body as Blob).text()).toBe('text');
+  expect(page.dialogs).toHaveLength(1);
 });

@@ -1,6 +1,5 @@
 import { rootURLForServer } from '../../../config/service-root';
 import { hub } from '../../../global/hub';
-import { localized } from '../../../intl';
 import { browserDownload } from '../../../platform/browser-download';
 import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
@@ -9,6 +8,14 @@ import { AccountStore } from '../account-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
 import { attach } from './draft-files';
+import { uploadFile, UploadRefused } from './upload-file';
+import {
+  forgetWaitingFile,
+  isWaitingFile,
+  keepWaitingFile,
+  shownAddressOf,
+  waitingContent,
+} from './waiting-files';
 
 /** Browsers take several downloads at once for an attack. */
 const PAUSE_BETWEEN_DOWNLOADS_MS = 350;
@@ -19,14 +26,15 @@ const VIEWABLE_NAMES = /\.(pdf|png|jpg|jpeg|gif|webp|bmp|svg|txt|log)$/i;
 
 /** Attachments as resources of the hosted service, for the browser build. */
 export const hostedFiles: AttachmentFiles = {
-  placeOf: readableAddressOf,
+  placeOf: file => shownAddressOf(file) ?? readableAddressOf(file),
   isPlaceOfOurs: () => false,
   canPreview: file => browserPreviewKind(file) !== null,
 
   async open(file) {
     const url = readableAddressOf(file);
     if (!url) return;
-    if (isViewableInBrowser(file)) window.open(url, '_blank', 'noopener');
+    const isInTab = isViewableInBrowser(file) && !isWaitingFile(file);
+    if (isInTab) window.open(url, '_blank', 'noopener');
     else await tellingOfFailure(file, () => download(file, url));
   },
 
@@ -37,7 +45,7 @@ export const hostedFiles: AttachmentFiles = {
     const { openAttachmentPreview } = require('../../../components/attachment-preview');
     openAttachmentPreview({
       file,
-      read: async (signal: AbortSignal) => (await fetched(url, signal)).arrayBuffer(),
+      read: async (signal: AbortSignal) => (await contentOf(file, url, signal)).arrayBuffer(),
       onDownload: () => void hostedFiles.save(file),
     });
   },
@@ -70,7 +78,7 @@ export const hostedFiles: AttachmentFiles = {
   },
 
   /** The service keeps what it has got. */
-  async forget() {},
+  forget: forgetWaitingFile,
 };
 
 /** Adds what the browser has let the person pick, or what a page has made. */
@@ -82,23 +90,16 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
   });
   return attach(attachment, facts, async (file, blob) => {
     const session = await hub().DraftStore.sessionForClientId(attachment.headerMessageId);
-    const response = await fetch(addressOf(file, session.draft()?.accountId)!, {
-      method: 'PUT',
-      headers: {
-        Authorization: `Basic ${btoa(`${identityToken()}:`)}`,
-        'Content-Type': 'application/octet-stream',
-      },
-      body: blob,
-    }).catch(error => {
-      // Browsers say no more than "Failed to fetch".
-      throw new Error(
-        localized(
-          'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
-        ),
-        { cause: error },
-      );
-    });
-    if (!response.ok) throw new Error(`upload failed: HTTP ${response.status}`);
+    const { accountId } = session.draft()!;
+    // Where it lies, also when the draft moves to another account.
+    file.accountId = accountId;
+    try {
+      await uploadFile(accountId, file, blob);
+    } catch (error) {
+      if (error instanceof UploadRefused) throw error;
+      console.warn('[attachments] The file waits for a connection', error);
+      await keepWaitingFile(file, blob);
+    }
   });
 }
 
@@ -122,16 +123,13 @@ function addressOf(file: File, accountId: string | undefined): string | null {
 }
 
 async function download(file: File, url: string): Promise<void> {
-  const response = await fetched(url);
-  browserDownload(file.filename || file.safeDisplayName(), await response.blob());
+  browserDownload(file.filename || file.safeDisplayName(), await contentOf(file, url));
 }
 
-async function fetched(url: string, signal?: AbortSignal): Promise<Response> {
+async function contentOf(file: File, url: string, signal?: AbortSignal): Promise<Blob> {
+  const content = await waitingContent(file);
+  if (content) return content;
   const response = await fetch(url, { signal });
   if (!response.ok) throw new Error(`HTTP ${response.status}`);
-  return response;
-}
-
-function identityToken(): string {
-  return JSON.parse(localStorage.getItem('quenby.identity') ?? '{}').token ?? '';
+  return response.blob();
 }

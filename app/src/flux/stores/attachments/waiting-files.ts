@@ -1,0 +1,79 @@
+/**
+ * Files that were attached without a connection. They lie in this browser, also when the page goes, until
+ * the hosted service has them. No draft that lists them may reach it before.
+ */
+import type { File } from '../../models/file';
+import { uploadFile, UploadRefused } from './upload-file';
+
+const CACHE = 'quenby-waiting-files';
+
+/** Where this page shows those that are waiting, or were when it began. */
+const addresses = new Map<string, string>();
+const waiting = new Set<string>();
+
+const keyOf = (id: string) => `/waiting-files/${encodeURIComponent(id)}`;
+
+/** What an earlier page has left. */
+export async function rememberWaitingFiles(): Promise<void> {
+  if (!globalThis.caches || !(await caches.has(CACHE))) return;
+  const cache = await caches.open(CACHE);
+  for (const request of await cache.keys()) {
+    const content = await (await cache.match(request))!.blob();
+    note(decodeURIComponent(request.url.split('/').pop()!), content);
+  }
+}
+
+export async function keepWaitingFile({ id }: File, content: Blob): Promise<void> {
+  const cache = await caches.open(CACHE);
+  await cache.put(keyOf(id), new Response(content));
+  note(id, content);
+}
+
+function note(id: string, content: Blob): void {
+  waiting.add(id);
+  addresses.set(id, URL.createObjectURL(content));
+}
+
+export function isWaitingFile({ id }: File): boolean {
+  return waiting.has(id);
+}
+
+/** For pictures within this page only: in a tab of its own, a stranger's file would be a part of the site. */
+export function shownAddressOf({ id }: File): string | undefined {
+  return addresses.get(id);
+}
+
+export async function waitingContent({ id }: File): Promise<Blob | undefined> {
+  if (!waiting.has(id)) return undefined;
+  return (await (await caches.open(CACHE)).match(keyOf(id)))?.blob();
+}
+
+/** Brings those of a draft to the service. Fails when it cannot be reached. */
+export async function deliverWaitingFiles(
+  accountId: string,
+  files: readonly File[],
+): Promise<void> {
+  for (const file of files.filter(isWaitingFile)) {
+    const content = await waitingContent(file);
+    if (content) await deliver(accountId, file, content);
+    await forgetWaitingFile(file);
+  }
+}
+
+async function deliver(accountId: string, file: File, content: Blob): Promise<void> {
+  try {
+    await uploadFile(accountId, file, content);
+  } catch (error) {
+    if (!(error instanceof UploadRefused)) throw error;
+    // The text shall not wait for a file that will never arrive.
+    void AppEnv.showErrorDialog(`${file.displayName()}: ${error.message}`);
+  }
+}
+
+export async function forgetWaitingFile({ id }: File): Promise<void> {
+  if (waiting.delete(id)) await (await caches.open(CACHE)).delete(keyOf(id));
+}
+
+export async function deleteWaitingFiles(): Promise<void> {
+  await globalThis.caches?.delete(CACHE);
+}
