@@ -129,3 +129,49 @@ it.each([
   const answer = expect.stringContaining(`Re: ${name}: At eight\n`);
   await expect.poll(texts, { timeout: 40_000 }).toContainEqual(answer);
 });
+
+it('brings what was changed and attached without a connection to where the draft is sent from', async () => {
+  await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await page.getByText('New Message').first().waitFor();
+  const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ann })).json;
+  await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body: { id: offered.id } });
+  // As if the person came back from the page where they have added it.
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.getByText('2 mailboxes').waitFor();
+
+  await write(page, 'On the train');
+  const draftsOf = async (person: typeof bed.ann) =>
+    (await bed.snapshot(person)).lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs)
+      .filter(({ draft, body }) => draft && body?.includes('On the train'))
+      .map(({ body, files }) => [/with a photo/.test(body), files.length]);
+  await expect.poll(() => draftsOf(bed.ann), { timeout: 30_000 }).toEqual([[false, 0]]);
+
+  await browser.context.setOffline(true);
+  const composer = page.locator('.composer-inner-wrap');
+  const choosing = page.waitForEvent('filechooser');
+  await page.getByTitle('Attach File').click();
+  const photo = { name: 'photo.txt', mimeType: 'text/plain', buffer: Buffer.from('A view') };
+  await (await choosing).setFiles(photo);
+  await composer.getByText('photo.txt').waitFor();
+  await composer.getByText(`<${bed.ann.email}>`).click();
+  await page.getByText(`<${bed.ben.email}>`).last().click();
+  await composer.getByText('On the train').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(', with a photo', { delay: 20 });
+  await expect.poll(() => drafts(page), { timeout: 30_000 }).toContain('with a photo');
+  await page.close({ runBeforeUnload: false });
+
+  await browser.context.setOffline(false);
+  const next = await browser.openPage();
+  await expect.poll(() => draftsOf(bed.ben), { timeout: 30_000 }).toEqual([[true, 1]]);
+  await expect.poll(() => draftsOf(bed.ann), { timeout: 30_000 }).toEqual([]);
+
+  await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ann.email], '');
+  await next.evaluate(() => dispatchEvent(new Event('focus')));
+  await next.getByText('2 mailboxes').waitFor({ state: 'hidden' });
+  await expect.poll(() => drafts(next)).not.toContain('On the train');
+});

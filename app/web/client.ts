@@ -18,6 +18,7 @@ import { SheetContainer } from '../src/sheets/sheet-container';
 import { frameStylesheetHref } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
 import { startBuildWatcher } from './build-watcher';
+import { followMailboxes } from './mailbox-watcher';
 import { leaveViewsByGoingBack } from './open-views';
 import { followComposeRequest, followThreadRequests } from './page-requests';
 import { disableWebPush, enableWebPush, initWebPush } from './web-push';
@@ -79,6 +80,7 @@ async function startMail(): Promise<void> {
   const accounts = AccountStore.accounts();
   const accountIds = accounts.map(({ id }) => id);
   const streams = await startAccountStreams(webDb, accountIds);
+  followMailboxes(streams);
   // For whoever looks for a fault, in the browser's console. The preferences use it as well.
   const api = rootURLForServer('identity');
   const handle = { streams, accounts, api, webDb, persistent: webDb.persistent };

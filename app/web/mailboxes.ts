@@ -31,7 +31,8 @@ export async function accountsOfPerson(): Promise<readonly MailAccount[]> {
   }
 }
 
-async function fetchAccounts(): Promise<readonly MailAccount[]> {
+/** Fails when the service cannot be reached. */
+export async function fetchAccounts(): Promise<readonly MailAccount[]> {
   const refreshed = await listFrom<MailAccount>('/v1/accounts/refresh', { method: 'POST' });
   if (refreshed) return refreshed;
   const response = await askService('/v1/accounts').catch(() => {

@@ -34,6 +34,7 @@ export class AccountStream {
   /** Since the stream has last brought something. */
   private rebuilds = 0;
   private bootstrapRetries = 0;
+  private isStopped = false;
 
   constructor(
     private readonly webDb: BrowserDatabase,
@@ -44,7 +45,7 @@ export class AccountStream {
   async start(): Promise<void> {
     const { webDb, accountId } = this;
     // An open request falls silent without a word, which takes long to notice.
-    addEventListener('offline', () => this.tellConnection(false));
+    addEventListener('offline', this.tellOffline);
     const [cursor, after] = await Promise.all([
       readNote(webDb, cursorKey(accountId)),
       unfinishedBootstrap(webDb, accountId),
@@ -53,6 +54,17 @@ export class AccountStream {
     if (cursor === null || after !== null) void this.rebuild(after);
     else void this.goOn(cursor);
   }
+
+  /** For a mailbox that the person no longer has. */
+  stop(): void {
+    this.isStopped = true;
+    this.stream?.stop();
+    removeEventListener('offline', this.tellOffline);
+    // Nobody shall be told of a connection that nothing needs.
+    this.tellConnection(true);
+  }
+
+  private readonly tellOffline = () => this.tellConnection(false);
 
   private async goOn(cursor: string): Promise<void> {
     if (await this.isFarBehind(cursor)) return this.rebuild(null);
@@ -84,6 +96,7 @@ export class AccountStream {
   private async rebuild(unfinished: string | null): Promise<void> {
     for (let after = unfinished; ; after = await unfinishedBootstrap(this.webDb, this.accountId)) {
       const cursor = await this.readSnapshot(after);
+      if (this.isStopped) return;
       if (cursor !== null) {
         this.bootstrapRetries = 0;
         return this.follow(cursor);
@@ -125,6 +138,7 @@ export class AccountStream {
   }
 
   private follow(startCursor: string): void {
+    if (this.isStopped) return;
     const { webDb, accountId } = this;
     this.stream = new BrowserMailStream({
       accountId,
@@ -174,15 +188,43 @@ export class AccountStream {
 export async function startAccountStreams(
   webDb: BrowserDatabase,
   accountIds: readonly string[],
-): Promise<readonly AccountStream[]> {
+): Promise<AccountStream[]> {
   if (!webDb.persistent) {
     console.warn('[quenby] local replica is in-memory (OPFS unavailable) — re-syncing each load');
   }
   for (const accountId of accountIds) localStorage.removeItem(`quenby.cursor.${accountId}`);
   const streams = accountIds.map(accountId => new AccountStream(webDb, accountId));
   await Promise.all(streams.map(stream => stream.start()));
-  removeFormerAccounts(webDb, accountIds).catch(error =>
+  void forgetOthers(webDb, accountIds);
+  return streams;
+}
+
+/**
+ * Begins and ends streams while the page is open, until there is one for each of the accounts.
+ *
+ * @param streams changed in place
+ */
+export async function changeAccountStreams(
+  webDb: BrowserDatabase,
+  streams: AccountStream[],
+  accountIds: readonly string[],
+): Promise<void> {
+  const former = streams.filter(({ accountId }) => !accountIds.includes(accountId));
+  for (const stream of former) {
+    stream.stop();
+    streams.splice(streams.indexOf(stream), 1);
+  }
+  const known = streams.map(({ accountId }) => accountId);
+  const added = accountIds
+    .filter(id => !known.includes(id))
+    .map(id => new AccountStream(webDb, id));
+  streams.push(...added);
+  await Promise.all(added.map(stream => stream.start()));
+  if (former.length > 0) await forgetOthers(webDb, accountIds);
+}
+
+async function forgetOthers(webDb: BrowserDatabase, accountIds: readonly string[]) {
+  await removeFormerAccounts(webDb, accountIds).catch(error =>
     console.warn('[mail] a former mailbox could not be removed:', (error as Error).message),
   );
-  return streams;
 }
