@@ -6,13 +6,20 @@ import { closeByGoingBack, followBackButton } from '../src/services/back-button'
 /** Lets people go back from a conversation, and from the sheets above the others, as from a page. */
 export function leaveViewsByGoingBack(): void {
   const closed: (() => void)[] = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const followSoon = () => {
+    clearTimeout(timer);
+    timer = setTimeout(follow);
+  };
   const follow = () => {
     const count = countOpen();
     while (closed.length < count) closed.push(closeByGoingBack(closeTopmost));
     while (closed.length > count) closed.pop()!();
   };
-  WorkspaceStore.listen(follow);
-  FocusedContentStore.listen(follow);
+  // Turned on its side, the telephone shows the same conversation elsewhere. Opened anew, it would be left
+  // before what lies over it.
+  WorkspaceStore.listen(followSoon);
+  FocusedContentStore.listen(followSoon);
   follow();
   followBackButton();
 }

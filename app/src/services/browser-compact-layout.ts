@@ -22,6 +22,9 @@ const FIRST_STOP = '.item.selected, [tabindex="0"], button';
 const PICKS = '.column-ContactsSidebar .item, .mini-month-view .day-grid';
 const PICK_IS_SEEN_MS = 120;
 
+/** What the keyboard of a telephone on its side leaves. */
+const LOW = 320;
+
 const OPEN = 'qz-drawer-open';
 
 let hasStarted = false;
@@ -104,6 +107,7 @@ function followVisibleHeight() {
     const zoom = zoomOfPage();
     style.setProperty('--qz-vv-height', `${Math.round(height / zoom)}px`);
     style.setProperty('--qz-vv-top', `${Math.round(offsetTop / zoom)}px`);
+    document.body.classList.toggle('qz-low', height / zoom < LOW);
   };
   for (const change of ['resize', 'scroll']) viewport?.addEventListener(change, measure);
   window.addEventListener('resize', measure);

@@ -44,8 +44,7 @@ export function keepReturned(
   { accountId, headerMessageId }: Pick<Message, 'accountId' | 'headerMessageId'>,
 ): Promise<void> {
   const former = [...discarded].filter(
-    ([key, movedAs]) =>
-      movedAs === headerMessageId && key.startsWith(`${DISCARDED}${accountId}.`),
+    ([key, movedAs]) => movedAs === headerMessageId && key.startsWith(`${DISCARDED}${accountId}.`),
   );
   return forget(
     webDb,

@@ -236,7 +236,11 @@ it('deletes a draft once the service is there again, but not one that has come b
   posted.length = 0;
   await repeatSaves(replica, 'c');
   await seconds(1);
-  expect(done()).toEqual(['c SyncbackDraftTask', 'a%2Fb DestroyDraftTask', 'a%2Fb DestroyDraftTask']);
+  expect(done()).toEqual([
+    'c SyncbackDraftTask',
+    'a%2Fb DestroyDraftTask',
+    'a%2Fb DestroyDraftTask',
+  ]);
 
   await noteDiscards(replica, { accountId: 'a/b', messageIds: ['m'] }, 'm@x');
   posted.length = 0;
