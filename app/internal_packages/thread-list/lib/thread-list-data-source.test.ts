@@ -122,6 +122,22 @@ it('shows the messages of an open conversation below it, the newest first', asyn
   await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'rent', 'May 2011: trip']));
 });
 
+it('follows the mail also between the first read and the first look at the list', async () => {
+  store(['lunch', '2012-05-04'], ['rent', '2012-05-03'], ['trip', '2011-05-04']);
+  source.cleanup();
+  const firstPage = threads.query()!.clone().offset(0).limit(50);
+  threads = new hub.MutableQuerySubscription(firstPage, { emitResultSet: true });
+  source = new ThreadListDataSource(threads);
+  await new Promise<void>(resolve => threads.addCallback(() => resolve()));
+  const [lunch, rent] = ['lunch', 'rent'].map(id => stored.find(one => one.id === id)!);
+  mail.persist(Object.assign(lunch!.clone(), { unread: true }));
+  mail.unpersist(rent!);
+
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()).toEqual(['May 2012: lunch', 'May 2011: trip']));
+  expect(source.get(0)?.unread).toBe(true);
+});
+
 it('shows spam only where it lies, and where there is nothing else', async () => {
   const role = (id: string, name: string) => {
     const message = stored.find(one => one.id === id)!;

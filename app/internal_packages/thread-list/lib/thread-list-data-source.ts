@@ -5,7 +5,15 @@ import {
   type Thread,
 } from 'quenby-exports';
 import { fromNamedQuerySubscription } from 'quenby-observables';
-import { combineLatest, map, startWith, switchMap, tap, type Observable } from 'rxjs';
+import {
+  combineLatest,
+  map,
+  startWith,
+  switchMap,
+  tap,
+  type Observable,
+  type Subscription,
+} from 'rxjs';
 import { ConversationMessages } from './conversation-messages';
 import { days } from './days';
 import { followFocus } from './focused-conversation';
@@ -71,6 +79,11 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     return super.itemsCurrentlyInViewMatching(item => isOffered(item) && matches(item));
   }
 
+  override cleanup(): void {
+    super.cleanup();
+    this.rows.end();
+  }
+
   protected override mayGoOn(): boolean {
     return this.rows.mayGoOn;
   }
@@ -85,6 +98,7 @@ class LiveRows {
   private wanted: RowRange = { start: 0, end: 0 };
   /** One page after the other: somebody who drags the scroll bar passes hundreds of them. */
   private isLoading: boolean;
+  private readonly following: Subscription;
 
   constructor(
     private readonly threads: LiveThreads,
@@ -92,8 +106,11 @@ class LiveRows {
   ) {
     // Then the first page is already on its way.
     this.isLoading = Boolean(threads.query()?.range().limit);
+    const results = fromNamedQuerySubscription('thread-list', threads);
+    // What changes before anybody looks at the list would otherwise be missing from that page.
+    this.following = results.subscribe();
     this.resultSets = combineLatest([
-      fromNamedQuerySubscription('thread-list', threads),
+      results,
       ThreadExpansion.changes().pipe(startWith(undefined)),
       // Yesterday's mail must not stand below "Today" until something else comes.
       days(),
@@ -125,6 +142,10 @@ class LiveRows {
       end: this.places.threadOfRow(range.end),
     });
     this.isLoading = !this.threads.query()!.range().isEqual(former);
+  }
+
+  end(): void {
+    this.following.unsubscribe();
   }
 
   rowOfThread(position: number): number {
