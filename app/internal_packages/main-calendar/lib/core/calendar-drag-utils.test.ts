@@ -90,6 +90,13 @@ describe('by days, an event', () => {
     expect(written(previewStart, previewEnd)).toBe(expected);
   });
 
+  it('keeps its length where a day begins at 1 o\'clock', () => {
+    vi.stubEnv('TZ', 'Asia/Beirut');
+    const event = eventOf('30 00:00 - 31 01:00', true);
+    const { previewStart, previewEnd } = drag(event, 'move', ['30 00:00', '28 00:00'], 'month-cell');
+    expect(written(previewStart, previewEnd)).toBe('28 00:00 - 28 23:59:59');
+  });
+
   it('keeps its whole days when the pointer leaves their row', () => {
     const state = drag(eventOf(oneDay, true), 'move', ['04 00:00', '05 14:20'], 'day-column');
     const { start, end } = snapAllDayTimes(state.previewStart, state.previewEnd);

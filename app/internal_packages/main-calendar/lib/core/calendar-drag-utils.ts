@@ -107,7 +107,8 @@ function draggedByDay(state: DragState, mouseTime: number): Span {
   const { mode, event, originalStart, originalEnd } = state;
   const [first, end] = [dateOf(originalStart), dateOf(originalEnd)];
   // The midnight at which an event ends belongs to no day of it.
-  const length = daysApart(first, dateOf(Math.max(originalStart, originalEnd - 1)));
+  const last = dateOf(Math.max(originalStart, originalEnd - 1));
+  const length = daysApart(first, last);
   // A night's event has its end earlier on the clock than its start, and can lose no day.
   const spare = sameTimeOn(first, length) < end ? length : Math.max(0, length - 1);
   const toPointer = daysApart(first, dateOf(mouseTime));
@@ -117,11 +118,10 @@ function draggedByDay(state: DragState, mouseTime: number): Span {
   if (mode === 'resize-end') endDays = Math.max(toPointer - length, -spare);
   if (startDays === 0 && endDays === 0) return { start: originalStart, end: originalEnd };
 
-  const moved = {
-    start: unixOf(sameTimeOn(first, startDays)),
-    end: unixOf(sameTimeOn(end, endDays)),
-  };
-  return event.isAllDay ? { ...moved, end: moved.end - 1 } : moved;
+  const start = unixOf(sameTimeOn(first, startDays));
+  // Not by the time at which it ends: where clocks change at midnight, that is 1 o'clock once a year.
+  if (event.isAllDay) return { start, end: unixOf(dayStart(last, endDays + 1)) - 1 };
+  return { start, end: unixOf(sameTimeOn(end, endDays)) };
 }
 
 /** The nearest multiple; of two equally near ones the later. */
