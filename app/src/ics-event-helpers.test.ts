@@ -140,4 +140,13 @@ describe('a series', () => {
     const moved = ICSEventHelpers.updateRecurringEventTimes(daily, from, to, to + 3600, false);
     expect(line(moved, 'DTSTART')).toEqual(['DTSTART;TZID=Europe/Berlin:20240401T090000']);
   });
+
+  it('of whole days moves by days, also from one that begins at 1 o\'clock', () => {
+    vi.stubEnv('TZ', 'Asia/Beirut');
+    const daily = text('DTSTART;VALUE=DATE:20240330', 'RRULE:FREQ=DAILY');
+    const [from, to] = [at('2024-03-31T01:00+03:00'), at('2024-03-29T00:00+02:00')];
+    const times = { start: to, end: to + 86_400, isAllDay: true };
+    const moved = ICSEventHelpers.moveSeries(daily, from, times);
+    expect(line(moved, 'DTSTART')).toEqual(['DTSTART;VALUE=DATE:20240328']);
+  });
 });

@@ -209,7 +209,13 @@ function shiftOfSeries(
 ): number {
   const from = clockOfSeries(openText(ics).event);
   const to = changedClock(from, change);
-  return (clockAt(start, to.zone) - clockAt(originalStart, from.zone)) * 1000;
+  return (clockInSeries(start, to) - clockInSeries(originalStart, from)) * 1000;
+}
+
+/** Whole days count from 0 o'clock, also where clocks change at midnight and they begin at 1. */
+function clockInSeries(instant: number, { zone, isAllDay }: SeriesClock): ClockTime {
+  const clock = clockAt(instant, zone);
+  return isAllDay ? Math.floor(clock / DAY) * DAY : clock;
 }
 
 /** Whole days are days of this computer's calendar. */
