@@ -2,6 +2,7 @@ import { RetinaImg, useStores } from 'quenby-component-kit';
 import { localized, Platform, type Todo } from 'quenby-exports';
 import { useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
+import { dueOf } from './due-of';
 import { TodoStore } from './todo-store';
 
 /** When a day's tasks are due. */
@@ -88,8 +89,9 @@ function TodoList({ todos }: { readonly todos: readonly Todo[] }) {
 }
 
 function TodoRow({ todo }: { readonly todo: Todo }) {
-  const { title, due, completed } = todo;
-  const isOverdue = !completed && Boolean(due) && due * 1000 < Date.now();
+  const { title, completed } = todo;
+  const due = dueOf(todo);
+  const isOverdue = !completed && due > 0 && due * 1000 < Date.now();
   return (
     <li className={`task ${completed ? 'completed' : ''}`}>
       <input
@@ -100,7 +102,7 @@ function TodoRow({ todo }: { readonly todo: Todo }) {
       />
       <div className="task-text">
         <div className="task-title">{title || localized('Untitled task')}</div>
-        {Boolean(due) && (
+        {due > 0 && (
           <div className={`task-due ${isOverdue ? 'overdue' : ''}`}>{dueText(due)}</div>
         )}
       </div>

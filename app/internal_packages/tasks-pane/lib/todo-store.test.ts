@@ -13,6 +13,7 @@ vi.mock('quenby-component-kit', () => ({ RetinaImg: {}, useStores: () => [] }));
 
 const { inOrder } = await import('./todo-store');
 const { dueOn, dueText } = await import('./tasks-view');
+const { dueOf } = await import('./due-of');
 
 it('lists what is open and due first', () => {
   const todos = [
@@ -31,4 +32,14 @@ it('is due in the morning, and names the year only of another one', () => {
   expect(dueOn('')).toBeUndefined();
   expect(dueText(dueOn('2030-02-01')!)).toBe('Feb 1, 2030');
   expect(dueText(dueOn(`${new Date().getFullYear()}-02-01`)!)).toBe('Feb 1');
+});
+
+it.each([
+  ['DUE;VALUE=DATE:20301231', new Date(2030, 11, 31, 23, 59, 59).getTime() / 1000],
+  ['DUE:20301231T090000Z', 5],
+  ['SUMMARY:DUE:20301231', 5],
+])('%s is due when that is here', (line, due) => {
+  // The hosted service reads tasks too, by the clocks of wherever it runs.
+  const ics = ['BEGIN:VTODO', line, 'END:VTODO'].join('\r\n');
+  expect(dueOf({ ics, due: 5 } as Todo)).toBe(due);
 });

@@ -15,6 +15,7 @@ import {
   type Account,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
+import { dueOf } from './due-of';
 
 interface NewTodo {
   readonly title: string;
@@ -113,7 +114,7 @@ function accountsFor({ accountId }: Pick<NewTodo, 'accountId'>): readonly Accoun
 
 export function inOrder(one: Todo, other: Todo): number {
   if (Boolean(one.completed) !== Boolean(other.completed)) return one.completed ? 1 : -1;
-  const byDue = (one.due || Infinity) - (other.due || Infinity);
+  const byDue = (dueOf(one) || Infinity) - (dueOf(other) || Infinity);
   // Two without a date give no number.
   if (byDue) return byDue;
   return (one.title ?? '').localeCompare(other.title ?? '', Platform.systemLanguage);
