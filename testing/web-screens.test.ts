@@ -96,6 +96,12 @@ it('leads back from whatever is open as from a page', async () => {
   await page.goBack();
   await composer(page).waitFor({ state: 'detached' });
   await replies.waitFor();
+  await page.getByRole('button', { name: 'Snooze' }).tap();
+  const popover = page.locator('.fixed-popover');
+  await popover.waitFor();
+  await page.goBack();
+  await popover.waitFor({ state: 'detached' });
+  await replies.waitFor();
   await page.goBack();
   await replies.waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Folders' }).tap();

@@ -141,7 +141,7 @@ describe('a series', () => {
     expect(line(moved, 'DTSTART')).toEqual(['DTSTART;TZID=Europe/Berlin:20240401T090000']);
   });
 
-  it('of whole days moves by days, also from one that begins at 1 o\'clock', () => {
+  it("of whole days moves by days, also from one that begins at 1 o'clock", () => {
     vi.stubEnv('TZ', 'Asia/Beirut');
     const daily = text('DTSTART;VALUE=DATE:20240330', 'RRULE:FREQ=DAILY');
     const [from, to] = [at('2024-03-31T01:00+03:00'), at('2024-03-29T00:00+02:00')];

@@ -267,6 +267,7 @@ export * as RemoteContentPolicy from '../services/remote-content-policy';
 export { TrackingHosts } from '../tracking-hosts';
 export * as Tracking from '../services/tracking';
 export type { TrackingEvent } from '../services/tracking/tracking-event';
+export { closeByGoingBack } from '../services/back-button';
 export * as BrowserMessages from '../services/browser-messages';
 export * as EmlUtils from '../services/eml-utils';
 export { forwardAsAttachment } from '../services/forward-as-attachment';

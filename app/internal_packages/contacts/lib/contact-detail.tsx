@@ -4,6 +4,7 @@ import {
   FocusedContentStore,
   SyncbackContactTask,
   WorkspaceStore,
+  closeByGoingBack,
   localized,
   type Contact,
 } from 'quenby-exports';
@@ -32,6 +33,8 @@ export function ContactDetail() {
     const focusedId = FocusedContentStore.focusedId('contact');
     if (editing && editing !== (focusedId ?? 'new')) Store.setEditing(false);
   }, [shownId, editing]);
+  const coversList = isCompact && Boolean(shownId || editing);
+  useEffect(() => (coversList ? closeByGoingBack(goBack) : undefined), [coversList]);
   const contact = useWholeContact(shownId);
   return (
     <div className="contact-detail" {...(editing && FORM)}>
@@ -59,11 +62,12 @@ function idOfShown(): string | undefined {
   return Store.listSource().getById(id)?.id;
 }
 
+function goBack() {
+  if (Store.editing()) Store.setEditing(false);
+  Actions.setFocus({ collection: 'contact', item: null });
+}
+
 function BackBar() {
-  const goBack = () => {
-    if (Store.editing()) Store.setEditing(false);
-    Actions.setFocus({ collection: 'contact', item: null });
-  };
   return (
     <button
       type="button"

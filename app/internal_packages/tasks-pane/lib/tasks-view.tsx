@@ -102,9 +102,7 @@ function TodoRow({ todo }: { readonly todo: Todo }) {
       />
       <div className="task-text">
         <div className="task-title">{title || localized('Untitled task')}</div>
-        {due > 0 && (
-          <div className={`task-due ${isOverdue ? 'overdue' : ''}`}>{dueText(due)}</div>
-        )}
+        {due > 0 && <div className={`task-due ${isOverdue ? 'overdue' : ''}`}>{dueText(due)}</div>}
       </div>
       <button
         type="button"

@@ -1,6 +1,7 @@
 import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { QuenbyStore } from '../../global/quenby-store';
+import { closeByGoingBack } from '../../services/back-button';
 import { noteFocus } from '../../services/former-focus';
 
 /**
@@ -12,6 +13,7 @@ export class FloatingStore extends QuenbyStore {
   private readonly container: HTMLElement;
   private readonly root;
   private giveFocusBack = () => {};
+  private hasClosed = () => {};
   private openedCount = 0;
   /** One call may follow another before anything is drawn. */
   private whenDrawn: (() => void)[] = [];
@@ -47,6 +49,8 @@ export class FloatingStore extends QuenbyStore {
 
   private change(isOpen: boolean, callback?: () => void) {
     this.isOpen = isOpen;
+    this.hasClosed();
+    this.hasClosed = isOpen ? closeByGoingBack(() => this.close()) : () => {};
     this.trigger();
     callback?.();
   }

@@ -90,10 +90,15 @@ describe('by days, an event', () => {
     expect(written(previewStart, previewEnd)).toBe(expected);
   });
 
-  it('keeps its length where a day begins at 1 o\'clock', () => {
+  it("keeps its length where a day begins at 1 o'clock", () => {
     vi.stubEnv('TZ', 'Asia/Beirut');
     const event = eventOf('30 00:00 - 31 01:00', true);
-    const { previewStart, previewEnd } = drag(event, 'move', ['30 00:00', '28 00:00'], 'month-cell');
+    const { previewStart, previewEnd } = drag(
+      event,
+      'move',
+      ['30 00:00', '28 00:00'],
+      'month-cell',
+    );
     expect(written(previewStart, previewEnd)).toBe('28 00:00 - 28 23:59:59');
   });
 
