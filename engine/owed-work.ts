@@ -13,6 +13,7 @@ export class OwedWork {
   private runsAgain = false;
   private ended = false;
   private failures = 0;
+  private readonly waiting: (() => void)[] = [];
 
   /**
    * `work` does all that is due, and returns in how many milliseconds more will be. `name` goes into
@@ -28,6 +29,12 @@ export class OwedWork {
   start(): void {
     if (this.isRunning) this.runsAgain = true;
     else this.runIn(0);
+  }
+
+  /** Does it now. Resolves after this try, whatever has come of it. */
+  whenTried(): Promise<void> {
+    if (!this.isRunning) this.start();
+    return new Promise(resolve => this.waiting.push(resolve));
   }
 
   end(): void {
@@ -52,8 +59,9 @@ export class OwedWork {
       wait = RETRY_SECONDS[Math.min(this.failures++, RETRY_SECONDS.length - 1)] * 1000;
     }
     this.isRunning = false;
-    if (this.runsAgain) this.runIn(0);
-    else if (wait !== undefined) this.runIn(wait);
+    if (this.runsAgain) return this.runIn(0);
+    if (wait !== undefined) this.runIn(wait);
+    for (const resolve of this.waiting.splice(0)) resolve();
   }
 }
 

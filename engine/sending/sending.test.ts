@@ -47,6 +47,21 @@ describe('sending', () => {
     expect(recipients(bed)).toEqual([['ben@example.org']]);
   }, 30_000);
 
+  it('stars and moves a message that has just been sent', async () => {
+    const engine = await ready(bed);
+    const draft = clientDraft(annId, { subject: 'Lunch' });
+    expect((await engine.perform('SendDraftTask', { draft })).error).toBeUndefined();
+    const messageIds = stored(bed).map(({ id }) => id);
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
+    engine.queue('ChangeStarredTask', { messageIds, starred: true });
+    await engine.perform('ChangeFolderTask', { messageIds, folder });
+    expect(await bed.onServer('Trash')).toEqual([
+      { subject: 'Lunch', flags: ['\\Flagged', '\\Seen'] },
+    ]);
+    expect(await inFolder(bed, 'Sent')).toEqual([]);
+    expect(stored(bed)).toMatchObject([{ starred: true, folder: { role: 'trash' } }]);
+  }, 30_000);
+
   it('keeps a draft for those who were refused, and sends it to nobody else', async () => {
     const engine = await ready(bed);
     const accept = bed.server.smtp.refuse({

@@ -24,6 +24,7 @@ export class SentCopies extends OwedWork {
     const { log, sentMail } = engine;
     super('Sent mail could not be copied to its folder', log, () => this.copyAll());
     sentMail.onChange = () => this.start();
+    sentMail.bringCopies = () => this.whenTried();
   }
 
   /** At the start: the database may have been deleted, or may have lost its last changes. */
@@ -66,7 +67,7 @@ export class SentCopies extends OwedWork {
   }
 
   private async addCopy(sent: SentMessage, folder: FolderJSON): Promise<void> {
-    const { downloader, server } = this.engine;
+    const { downloader, server, store } = this.engine;
     const { date, draft } = sent;
     if (!draft) return;
     const compose = await composerFor(this.engine, draft);
@@ -76,7 +77,9 @@ export class SentCopies extends OwedWork {
       session.inFolder(folder.path, async open => {
         const former = await copiesOf(open, sent);
         const time = new Date(date * 1000);
-        const added = await session.append(folder.path, bytes, ['\\Seen'], time);
+        const isStarred = store.message(sent.id)?.starred;
+        const flags = ['\\Seen', ...(isStarred ? ['\\Flagged'] : [])];
+        const added = await session.append(folder.path, bytes, flags, time);
         const uid = added.uid ?? (await copiesOf(open, sent)).at(-1)?.uid;
         if (uid === undefined) throw new Error('The server does not find the copy it was given');
         this.putInPlace(sent, folder, { uid, digest });

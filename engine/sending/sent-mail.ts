@@ -44,6 +44,8 @@ interface Row extends Omit<SentMessage, 'isWhole' | 'isMarked' | 'draft'> {
 export class SentMail {
   /** Called when a copy is owed to the folder for sent mail. */
   onChange: () => void = () => undefined;
+  /** Brings the copies there that are owed, as far as that works now. */
+  bringCopies: () => Promise<void> = () => Promise.resolve();
 
   /** Message-IDs of drafts that tasks are about to send. */
   readonly underWay = new Set<string>();

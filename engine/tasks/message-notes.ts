@@ -116,6 +116,11 @@ export async function inTheirFolders(
   work: WorkInFolder,
   how: 'use' | 'once' = 'use',
 ): Promise<void> {
+  const { places, sentMail } = engine;
+  // What was just sent is not on the server yet, and would come there as if nothing had been asked of it.
+  const isOnItsWay = ({ id, hMsgId }: MessageNote) =>
+    places.of(id).length === 0 && sentMail.awaitsCopy(hMsgId);
+  if (notes.some(isOnItsWay)) await sentMail.bringCopies();
   await findUnplaced(notes, engine);
   let left = await workWhereKnown(notes, engine, work, how);
   for (let looks = 0; looks < MOST_LOOKS && left.length > 0; looks++) {
