@@ -5,6 +5,11 @@ import type { Service } from '../service';
 import { fileOf } from './file-requests';
 import { findStoredFile, storedFilePath } from './stored-file';
 
+type DraftJSON = { readonly headerMessageId?: string; readonly files?: readonly FileJSON[] };
+
+/** For each draft whose files are just being brought, the end of that. */
+const underWay = new Map<string, Promise<unknown>>();
+
 /**
  * Each engine finds the files of its own mailbox only. A draft can have begun in another one, or pass on
  * what came there: then these files are brought along.
@@ -14,7 +19,26 @@ export async function bringFilesOfDraft(
   personId: string,
   task: TaskJSON,
 ): Promise<void> {
-  const { files = [] } = (task['draft'] ?? {}) as { readonly files?: readonly FileJSON[] };
+  const { headerMessageId = '', files = [] } = (task['draft'] ?? {}) as DraftJSON;
+  const key = `${task.aid} ${headerMessageId}`;
+  const earlier = underWay.get(key);
+  if (!earlier && !files.some(({ aid }) => aid !== task.aid)) return;
+  // Sent right after it was saved, a draft must not overtake its own save: that would bring it back.
+  const work = Promise.allSettled([earlier]).then(() => bringFiles(service, personId, task, files));
+  underWay.set(key, work);
+  try {
+    await work;
+  } finally {
+    if (underWay.get(key) === work) underWay.delete(key);
+  }
+}
+
+async function bringFiles(
+  service: Service,
+  personId: string,
+  task: TaskJSON,
+  files: readonly FileJSON[],
+): Promise<void> {
   for (const { id, aid, filename } of files) {
     const isElsewhere = aid !== task.aid && service.mailboxes.ofPerson(personId, aid);
     if (!isElsewhere) continue;
