@@ -70,9 +70,11 @@ describe('invitations', () => {
 
   it('are answered while the calendar server is away, which hears of it later', async () => {
     const engine = await ready();
-    await arrive(meeting('REQUEST', invited));
+    // Under an alias that only the client knows.
+    const alias = 'hello@ann.example';
+    await arrive(meeting('REQUEST', `ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:${alias}`));
     await server.pause();
-    const answer = meeting('REPLY', 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org');
+    const answer = meeting('REPLY', `ATTENDEE;PARTSTAT=ACCEPTED:mailto:${alias}`);
     const task = engine.queue('EventRSVPTask', {
       ...{ ics: answer, icsRSVPStatus: 'ACCEPTED', to: 'ben@example.org' },
       ...{ subject: 'Accepted: Meeting', messageId: message()!.id },

@@ -116,18 +116,21 @@ async function noteAnswer(
 }
 
 function answerInCalendar(
-  { icsRSVPStatus: status }: EventRSVPTask,
+  { icsRSVPStatus: status, ics: answer }: EventRSVPTask,
   uid: string,
   invitation: string | null,
   engine: Engine,
 ): ObjectChange | null {
-  const { ownAddresses } = engine.account;
+  // An answer names only who gives it. That may be an alias of which nobody has told the engine.
+  const own = (firstEvent(answer)?.lines ?? [])
+    .filter(({ name }) => name === 'ATTENDEE')
+    .map(addressOf);
   const event = storedEvent(engine, uid);
   const shown = event && shownText(engine.store, event);
   if (event && shown !== undefined) {
     if (invitation !== null && !isOfOrganizer(invitation, shown)) return null;
     if (invitation !== null && isOfSingleDates(invitation)) {
-      const text = withAnsweredDates(shown, invitation, ownAddresses, status);
+      const text = withAnsweredDates(shown, invitation, own, status);
       return changeOf(engine, event.id, text);
     }
     // The meeting has moved since it was entered.
@@ -136,12 +139,12 @@ function answerInCalendar(
     return changeOf(
       engine,
       event.id,
-      withAnswer(isOutdated ? invitation : shown, ownAddresses, status),
+      withAnswer(isOutdated ? invitation : shown, own, status),
     );
   }
   const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);
   if (!calendar || invitation === null) return null;
-  const text = withAnswer(invitation, ownAddresses, status);
+  const text = withAnswer(invitation, own, status);
   return creationOf(engine, calendar, { uid, tableName: 'Event', text });
 }
 
