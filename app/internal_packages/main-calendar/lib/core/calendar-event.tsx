@@ -42,6 +42,7 @@ function EventBox(props: CalendarEventProps) {
     isPending && 'pending',
     isDragging && 'dragging',
     isCovered && 'covered',
+    event.start < props.scopeStart && 'continued',
     isDraggable && 'draggable',
   ];
   return (
