@@ -136,11 +136,7 @@ function answerInCalendar(
     // The meeting has moved since it was entered.
     const isOutdated =
       invitation !== null && sequenceOf(firstEvent(invitation)) > sequenceOf(firstEvent(shown));
-    return changeOf(
-      engine,
-      event.id,
-      withAnswer(isOutdated ? invitation : shown, own, status),
-    );
+    return changeOf(engine, event.id, withAnswer(isOutdated ? invitation : shown, own, status));
   }
   const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);
   if (!calendar || invitation === null) return null;

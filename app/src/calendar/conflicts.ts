@@ -30,7 +30,11 @@ async function overlapping(uid: string, start: number, end: number): Promise<num
   const window = { startUnix: start, endUnix: end };
   // The span of a series without an end touches everything; its dates do not.
   const busy = occurrencesForEvents(rows, window).filter(
-    occurrence => !occurrence.isCancelled && occurrence.start < end && occurrence.end > start,
+    occurrence =>
+      !occurrence.isCancelled &&
+      !occurrence.isDeclined &&
+      occurrence.start < end &&
+      occurrence.end > start,
   );
   return Math.min(MOST_ROWS, busy.length);
 }

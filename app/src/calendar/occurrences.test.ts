@@ -45,6 +45,16 @@ it('shows a series with its dates, and a changed date from a row of its own', ()
   expect(occurrenceKey(occurrences[2]!)).toBe(`e2 ${at('2024-01-08T09:00Z')}`);
 });
 
+it.each([
+  ['PARTSTAT=DECLINED:mailto:ann@example.org', true],
+  ['PARTSTAT=ACCEPTED:mailto:ann@example.org', false],
+  ['PARTSTAT=DECLINED:mailto:ben@example.org', false],
+])('knows from %s whether the person stays away', (guest, expected) => {
+  const meeting = event('e1', ['DTSTART:20240102T090000Z', `ATTENDEE;${guest}`]);
+  const [occurrence] = occurrencesForEvents([meeting], january);
+  expect(Boolean(occurrence!.isDeclined)).toBe(expected);
+});
+
 it('keeps an event in sight whose text cannot be read', () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => undefined);
   const span = { recurrenceStart: at('2024-01-02'), recurrenceEnd: at('2024-01-03') };

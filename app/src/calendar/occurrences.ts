@@ -39,6 +39,8 @@ export interface EventOccurrence {
   readonly description: string;
   readonly isAllDay: boolean;
   readonly isCancelled: boolean;
+  /** It takes place, but without the person, who has said so. */
+  readonly isDeclined?: boolean;
   /** Not yet certain, or the person has not answered yet. */
   readonly isPending: boolean;
   /** This date has a text of its own. */
@@ -126,12 +128,15 @@ function occurrenceAt(
   const text = (name: string) => String(component.getFirstPropertyValue(name) ?? '');
   const status = text('status').toUpperCase();
   const attendees = attendeesOf(component);
+  const answer = ownAnswer(attendees);
+  const isAwaitingAnswer = answer !== undefined && !['ACCEPTED', 'DECLINED'].includes(answer);
   const organizer = text('organizer');
   return {
     ...{ id: `${id}-e${index}`, start, end, accountId, calendarId, isAllDay, isRecurring },
     ...{ title: text('summary'), location: text('location'), description: text('description') },
     isCancelled: status === 'CANCELLED',
-    isPending: status === 'TENTATIVE' || isAwaitingAnswer(attendees),
+    isPending: status === 'TENTATIVE' || isAwaitingAnswer,
+    ...(answer === 'DECLINED' && { isDeclined: true }),
     isException: isException(component),
     ...(isException(component) && { recurrenceIdStart: scheduledStart }),
     organizer: organizer ? { email: organizer } : null,
@@ -147,10 +152,11 @@ function attendeesOf(component: ICAL.Component): EventAttendee[] {
   }));
 }
 
-function isAwaitingAnswer(attendees: readonly EventAttendee[]): boolean {
+/** Undefined for somebody who was not invited. */
+function ownAnswer(attendees: readonly EventAttendee[]): string | undefined {
   const { AccountStore } = hub();
   const own = attendees.find(({ email }) => email && AccountStore.accountForEmail(email));
-  return own !== undefined && !['ACCEPTED', 'DECLINED'].includes(own.partstat.toUpperCase());
+  return own?.partstat.toUpperCase();
 }
 
 /** Stays in sight, so that the person can delete it. */

@@ -151,13 +151,13 @@ interface AgendaRowProps {
 }
 
 function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProps) {
-  const { calendarId, title, location, description, isCancelled, isPending } = event;
+  const { calendarId, title, location, description, isCancelled, isDeclined, isPending } = event;
   const { band, text } = calcEventColors(calendarId);
   const service = extractMeetingDomain(location, description);
   const classes = [
     'agenda-event',
     isSelected && 'selected',
-    isCancelled && 'cancelled',
+    (isCancelled || isDeclined) && 'cancelled',
     isPending && 'pending',
   ];
   return (

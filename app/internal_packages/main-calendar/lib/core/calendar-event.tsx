@@ -28,7 +28,7 @@ export const CalendarEvent = memo(function CalendarEvent(props: CalendarEventPro
 
 function EventBox(props: CalendarEventProps) {
   const { event, direction = 'vertical', selected, isDragging, isCovered, hasAddOns } = props;
-  const { isCancelled, isPending, isRecurring, isException } = event;
+  const { isCancelled, isDeclined, isPending, isRecurring, isException } = event;
   const { attributes, isDraggable, cursor } = useEventBox(
     props,
     direction,
@@ -38,7 +38,7 @@ function EventBox(props: CalendarEventProps) {
   const classes = [
     `calendar-event ${direction}`,
     selected && 'selected',
-    isCancelled && 'cancelled',
+    (isCancelled || isDeclined) && 'cancelled',
     isPending && 'pending',
     isDragging && 'dragging',
     isCovered && 'covered',
