@@ -83,6 +83,11 @@ export class ListDataSource<M extends Model = Model> {
     return missing('itemsCurrentlyInViewMatching');
   }
 
+  /** From the first one to the other, with both: for ranges of which not all rows are held. */
+  itemsBetween(_first: M, _last: M): Promise<readonly M[]> {
+    return Promise.resolve([]);
+  }
+
   /** The rows that the list wants to be held from now on. */
   setRetainedRange(_range: RetainedRange): void {
     missing('setRetainedRange');

@@ -163,8 +163,26 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   private check(item: M, event: MouseEvent) {
     event.stopPropagation();
-    if (event.shiftKey) this.handler().onShiftClick(item);
+    if (event.shiftKey) this.extendTo(item);
     else this.handler().onMetaClick(item);
+  }
+
+  /** Hundreds of rows may lie between the two clicks, and the first one is not held any more. */
+  private extendTo(item: M) {
+    const { dataSource, collection } = this.props;
+    const { selection } = dataSource!;
+    const { focused } = collection ? focusIn(collection) : this.props;
+    const start: M | null | undefined = selection.top() ?? focused;
+    if (!start || dataSource!.indexOfId(start.id) !== -1) {
+      return this.handler().onShiftClick(item);
+    }
+    void dataSource!.itemsBetween(start, item).then(range => {
+      // The person may have gone elsewhere.
+      if (range.length === 0 || this.props.dataSource !== dataSource) return;
+      const ids = new Set(range.map(({ id }) => id));
+      const others = selection.items().filter(({ id }) => !ids.has(id));
+      this.handler().onSelect([...others, ...range]);
+    });
   }
 
   private readonly propsOfItem = (item: M, index: number): ListItemProps => {
@@ -196,7 +214,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
     if (this.props.dataSource!.isHeading(item)) return;
     const handler = this.handler();
     if (event.metaKey || event.ctrlKey) handler.onMetaClick(item);
-    else if (event.shiftKey) handler.onShiftClick(item);
+    else if (event.shiftKey) this.extendTo(item);
     else handler.onClick(item);
   };
 

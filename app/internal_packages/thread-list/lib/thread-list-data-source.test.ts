@@ -108,6 +108,26 @@ function rows(): string[] {
   });
 }
 
+it('finds the conversations between two of which one is far away', async () => {
+  store(...manyOfMarch(600), ['rent', '2012-02-03'], ['trip', '2012-01-04']);
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(source.get(2)?.id).toBe('m2'));
+  const first = source.get(2)!;
+  source.setRetainedRange({ start: 550, end: 602 });
+  await eventually(() => expect(source.get(601)?.id).toBe('trip'));
+  expect(source.indexOfId(first.id)).toBe(-1);
+  ThreadExpansion.toggleGroup('February 2012');
+  const down = await source.itemsBetween(first, source.get(601)!);
+  expect(down.map(idOf)).toEqual([
+    ...manyOfMarch(600)
+      .slice(2)
+      .map(([id]) => id),
+    'trip',
+  ]);
+  const up = await source.itemsBetween(source.get(601)!, first);
+  expect(up.map(idOf)).toEqual(down.map(idOf).reverse());
+});
+
 it('shows the messages of an open conversation below it, the newest first', async () => {
   store(['lunch', '2012-05-04', 2], ['rent', '2012-05-03'], ['trip', '2011-05-04', 3]);
   source.setRetainedRange({ start: 0, end: 50 });

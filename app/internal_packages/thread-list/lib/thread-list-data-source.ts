@@ -1,6 +1,7 @@
 import {
   ObservableListDataSource,
   QueryResultSet,
+  threadIdOfRow,
   type MailboxPerspective,
   type Thread,
 } from 'quenby-exports';
@@ -84,6 +85,12 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     this.rows.end();
   }
 
+  /** Without their messages, like all that is selected and has changed since. */
+  override itemsBetween(first: ThreadListItem, last: ThreadListItem) {
+    const threads = this.rows.threadsBetween(threadIdOfRow(first.id), threadIdOfRow(last.id));
+    return threads as Promise<readonly Thread[]> as Promise<readonly ThreadListItem[]>;
+  }
+
   protected override mayGoOn(): boolean {
     return this.rows.mayGoOn;
   }
@@ -146,6 +153,29 @@ class LiveRows {
 
   end(): void {
     this.following.unsubscribe();
+  }
+
+  /** Without those in closed groups: nobody sees that they are selected. */
+  async threadsBetween(firstId: string, lastId: string): Promise<Thread[]> {
+    const query = this.threads.query();
+    if (!query) return [];
+    const ids = await query.clone().offset(null).limit(null).idsOnly();
+    const [from, to] = [ids.indexOf(firstId), ids.indexOf(lastId)];
+    if (from === -1 || to === -1) return [];
+    const offset = Math.min(from, to);
+    const found = (await query
+      .clone()
+      .offset(offset)
+      .limit(Math.abs(to - from) + 1)) as Thread[];
+    const set = new QueryResultSet<Thread>({
+      _ids: found.map(({ id }) => id),
+      _modelsHash: Object.fromEntries(found.map(thread => [thread.id, thread])),
+      _offset: offset,
+      _query: query as never,
+      _idToIndexHash: null,
+    });
+    const threads = groupedThreads(set).flatMap(one => (one.isInClosedGroup ? [] : one.thread));
+    return from <= to ? threads : threads.reverse();
   }
 
   rowOfThread(position: number): number {
