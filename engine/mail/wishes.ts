@@ -21,10 +21,13 @@ export class Wishes {
     this.byTask.delete(taskId);
   }
 
-  /** The messages that are on their way to a folder. */
-  into(folderId: string): string[] {
+  /** The messages that are on their way, each with the id of its new folder. */
+  moves(): (readonly [messageId: string, folderId: string])[] {
     const ids = new Set([...this.byTask.values()].flatMap(wishes => [...wishes.keys()]));
-    return [...ids].filter(id => this.of(id).folderId === folderId);
+    return [...ids].flatMap(id => {
+      const { folderId } = this.of(id);
+      return folderId === undefined ? [] : [[id, folderId] as const];
+    });
   }
 
   of(messageId: string): Wish {

@@ -66,6 +66,36 @@ describe('in a full mailbox without MOVE', () => {
     expect(bed.stored('Thread')).toMatchObject([{ folders: [{ role: 'inbox' }] }]);
     expect(await bed.onServer('INBOX')).toHaveLength(1);
   });
+
+  it('deletes nothing with the rest of the trash that was to be taken out of there before', async () => {
+    bed.server.deliver(ann, letter('Rescued', { text: 'a'.repeat(2000) }), 'Trash');
+    bed.server.deliver(ann, letter('Rubbish'), 'Trash');
+    const engine = await bed.start();
+    await expect.poll(() => bed.stored('Message').length).toBe(2);
+    const folders = bed.stored<FolderJSON>('Folder');
+    const [inbox, trash] = ['inbox', 'trash'].map(name =>
+      folders.find(({ role }) => role === name),
+    );
+    const rescued = bed
+      .stored<MessageJSON>('Message')
+      .filter(({ subject }) => subject === 'Rescued')
+      .map(({ id }) => id);
+    const rescue = engine.queue('ChangeFolderTask', { messageIds: rescued, folder: inbox });
+    await engine.perform('ExpungeAllInFolderTask', { folder: trash });
+    expect((await engine.endOf(rescue)).error).toBeTruthy();
+    expect(await bed.onServer('Trash')).toMatchObject([{ subject: 'Rescued' }]);
+  });
+
+  it('deletes no folder that still has mail which was to be taken out of there before', async () => {
+    bed.server.deliver(ann, letter('Rescued', { text: 'a'.repeat(2000) }), 'Projects');
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<MessageJSON>('Message');
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'archive');
+    engine.queue('ChangeFolderTask', { messageIds: [id], folder });
+    const { error } = await engine.perform('DestroyCategoryTask', { path: 'Projects' });
+    expect(error).toBeTruthy();
+    expect(await bed.onServer('Projects')).toMatchObject([{ subject: 'Rescued' }]);
+  });
 });
 
 describe('changes of mail', () => {

@@ -16,6 +16,8 @@ interface Notes {
   readonly seen: Pick<FolderState, 'uidValidity' | 'uidNext'> | null;
   /** Shown there, though the server had still to be told. */
   readonly coming: readonly string[];
+  /** UIDs of what was shown elsewhere already. Should the server refuse to move it, it stays. */
+  readonly leaving: readonly number[];
   /** When that was, in Unix milliseconds. */
   readonly time: number;
 }
@@ -33,14 +35,21 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
   prepare({ folder }, engine) {
     const { id } = findNamedFolder(engine, folder);
     const seen = engine.folders.state(id) ?? null;
-    return { seen, coming: engine.wishes.into(id), time: Date.now() };
+    const moves = engine.wishes.moves();
+    const coming = moves.filter(([, folderId]) => folderId === id).map(([messageId]) => messageId);
+    const leaving = moves
+      .filter(([, folderId]) => folderId !== id)
+      .flatMap(([messageId]) => engine.places.of(messageId))
+      .filter(({ folderId }) => folderId === id)
+      .map(({ uid }) => uid);
+    return { seen, coming, leaving, time: Date.now() };
   },
 
   changeLocally() {
     // The folder empties as the server does it.
   },
 
-  async changeServer(task, { seen, coming, time }, engine) {
+  async changeServer(task, { seen, coming, leaving, time }, engine) {
     await knowFolders(engine);
     const folder = findNamedFolder(engine, task.folder);
     const inFolder = <T>(work: (open: OpenFolder) => Promise<T>) =>
@@ -54,8 +63,9 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
       .flatMap(id => engine.places.of(id))
       .filter(({ folderId }) => folderId === folder.id);
     const arrivedUids = new Set(arrived.map(({ uid }) => uid));
+    const spared = new Set(leaving);
     const doomed = await inFolder(async open => {
-      const uids = await open.uids();
+      const uids = (await open.uids()).filter(uid => !spared.has(uid));
       const old = seen
         ? uids.filter(uid => uid < seen.uidNext)
         : await open.arrivedBefore(new Date(time - CLOCKS_DISAGREE), uids);
