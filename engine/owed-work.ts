@@ -32,7 +32,8 @@ export class OwedWork {
   }
 
   /** Does it now. Resolves after this try, whatever has come of it. */
-  whenTried(): Promise<void> {
+  async whenTried(): Promise<void> {
+    if (this.ended) return;
     if (!this.isRunning) this.start();
     return new Promise(resolve => this.waiting.push(resolve));
   }
@@ -40,6 +41,7 @@ export class OwedWork {
   end(): void {
     this.ended = true;
     clearTimeout(this.timer);
+    this.tellWaiting();
   }
 
   private runIn(wait: number): void {
@@ -61,6 +63,10 @@ export class OwedWork {
     this.isRunning = false;
     if (this.runsAgain) return this.runIn(0);
     if (wait !== undefined) this.runIn(wait);
+    this.tellWaiting();
+  }
+
+  private tellWaiting() {
     for (const resolve of this.waiting.splice(0)) resolve();
   }
 }
