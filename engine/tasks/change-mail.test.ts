@@ -116,6 +116,25 @@ describe('changes of mail', () => {
     expect(await bed.onServer('INBOX')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);
   });
 
+  it('moves many messages by commands that are short enough for every server', async () => {
+    for (let i = 0; i < 1010; i++) bed.server.deliver(ann, letter(`Message ${i}`), 'Projects');
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 15_000 }).toBe(1010);
+    const isMeant = ({ subject }: MessageJSON) => /[02468]$/.test(subject);
+    const messageIds = stored()
+      .filter(isMeant)
+      .map(({ id }) => id);
+    const counts: number[] = [];
+    bed.server.imap.network.beforeCommand = text => {
+      const [, uids] = / UID MOVE (\S+) /.exec(text) ?? [];
+      if (uids) counts.push(uids.split(',').length);
+    };
+    await engine.perform('ChangeFolderTask', { messageIds, folder: folder('archive') });
+    expect(Math.max(...counts)).toBeLessThanOrEqual(500);
+    expect(await bed.onServer('Archive')).toHaveLength(505);
+    expect(stored().filter(message => message.folder.role === 'archive')).toHaveLength(505);
+  });
+
   it('finds a message that another program has moved', async () => {
     bed.server.deliver(ann, letter('Wanderer'), 'Projects');
     bed.server.deliver(ann, letter('Other'), 'Later');

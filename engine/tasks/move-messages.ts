@@ -8,6 +8,8 @@ import { findInFolder } from './find-in-folder';
 import { inTheirFolders, type MessageNote } from './message-notes';
 
 const MOST_TRIES = 3;
+/** Some servers refuse longer lines. */
+const MOST_AT_ONCE = 500;
 
 /** Moves messages on the server, from wherever they lie now. */
 export async function moveMessages(
@@ -41,7 +43,9 @@ async function moveFromTheirFolders(
       engine.places.of(messageId).some(({ folderId }) => folderId === target.id);
     const arrived = placesThere.filter(hasArrived);
     const waiting = placesThere.filter(place => !hasArrived(place));
-    if (waiting.length > 0) await move(open, waiting, target, engine);
+    for (let start = 0; start < waiting.length; start += MOST_AT_ONCE) {
+      await move(open, waiting.slice(start, start + MOST_AT_ONCE), target, engine);
+    }
     if (arrived.length > 0) {
       await open.remove(arrived.map(({ uid }) => uid));
       engine.store.change('now', change => takeAll(change, arrived, engine));
