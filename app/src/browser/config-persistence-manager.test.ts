@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { mkdirSync, rmSync, rmdirSync } from 'node:fs';
 import { mkdtemp, readFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -90,16 +90,18 @@ describe('ConfigPersistenceManager', () => {
   it('asks once when it cannot write, and then writes all that has changed', async () => {
     const manager = await open();
     presses = ['Try Again'];
-    renameSync(configDirPath, `${configDirPath}-away`);
+    rmSync(configFile);
+    mkdirSync(configFile); // nothing can take the place of a folder
     manager.setRawValue('first', 1);
     manager.setRawValue('second', 2);
-    renameSync(`${configDirPath}-away`, configDirPath);
+    rmdirSync(configFile);
 
     await vi.waitFor(async () => {
       const written = JSON.parse(await readFile(configFile, 'utf8'))['*'];
       expect(written).toMatchObject({ first: 1, second: 2 });
     });
     expect(boxes.map(({ message }) => message)).toEqual(['Failed to save "config.json"']);
+    expect((await readdir(configDirPath)).filter(name => name.endsWith('.bak'))).toEqual([]);
   });
 
   it('keeps the stored secrets out of everybody else’s reach', async () => {
