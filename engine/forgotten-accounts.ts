@@ -1,6 +1,10 @@
 import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { forgetDamaged } from './damaged-state';
+import type { MailDatabase } from './database/mail-database';
+import { forgetMail } from './modes/forget-mail';
+import { StateFile, stateFilePath } from './state-file';
+import { stateTables } from './state-tables';
 
 const STATE_FILE = /^drovan-(.+)\.state$/;
 const KEPT_FOR = 30 * 86_400_000;
@@ -21,6 +25,34 @@ export function forgetOldStates(configDir: string): void {
     // What the client has kept for an engine that never came.
     rmSync(join(configDir, `drovan-${id}.drafts`), { force: true });
     forgetDamaged(path);
+  }
+}
+
+/**
+ * The program may have ended while an account was being removed. Its mail would still be found by every
+ * search, and nobody could do anything with it.
+ */
+export async function finishRemovals(
+  configDir: string,
+  database: MailDatabase,
+  onFirst: () => void,
+): Promise<void> {
+  const accountIds = configuredAccounts(configDir);
+  // Settings without any account were reset, and the accounts may come back.
+  if (!accountIds?.size) return;
+  const removed = database
+    .all<{ accountId: string }>(
+      'SELECT accountId FROM Folder UNION SELECT accountId FROM EngineFolder',
+    )
+    .filter(({ accountId }) => !accountIds.has(accountId));
+  if (removed.length > 0) onFirst();
+  for (const { accountId } of removed) {
+    const state = await StateFile.open(stateFilePath(configDir, accountId), stateTables);
+    try {
+      await forgetMail({ configDir, accountId, state, database });
+    } finally {
+      state.close();
+    }
   }
 }
 

@@ -1,11 +1,15 @@
-import { mkdir, stat } from 'node:fs/promises';
+import { mkdir, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { engineAccount, startEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { MailDatabase } from '../database/mail-database';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import { StateFile, stateFilePath } from '../state-file';
+import { stateTables } from '../state-tables';
+import { forgetMail } from './forget-mail';
 
 const bed = new EngineBed();
 
@@ -26,6 +30,48 @@ it('waits for the running engine and leaves the other account alone', async () =
   expect(bed.stored<ThreadJSON>('Thread').map(({ aid }) => aid)).toEqual([ben.id]);
 
   await (await bed.start(ann)).waitForObject('Thread');
+});
+
+describe('cut off in the middle', () => {
+  const LETTERS = 300; // more than go in one step
+  const accountId = 'annexampleorg';
+  const messages = () => bed.stored('Message').length;
+
+  beforeEach(async () => {
+    for (let i = 0; i < LETTERS; i++) bed.server.deliver('ann@example.org', letter(`Letter ${i}`));
+    const engine = await bed.start();
+    await expect.poll(messages, { timeout: 20_000 }).toBe(LETTERS);
+    await engine.kill();
+
+    const { configDir } = bed;
+    const state = await StateFile.open(stateFilePath(configDir, accountId), stateTables);
+    const database = MailDatabase.open(configDir);
+    const write = database.write.bind(database);
+    vi.spyOn(database, 'write').mockImplementation((work, isUrgent) => {
+      if (messages() < LETTERS) throw new Error('killed');
+      return write(work, isUrgent);
+    });
+    await expect(forgetMail({ configDir, accountId, state, database })).rejects.toThrow('killed');
+    database.close();
+    state.close();
+  });
+
+  it('lets the next engine read all mail again', async () => {
+    await bed.start();
+    await expect.poll(messages, { timeout: 20_000 }).toBe(LETTERS);
+  });
+
+  it('is done at the next start when the account has been removed', async () => {
+    const start = async (...accounts: object[]) => {
+      await writeFile(join(bed.configDir, 'config.json'), JSON.stringify({ '*': { accounts } }));
+      const engine = await startEngine({ configDir: bed.configDir, mode: 'migrate' });
+      expect(await engine.ended).toMatchObject({ code: 0, final: '{}', standardError: '' });
+    };
+    await start(); // the settings were reset, and the account may come back
+    expect(messages()).toBeGreaterThan(0);
+    await start({ id: 'ben' });
+    expect(messages()).toBe(0);
+  });
 });
 
 it('turns mail that waits to be sent into a draft', async () => {

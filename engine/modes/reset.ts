@@ -1,17 +1,14 @@
-import { rmSync } from 'node:fs';
 import { readAccountLine } from '../account';
-import { cachedFileFolder } from '../bodies/cached-files';
-import { removeAccountRows } from '../database/account-rows';
 import { MailDatabase } from '../database/mail-database';
 import { DeltaPrinter } from '../deltas';
 import { ClientInput, ClientOutput } from '../line-protocol';
 import { localMail } from '../local-mail';
-import type { MessageJSON } from '../model-json';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
 import { StoredTasks } from '../tasks/stored-tasks';
 import { workFor } from '../tasks/task-table';
 import { completeState } from './complete-state';
+import { forgetMail } from './forget-mail';
 import type { Mode } from './run';
 
 /**
@@ -38,22 +35,10 @@ export const reset: Mode = async ({ configDir }) => {
     }
     // The others name messages by ids that lose their meaning now.
     tasks.dropStarted();
-    const unsent = mail.sentMail.withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
-    const stillNeeded = new Set(unsent.map(({ id }) => id));
-    await removeAccountRows(database, account.id, messages => {
-      for (const file of messages.flatMap(cachedFilesOf)) {
-        if (stillNeeded.has(file.id)) continue;
-        rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
-      }
-    });
+    await forgetMail({ configDir, accountId: account.id, state, database });
   } finally {
     database.close();
     state.close();
   }
   return {};
 };
-
-/** The files of a draft that no server has seen exist only here. */
-function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
-  return draft ? [] : files;
-}

@@ -30,6 +30,7 @@ import { isWithoutCode, loadDavTasks } from '../tasks/task-table';
 import { HostedService } from '../tracking/hosted-service';
 import { ReadingResults } from '../tracking/reading-results';
 import { completeState } from './complete-state';
+import { finishForgetting } from './forget-mail';
 import { openState } from './open-state';
 import type { Mode, RunOptions } from './run';
 import { ServiceError } from './service-error';
@@ -52,6 +53,8 @@ export const sync: Mode = async options => {
     if (!state) return stopRequest.hasCome ? stopRequest.obey() : {};
     const database = MailDatabase.open(options.configDir);
     if (!isMigrated(database)) migrate(database, text => log.write(text));
+    const { configDir } = options;
+    await finishForgetting({ configDir, accountId: account.id, state, database });
     return await new SyncRun(
       options,
       account,

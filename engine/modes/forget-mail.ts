@@ -1,0 +1,47 @@
+import { rmSync } from 'node:fs';
+import { cachedFileFolder } from '../bodies/cached-files';
+import { removeAccountRows } from '../database/account-rows';
+import type { MailDatabase } from '../database/mail-database';
+import type { MessageJSON } from '../model-json';
+import { SentMail } from '../sending/sent-mail';
+import type { StateFile } from '../state-file';
+
+/** Holds a row for as long as an account's mail is being deleted. */
+export const forgettingTables: readonly string[] = [
+  'CREATE TABLE IF NOT EXISTS Forgetting (isUnfinished INTEGER PRIMARY KEY)',
+];
+
+interface ForgottenMail {
+  readonly configDir: string;
+  readonly accountId: string;
+  readonly state: StateFile;
+  readonly database: MailDatabase;
+}
+
+/** Deletes what the database and the disk hold of an account's mail, but no file that is still to be sent. */
+export async function forgetMail(mail: ForgottenMail): Promise<void> {
+  const { configDir, accountId, state, database } = mail;
+  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
+  const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
+  const stillNeeded = new Set(unsent.map(({ id }) => id));
+  await removeAccountRows(database, accountId, messages => {
+    for (const file of messages.flatMap(cachedFilesOf)) {
+      if (stillNeeded.has(file.id)) continue;
+      rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
+    }
+  });
+  state.run('DELETE FROM Forgetting');
+}
+
+/**
+ * Goes on when that was cut off. The folders would otherwise count as read, and the messages that are
+ * gone would never come back.
+ */
+export async function finishForgetting(mail: ForgottenMail): Promise<void> {
+  if (mail.state.get('SELECT 1 FROM Forgetting')) await forgetMail(mail);
+}
+
+/** The files of a draft that no server has seen exist only here. */
+function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
+  return draft ? [] : files;
+}
