@@ -312,6 +312,21 @@ describe('changes of mail', () => {
     expect(await subjects('Archive')).toEqual(['In INBOX']);
   });
 
+  it('marks what is shown of a conversation, not spam or deleted mail beside it', async () => {
+    const root = 'References: <root@example.org>';
+    for (const path of ['INBOX', 'Trash', 'Junk']) {
+      const newest = letter(`In ${path}`, { headers: [root] });
+      bed.server.deliver(ann, newest, path, { flags: ['\\Seen'] });
+    }
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const threadIds = [stored()[0]!.threadId];
+    await engine.perform('ChangeStarredTask', { threadIds, starred: true });
+    await engine.perform('ChangeUnreadTask', { threadIds, unread: true });
+    expect(bed.stored('Thread')).toMatchObject([{ starred: true, unread: true }]);
+    expect(await bed.onServer('INBOX')).toMatchObject([{ flags: ['\\Flagged'] }]);
+  });
+
   it('ends a task that it does not know', async () => {
     const engine = await bed.start();
     const task = await finished(engine, queue(engine, 'PaintMailTask', {}));

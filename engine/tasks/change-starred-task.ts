@@ -1,3 +1,4 @@
+import { shownTogether } from '../folders/shown-apart';
 import { changeFlag } from './change-flag';
 
 /** Stars the newest message of a conversation, or takes the stars from all. */
@@ -5,5 +6,5 @@ export const changeStarredTask = changeFlag({
   name: 'starred',
   flag: '\\Flagged',
   whenFlagged: true,
-  meantIn: (messages, starred) => (starred ? messages.slice(-1) : messages),
+  meantIn: (messages, starred) => (starred ? shownTogether(messages).slice(-1) : messages),
 });

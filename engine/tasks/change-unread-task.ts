@@ -1,3 +1,4 @@
+import { shownTogether } from '../folders/shown-apart';
 import { isSentBy } from '../message';
 import type { MessageJSON } from '../model-json';
 import { changeFlag } from './change-flag';
@@ -8,7 +9,7 @@ export const changeUnreadTask = changeFlag({
   flag: '\\Seen',
   whenFlagged: false,
   meantIn: (messages, unread, { account }) =>
-    unread ? newestReceived(messages, account.ownAddresses) : messages,
+    unread ? newestReceived(shownTogether(messages), account.ownAddresses) : messages,
 });
 
 /** A whole conversation marked unread would lose the place where the person had stopped reading. */
