@@ -354,6 +354,25 @@ it('takes an address into the draft that was not finished when the window closes
   expect(saved().at(-1).to).toMatchObject([{ email: 'ben@example.org' }]);
 });
 
+it.each([true, false])(
+  'leaves a message that was sent elsewhere, and keeps what was written since: %j',
+  async isWrittenOn => {
+    const { session, headerMessageId } = await written();
+    const isComposerWindow = vi.spyOn(AppEnv, 'isComposerWindow').mockReturnValue(true);
+    AppEnv.getWindowProps = () => ({});
+    vi.mocked(AppEnv.close).mockClear();
+    if (isWrittenOn) session.changes.add({ body: '<div>And tea</div>' });
+    bed.mail.persist(Object.assign(session.draft()!.clone(), { draft: false }));
+    await eventually(() => expect(AppEnv.close).toHaveBeenCalledOnce());
+    expect(saved()).toMatchObject(isWrittenOn ? [{ body: '<div>And tea</div>' }] : []);
+    const windows = vi.mocked(AppEnv.newWindow).mock.calls.map(([options]) => options!.windowKey);
+    const kept = saved().map(draft => draft.headerMessageId);
+    expect(windows).toEqual(kept.map(id => `composer-${id}`));
+    expect(kept).not.toContain(headerMessageId);
+    isComposerWindow.mockRestore();
+  },
+);
+
 it('hands over the last words also while the draft is moving to another account', async () => {
   const { session } = await written();
   const [mayUnload] = bed.page.beforeUnload.slice(-1);

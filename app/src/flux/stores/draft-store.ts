@@ -24,7 +24,9 @@ import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
+import { performedLocally } from './drafts/performed-locally';
 import { hideInBrowser } from './drafts/shown-in-browser';
+import { keepBeside } from './drafts/text-from-elsewhere';
 import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { MessageStore } from './message-store';
@@ -189,7 +191,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (change.objectClass !== 'Message') return;
     const messages = change.objects as readonly Message[];
     for (const message of messages) {
-      if (this.isSentElsewhere(message)) AppEnv.close();
+      if (this.isSentElsewhere(message)) {
+        // A text that could not be saved stays in sight.
+        this.leaveSent(message).catch(error => AppEnv.reportError(error));
+      }
       if (!this.isSendingDraft(message.headerMessageId)) continue;
       if (message.draft) this.followSchedule(message);
       // Only the main window hears how a delivery ended.
@@ -198,11 +203,23 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (messages.some(({ draft }) => draft)) this.trigger(change);
   }
 
-  /** Nothing that is written in this composer window would reach anybody. What has been stays in sight. */
+  /** Nothing that is written in this composer window would reach anybody any more. */
   private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
     if (draft || !AppEnv.isComposerWindow()) return false;
-    const session = OpenSessions.held(headerMessageId);
-    return session?.draft()?.id === id && !session.changes.isDirty();
+    return OpenSessions.held(headerMessageId)?.draft()?.id === id;
+  }
+
+  /** What has been written since becomes a draft of its own, and the person goes on in that. */
+  private async leaveSent({ headerMessageId }: Message): Promise<void> {
+    const session = OpenSessions.held(headerMessageId)!;
+    const isWrittenOn = session.changes.isUnsaved('body');
+    OpenSessions.end(session);
+    if (isWrittenOn) {
+      const task = keepBeside(session.draft()!);
+      await performedLocally(task);
+      await this.composePopoutDraft(task.headerMessageId);
+    }
+    AppEnv.close();
   }
 
   /** The open conversation shows the draft for a moment longer: its composer would flash up. */

@@ -23,8 +23,10 @@ export class KnownTexts {
 /**
  * Makes a draft of its own of what another computer has written, while somebody goes on here with an
  * older text: the next save of that would take its place everywhere.
+ *
+ * @returns the task that saves it
  */
-export function keepBeside(saved: Message): void {
+export function keepBeside(saved: Message): SyncbackDraftTask {
   const draft = saved.clone();
   for (const name of ['id', 'version', 'folder'] as const) delete (draft as Partial<Message>)[name];
   Object.assign(draft, {
@@ -33,5 +35,7 @@ export function keepBeside(saved: Message): void {
     // It must not leave by itself.
     pluginMetadata: [],
   });
-  Actions.queueTask(new SyncbackDraftTask({ draft }));
+  const task = new SyncbackDraftTask({ draft });
+  Actions.queueTask(task);
+  return task;
 }
