@@ -112,6 +112,27 @@ it('leads back from whatever is open as from a page', async () => {
   await row(page, 'Papers').tap({ trial: true });
 });
 
+it('keeps the address that somebody was typing when they went back', async () => {
+  const page = await openAt(TELEPHONE);
+  await page.locator('.qz-fab-compose').tap();
+  await composer(page).locator(':focus').waitFor();
+  await composer(page).getByPlaceholder('Subject').fill('Trip');
+  await composer(page).locator('.to-field input').tap();
+  await page.keyboard.type('eve@example.org');
+  await page.goBack();
+  await composer(page).waitFor({ state: 'detached' });
+  const show = async (folder: string) => {
+    await page.getByRole('button', { name: 'Folders' }).tap();
+    await page.locator('.column-RootSidebar').getByText(folder).first().tap();
+  };
+  await show('Drafts');
+  await page.locator('.draft-list .list-item', { hasText: 'Trip' }).tap();
+  await composer(page).getByRole('option', { name: 'eve@example.org' }).waitFor();
+  await page.goBack();
+  await show('Inbox');
+  await row(page, 'Papers').waitFor();
+});
+
 it('opens a long conversation where somebody goes on reading it', async () => {
   const page = await openAt(COMPUTER);
   await row(page, 'Minutes').click();

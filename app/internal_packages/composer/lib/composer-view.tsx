@@ -106,6 +106,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   override componentWillUnmount() {
     this.isMounted = false;
     this.props.session.finishInput = undefined;
+    // An address that is being typed would go with its field.
+    void this.header.current?.finishRecipients();
     this.stopListening?.();
     this.stopFollowing?.();
   }
