@@ -10,8 +10,8 @@ import {
   adjustedPlacement,
   isBesideOrigin,
   isInWindow,
-  movedInside,
   overflowOf,
+  placementInside,
   stylesFor,
   type Direction,
   type Placement,
@@ -141,8 +141,15 @@ class Popover extends Component<WithFocus, PopoverState> {
       this.show();
       return;
     }
-    if (this.adjustmentCount >= MOST_ADJUSTMENTS) {
-      this.show({ direction: this.props.direction, offset: {} });
+    if (this.adjustmentCount > MOST_ADJUSTMENTS) {
+      // On a telephone there may be no room on any side of the origin: then it lies over it.
+      if (!this.state.visible) this.show(placementInside(this.state, overflow));
+      return;
+    }
+    if (this.adjustmentCount === MOST_ADJUSTMENTS) {
+      this.adjustmentCount += 1;
+      // Also when it is there already, which is no update.
+      this.setState({ direction: this.props.direction, offset: {} }, () => this.measure());
       return;
     }
     const { fallbackDirection } = this;
@@ -161,7 +168,7 @@ class Popover extends Component<WithFocus, PopoverState> {
     const overflow = overflowOf(unzoomed(this.panel.current!.getBoundingClientRect()));
     if (isInWindow(overflow)) return;
     // At once, or it would be seen outside for a moment.
-    flushSync(() => this.setState(({ offset }) => ({ offset: movedInside(offset, overflow) })));
+    flushSync(() => this.setState(state => placementInside(state, overflow)));
   }
 
   private show(placement?: Placement) {

@@ -70,12 +70,15 @@ export function isBesideOrigin({ direction, offset: { x = 0, y = 0 } }: Placemen
   return direction === 'left' || direction === 'right' ? x === 0 : y === 0;
 }
 
-/** Moves a panel that has grown, and stays on its side of the origin if there is room. */
-export function movedInside({ x = 0, y = 0 }: Offset, overflow: Overflow): Offset {
-  return {
-    x: x + moveInto(overflow.left, overflow.right),
-    y: y + moveInto(overflow.top, overflow.bottom),
-  };
+/** Moves a panel that sticks out of the window, and stays on its side of the origin if there is room. */
+export function placementInside(
+  { direction, offset: { x = 0, y = 0 } }: Placement,
+  { top, left, bottom, right }: Overflow,
+): Placement {
+  // One that is larger than the window would stick out on the other side instead.
+  const across = left + right > 0 ? 0 : moveInto(left, right);
+  const along = top + bottom > 0 ? 0 : moveInto(top, bottom);
+  return { direction, offset: { x: x + across, y: y + along } };
 }
 
 function moveInto(before: number, after: number): number {
