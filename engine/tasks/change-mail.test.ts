@@ -312,14 +312,14 @@ describe('changes of mail', () => {
     expect(await subjects('Archive')).toEqual(['In INBOX']);
   });
 
-  it('marks what is shown of a conversation, not spam or deleted mail beside it', async () => {
+  it('marks what stays in sight of a conversation, no draft, spam or deleted mail beside it', async () => {
     const root = 'References: <root@example.org>';
-    for (const path of ['INBOX', 'Trash', 'Junk']) {
+    for (const path of ['INBOX', 'Drafts', 'Trash', 'Junk']) {
       const newest = letter(`In ${path}`, { headers: [root] });
       bed.server.deliver(ann, newest, path, { flags: ['\\Seen'] });
     }
     const engine = await bed.start();
-    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(4);
     const threadIds = [stored()[0]!.threadId];
     await engine.perform('ChangeStarredTask', { threadIds, starred: true });
     await engine.perform('ChangeUnreadTask', { threadIds, unread: true });
