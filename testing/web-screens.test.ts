@@ -90,20 +90,26 @@ it('shows one pane at a time on a telephone, and the folders above it', async ()
 it('leads back from whatever is open as from a page', async () => {
   const page = await openAt(TELEPHONE);
   await row(page, 'Papers').tap();
-  const replies = page.getByRole('toolbar', { name: 'Reply' });
-  await replies.getByRole('button').first().tap();
-  await composer(page).waitFor();
+  const conversation = page.locator('.column-MessageList');
+  await page.getByRole('toolbar', { name: 'Reply' }).getByRole('button').first().tap();
+  await composer(page).locator('[data-slate-editor]:focus').waitFor();
+  // Turned on its side, with the keyboard over most of it.
+  await page.setViewportSize({ width: 844, height: 180 });
+  await page.keyboard.type('Soon');
+  await composer(page).getByText('Soon').click({ trial: true });
+  await page.setViewportSize(TELEPHONE);
+  await composer(page).getByRole('button', { name: 'Close' }).waitFor();
   await page.goBack();
   await composer(page).waitFor({ state: 'detached' });
-  await replies.waitFor();
+  await conversation.waitFor();
   await page.getByRole('button', { name: 'Snooze' }).tap();
   const popover = page.locator('.fixed-popover');
   await popover.waitFor();
   await page.goBack();
   await popover.waitFor({ state: 'detached' });
-  await replies.waitFor();
+  await conversation.waitFor();
   await page.goBack();
-  await replies.waitFor({ state: 'detached' });
+  await conversation.waitFor({ state: 'hidden' });
   await page.getByRole('button', { name: 'Folders' }).tap();
   const folders = page.locator('.column-RootSidebar');
   await folders.waitFor();

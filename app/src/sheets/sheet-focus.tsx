@@ -1,4 +1,5 @@
 import { Component } from 'react';
+import { isEditable } from '../components/focusable-elements';
 import { noteFocus } from '../services/former-focus';
 
 interface SheetFocusProps {
@@ -26,8 +27,14 @@ export class SheetFocus extends Component<SheetFocusProps> {
     const { depth } = this.props;
     if (giveBack) this.former[depth - 1] = giveBack;
     if (depth >= formerDepth) return;
-    this.former[depth]?.();
+    const giveBackFormer = this.former[depth];
     this.former.length = depth;
+    // A telephone that is turned on its side closes a sheet below the composer. What is typed there next
+    // would be taken for shortcuts.
+    const focused = document.activeElement as HTMLElement | null;
+    const isWriting = focused && (isEditable(focused) || focused.matches('input, textarea'));
+    if (isWriting && !focused.closest('.layer')) return;
+    giveBackFormer?.();
     // It was nowhere, or what had it has gone.
     if (document.activeElement?.closest('.layer:not([inert])')) return;
     document.querySelector<HTMLElement>(LIST_IN_SIGHT)?.focus({ preventScroll: true });
