@@ -139,6 +139,17 @@ it('keeps the address that somebody was typing when they went back', async () =>
   await row(page, 'Papers').waitFor();
 });
 
+it('has its icons before they are shown, since there may be no connection then', async () => {
+  const page = await openAt(TELEPHONE);
+  const isKept = () =>
+    page.evaluate(async () => {
+      const options = { cache: 'only-if-cached', mode: 'same-origin' } as const;
+      const icon = 'images/icons/metric-background-replies.svg';
+      return (await fetch(icon, options).catch(() => null))?.ok;
+    });
+  await expect.poll(isKept, { timeout: 30_000 }).toBe(true);
+});
+
 it('opens a long conversation where somebody goes on reading it', async () => {
   const page = await openAt(COMPUTER);
   await row(page, 'Minutes').click();

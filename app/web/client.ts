@@ -18,6 +18,7 @@ import { SheetContainer } from '../src/sheets/sheet-container';
 import { frameStylesheetHref } from '../src/theme-stylesheet';
 import { bootElement } from './boot-card';
 import { startBuildWatcher } from './build-watcher';
+import { fetchIcons } from './fetch-icons';
 import { followMailboxes } from './mailbox-watcher';
 import { leaveViewsByGoingBack } from './open-views';
 import { followComposeRequest, followThreadRequests } from './page-requests';
@@ -62,6 +63,9 @@ export function startServices(): void {
   attempt('build watcher', startBuildWatcher);
   attempt('thread requests', followThreadRequests);
   attempt('push', startPush);
+  attempt('icons', () => {
+    fetchIcons().catch(error => console.warn('[quenby] not all icons are here:', error));
+  });
   // After the others, which change the page's address.
   attempt('back button', leaveViewsByGoingBack);
 }
