@@ -282,6 +282,20 @@ it('sends in the ways that packages add, where they are sound', async () => {
   await eventually(() => expect(SendActionsStore.getSendActions()).toHaveLength(1));
 });
 
+it('lets the person write on in the window of a message that could not be sent', async () => {
+  const { session, headerMessageId } = await written();
+  const isComposerWindow = vi.spyOn(AppEnv, 'isComposerWindow').mockReturnValue(true);
+  const way = vi.spyOn(modules.SendActionsStore.DefaultSendAction, 'performSendAction');
+  way.mockRejectedValue(new Error('The package has a fault'));
+  Actions.sendDraft(headerMessageId, { delay: 0 });
+  await eventually(() => expect(bed.page.dialogs).toHaveLength(1));
+  session.changes.add({ subject: 'Lunch again?' });
+  await session.changes.commit();
+  expect(saved().at(-1)).toMatchObject({ headerMessageId, subject: 'Lunch again?' });
+  way.mockRestore();
+  isComposerWindow.mockRestore();
+});
+
 it('gives the draft back when it cannot be sent', async () => {
   const { session, headerMessageId } = await written();
   const { from } = session.draft()!;

@@ -205,7 +205,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Nothing that is written in this composer window would reach anybody any more. */
   private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
-    if (draft || !AppEnv.isComposerWindow()) return false;
+    if (draft || !AppEnv.isComposerWindow() || this.isSendingDraft(headerMessageId)) return false;
     return OpenSessions.held(headerMessageId)?.draft()?.id === id;
   }
 

@@ -113,8 +113,11 @@ class Sending {
         return;
       }
       void MessageBodyProcessor.updateCacheForMessage(draft);
-      OpenSessions.end(session);
-      this.session = null;
+      // In a window of its own the same composer stays until the end, and after a failure the person goes on.
+      if (!AppEnv.isComposerWindow()) {
+        OpenSessions.end(session);
+        this.session = null;
+      }
       drafts.tell(headerMessageId);
 
       if (schedule) this.offerUndo(draft, schedule.inTask);
