@@ -111,6 +111,25 @@ describe('an engine', () => {
     expect(await bridge.forceRelaunchClient(AccountStore.accounts()[0]!)).toBe(false);
   });
 
+  it('leaves no list behind that it was killed too early to tell of a change', async () => {
+    await open();
+    await enginesStarted(1);
+    const { ModelDatabase } = await import('../../../testing/model-database');
+    const { Folder } = await import('./models/folder');
+    const { QuerySubscriptionPool } = await import('./stores/query-subscription-pool');
+    const database = new ModelDatabase(page.folder);
+    let paths: readonly string[] | undefined;
+    const end = QuerySubscriptionPool.add(DatabaseStore.findAll(Folder), folders => {
+      paths = folders.map(({ path }) => path);
+    });
+    await eventually(() => expect(paths).toEqual([]));
+    database.persist(new Folder({ id: 'work', accountId: 'ann', path: 'Work' }));
+    process.kill(engines()[0], 'SIGKILL');
+    await eventually(() => expect(paths).toEqual(['Work']));
+    end();
+    database.close();
+  });
+
   it('starts again when somebody else has stopped it', async () => {
     await open();
     await enginesStarted(1);

@@ -17,6 +17,7 @@ import { DatabaseChangeRecord, type Delta } from './stores/database-change-recor
 import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
 import { OnlineStatusStore, type ProcessState } from './stores/online-status-store';
+import { QuerySubscriptionPool } from './stores/query-subscription-pool';
 import { TaskQueue } from './stores/task-queue';
 import { Task } from './tasks/task';
 
@@ -39,6 +40,7 @@ export class DrovanBridge {
       for (const line of lines) reportingErrors(() => this.receive(line, engine));
     },
     save => this.tellOfWaitingDraft(save),
+    () => QuerySubscriptionPool.readAgain(),
   );
   private lastUnloadWait = -Infinity;
 

@@ -49,10 +49,14 @@ export class SyncEngines {
   private readonly unanswered = new UnansweredTasks();
   private readonly waitingDrafts: WaitingDrafts;
 
-  /** @param onDraftWaits called when a draft is on disk, for as long as its account has no engine */
+  /**
+   * @param onDraftWaits called when a draft is on disk, for as long as its account has no engine
+   * @param onCrash called when one may have stored more than it has told
+   */
   constructor(
     private readonly onLines: (lines: readonly string[], engine: DrovanProcess) => void,
     onDraftWaits: (save: DraftSave) => void,
+    private readonly onCrash: () => void,
   ) {
     this.waitingDrafts = new WaitingDrafts(this.unanswered, onDraftWaits);
   }
@@ -205,6 +209,7 @@ export class SyncEngines {
       return;
     }
     console.log('Sync worker exited.', end);
+    this.onCrash();
     this.crashes.recordCrash(record);
     if (REFUSED_LOGIN.some(sign => end.error?.message.includes(sign))) {
       const syncError = canSignIn(record) ? end : { ...end, hadNoPassword: true };
