@@ -80,6 +80,8 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   const processId = chromiumOf(configDirPath);
 
   host.quit();
+  const somebody = { argv: [], workingDirectory: '/' };
+  const nextStart = lockConfiguration(configDirPath, somebody, () => {});
   expect(await tested.ended).toBe(0);
   expect((await box).response).toBe(1);
   expect(events).toEqual([
@@ -88,7 +90,7 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   ]);
   expect(main.window.isDestroyed).toBe(true);
   expect(isRunning(processId)).toBe(false);
-  const lock = await lockConfiguration(configDirPath, null, () => {});
+  const lock = await nextStart;
   await lock.stopListening();
   lock.release();
 });

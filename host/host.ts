@@ -142,6 +142,8 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     if (!this.isQuitting) {
       this.isQuitting = true;
       this.allWindows?.share({ isQuitting: true });
+      // Whoever starts the program now wants a new one: this one would hear of it, and go.
+      void this.lock?.stopListening();
       this.emit('before-quit');
     }
     // Each asks its page first; the last one to go ends the program.

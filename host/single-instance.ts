@@ -24,7 +24,7 @@ export interface InstanceLock {
 }
 
 /** Time for a Quenby that is just ending or starting to get ready for us. */
-const PATIENCE = 5000;
+const PATIENCE = 10_000;
 
 /**
  * Makes this process the only one that works with a configuration directory. The system frees the
