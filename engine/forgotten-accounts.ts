@@ -8,6 +8,8 @@ import { stateTables } from './state-tables';
 
 const STATE_FILE = /^drovan-(.+)\.state$/;
 const KEPT_FOR = 30 * 86_400_000;
+/** It may be bringing a last message to its recipients, and somebody waits for a window. */
+const UNTIL_ENGINE_ENDS = 2000;
 
 /**
  * Deletes what is kept for accounts that were removed long ago. An account may come back within
@@ -47,11 +49,16 @@ export async function finishRemovals(
     .filter(({ accountId }) => !accountIds.has(accountId));
   if (removed.length > 0) onFirst();
   for (const { accountId } of removed) {
-    const state = await StateFile.open(stateFilePath(configDir, accountId), stateTables);
+    const path = stateFilePath(configDir, accountId);
     try {
-      await forgetMail({ configDir, accountId, state, database });
-    } finally {
-      state.close();
+      const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
+      try {
+        await forgetMail({ configDir, accountId, state, database });
+      } finally {
+        state.close();
+      }
+    } catch {
+      // On a full disk, say. The next start tries again, and this one must not fail over it.
     }
   }
 }
