@@ -5,52 +5,46 @@ import type { Service } from '../service';
 import { fileOf } from './file-requests';
 import { findStoredFile, storedFilePath } from './stored-file';
 
-type DraftJSON = { readonly headerMessageId?: string; readonly files?: readonly FileJSON[] };
-
-/** For each draft whose files are just being brought, the end of that. */
-const underWay = new Map<string, Promise<unknown>>();
+interface DraftTask extends TaskJSON {
+  readonly draft?: { readonly files?: readonly FileJSON[] };
+}
 
 /**
  * Each engine finds the files of its own mailbox only. A draft can have begun in another one, or pass on
- * what came there: then these files are brought along.
+ * what came there: then these files are brought along, and are the new mailbox's from then on.
  */
-export async function bringFilesOfDraft(
+export async function withFilesOfDraft(
   service: Service,
   personId: string,
-  task: TaskJSON,
-): Promise<void> {
-  const { headerMessageId = '', files = [] } = (task['draft'] ?? {}) as DraftJSON;
-  const key = `${task.aid} ${headerMessageId}`;
-  const earlier = underWay.get(key);
-  if (!earlier && !files.some(({ aid }) => aid !== task.aid)) return;
-  // Sent right after it was saved, a draft must not overtake its own save: that would bring it back.
-  const work = Promise.allSettled([earlier]).then(() => bringFiles(service, personId, task, files));
-  underWay.set(key, work);
-  try {
-    await work;
-  } finally {
-    if (underWay.get(key) === work) underWay.delete(key);
+  task: DraftTask,
+): Promise<TaskJSON> {
+  const { draft } = task;
+  if (!draft?.files?.some(({ aid }) => aid !== task.aid)) return task;
+  const files: FileJSON[] = [];
+  for (const file of draft.files) {
+    const isHere = file.aid === task.aid || (await bring(service, personId, file, task.aid));
+    // Otherwise the engine says that it is missing.
+    files.push(isHere ? { ...file, aid: task.aid } : file);
   }
+  return { ...task, draft: { ...draft, files } };
 }
 
-async function bringFiles(
+/** False when there is no such file, or none that the person may have. */
+async function bring(
   service: Service,
   personId: string,
-  task: TaskJSON,
-  files: readonly FileJSON[],
-): Promise<void> {
-  for (const { id, aid, filename } of files) {
-    const isElsewhere = aid !== task.aid && service.mailboxes.ofPerson(personId, aid);
-    if (!isElsewhere) continue;
-    const path = storedFilePath(service.folder.mailFolder(task.aid), id, filename);
-    if (await findStoredFile(path)) continue;
-    const source = await fileOf(service.engines.of(aid), id, filename);
-    // The engine then says which file is missing.
-    if (source === undefined) continue;
-    await mkdir(dirname(path), { recursive: true });
-    // The other one may go with its own draft. Another request may have been faster.
-    await link(source, path).catch(error => {
-      if (error.code !== 'EEXIST') throw error;
-    });
-  }
+  { id, aid, filename }: FileJSON,
+  mailboxId: string,
+): Promise<boolean> {
+  const path = storedFilePath(service.folder.mailFolder(mailboxId), id, filename);
+  if (await findStoredFile(path)) return true;
+  if (!service.mailboxes.ofPerson(personId, aid)) return false;
+  const source = await fileOf(service.engines.of(aid), id, filename);
+  if (source === undefined) return false;
+  await mkdir(dirname(path), { recursive: true });
+  // The other one may go with its own draft. Another request may have been faster.
+  await link(source, path).catch(error => {
+    if (error.code !== 'EEXIST') throw error;
+  });
+  return true;
 }

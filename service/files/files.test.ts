@@ -97,10 +97,14 @@ it('sends a file from another mailbox than the one that it was attached in', asy
 
   const reader = await bed.stream(bed.ben);
   const draft = { ...clientDraft(to), files: [file] };
-  const task = { id: 'local-send', aid: to, status: 'local', draft, __cls: 'SendDraftTask' };
-  const body = { type: 'queue-task', task };
-  await bed.ask(`POST /mail/${to}/tasks`, { as: bed.ann, body });
-  expect(await reader.endOf(task.id)).not.toHaveProperty('error');
+  for (const __cls of ['SyncbackDraftTask', 'SendDraftTask']) {
+    const task = { id: `local-${__cls}`, aid: to, status: 'local', draft, __cls };
+    const body = { type: 'queue-task', task };
+    await bed.ask(`POST /mail/${to}/tasks`, { as: bed.ann, body });
+    expect(await reader.endOf(task.id)).not.toHaveProperty('error');
+  }
+  const saved = await reader.object('Message', ({ draft }) => draft);
+  expect(saved.files).toEqual([expect.objectContaining({ id: file.id, aid: to })]);
   expect(`${bed.mail.received.at(-1)!.message}`).toContain(btoa('Tomorrow at eight'));
   reader.close();
 });

@@ -1,6 +1,6 @@
 import type { TaskJSON } from '../../engine/model-json';
 import { davTaskClasses } from '../../engine/tasks/dav-task-classes';
-import { bringFilesOfDraft } from '../files/files-of-draft';
+import { withFilesOfDraft } from '../files/files-of-draft';
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
@@ -49,8 +49,8 @@ export async function acceptMessage({
   const engine = service.engines.of(mailbox.id);
   switch (message['type']) {
     case 'queue-task': {
-      const task = readTask(message['task'], mailbox.id);
-      await bringFilesOfDraft(service, session.personId, task);
+      const given = readTask(message['task'], mailbox.id);
+      const task = await withFilesOfDraft(service, session.personId, given);
       acceptTask(engine, takeInSchedule(service.schedules, task));
       return {};
     }

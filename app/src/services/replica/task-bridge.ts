@@ -139,7 +139,9 @@ async function discardDrafts(task: DestroyDraftTask): Promise<void> {
     await forgetDiscards(webDb, task);
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
-    repeatSavesLater(webDb, accountId);
+    // For example since the mailbox is no longer the person's.
+    if (error instanceof TaskRefused) await forgetDiscards(webDb, task);
+    else repeatSavesLater(webDb, accountId);
   }
 }
 
@@ -215,6 +217,9 @@ function accountIsOnline(accountId: string): Promise<void> {
   });
 }
 
+/** The service will never take it. */
+class TaskRefused extends Error {}
+
 interface DeliveryOptions {
   /** Those of the draft that the message is about: the service must have them first. */
   readonly files?: readonly File[];
@@ -267,7 +272,11 @@ async function post(accountId: string, body: string, keepalive: boolean) {
     const path = mailPath(accountId, 'tasks');
     const { ok, status } = await askService(path, { method: 'POST', body, keepalive });
     if (ok) return null;
-    return { error: new Error(`task POST: HTTP ${status}`), isPassing: status >= 500 };
+    const message = `task POST: HTTP ${status}`;
+    const isPassing = status >= 500;
+    // Whoever signs in again goes on where they were.
+    const isRefused = !isPassing && status !== 401;
+    return { error: isRefused ? new TaskRefused(message) : new Error(message), isPassing };
   } catch (error) {
     return { error, isPassing: true };
   }

@@ -1,5 +1,6 @@
 import { rootURLForServer } from '../../../config/service-root';
 import { hub } from '../../../global/hub';
+import { localized } from '../../../intl';
 import { browserDownload } from '../../../platform/browser-download';
 import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
@@ -90,7 +91,8 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
   });
   return attach(attachment, facts, async (file, blob) => {
     const session = await hub().DraftStore.sessionForClientId(attachment.headerMessageId);
-    const { accountId } = session.draft()!;
+    const accountId = session.draft()?.accountId;
+    if (!accountId) throw new Error(localized('The draft is no longer there.'));
     // Where it lies, also when the draft moves to another account.
     file.accountId = accountId;
     try {
