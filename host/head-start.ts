@@ -45,16 +45,16 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   // Chromium's own first page may ask before the program is ready, and is to wait anyway.
   const pageServer = createServer();
   pageServer.listen(0, '127.0.0.1');
-  await once(pageServer, 'listening');
+  // The display comes before Chromium: a window that appears earlier would be seen, and never caught.
+  const [system] = await Promise.all([openX11(), once(pageServer, 'listening')]);
 
-  let system: WindowSystem;
   const port = isDeveloperBuild ? process.env.QUENBY_DEBUGGING_PORT : undefined;
   const launch = () =>
     Chromium.start({
       profilePath: profilePathIn(configDirPath),
       pagePort: (pageServer.address() as AddressInfo).port,
       language: systemLocale(),
-      desktop: { catchNextWindow: processId => system.catchNextWindow(processId) },
+      desktop: system,
       ...(port && { debuggingPort: Number(port) }),
     });
   /** Starting may fail once: nothing is lost yet. What fails again would do so for ever. */
@@ -72,17 +72,10 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
     }
   };
   const launched = launch();
-  launched.catch(() => {}); // told to whoever meets it
-  // A window that came before we watch the display would be seen, and never caught. But Chromium asks the
-  // display a hundred things until then, and we only a few.
-  system = await openX11().catch(async error => {
-    await launched.then(early => early.close()).catch(() => {});
-    throw error;
-  });
   const chromium = meet(launched);
   chromium.catch(() => {}); // told to whoever waits for it
   // Whoever loads code now would otherwise hold up the few steps until its process runs.
-  await Promise.allSettled([launched]);
+  await launched.catch(() => {});
   return {
     lock,
     hearSecondStarts,
