@@ -40,7 +40,7 @@ export function buildWindowsSummaryToastXml(
   ]);
 }
 
-const SILENT = element('audio', { silent: 'true' });
+const SILENT = '<audio silent="true"></audio>';
 
 function texts(title = '', subtitle = '', body = ''): string {
   const lines = [
