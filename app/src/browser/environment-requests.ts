@@ -8,13 +8,14 @@ import { MAIN_WINDOW } from './window-kinds';
 
 /** What a window learns of its packages and keymaps before any of its code runs. */
 export function environmentFacts(application: Application): Omit<AppBoot, 'config' | 'languages'> {
-  const { userPackages, styles, options } = application;
+  const { userPackages, styles, options, systemAccentWatcher } = application;
   return {
     developerToolsAvailable: options.isDeveloperBuild,
     keymaps: shippedKeymaps(options.resourcePath),
     userKeymap: userKeymap(options.configDirPath),
     userPackages: userPackages.all(),
     styles: styles.bootStyles(application),
+    firstAnswers: { 'get-system-dark-mode-sync': systemAccentWatcher.getDarkMode() },
   };
 }
 

@@ -35,11 +35,17 @@ export class LanguageFiles {
   private read(code: string): Translations {
     let texts = this.texts.get(code);
     if (!texts) {
-      texts = JSON.parse(readFileSync(join(this.folder, `${code}.json`), 'utf8')) as Translations;
+      const all: Translations = JSON.parse(readFileSync(join(this.folder, `${code}.json`), 'utf8'));
+      texts = code === 'en' ? withoutUnchanged(all) : all;
       this.texts.set(code, texts);
     }
     return texts;
   }
+}
+
+/** English has hardly any other, and every window waits for them. */
+function withoutUnchanged(texts: Translations): Translations {
+  return Object.fromEntries(Object.entries(texts).filter(([text, shown]) => text !== shown));
 }
 
 /** The program's first texts are shown before its settings are loaded. */

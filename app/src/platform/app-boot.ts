@@ -16,6 +16,8 @@ export interface AppBoot {
   readonly userKeymap: string | null;
   readonly userPackages: readonly UserPackage[];
   readonly styles: BootStyles;
+  /** By channel, to what every window asks at once as it starts. */
+  readonly firstAnswers: Readonly<Record<string, unknown>>;
 }
 
 /** A package that the person has put into the configuration directory. */

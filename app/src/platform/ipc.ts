@@ -1,3 +1,4 @@
+import type { AppBoot } from './app-boot';
 import { BrowserIpcBus } from './browser-ipc-bus';
 import { hostOfWindow, isBrowser } from './current-platform';
 import type { PageHost } from './host-page';
@@ -16,11 +17,17 @@ export interface IpcBridge {
 }
 
 export class HostIpc extends IpcChannels implements IpcBridge {
+  private readonly asked = new Set<string>();
+
   send(channel: string, ...args: unknown[]) {
     this.host.send(channel, ...args);
   }
 
   sendSync(channel: string, ...args: unknown[]): any {
+    const answers = this.host.boot.app['firstAnswers'] as AppBoot['firstAnswers'] | undefined;
+    const isFirst = args.length === 0 && !this.asked.has(channel);
+    this.asked.add(channel);
+    if (isFirst && answers && channel in answers) return answers[channel];
     return this.host.sendSync(channel, ...args);
   }
 

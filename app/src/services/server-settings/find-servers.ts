@@ -1,6 +1,5 @@
 import type { Account } from '../../flux/models/account';
 import { domainOf } from './address-parts';
-import { TryThunderbirdAutoconfig } from './autoconfiguration';
 import { filledAccount } from './filled-account';
 import { mailcoreTemplateFor, settingsFromMailcore } from './mailcore-template';
 import { fallbackTemplate, providerTemplateFor, settingsFromProvider } from './provider-template';
@@ -27,6 +26,8 @@ export async function findServers(account: Account, surroundings: Surroundings):
     tell(`Using Mailcore Template: ${JSON.stringify(template, null, 2)}`);
     return filledAccount(account, settingsFromMailcore(template, account));
   }
+  // Its reader of XML would otherwise load with every window.
+  const { TryThunderbirdAutoconfig } = await import('./autoconfiguration');
   const configured = await TryThunderbirdAutoconfig(account, surroundings.fetch);
   if (configured) {
     tell('Returning populated settings from autoconfig');
