@@ -66,7 +66,7 @@ async function openAt(size: typeof TELEPHONE): Promise<Page> {
 it('shows one pane at a time on a telephone, and the folders above it', async () => {
   const page = await openAt(TELEPHONE);
   const folders = page.locator('.column-RootSidebar');
-  const open = () => page.getByRole('button', { name: 'Folders' }).tap();
+  const open = () => page.getByRole('button', { name: 'Folders', exact: true }).tap();
   await open();
   await folders.waitFor();
   // The conversation below is not what this finger means.
@@ -110,7 +110,7 @@ it('leads back from whatever is open as from a page', async () => {
   await conversation.waitFor();
   await page.goBack();
   await conversation.waitFor({ state: 'hidden' });
-  await page.getByRole('button', { name: 'Folders' }).tap();
+  await page.getByRole('button', { name: 'Folders', exact: true }).tap();
   const folders = page.locator('.column-RootSidebar');
   await folders.waitFor();
   await page.goBack();
@@ -128,7 +128,7 @@ it('keeps the address that somebody was typing when they went back', async () =>
   await page.goBack();
   await composer(page).waitFor({ state: 'detached' });
   const show = async (folder: string) => {
-    await page.getByRole('button', { name: 'Folders' }).tap();
+    await page.getByRole('button', { name: 'Folders', exact: true }).tap();
     await page.locator('.column-RootSidebar').getByText(folder).first().tap();
   };
   await show('Drafts');
