@@ -3,6 +3,7 @@ import { createServer, type Server } from 'node:https';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { text } from 'node:stream/consumers';
+import { setTimeout } from 'node:timers/promises';
 import type { FrameLocator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type {} from '../app/src/global/app-env';
@@ -107,9 +108,15 @@ afterAll(async () => {
   list?.stop();
 });
 
+/** Any sooner, a second click on the same conversation opens a window of its own. */
+const DOUBLE_CLICK_MS = 350;
+let lastClick = -Infinity;
+
 async function open(subject: string): Promise<FrameLocator> {
   await page.evaluate(() => AppEnv.commands.dispatch('core:pop-sheet'));
+  await setTimeout(Math.max(0, lastClick + DOUBLE_CLICK_MS - performance.now()));
   await page.getByText(subject, { exact: true }).first().click({ timeout: 30_000 });
+  lastClick = performance.now();
   return page.frameLocator('.message-iframe-container iframe');
 }
 

@@ -24,10 +24,11 @@ export class HostIpc extends IpcChannels implements IpcBridge {
   }
 
   sendSync(channel: string, ...args: unknown[]): any {
-    const answers = this.host.boot.app['firstAnswers'] as AppBoot['firstAnswers'] | undefined;
-    const isFirst = args.length === 0 && !this.asked.has(channel);
-    this.asked.add(channel);
-    if (isFirst && answers && channel in answers) return answers[channel];
+    if (args.length === 0 && !this.asked.has(channel)) {
+      this.asked.add(channel);
+      const { firstAnswers = {} } = this.host.boot.app as unknown as Partial<AppBoot>;
+      if (channel in firstAnswers) return firstAnswers[channel];
+    }
     return this.host.sendSync(channel, ...args);
   }
 
