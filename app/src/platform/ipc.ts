@@ -17,6 +17,7 @@ export interface IpcBridge {
 }
 
 export class HostIpc extends IpcChannels implements IpcBridge {
+  /** What was asked once: the answers that came along with the page hold for the first question only. */
   private readonly asked = new Set<string>();
 
   send(channel: string, ...args: unknown[]) {
