@@ -29,9 +29,9 @@ export const comparisons: Readonly<Record<Comparator, Comparison>> = {
   '>=': (modelValue, value) => (modelValue as number) >= (value as number),
   in: isIn,
   'not in': (modelValue, value) => !isIn(modelValue, value),
-  contains: (modelValue, value) => listOf(modelValue).some(item => idOf(item) === idOf(value)),
+  contains: (modelValue, value) => itemsToFind(modelValue).some(item => idOf(item) === idOf(value)),
   containsAny(modelValue, value) {
-    const ids = new Set(listOf(modelValue).map(idOf));
+    const ids = new Set(itemsToFind(modelValue).map(idOf));
     return listOf(value).some(item => ids.has(idOf(item)));
   },
   startsWith: (modelValue, value) =>
@@ -43,6 +43,13 @@ export const comparisons: Readonly<Record<Comparator, Comparison>> = {
 /** The id of a model; an id stands for itself. */
 export function idOf(value: unknown): unknown {
   return (value as { id?: unknown } | null | undefined)?.id || value;
+}
+
+/** A plug-in that has emptied its value must no longer find the object by it. */
+export function itemsToFind(items: unknown): readonly unknown[] {
+  return listOf(items).filter(
+    item => (item as { hasValue?(): boolean } | null)?.hasValue?.() ?? true,
+  );
 }
 
 /** A column holds "5" and 5 alike, so a text and a number are compared by value. */

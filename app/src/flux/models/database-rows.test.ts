@@ -84,6 +84,10 @@ it('finds an object by a plug-in only while that has a value there', () => {
   message.directlyAttachMetadata('empty', null);
   database.persist(message);
   expect(rows('SELECT * FROM ModelPluginMetadata')).toEqual([{ id: 'a', value: 'snooze' }]);
+  // Live lists tell it without the table.
+  const isFoundBy = (id: string) =>
+    message.matches([Message.attributes.pluginMetadata.contains(id)]);
+  expect([isFoundBy('snooze'), isFoundBy('empty')]).toEqual([true, false]);
 });
 
 it('stores a delta line in the table that it names, and passes over unknown ones', () => {

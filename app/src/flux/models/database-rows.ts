@@ -9,9 +9,8 @@ import { AttributeCollection } from '../attributes/attribute-collection';
 import { AttributeDateTime } from '../attributes/attribute-date-time';
 import { AttributeJoinedData } from '../attributes/attribute-joined-data';
 import { AttributeNumber } from '../attributes/attribute-number';
-import { idOf } from '../attributes/comparisons';
+import { idOf, itemsToFind } from '../attributes/comparisons';
 import type { Model, ModelClass } from './model';
-import { PluginMetadata } from './plugin-metadata';
 import { convertToModel, type ModelJSON } from './utils/model-json';
 
 export type SqlValue = string | number | null;
@@ -132,18 +131,12 @@ function joinTableStatements(
   ]);
   const additions = models.flatMap(model => {
     const copies = copied.map(copy => columnValue(copy, model));
-    return itemsToFind(model, attribute).map(item => ({
+    return itemsToFind(memberOf(model, attribute)).map(item => ({
       sql: insertRow,
       values: [model.id, String(idOf(item)), ...copies],
     }));
   });
   return [...removals, ...additions];
-}
-
-/** A plug-in that has emptied its value must no longer find the object by it. */
-function itemsToFind(model: Model, attribute: AttributeCollection): unknown[] {
-  const items = (memberOf(model, attribute) ?? []) as unknown[];
-  return items.filter(item => !(item instanceof PluginMetadata) || item.hasValue());
 }
 
 function sideTablesOf(klass: ModelClass): Set<string> {
