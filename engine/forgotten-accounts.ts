@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { forgetDamaged } from './damaged-state';
 import type { MailDatabase } from './database/mail-database';
-import { forgetMail } from './modes/forget-mail';
+import { deleteMail } from './modes/delete-mail';
 import { StateFile, stateFilePath } from './state-file';
 import { stateTables } from './state-tables';
 
@@ -32,7 +32,7 @@ export function forgetOldStates(configDir: string): void {
 
 /**
  * The program may have ended while an account was being removed. Its mail would still be found by every
- * search, and nobody could do anything with it.
+ * search, and nobody could do anything with it. The rest is for its next engine, should it come back.
  */
 export async function finishRemovals(
   configDir: string,
@@ -53,7 +53,7 @@ export async function finishRemovals(
     try {
       const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
       try {
-        await forgetMail({ configDir, accountId, state, database });
+        await deleteMail({ configDir, accountId, state, database });
       } finally {
         state.close();
       }

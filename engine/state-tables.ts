@@ -4,7 +4,7 @@ import { folderExportTables } from './exports/export-notes';
 import { chosenRoleTables } from './folders/chosen-roles';
 import { newIdTables } from './folders/new-ids';
 import { metadataTables } from './metadata/stored-metadata';
-import { forgettingTables } from './modes/forget-mail';
+import { forgettingTables } from './modes/delete-mail';
 import { claimTables } from './sending/claims';
 import { deliveryTables } from './sending/deliveries';
 import { sentMailTables } from './sending/sent-mail';

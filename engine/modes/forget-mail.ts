@@ -1,47 +1,41 @@
-import { rmSync } from 'node:fs';
-import { cachedFileFolder } from '../bodies/cached-files';
-import { removeAccountRows } from '../database/account-rows';
-import type { MailDatabase } from '../database/mail-database';
-import type { MessageJSON } from '../model-json';
-import { SentMail } from '../sending/sent-mail';
-import type { StateFile } from '../state-file';
+import type { Account } from '../account';
+import { DeltaPrinter } from '../deltas';
+import { ClientOutput } from '../line-protocol';
+import { localMail } from '../local-mail';
+import { StoredTasks } from '../tasks/stored-tasks';
+import { workFor } from '../tasks/task-table';
+import { completeState } from './complete-state';
+import { deleteMail, type StoredMail } from './delete-mail';
 
-/** Holds a row for as long as an account's mail is being deleted. */
-export const forgettingTables: readonly string[] = [
-  'CREATE TABLE IF NOT EXISTS Forgetting (isUnfinished INTEGER PRIMARY KEY)',
-];
-
-interface ForgottenMail {
-  readonly configDir: string;
-  readonly accountId: string;
-  readonly state: StateFile;
-  readonly database: MailDatabase;
+interface ForgottenMail extends Omit<StoredMail, 'accountId'> {
+  readonly account: Account;
 }
 
-/** Deletes what the database and the disk hold of an account's mail, but no file that is still to be sent. */
-export async function forgetMail(mail: ForgottenMail): Promise<void> {
-  const { configDir, accountId, state, database } = mail;
-  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
-  const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
-  const stillNeeded = new Set(unsent.map(({ id }) => id));
-  await removeAccountRows(database, accountId, messages => {
-    for (const file of messages.flatMap(cachedFilesOf)) {
-      if (stillNeeded.has(file.id)) continue;
-      rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
-    }
-  });
+/**
+ * Deletes what the database and the disk hold of an account's mail, so that it is read again from the
+ * server. What no server holds stays in the state file.
+ */
+export async function forgetMail({ account, ...stored }: ForgottenMail): Promise<void> {
+  const { state, database } = stored;
+  const printer = new DeltaPrinter(new ClientOutput(process.stdout));
+  const mail = localMail(account, state, database, printer);
+  completeState(mail);
+  const tasks = new StoredTasks(state);
+  for (const { task, notes } of tasks.unfinished()) {
+    // What was only received is for the next engine, like all that comes after this.
+    if (notes !== undefined) workFor(task).beforeReset?.(task, notes, mail);
+  }
+  // The others name messages by ids that lose their meaning now.
+  tasks.dropStarted();
+  await deleteMail({ ...stored, accountId: account.id });
   state.run('DELETE FROM Forgetting');
 }
 
 /**
  * Goes on when that was cut off. The folders would otherwise count as read, and the messages that are
- * gone would never come back.
+ * gone would never come back. An account that was removed may come back, too, long after its last tasks:
+ * what they were to send is for the person to send.
  */
 export async function finishForgetting(mail: ForgottenMail): Promise<void> {
   if (mail.state.get('SELECT 1 FROM Forgetting')) await forgetMail(mail);
-}
-
-/** The files of a draft that no server has seen exist only here. */
-function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
-  return draft ? [] : files;
 }

@@ -9,9 +9,16 @@ import { MailDatabase } from '../database/mail-database';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 import { StateFile, stateFilePath } from '../state-file';
 import { stateTables } from '../state-tables';
-import { forgetMail } from './forget-mail';
+import { deleteMail } from './delete-mail';
 
 const bed = new EngineBed();
+
+/** As the program starts with these accounts in its settings. */
+async function startWith(...accounts: readonly object[]): Promise<void> {
+  await writeFile(join(bed.configDir, 'config.json'), JSON.stringify({ '*': { accounts } }));
+  const engine = await startEngine({ configDir: bed.configDir, mode: 'migrate' });
+  expect(await engine.ended).toMatchObject({ code: 0, final: '{}', standardError: '' });
+}
 
 it('waits for the running engine and leaves the other account alone', async () => {
   const [ann, ben] = bed.server.accounts.map(account => engineAccount(bed.server, account));
@@ -51,7 +58,7 @@ describe('cut off in the middle', () => {
       if (messages() < LETTERS) throw new Error('killed');
       return write(work, isUrgent);
     });
-    await expect(forgetMail({ configDir, accountId, state, database })).rejects.toThrow('killed');
+    await expect(deleteMail({ configDir, accountId, state, database })).rejects.toThrow('killed');
     database.close();
     state.close();
   });
@@ -62,19 +69,18 @@ describe('cut off in the middle', () => {
   });
 
   it('is done at the next start when the account has been removed', async () => {
-    const start = async (...accounts: object[]) => {
-      await writeFile(join(bed.configDir, 'config.json'), JSON.stringify({ '*': { accounts } }));
-      const engine = await startEngine({ configDir: bed.configDir, mode: 'migrate' });
-      expect(await engine.ended).toMatchObject({ code: 0, final: '{}', standardError: '' });
-    };
-    await start(); // the settings were reset, and the account may come back
+    await startWith(); // the settings were reset, and the account may come back
     expect(messages()).toBeGreaterThan(0);
-    await start({ id: 'ben' });
+    await startWith({ id: 'ben' });
     expect(messages()).toBe(0);
   });
 });
 
-it('turns mail that waits to be sent into a draft', async () => {
+it.each([
+  ['by a reset', async () => void (await (await bed.start(undefined, 'reset')).ended)],
+  // Which was cut off, and the account comes back later.
+  ['by the removal of its account', () => startWith({ id: 'ben' })],
+])('turns mail that waits to be sent into a draft %s', async (_how, forget) => {
   const { network } = bed.server.smtp;
   network.offline = true;
   const engine = await bed.start();
@@ -83,9 +89,7 @@ it('turns mail that waits to be sent into a draft', async () => {
   engine.queue('SendDraftTask', { draft });
   await engine.waitForObject<TaskJSON>('Task', ({ status }) => status === 'remote');
   await engine.kill();
-  await (
-    await bed.start(undefined, 'reset')
-  ).ended;
+  await forget();
 
   network.offline = false;
   const second = await bed.start();

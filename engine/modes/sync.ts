@@ -54,7 +54,7 @@ export const sync: Mode = async options => {
     const database = MailDatabase.open(options.configDir);
     if (!isMigrated(database)) migrate(database, text => log.write(text));
     const { configDir } = options;
-    await finishForgetting({ configDir, accountId: account.id, state, database });
+    await finishForgetting({ configDir, account, state, database });
     return await new SyncRun(
       options,
       account,

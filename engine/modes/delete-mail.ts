@@ -1,0 +1,41 @@
+import { rmSync } from 'node:fs';
+import { cachedFileFolder } from '../bodies/cached-files';
+import { removeAccountRows } from '../database/account-rows';
+import type { MailDatabase } from '../database/mail-database';
+import type { MessageJSON } from '../model-json';
+import { SentMail } from '../sending/sent-mail';
+import type { StateFile } from '../state-file';
+
+/** Holds a row for as long as an account's mail is being forgotten. */
+export const forgettingTables: readonly string[] = [
+  'CREATE TABLE IF NOT EXISTS Forgetting (isUnfinished INTEGER PRIMARY KEY)',
+];
+
+export interface StoredMail {
+  readonly configDir: string;
+  readonly accountId: string;
+  readonly state: StateFile;
+  readonly database: MailDatabase;
+}
+
+/**
+ * Deletes what the database and the disk hold of an account's mail, but no file that is still to be sent.
+ * From then on the state file tells that there is more to forget (`forget-mail.ts`).
+ */
+export async function deleteMail(mail: StoredMail): Promise<void> {
+  const { configDir, accountId, state, database } = mail;
+  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
+  const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
+  const stillNeeded = new Set(unsent.map(({ id }) => id));
+  await removeAccountRows(database, accountId, messages => {
+    for (const file of messages.flatMap(cachedFilesOf)) {
+      if (stillNeeded.has(file.id)) continue;
+      rmSync(cachedFileFolder(configDir, file), { recursive: true, force: true });
+    }
+  });
+}
+
+/** The files of a draft that no server has seen exist only here. */
+function cachedFilesOf({ draft, files }: MessageJSON): MessageJSON['files'] {
+  return draft ? [] : files;
+}
