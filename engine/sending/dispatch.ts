@@ -91,7 +91,8 @@ export class Dispatch {
     const failure = failureOf(error);
     // The message waits for a line that holds, however long that takes. Only where incoming mail had one all the
     // while, the server does not want to hear of this message.
-    const isBadLine = failure === 'unreachable' && !(await this.heldLine(lossesBefore));
+    const isOnTheWay = failure === 'unreachable' || failure === 'stranger';
+    const isBadLine = isOnTheWay && !(await this.heldLine(lossesBefore));
     const wait = isBadLine ? this.tries.waitOnBadLine() : this.tries.waitAfter(failure);
     if (wait === undefined) this.refuseWaiting(errorKeyOf(error, 'smtp'));
     else if (wait > 0) {

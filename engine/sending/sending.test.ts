@@ -165,6 +165,20 @@ describe('sending', () => {
     expect(stored(bed).filter(({ draft }) => draft)).toMatchObject([{ subject: 'Regrets' }]);
   }, 30_000);
 
+  it('waits while a sign-in page answers in place of the mail servers', async () => {
+    const engine = await ready(bed);
+    const { imap, smtp } = bed.server;
+    for (const network of [imap.network, smtp.network]) {
+      network.stranger = 'HTTP/1.1 302 Found\r\nLocation: http://hotel.example/\r\n\r\n';
+      network.cut();
+    }
+    const id = await saveAndSend(engine, clientDraft(annId));
+    await expect.poll(() => smtp.network.connectionCount, SOON).toBeGreaterThan(0);
+    imap.network.stranger = smtp.network.stranger = undefined;
+    expect((await engine.endOf(id)).error).toBeUndefined();
+    expect(recipients(bed)).toHaveLength(1);
+  }, 30_000);
+
   it('sends other mail while the line breaks at one message, and that one once the line holds', async () => {
     const engine = await ready(bed);
     const { imap, smtp } = bed.server;

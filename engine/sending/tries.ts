@@ -14,13 +14,23 @@ const WAITS_ON_BAD_LINE = [0, 5000, 10_000, 30_000, 60_000];
 /** Hours later it is no longer the line: something in the message makes the servers hang up. */
 const MOST_BREAKS = 150;
 
-export type Failure = keyof typeof WAITS | 'final';
+/** What answers may not be the mail server, but the sign-in page of a hotel, which takes every port. */
+const ANSWERS_OF_OTHERS = new Set([
+  'ErrorCertificate',
+  'ErrorParse',
+  'ErrorStartTLSNotAvailable',
+  'ErrorTLSNotAvailable',
+]);
+
+export type Failure = keyof typeof WAITS | 'stranger' | 'final';
 
 export function failureOf(error: unknown): Failure {
   if (error instanceof ConnectionLost) return 'unreachable';
   const { responseCode } = error as { responseCode?: number };
   if (responseCode && responseCode >= 400 && responseCode < 500) return 'later';
-  return errorKeyOf(error, 'smtp') === 'ErrorConnection' ? 'unreachable' : 'final';
+  const key = errorKeyOf(error, 'smtp');
+  if (ANSWERS_OF_OTHERS.has(key)) return 'stranger';
+  return key === 'ErrorConnection' ? 'unreachable' : 'final';
 }
 
 /** Counts failures of one delivery. */
@@ -30,8 +40,10 @@ export class Tries {
 
   /** How long to wait before the next try; undefined when there is no point in one. */
   waitAfter(failure: Failure): number | undefined {
-    return failure === 'final' ? undefined : WAITS[failure][this.counts[failure]++];
+    if (failure === 'final' || failure === 'stranger') return undefined;
+    return WAITS[failure][this.counts[failure]++];
   }
+
   /** The same when it was nobody's fault. */
   waitOnBadLine(): number | undefined {
     const wait = WAITS_ON_BAD_LINE[Math.min(this.breaks++, WAITS_ON_BAD_LINE.length - 1)];

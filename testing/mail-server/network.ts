@@ -10,6 +10,8 @@ export class Network {
   latency = 0;
   /** While true, new connections are closed at once. */
   offline = false;
+  /** Answers new connections in place of the server, as the sign-in page of a hotel does on every port. */
+  stranger: string | undefined;
   /** How many connections were made so far, refused ones included. */
   connectionCount = 0;
   /** Sees what a client sends before it gets any further: the place to cut the connection at some command. */
@@ -48,6 +50,7 @@ export class Network {
     const server = createServer({ allowHalfOpen: true }, client => {
       this.connectionCount += 1;
       if (this.offline) return void client.destroy();
+      if (this.stranger) return void client.on('error', () => {}).end(this.stranger);
       const connection = new Connection(
         this,
         client,
