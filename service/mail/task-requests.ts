@@ -5,6 +5,7 @@ import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import { takeInSchedule } from '../schedules/take-in-schedule';
+import { inOrderOfDrafts } from './draft-order';
 import type { MailboxEngine } from './mailbox-engine';
 import { isOwnTask } from './own-tasks';
 
@@ -50,8 +51,10 @@ export async function acceptMessage({
   switch (message['type']) {
     case 'queue-task': {
       const given = readTask(message['task'], mailbox.id);
-      const task = await withFilesOfDraft(service, session.personId, given);
-      acceptTask(engine, takeInSchedule(service.schedules, task));
+      await inOrderOfDrafts(given, engine.database, async () => {
+        const task = await withFilesOfDraft(service, session.personId, given);
+        acceptTask(engine, takeInSchedule(service.schedules, task));
+      });
       return {};
     }
     case 'cancel-task':

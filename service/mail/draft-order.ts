@@ -1,0 +1,40 @@
+import type { MessageJSON, TaskJSON } from '../../engine/model-json';
+import type { EngineDatabase } from './engine-database';
+
+interface DraftTask extends TaskJSON {
+  readonly draft?: { readonly hMsgId?: string };
+  readonly messageIds?: readonly string[];
+}
+
+/** For each draft, the end of what was asked of it last. */
+const underWay = new Map<string, Promise<void>>();
+
+/**
+ * Has drafts saved, sent and deleted in the order in which that was asked for. The files of one may be a
+ * while on their way, and an older text that came after a newer one would take its place.
+ */
+export async function inOrderOfDrafts(
+  task: TaskJSON,
+  database: EngineDatabase,
+  accept: () => Promise<void>,
+): Promise<void> {
+  const drafts = draftsOf(task, database).map(headerMessageId => `${task.aid} ${headerMessageId}`);
+  const earlier = drafts.map(draft => underWay.get(draft));
+  const done = Promise.allSettled(earlier).then(accept);
+  for (const draft of drafts) underWay.set(draft, done);
+  try {
+    await done;
+  } finally {
+    for (const draft of drafts) if (underWay.get(draft) === done) underWay.delete(draft);
+  }
+}
+
+/** Their Message-IDs. */
+function draftsOf({ __cls, draft, messageIds }: DraftTask, database: EngineDatabase): string[] {
+  if (draft?.hMsgId) return [draft.hMsgId];
+  if (__cls !== 'DestroyDraftTask' || !messageIds) return [];
+  // Browsers name a draft by its Message-ID until the engine has given it an id.
+  return messageIds.map(
+    id => database.object<MessageJSON>('Message', id)?.hMsgId ?? id.replace(/^draft-/, ''),
+  );
+}
