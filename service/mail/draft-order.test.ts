@@ -11,9 +11,12 @@ const message = { id: 'm', hMsgId: 'd@x', files: [file] };
 let folder: string;
 /** What the engines have been told. */
 let told: any[];
+/** Whether the draft is to be sent by itself, as it was heard. */
+let schedules: boolean[];
 beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'draft-order-'));
   told = [];
+  schedules = [];
 });
 afterEach(() => rm(folder, { recursive: true }));
 
@@ -29,6 +32,12 @@ function post(task: object) {
     folder: { mailFolder },
     engines: { of: engine },
     mailboxes: { ofPerson: () => true },
+    schedules: {
+      find: () => undefined,
+      momentOf: () => undefined,
+      add: () => schedules.push(true),
+      endAll: () => schedules.push(false),
+    },
   };
   const body = JSON.stringify({ type: 'queue-task', task: { aid: 'work', ...task } });
   const request = Object.assign(Readable.from([Buffer.from(body)]), { headers: {} });
@@ -36,24 +45,37 @@ function post(task: object) {
   return acceptMessage(exchange as never);
 }
 
-it('has a draft saved, sent and deleted in that order, however long its files are on their way', async () => {
+it('has all that is asked of a draft done in that order, however long its files are on their way', async () => {
   const draft = { hMsgId: 'd@x' };
-  const requests = [
-    post({ id: 'first', __cls: 'SyncbackDraftTask', draft: { ...draft, files: [file] } }),
-  ];
+  const pluginId = 'send-later';
+  const value = { expiration: 2_000_000_000, isUndoSend: true, serverScheduled: true };
+  const sent = { ...draft, files: [file], metadata: [{ pluginId, value }] };
+  const requests = [post({ id: 'sent', __cls: 'SyncbackDraftTask', draft: sent })];
   await vi.waitFor(() => expect(told).toEqual([{ type: 'need-bodies', ids: ['m'] }]));
-  // The person has taken the picture out, and written on.
+  const undo = { modelHeaderMessageId: 'd@x', pluginId, value: { expiration: null } };
   requests.push(
-    post({ id: 'second', __cls: 'SyncbackDraftTask', draft: { ...draft, files: [] } }),
-    post({ id: 'sent', __cls: 'SendDraftTask', draft }),
-    post({ id: 'gone', __cls: 'DestroyDraftTask', messageIds: ['m'] }),
-    post({ id: 'gone too', __cls: 'DestroyDraftTask', messageIds: ['draft-d@x'] }),
+    post({ id: 'taken back', __cls: 'SyncbackMetadataTask', ...undo }),
+    post({ id: 'written on', __cls: 'SyncbackDraftTask', draft }),
+    post({ id: 'sent again', __cls: 'SendDraftTask', draft }),
+    post({ id: 'deleted', __cls: 'DestroyDraftTask', messageIds: ['m'] }),
+    post({ id: 'deleted again', __cls: 'DestroyDraftTask', messageIds: ['draft-d@x'] }),
   );
   await post({ id: 'other', __cls: 'ChangeStarredTask', threadIds: ['t'] });
+  // Not only when the files are there: the message would leave all the same.
+  expect(schedules).toEqual([true, false]);
+
   const path = storedFilePath(join(folder, 'home'), file.id, file.filename);
   await mkdir(dirname(path), { recursive: true });
   await writeFile(path, '<svg/>');
   await Promise.all(requests);
   const ids = told.slice(1).map(({ task }) => task.id);
-  expect(ids).toEqual(['other', 'first', 'second', 'sent', 'gone', 'gone too']);
+  expect(ids).toEqual([
+    'other',
+    'sent',
+    'taken back',
+    'written on',
+    'sent again',
+    'deleted',
+    'deleted again',
+  ]);
 });

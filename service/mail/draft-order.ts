@@ -3,6 +3,7 @@ import type { EngineDatabase } from './engine-database';
 
 interface DraftTask extends TaskJSON {
   readonly draft?: { readonly hMsgId?: string };
+  readonly modelHeaderMessageId?: string | null;
   readonly messageIds?: readonly string[];
 }
 
@@ -10,8 +11,8 @@ interface DraftTask extends TaskJSON {
 const underWay = new Map<string, Promise<void>>();
 
 /**
- * Has drafts saved, sent and deleted in the order in which that was asked for. The files of one may be a
- * while on their way, and an older text that came after a newer one would take its place.
+ * Has all that is asked of a draft done in the order in which it came. Its files may be a while on their way,
+ * and an older text that came after a newer one would take its place, or leave.
  */
 export async function inOrderOfDrafts(
   task: TaskJSON,
@@ -30,8 +31,10 @@ export async function inOrderOfDrafts(
 }
 
 /** Their Message-IDs. */
-function draftsOf({ __cls, draft, messageIds }: DraftTask, database: EngineDatabase): string[] {
-  if (draft?.hMsgId) return [draft.hMsgId];
+function draftsOf(task: DraftTask, database: EngineDatabase): string[] {
+  const { __cls, draft, modelHeaderMessageId, messageIds } = task;
+  const named = draft?.hMsgId ?? modelHeaderMessageId;
+  if (named) return [named];
   if (__cls !== 'DestroyDraftTask' || !messageIds) return [];
   // Browsers name a draft by its Message-ID until the engine has given it an id.
   return messageIds.map(

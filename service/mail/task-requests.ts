@@ -51,9 +51,10 @@ export async function acceptMessage({
   switch (message['type']) {
     case 'queue-task': {
       const given = readTask(message['task'], mailbox.id);
-      await inOrderOfDrafts(given, engine.database, async () => {
-        const task = await withFilesOfDraft(service, session.personId, given);
-        acceptTask(engine, takeInSchedule(service.schedules, task));
+      // At once, or what was taken back meanwhile would be sent.
+      const task = takeInSchedule(service.schedules, given);
+      await inOrderOfDrafts(task, engine.database, async () => {
+        acceptTask(engine, await withFilesOfDraft(service, session.personId, task));
       });
       return {};
     }
