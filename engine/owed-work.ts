@@ -1,7 +1,12 @@
+import { ConnectionLost } from './connection/server-connection';
 import type { EngineLog } from './log';
 
 /** After a failure; the last one again and again. */
 const RETRY_SECONDS = [5, 30, 120, 600];
+/** When the line broke. On a journey the next one may hold, and not for long. */
+const RETRY_SECONDS_ON_BAD_LINE = [5, 15, 30];
+/** After so many failures it is no longer the line: the server hangs up at something in the work. */
+const MOST_BREAKS = 60;
 
 /**
  * What the engine still owes the mail server, for as long as its notes stand in the state file: it
@@ -58,12 +63,18 @@ export class OwedWork {
       this.failures = 0;
     } catch (error) {
       if (!this.ended) this.log.write(`${this.name} - will be tried again`, error);
-      wait = RETRY_SECONDS[Math.min(this.failures++, RETRY_SECONDS.length - 1)] * 1000;
+      wait = this.waitAfter(error);
     }
     this.isRunning = false;
     if (this.runsAgain) return this.runIn(0);
     if (wait !== undefined) this.runIn(wait);
     this.tellWaiting();
+  }
+
+  private waitAfter(error: unknown): number {
+    const isBadLine = error instanceof ConnectionLost && this.failures < MOST_BREAKS;
+    const waits = isBadLine ? RETRY_SECONDS_ON_BAD_LINE : RETRY_SECONDS;
+    return waits[Math.min(this.failures++, waits.length - 1)]! * 1000;
   }
 
   private tellWaiting() {

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { EngineLog } from '../log';
 import { LoginJudge } from './login-judge';
 import type { ReadingSession } from './reading-session';
@@ -71,4 +71,24 @@ it('does what waits on the next connection when this one ends between two jobs',
   ]);
   expect(sessions[1]).toMatchObject({ isOpen: true });
   connection.end();
+});
+
+it.each([
+  ['within half a minute when the line is back', { code: 'ENETUNREACH' }, 30],
+  ['and leaves a server alone that has no room for anybody', { response: 'Too busy' }, 400],
+])('comes back %s', async (_name, failure, longest) => {
+  vi.useFakeTimers();
+  const tries: number[] = [];
+  const open = () => {
+    tries.push(Date.now() / 1000);
+    return Promise.reject(Object.assign(new Error('No'), failure));
+  };
+  const connection = new ServerConnection({ ...options, open, name: 'server' });
+  void connection.use('task', async () => undefined);
+  await vi.advanceTimersByTimeAsync(7_200_000);
+  connection.end();
+  vi.useRealTimers();
+  const waits = tries.slice(1).map((time, index) => time - tries[index]!);
+  expect(Math.max(...waits)).toBeLessThan(longest);
+  expect(Math.max(...waits)).toBeGreaterThan(longest / 2);
 });

@@ -5,6 +5,8 @@ import type { LoginJudge } from './login-judge';
 import type { ReadingSession } from './reading-session';
 
 const RETRY_SECONDS = [1, 2, 5, 10, 30, 60, 120, 300];
+/** While no server answers at all: on a journey the line comes back at any moment, and nobody tells. */
+const LONGEST_WAIT_FOR_LINE = 20;
 /** A piece of work that has cost this many connections is given up: it may be what breaks them. */
 const CONNECTIONS_PER_JOB = 3;
 /** In milliseconds. The next piece of work often follows at once. */
@@ -53,7 +55,10 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   private opening = false;
   private working = false;
   private ended = false;
+  /** Tries in a row that gave no connection. */
   private failures = 0;
+  /** Connections in a row that ended before any work was done. */
+  private inVain = 0;
   private losses = 0;
   private retryTimer: NodeJS.Timeout | undefined;
   private restTimer: NodeJS.Timeout | undefined;
@@ -111,7 +116,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
    * resolves once that is known.
    */
   async wake(): Promise<void> {
-    this.failures = 0;
+    this.failures = this.inVain = 0;
     if (this.retryTimer) {
       clearTimeout(this.retryTimer);
       this.retryTimer = undefined;
@@ -170,7 +175,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     try {
       await job.work(session);
       // Not at the login already: some servers accept it and hang up at once.
-      this.failures = 0;
+      this.inVain = 0;
     } catch (error) {
       if (session.isOpen) job.fail(error);
       else job.fail(new ConnectionLost('The connection was lost', { cause: error }));
@@ -208,6 +213,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
       const session = await this.options.open();
       if (this.ended) return session.close();
       this.session = session;
+      this.failures = 0;
       this.options.judge.succeeded();
       session.whenClosed(() => this.lost(session));
       this.options.onUp();
@@ -235,7 +241,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
 
   private comeBack(): void {
     // A server that hangs up is noticed twice: by its goodbye, and when the line closes.
-    if (this.isNeeded && !this.retryTimer) this.connectLater(this.nextWait());
+    if (this.isNeeded && !this.retryTimer) this.connectLater(waitAfter(this.inVain++));
   }
 
   private failed(error: unknown): void {
@@ -250,7 +256,8 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const verdict = this.helper || hasRoomNow ? 'other' : this.options.judge.failed(error);
     if (verdict === 'refused') return this.options.onRefusedLogin();
     this.lendJobs();
-    this.connectLater(typeof verdict === 'number' ? verdict : this.nextWait());
+    const longest = answer ? Infinity : LONGEST_WAIT_FOR_LINE;
+    this.connectLater(typeof verdict === 'number' ? verdict : waitAfter(this.failures++, longest));
   }
 
   private connectLater(wait: number): void {
@@ -260,12 +267,6 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
       // Another connection may have done the work meanwhile.
       if (this.isNeeded) void this.connect();
     }, wait);
-  }
-
-  private nextWait(): number {
-    const seconds = RETRY_SECONDS[Math.min(this.failures++, RETRY_SECONDS.length - 1)];
-    // Spread, so that not every client returns in the same second after the server was down.
-    return seconds * 1000 * (0.75 + Math.random() / 2);
   }
 
   /** The next connection that is open and can do this one's work. */
@@ -282,4 +283,11 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const { helper } = this;
     if (helper) for (const job of this.jobs.splice(0)) helper.add(job);
   }
+}
+
+/** In milliseconds; `longest` in seconds. */
+function waitAfter(failures: number, longest = Infinity): number {
+  const seconds = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]!;
+  // Spread, so that not every client returns in the same second after the server was down.
+  return Math.min(seconds, longest) * 1000 * (0.75 + Math.random() / 2);
 }

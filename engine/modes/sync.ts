@@ -244,6 +244,8 @@ class SyncRun {
 
   private wake(): void {
     this.connections.wake();
+    this.draftUploads.start();
+    this.sentCopies.start();
     this.expirations.wake();
     this.reader.lookAround();
     this.dav.wake();

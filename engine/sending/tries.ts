@@ -10,9 +10,9 @@ const WAITS = {
 } as const;
 
 /** Before each further try on a line that keeps breaking, the last one again and again. */
-const WAITS_ON_BAD_LINE = [0, 5000, 10_000, 30_000, 60_000];
+const WAITS_ON_BAD_LINE = [0, 5000, 10_000, 20_000, 30_000];
 /** Hours later it is no longer the line: something in the message makes the servers hang up. */
-const MOST_BREAKS = 150;
+const MOST_BREAKS = 300;
 
 /** What answers may not be the mail server, but the sign-in page of a hotel, which takes every port. */
 const ANSWERS_OF_OTHERS = new Set([
