@@ -89,6 +89,7 @@ export class Dispatch {
 
   private async waitForNextTry(error: unknown, lossesBefore: number): Promise<void> {
     const failure = failureOf(error);
+    if (errorKeyOf(error, 'smtp') === 'ErrorAuthentication') await this.signInAnew();
     // The message waits for a line that holds, however long that takes. Only where incoming mail had one all the
     // while, the server does not want to hear of this message.
     const isOnTheWay = failure === 'unreachable' || failure === 'stranger';
@@ -208,6 +209,18 @@ export class Dispatch {
       if (error instanceof ConnectionLost) return false;
       throw error;
     }
+  }
+
+  /**
+   * The password may have been changed since the connection for incoming mail was made. If it is refused there
+   * too, this engine ends: the client asks the person for the new one, and the next engine sends the message.
+   */
+  private async signInAnew(): Promise<void> {
+    const { server } = this.engine;
+    const close = server.once('task', async session => session.close());
+    await this.unlessCalledOff(close.catch(() => undefined));
+    const signIn = server.use('task', session => session.proveAlive());
+    await this.unlessCalledOff(signIn.catch(() => undefined));
   }
 
   private waiting(): Letter[] {
