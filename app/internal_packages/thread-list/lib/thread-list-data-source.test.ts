@@ -124,6 +124,12 @@ it('finds the conversations between two of which one is far away', async () => {
       .map(([id]) => id),
     'trip',
   ]);
+  const query = hub.DatabaseStore._query.bind(hub.DatabaseStore);
+  vi.spyOn(hub.DatabaseStore, '_query').mockImplementationOnce(async (...question) => {
+    const answer = await query(...question);
+    store(['news', '2012-04-01']);
+    return answer;
+  });
   const up = await source.itemsBetween(source.get(601)!, first);
   expect(up.map(idOf)).toEqual(down.map(idOf).reverse());
 });

@@ -1,9 +1,10 @@
 import {
+  DatabaseStore,
   ObservableListDataSource,
   QueryResultSet,
+  Thread,
   threadIdOfRow,
   type MailboxPerspective,
-  type Thread,
 } from 'quenby-exports';
 import { fromNamedQuerySubscription } from 'quenby-observables';
 import {
@@ -163,10 +164,9 @@ class LiveRows {
     const [from, to] = [ids.indexOf(firstId), ids.indexOf(lastId)];
     if (from === -1 || to === -1) return [];
     const offset = Math.min(from, to);
-    const found = (await query
-      .clone()
-      .offset(offset)
-      .limit(Math.abs(to - from) + 1)) as Thread[];
+    // By their ids: with mail that comes in meanwhile, others would stand in these places.
+    const between = ids.slice(offset, Math.max(from, to) + 1);
+    const found = await DatabaseStore.modelify(Thread, between);
     const set = new QueryResultSet<Thread>({
       _ids: found.map(({ id }) => id),
       _modelsHash: Object.fromEntries(found.map(thread => [thread.id, thread])),
