@@ -1,7 +1,7 @@
 /** Builds the runnable program into `dist/`, which is also its resource directory. */
 import { spawnSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
-import { cp, mkdir, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
@@ -42,13 +42,23 @@ const externalLibraries = () => {
 };
 
 /** Most of the X11 library serves other purposes than ours, and would be read at every start. */
-const unusedPartsOfX11 = {
-  name: 'unused-parts-of-x11',
+const leanX11 = {
+  name: 'lean-x11',
   setup({ onLoad }) {
     const used = ['res.js', 'big-requests.js', 'xc-misc.js'];
     onLoad({ filter: /x11\/lib\/(keysyms|xserver|ext)\b/ }, ({ path }) =>
       used.includes(basename(path)) ? undefined : { contents: '' },
     );
+    // Displays name hundreds of visuals. To count all that are there after each one takes longer than the rest.
+    onLoad({ filter: /x11\/lib\/handshake\.js$/ }, async ({ path }) => {
+      const source = await readFile(path, 'utf8');
+      const contents = source.replace(
+        'Object.keys(visuals).length == n_visuals',
+        '--n_visuals == 0',
+      );
+      if (contents === source) throw new Error('The X11 library reads visuals in another way now');
+      return { contents };
+    });
   },
 };
 
@@ -63,8 +73,35 @@ const program = (entryPoint, outfile) =>
     target: 'node20',
     format: 'esm',
     external: externalLibraries(),
-    plugins: [unusedPartsOfX11],
+    plugins: [leanX11],
     banner: { js: REQUIRE },
+  });
+
+/** The module is built by itself, beside the one that imports it. */
+const importedLater = name => ({
+  name: 'imported-later',
+  setup({ onResolve }) {
+    onResolve({ filter: new RegExp(`/${name}$`) }, ({ kind }) =>
+      kind === 'dynamic-import' ? { path: `./${name}.js`, external: true } : undefined,
+    );
+  },
+});
+
+/**
+ * What runs until Chromium is starting, in one file. Node loads one of the older kind a fifth of that time
+ * sooner. The rest is imported after it.
+ */
+const start = folder =>
+  build({
+    ...common,
+    entryPoints: ['app/src/browser/main.ts'],
+    outfile: join(folder, 'main.cjs'),
+    platform: 'node',
+    target: 'node20',
+    format: 'cjs',
+    external: externalLibraries(),
+    plugins: [leanX11, importedLater('run-application')],
+    define: { 'import.meta.dirname': '__dirname' },
   });
 
 /** A script for a window. */
@@ -85,16 +122,6 @@ const page = (entryPoint, outfile, options = {}) =>
 /** Only loaded by windows that need it: most people never do, and it is large. */
 const LATE_MODULE = 'app/internal_packages/mcp-server/lib/mcp-protocol.ts';
 
-const lateModule = {
-  name: 'late-module',
-  setup({ onResolve }) {
-    const name = basename(LATE_MODULE, '.ts');
-    onResolve({ filter: new RegExp(`/${name}$`) }, ({ kind }) =>
-      kind === 'dynamic-import' ? { path: `./${name}.js`, external: true } : undefined,
-    );
-  },
-};
-
 /** Another folder of packages to build in. */
 const packagesOfTests = process.env.QUENBY_TEST_PACKAGES ? [process.env.QUENBY_TEST_PACKAGES] : [];
 
@@ -108,14 +135,14 @@ async function client(folder) {
         [join(root, 'app', 'internal_packages'), ...packagesOfTests].flatMap(foldersIn),
       ),
       imageManifest(join(root, 'app', 'static')),
-      lateModule,
+      importedLater(basename(LATE_MODULE, '.ts')),
     ],
   });
   await keepToOneByte(script);
 }
 
 const programs = {
-  'app/src/browser/main.ts': 'main.js',
+  'app/src/browser/run-application.ts': 'run-application.js',
   'app/src/browser/style-inliner-worker.ts': 'style-inliner-worker.js',
   'app/src/browser/mbox-export-worker.ts': 'mbox-export-worker.js',
   'app/src/browser/quick-preview-worker.ts': 'quick-preview-worker.js',
@@ -163,6 +190,7 @@ async function buildInto(folder) {
       ),
     ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
     ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
+    start(folder),
     client(folder),
     page(LATE_MODULE, join(folder, 'static', 'mcp-protocol.js'), { format: 'esm' }),
     drawIcons(join(folder, 'static')),

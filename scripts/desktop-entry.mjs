@@ -20,7 +20,7 @@ export async function installDesktopEntry() {
 }
 
 function desktopEntry() {
-  const program = [process.execPath, '--no-warnings', join(dist, 'main.js')];
+  const program = [process.execPath, '--no-warnings', join(dist, 'main.cjs')];
   return `[Desktop Entry]
 Type=Application
 Name=Quenby

@@ -31,7 +31,7 @@ if (!onlyTells) {
 const bus = hasSessionBus ? null : await startSessionBus();
 process.exitCode = await run(
   process.execPath,
-  ['--no-warnings', join(dist, 'main.js'), ...args],
+  ['--no-warnings', join(dist, 'main.cjs'), ...args],
   // Paths on the command line are meant from where it was typed.
   { cwd: process.env.INIT_CWD ?? process.cwd() },
 );

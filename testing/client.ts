@@ -121,7 +121,7 @@ export function spawnClient(options: ClientOptions): ClientProcess {
   const { program, configDir, args = [], env, workingDirectory } = options;
   const child = spawnTied(
     process.execPath,
-    ['--no-warnings', join(program, 'main.js'), '--config-dir-path', configDir, ...args],
+    ['--no-warnings', join(program, 'main.cjs'), '--config-dir-path', configDir, ...args],
     {
       cwd: workingDirectory,
       env: {
@@ -240,7 +240,7 @@ export async function stopSuccessor(configDir: string): Promise<void> {
   for (const pid of await readdir('/proc')) {
     if (!/^\d+$/.test(pid)) continue;
     const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '');
-    if (!command.includes('main.js') || !command.includes(configDir)) continue;
+    if (!command.includes('main.cjs') || !command.includes(configDir)) continue;
     process.kill(Number(pid));
     while ((await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')) !== '') {
       await setTimeout(20);

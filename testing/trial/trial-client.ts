@@ -36,7 +36,7 @@ export async function prepareTrialDesktop(
     start(program, env) {
       const client = spawnTied(
         process.execPath,
-        ['--no-warnings', join(program, 'main.js'), '--config-dir-path', configDir],
+        ['--no-warnings', join(program, 'main.cjs'), '--config-dir-path', configDir],
         {
           env: {
             ...process.env,

@@ -1,5 +1,3 @@
-import { dirname } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { takeHeadStart } from '../../../host/head-start';
 import { AlreadyRunning } from '../../../host/single-instance';
 import { isWindows } from '../platform/current-platform';
@@ -10,7 +8,7 @@ import { hardenProcess } from './process-hardening';
 import { handleInstallerEvent } from './updates/installer-events';
 
 /** The built program lies in its own resource directory. */
-const resourcePath = dirname(fileURLToPath(import.meta.url));
+const resourcePath = import.meta.dirname;
 
 const ALREADY_RUNNING = 'Exiting because another instance of the app is already running.';
 
