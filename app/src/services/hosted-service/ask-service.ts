@@ -27,6 +27,11 @@ export function tellService(
   return fetchFromAnywhere(`${rootURLForServer('identity')}${path}`, { ...options, headers });
 }
 
+/** A service in trouble recovers, and whoever signs in again goes on where they were. */
+export function isRefusedForGood(status: number): boolean {
+  return status >= 400 && status < 500 && status !== 401;
+}
+
 /** The address of something that belongs to one mailbox. */
 export function mailPath(accountId: string, path: string): string {
   return `/mail/${encodeURIComponent(accountId)}/${path}`;

@@ -20,7 +20,7 @@ import { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
-import { askService, mailPath } from '../hosted-service/ask-service';
+import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
 import { storedIdentity } from '../hosted-service/stored-identity';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import { isLastSave, isUndelivered, noteDelivery, noteFailure, noteSave } from './local-drafts';
@@ -273,10 +273,8 @@ async function post(accountId: string, body: string, keepalive: boolean) {
     const { ok, status } = await askService(path, { method: 'POST', body, keepalive });
     if (ok) return null;
     const message = `task POST: HTTP ${status}`;
-    const isPassing = status >= 500;
-    // Whoever signs in again goes on where they were.
-    const isRefused = !isPassing && status !== 401;
-    return { error: isRefused ? new TaskRefused(message) : new Error(message), isPassing };
+    const error = isRefusedForGood(status) ? new TaskRefused(message) : new Error(message);
+    return { error, isPassing: status >= 500 };
   } catch (error) {
     return { error, isPassing: true };
   }

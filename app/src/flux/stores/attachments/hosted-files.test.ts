@@ -77,6 +77,8 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   expect(hosted.hostedFiles.placeOf(waiting)).toMatch(/^blob:/);
   const { deliverWaitingFiles } = await import('./waiting-files');
   await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('Failed to fetch');
+  status = 500; // its disk is full, say
+  await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('HTTP 500');
   status = 200;
   requests.length = 0;
   for (let time = 0; time < 2; time++) await deliverWaitingFiles('c', draft.files);
