@@ -251,6 +251,33 @@ it('sends a draft from another computer with its text, also when that is still t
   });
 });
 
+it('leaves the person alone who writes in the same conversation', async () => {
+  const { id: threadId } = await threadNamed('Fence');
+  await page.getByText('Fence', { exact: true }).first().click();
+  await page.locator('.message-subject', { hasText: 'Fence' }).waitFor();
+  await page.keyboard.press('r');
+  await page.locator('[data-slate-editor]:focus').waitFor();
+  await page.keyboard.type('We paint ');
+  const answer = await call('reply_to_thread', { threadId, body: 'Thank you' });
+  const editors = page.locator('[data-slate-editor]');
+  await editors.nth(1).waitFor();
+  await page.keyboard.type('it green');
+  await expect
+    .poll(async () => (await editors.allInnerTexts()).map(text => text.split('\n')[0]).sort())
+    .toEqual(['Thank you', 'We paint it green']);
+  const { messages } = await call('get_thread', { threadId });
+  const drafts = messages.filter(({ draft }: { draft: boolean }) => draft);
+  const own = drafts.find(
+    ({ headerMessageId }: typeof answer) => headerMessageId !== answer.headerMessageId,
+  );
+  const { headerMessageId } = own;
+  expect(await call('send_draft', { headerMessageId })).toMatchObject({
+    error: expect.stringContaining('is writing draft'),
+  });
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+});
+
 it('tells who has read what was sent', async () => {
   const message = await page.evaluate(async () => {
     const { Actions, DatabaseStore, Message, SyncbackMetadataTask } = window.hub;

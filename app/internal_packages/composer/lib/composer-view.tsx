@@ -92,7 +92,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
     const { headerMessageId } = draft;
     if (isForOtherWindow(headerMessageId) || isOnItsWay(headerMessageId)) return;
-    if (isNew || TypedAhead.isFor(headerMessageId)) this.takeOver();
+    // In a conversation somebody else may have begun it, such as an assistant, while the person writes or reads on.
+    if ((isNew && this.isAlone()) || TypedAhead.isFor(headerMessageId)) this.takeOver();
   }
 
   override componentDidUpdate() {

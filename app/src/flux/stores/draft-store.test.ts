@@ -368,16 +368,27 @@ it('takes an address into the draft that was not finished when the window closes
   expect(saved().at(-1).to).toMatchObject([{ email: 'ben@example.org' }]);
 });
 
-it.each([true, false])(
-  'leaves a message that was sent elsewhere, and keeps what was written since: %j',
-  async isWrittenOn => {
+it.each([
+  ['composer window', true],
+  ['composer window', false],
+  ['conversation', true],
+  ['conversation', false],
+])(
+  'leaves a message in a %s that was sent elsewhere, and keeps what was written since: %j',
+  async (place, isWrittenOn) => {
     const { session, headerMessageId } = await written();
-    const isComposerWindow = vi.spyOn(AppEnv, 'isComposerWindow').mockReturnValue(true);
+    const isAlone = place === 'composer window';
+    const isComposerWindow = vi.spyOn(AppEnv, 'isComposerWindow').mockReturnValue(isAlone);
     AppEnv.getWindowProps = () => ({});
     vi.mocked(AppEnv.close).mockClear();
     if (isWrittenOn) session.changes.add({ body: '<div>And tea</div>' });
+    expect(store.isBeingWritten(headerMessageId)).toBe(isWrittenOn);
     bed.mail.persist(Object.assign(session.draft()!.clone(), { draft: false }));
-    await eventually(() => expect(AppEnv.close).toHaveBeenCalledOnce());
+    await eventually(() => {
+      expect(session.isDestroyed).toBe(true);
+      expect(AppEnv.newWindow).toHaveBeenCalledTimes(isWrittenOn ? 1 : 0);
+      expect(AppEnv.close).toHaveBeenCalledTimes(isAlone ? 1 : 0);
+    });
     expect(saved()).toMatchObject(isWrittenOn ? [{ body: '<div>And tea</div>' }] : []);
     const windows = vi.mocked(AppEnv.newWindow).mock.calls.map(([options]) => options!.windowKey);
     const kept = saved().map(draft => draft.headerMessageId);
@@ -386,6 +397,15 @@ it.each([true, false])(
     isComposerWindow.mockRestore();
   },
 );
+
+it('keeps what the person writes in a message that a feature sends meanwhile', async () => {
+  const { session, headerMessageId } = await written();
+  session.changes.add({ body: '<div>And tea</div>' });
+  const { draft } = modules.SendDraftTask.forSending(session.draft()!);
+  bed.mail.persist(new modules.SendDraftTask({ draft, status: 'remote' }));
+  await eventually(() => expect(saved()).toMatchObject([{ body: '<div>And tea</div>' }]));
+  expect(saved()[0].headerMessageId).not.toBe(headerMessageId);
+});
 
 it('hands over the last words also while the draft is moving to another account', async () => {
   const { session } = await written();

@@ -3,6 +3,7 @@ import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
 import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
+import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
 import {
   endForOtherWindows,
@@ -135,6 +136,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     return this.sending.get(headerMessageId) ?? false;
   }
 
+  /** Whether the person is at it here, or may be in its own window. It may say half of what they want to say. */
+  isBeingWritten(headerMessageId: string): boolean {
+    if (isOpenInOtherWindow(headerMessageId)) return true;
+    const session = OpenSessions.held(headerMessageId);
+    if (!session) return false;
+    return isUnsaved(session) || (document.hasFocus() && hasCaret(session));
+  }
+
   _createSession(headerMessageId: string, draft?: Message): DraftEditingSession {
     return OpenSessions.open(headerMessageId, draft);
   }
@@ -175,6 +184,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!(task instanceof SendDraftTask)) continue;
       const { headerMessageId } = task;
       if (this.sending.has(headerMessageId)) continue;
+      // An assistant has sent it, say: the composer is about to go.
+      this.leaveSent(headerMessageId);
       this.followSentDraft(headerMessageId);
       void TaskQueue.waitForPerformRemote(task).then(({ status }) => {
         if (status === Task.Status.Cancelled) this.sendingEnded(headerMessageId);
@@ -191,10 +202,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (change.objectClass !== 'Message') return;
     const messages = change.objects as readonly Message[];
     for (const message of messages) {
-      if (this.isSentElsewhere(message)) {
-        // A text that could not be saved stays in sight.
-        this.leaveSent(message).catch(error => AppEnv.reportError(error));
-      }
+      if (this.isSentElsewhere(message)) this.leaveSent(message.headerMessageId);
       if (!this.isSendingDraft(message.headerMessageId)) continue;
       if (message.draft) this.followSchedule(message);
       // Only the main window hears how a delivery ended.
@@ -203,23 +211,29 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (messages.some(({ draft }) => draft)) this.trigger(change);
   }
 
-  /** Nothing that is written in this composer window would reach anybody any more. */
+  /** Nothing that is written into it here would reach anybody any more. */
   private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
-    if (draft || !AppEnv.isComposerWindow() || this.isSendingDraft(headerMessageId)) return false;
+    if (draft || this.isSendingDraft(headerMessageId)) return false;
     return OpenSessions.held(headerMessageId)?.draft()?.id === id;
   }
 
-  /** What has been written since becomes a draft of its own, and the person goes on in that. */
-  private async leaveSent({ headerMessageId }: Message): Promise<void> {
-    const session = OpenSessions.held(headerMessageId)!;
+  private leaveSent(headerMessageId: string): void {
+    const session = OpenSessions.held(headerMessageId);
+    if (!session) return;
     const isWrittenOn = session.changes.isUnsaved('body');
     OpenSessions.end(session);
-    if (isWrittenOn) {
-      const task = keepBeside(session.draft()!);
-      await performedLocally(task);
-      await this.composePopoutDraft(task.headerMessageId);
-    }
-    AppEnv.close();
+    const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
+    // A text that could not be saved stays in sight.
+    kept
+      .then(() => closeComposer(headerMessageId))
+      .catch(error => AppEnv.reportError(error));
+  }
+
+  /** What has been written since becomes a draft of its own, and the person goes on in that. */
+  private async goOnBeside(draft: Message): Promise<void> {
+    const task = keepBeside(draft);
+    await performedLocally(task);
+    await this.composePopoutDraft(task.headerMessageId);
   }
 
   /** The open conversation shows the draft for a moment longer: its composer would flash up. */
@@ -372,6 +386,17 @@ export const DraftStore = new DraftStoreClass();
 
 function isUnsaved({ changes }: DraftEditingSession): boolean {
   return changes.isDirty() || changes.isSaving();
+}
+
+/** Whoever pauses in the text has not finished it. */
+function hasCaret(session: DraftEditingSession): boolean {
+  return session.draft()?.bodyEditorState.isFocused ?? false;
+}
+
+/** One in the conversation goes by itself. */
+function closeComposer(headerMessageId: string): void {
+  if (AppEnv.isComposerWindow()) AppEnv.close();
+  else if (isDraftPoppedOut(headerMessageId)) setDraftPoppedOut(headerMessageId, false);
 }
 
 function isInOpenConversation(headerMessageId: string): boolean {

@@ -15,7 +15,7 @@ import {
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
 import { notFound, withText } from './mail-reading';
-import { refuseWhenOff } from './queue';
+import { refuseIfTakenBack } from './queue';
 
 interface Recipient {
   readonly name?: string | undefined;
@@ -80,6 +80,8 @@ export function registerDraftTools(server: McpServer, z: Validators): void {
       });
       const text = draft.plaintext ? body : await prepareAgentHTML(body);
       draft.body = `${text}\n\n${draft.body}`;
+      // Its folder may have been closed to assistants meanwhile.
+      if (!isThreadAllowed(thread)) throw notFound('Thread', threadId);
       await save(draft);
       const { headerMessageId, accountId } = draft;
       return { headerMessageId, accountId, threadId: draft.threadId };
@@ -116,7 +118,7 @@ async function latestMessage({ id }: Thread): Promise<Message> {
 
 /** Resolves when the draft cannot get lost any more. */
 async function save(draft: Message): Promise<void> {
-  refuseWhenOff();
+  refuseIfTakenBack('write', draft.accountId);
   draft.pristine = false;
   const task = new SyncbackDraftTask({ draft });
   Actions.queueTask(task);

@@ -1,12 +1,18 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import {
   DatabaseStore,
+  DraftStore,
   Message,
   SendActionsStore,
   SendDraftTask,
   SyncbackMetadataTask,
 } from 'quenby-exports';
-import { allowedMessages, checkAccountAccess, idsOfAllowedAccounts } from '../mcp-access-control';
+import {
+  allowedMessages,
+  checkAccountAccess,
+  idsOfAllowedAccounts,
+  type AccessCategory,
+} from '../mcp-access-control';
 import { serializeContact } from '../mcp-serializers';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
 import { isoDate } from './iso-date';
@@ -31,16 +37,13 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
     { headerMessageId: z.string().describe('The headerMessageId of the draft to send') },
     'send',
     async ({ headerMessageId }) => {
-      const draft = await findDraft(headerMessageId);
+      const draft = await findDraftWithText(headerMessageId);
       if ([...draft.to, ...draft.cc, ...draft.bcc].length === 0) {
         throw new ToolRefusal(`Draft '${headerMessageId}' has no recipients`);
       }
-      const complete = await withText(draft);
-      // Written on another computer, it may be here without its text. An empty message must not leave.
-      if (typeof complete.body !== 'string') {
-        throw new ToolRefusal(`The text of draft '${headerMessageId}' could not be fetched`);
-      }
-      queue([SendDraftTask.forSending(complete, { silent: true })]);
+      refuseWhileSending(headerMessageId);
+      refuseWhileWriting(headerMessageId);
+      queue([SendDraftTask.forSending(draft, { silent: true })], 'send');
       return { sent: true, headerMessageId };
     },
   );
@@ -66,11 +69,10 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
       if (expiration.getTime() <= Date.now()) {
         throw new ToolRefusal('sendAt must be in the future');
       }
-      saveSchedule(
-        await findDraft(headerMessageId),
-        { expiration, actionKey: actionKey || SendActionsStore.DefaultSendActionKey },
-        { expiration: null },
-      );
+      const draft = await findDraft(headerMessageId);
+      refuseWhileSending(headerMessageId);
+      const value = { expiration, actionKey: actionKey || SendActionsStore.DefaultSendActionKey };
+      saveSchedule('send', draft, value, { expiration: null });
       return { scheduled: true, headerMessageId, sendAt: expiration };
     },
   );
@@ -89,7 +91,7 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
       }
       // Without that its window would go on showing it as being sent.
       const { isUndoSend } = schedule;
-      saveSchedule(draft, { expiration: null, ...(isUndoSend && { isUndoSend }) });
+      saveSchedule('write', draft, { expiration: null, ...(isUndoSend && { isUndoSend }) });
       return { cancelled: true, headerMessageId };
     },
   );
@@ -135,10 +137,40 @@ async function findDraft(headerMessageId: string): Promise<Message> {
   return draft;
 }
 
+/** Written on another computer, it may be here without its text. An empty message must not leave. */
+async function findDraftWithText(headerMessageId: string): Promise<Message> {
+  const draft = await findDraft(headerMessageId);
+  if (typeof draft.body === 'string') return draft;
+  await withText(draft);
+  // That can take long, and the person may have changed or closed it meanwhile.
+  const complete = await findDraft(headerMessageId);
+  if (typeof complete.body === 'string') return complete;
+  throw new ToolRefusal(`The text of draft '${headerMessageId}' could not be fetched`);
+}
+
+/** The person has sent it, and can still take it back. */
+function refuseWhileSending(headerMessageId: string): void {
+  if (!DraftStore.isSendingDraft(headerMessageId)) return;
+  throw new ToolRefusal(`Draft '${headerMessageId}' is being sent already`);
+}
+
+/** Half a sentence would leave. */
+function refuseWhileWriting(headerMessageId: string): void {
+  if (!DraftStore.isBeingWritten(headerMessageId)) return;
+  throw new ToolRefusal(
+    `The person is writing draft '${headerMessageId}', or has it open in its own window. Ask them to send it there, or to close it first.`,
+  );
+}
+
 const scheduleOf = (draft: Message) => draft.metadataForPluginId<Schedule>(SEND_LATER_ID);
 
-function saveSchedule(model: Message, value: Schedule, undoValue?: Schedule): void {
+function saveSchedule(
+  category: AccessCategory,
+  model: Message,
+  value: Schedule,
+  undoValue?: Schedule,
+): void {
   // The task counts the time in its own way, in the very objects that it gets.
   const values = { value: { ...value }, ...(undoValue && { undoValue: { ...undoValue } }) };
-  queue([SyncbackMetadataTask.forSaving({ model, pluginId: SEND_LATER_ID, ...values })]);
+  queue([SyncbackMetadataTask.forSaving({ model, pluginId: SEND_LATER_ID, ...values })], category);
 }

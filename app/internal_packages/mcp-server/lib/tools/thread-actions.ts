@@ -147,7 +147,7 @@ async function change(
   const threads = await DatabaseStore.modelify<Thread>(Thread, threadIds);
   refuseIf(assertThreadsAllowed(threads));
   const tasks = tasksFor(threads);
-  queue(tasks);
+  queue(tasks, 'write');
   const changed = new Set(tasks.flatMap(task => task.threadIds));
   return { skippedThreadIds: threadIds.filter(id => !changed.has(id)) };
 }
