@@ -30,8 +30,12 @@ function type(text: string) {
     field().dispatchEvent(new Event('input', { bubbles: true }));
   });
 }
-const press = (key: string, target: Element = field()) =>
-  act(() => void target.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true })));
+/** False when whatever has the focus next would not get the key. */
+function press(key: string, target: Element = field()): boolean {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true });
+  act(() => void target.dispatchEvent(event));
+  return !event.defaultPrevented;
+}
 
 describe('the popover for a date', () => {
   const open = (more = {}) => {
@@ -47,7 +51,7 @@ describe('the popover for a date', () => {
     type('tomorrow at 3pm');
     expect(texts('.date-interpretation')).toEqual(['Sun, Jan 3, 2027 3:00 PM']);
     expect(chosen).not.toHaveBeenCalled();
-    press('Enter');
+    expect(press('Enter')).toBe(false);
     expect(chosen.mock.calls).toEqual([[new Date(2027, 0, 3, 15), 'Custom']]);
 
     const item = document.querySelector('.item')!;

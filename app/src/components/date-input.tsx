@@ -67,7 +67,8 @@ export class DateInput extends Component<DateInputProps, DateInputState> {
   private submit(event: KeyboardEvent) {
     const { text } = this.state;
     if ((event.key !== 'Enter' && event.key !== 'Return') || !text) return;
-    // A menu around the field would act on it too.
+    // The key would go on in the draft that gets the caret back, and a menu around the field would act on it too.
+    event.preventDefault();
     event.stopPropagation();
     // Time has passed since it was typed.
     this.props.onDateSubmitted?.(futureDateFromString(text), text);

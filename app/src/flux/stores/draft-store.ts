@@ -224,9 +224,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     OpenSessions.end(session);
     const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
     // A text that could not be saved stays in sight.
-    kept
-      .then(() => closeComposer(headerMessageId))
-      .catch(error => AppEnv.reportError(error));
+    kept.then(() => closeComposer(headerMessageId)).catch(error => AppEnv.reportError(error));
   }
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
