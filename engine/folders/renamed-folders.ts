@@ -2,6 +2,7 @@ import type { ImapSession, ListedFolder } from '../connection/imap-session';
 import type { Engine } from '../engine';
 import { readHeaders } from '../message';
 import type { FolderJSON } from '../model-json';
+import type { Folders } from './folders';
 
 /** So many messages prove that a folder is the same; some of them may be gone by now. */
 const COMPARED = 20;
@@ -41,7 +42,35 @@ export async function renamedFolders(
       break;
     }
   }
+  for (const [path, folder] of movedWithMailbox(listed, folders, renamed))
+    renamed.set(path, folder);
   return renamed;
+}
+
+/**
+ * A provider that moves its mailboxes to other programs may number all folders anew, and write their paths with
+ * another beginning or separator. Nothing but the names tells then which one is which.
+ */
+function movedWithMailbox(
+  listed: readonly ListedFolder[],
+  folders: Folders,
+  renamed: ReadonlyMap<string, FolderJSON>,
+): Map<string, FolderJSON> {
+  const paths = new Set(listed.map(({ path }) => path));
+  const explained = new Set([...renamed.values()].map(({ id }) => id));
+  const missing = folders.all().filter(({ id, path }) => !paths.has(path) && !explained.has(id));
+  const byName = new Map(missing.map(folder => [plainName(folder.path), folder]));
+  const known = new Set([...folders.all().map(({ path }) => path), ...renamed.keys()]);
+  return new Map(
+    [...paths].flatMap(path => {
+      const folder = known.has(path) ? undefined : byName.get(plainName(path));
+      return folder ? [[path, folder] as const] : [];
+    }),
+  );
+}
+
+function plainName(path: string): string {
+  return path.replace(/[./\\]/g, '/').replace(/^INBOX\//i, '');
 }
 
 async function hasMessagesOf(

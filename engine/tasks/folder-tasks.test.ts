@@ -143,6 +143,24 @@ describe('in a mailbox', () => {
     expect(await bed.onServer('Work')).toHaveLength(2);
   });
 
+  it('moves mail into its folder after the provider has moved the mailbox to another server', async () => {
+    const { engine, threadId, folder } = await startWithPlan();
+    const { network } = bed.server.imap;
+    network.offline = true;
+    network.cut();
+    const id = engine.queue('ChangeFolderTask', { threadIds: [threadId], folder });
+    await engine.waitForObject('Task', task => task.id === id);
+    for (const name of ['INBOX', 'Projects']) bed.server.mailbox(ann).renumber(name);
+    await bed.server.restart({ prefix: 'INBOX.', separator: '.' });
+    network.offline = false;
+    engine.send({ type: 'wake-workers' });
+    expect((await engine.endOf(id)).error).toBeUndefined();
+    expect(await bed.onServer('INBOX.Projects')).toHaveLength(2);
+    const paths = () => bed.stored<MessageJSON>('Message').map(message => message.folder.path);
+    await expect.poll(paths, patience).toEqual(['INBOX.Projects', 'INBOX.Projects']);
+    await engine.waitForObject('Folder', ({ was }) => was === folder.id);
+  });
+
   it('empties a folder of what the person saw in it, and of nothing else', async () => {
     for (const name of ['Old 1', 'Old 2']) bed.server.deliver(ann, letter(name), 'Trash');
     bed.server.deliver(ann, letter('Just thrown away'));

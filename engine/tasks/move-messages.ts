@@ -2,6 +2,7 @@ import type { OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
+import { findNamedFolder } from '../folders/named-folder';
 import type { Place } from '../mail/places';
 import type { FolderReference } from '../model-json';
 import { findInFolder } from './find-in-folder';
@@ -14,17 +15,19 @@ const MOST_AT_ONCE = 500;
 /** Moves messages on the server, from wherever they lie now. */
 export async function moveMessages(
   notes: readonly MessageNote[],
-  target: FolderReference,
+  wanted: FolderReference,
   engine: Engine,
   isRepeat: boolean,
 ): Promise<void> {
+  // While the messages are looked for, the folder may turn out to have another name.
+  const target = () => findNamedFolder(engine, wanted);
   for (let tries = 1; ; tries++) {
     try {
       // A try that was cut off may have come far: a second copy would be worse than a slow move.
-      if (isRepeat || tries > 1) await findInFolder(notes, target, engine);
+      if (isRepeat || tries > 1) await findInFolder(notes, target(), engine);
       await moveFromTheirFolders(notes, target, engine);
       // Not every server tells the new numbers.
-      await findInFolder(notes, target, engine);
+      await findInFolder(notes, target(), engine);
       return;
     } catch (error) {
       if (!(error instanceof ConnectionLost) || tries === MOST_TRIES) throw error;
@@ -34,10 +37,11 @@ export async function moveMessages(
 
 async function moveFromTheirFolders(
   notes: readonly MessageNote[],
-  target: FolderReference,
+  findTarget: () => FolderReference,
   engine: Engine,
 ): Promise<void> {
   const work = async (open: OpenFolder, placesThere: readonly Place[]) => {
+    const target = findTarget();
     if (placesThere[0].folderId === target.id) return;
     const hasArrived = ({ messageId }: Place) =>
       engine.places.of(messageId).some(({ folderId }) => folderId === target.id);
