@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { Chromium } from './chromium';
 import { profilePathIn } from './chromium-profile';
 import type { HostOptions } from './contract';
-import { lockConfiguration, type InstanceLock, type SecondStart } from './single-instance';
+import { lockConfiguration, type InstanceLock } from './single-instance';
 import { systemLocale } from './system-locale';
 import type { WindowSystem } from './window-system';
 import { openX11 } from './x11';
@@ -20,8 +20,6 @@ export type HeadStartOptions = Pick<
  */
 export interface HeadStart {
   readonly lock: InstanceLock;
-  /** Who starts the program again is told about, also whoever did so before anybody listened. */
-  hearSecondStarts(listener: (start: SecondStart) => void): void;
   /** Nobody answers there yet. */
   readonly pageServer: Server;
   readonly system: WindowSystem;
@@ -35,13 +33,7 @@ export interface HeadStart {
 export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStart> {
   const { configDirPath, singleInstance, isDeveloperBuild } = options;
   const us = { argv: process.argv, workingDirectory: process.cwd() };
-  let hearSecondStarts!: HeadStart['hearSecondStarts'];
-  const listener = new Promise<(start: SecondStart) => void>(resolve => {
-    hearSecondStarts = resolve;
-  });
-  const lock = await lockConfiguration(configDirPath, singleInstance ? us : null, start => {
-    void listener.then(tell => tell(start));
-  });
+  const lock = await lockConfiguration(configDirPath, singleInstance ? us : null);
   // Chromium's own first page may ask before the program is ready, and is to wait anyway.
   const pageServer = createServer();
   pageServer.listen(0, '127.0.0.1');
@@ -78,7 +70,6 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   await launched.catch(() => {});
   return {
     lock,
-    hearSecondStarts,
     pageServer,
     system,
     chromium,

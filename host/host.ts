@@ -91,7 +91,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     const { lock, pageServer, system, chromium } = headStart;
     this.lock = lock;
     this.system = system;
-    headStart.hearSecondStarts(({ argv, workingDirectory }) =>
+    lock.hearSecondStarts(({ argv, workingDirectory }) =>
       this.emit('second-instance', argv, workingDirectory),
     );
     this.link.serve(FIRST_PAGE_PATH, () => new Promise(() => {}), 'public');

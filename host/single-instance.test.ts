@@ -14,25 +14,26 @@ const second = { argv: ['quenby', 'mailto:ann@example.com', 'ü.txt'], workingDi
 
 it('a second start hands over what it was asked to do', async () => {
   const heard: SecondStart[] = [];
-  const lock = await lockConfiguration(folder, null, start => heard.push(start));
-  await expect(lockConfiguration(folder, second, () => {})).rejects.toThrow(AlreadyRunning);
+  const lock = await lockConfiguration(folder, null);
+  setTimeout(() => lock.hearSecondStarts(start => heard.push(start)), 300);
+  await expect(lockConfiguration(folder, second)).rejects.toThrow(AlreadyRunning);
   await vi.waitFor(() => expect(heard).toEqual([second]));
   await lock.stopListening();
   lock.release();
 });
 
 it('a start during the end of another waits for it', async () => {
-  const lock = await lockConfiguration(folder, null, () => {});
+  const lock = await lockConfiguration(folder, null);
   await lock.stopListening();
   setTimeout(() => lock.release(), 300);
-  const next = await lockConfiguration(folder, second, () => {});
+  const next = await lockConfiguration(folder, second);
   await next.stopListening();
   next.release();
 });
 
 it('takes no room on the disk, which may be full', async () => {
-  const lock = await lockConfiguration(folder, null, () => {});
-  expect((await readdir(folder)).sort()).toEqual(['instance.lock', 'instance.sock']);
+  const lock = await lockConfiguration(folder, null);
+  expect(await readdir(folder)).toEqual(['instance.lock']);
   expect((await stat(join(folder, 'instance.lock'))).size).toBe(0);
   await lock.stopListening();
   lock.release();

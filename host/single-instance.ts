@@ -18,6 +18,8 @@ export class AlreadyRunning extends Error {
 }
 
 export interface InstanceLock {
+  /** Until somebody listens, later starts wait. */
+  hearSecondStarts(listener: (start: SecondStart) => void): void;
   /** Later starts wait for the lock from now on, instead of talking to a program that ends. */
   stopListening(): Promise<void>;
   release(): void;
@@ -34,16 +36,19 @@ export async function lockConfiguration(
   configDirPath: string,
   /** Told to the holder when it isn't us. Null when no other process is expected here at all. */
   start: SecondStart | null,
-  onSecondStart: (start: SecondStart) => void,
 ): Promise<InstanceLock> {
   const socketPath = join(configDirPath, 'instance.sock');
   const deadline = performance.now() + PATIENCE;
   for (;;) {
     const lock = takeLock(join(configDirPath, 'instance.lock'));
     if (lock) {
-      const server = await listen(socketPath, onSecondStart);
+      let listening: Promise<Server | null> | undefined;
       return {
+        hearSecondStarts(listener) {
+          listening = listen(socketPath, listener);
+        },
         async stopListening() {
+          const server = await listening;
           if (server?.listening) await new Promise(done => server.close(done));
         },
         release: () => lock.close(),
@@ -74,8 +79,6 @@ async function listen(
   path: string,
   onSecondStart: (start: SecondStart) => void,
 ): Promise<Server | null> {
-  // Left behind by a process that was killed; the lock is ours.
-  await rm(path, { force: true });
   const server = createServer({ allowHalfOpen: true }, async socket => {
     // Whoever doesn't wait for the answer doesn't need it.
     socket.on('error', () => {});
@@ -86,11 +89,13 @@ async function listen(
     if (start) onSecondStart(start);
   });
   try {
+    // Left behind by a process that was killed; the lock is ours.
+    await rm(path, { force: true });
     server.listen(path);
     await once(server, 'listening');
     return server;
   } catch {
-    // The path is too long for a socket. A second start then only says that we are running.
+    // The path may be too long for a socket. A second start then only says that we are running.
     return null;
   }
 }

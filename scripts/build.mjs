@@ -87,9 +87,20 @@ const importedLater = name => ({
   },
 });
 
+/** The library for SQLite looks for its compiled part in many places. */
+const compiledSqlite = {
+  name: 'compiled-sqlite',
+  setup({ onResolve, onLoad }) {
+    onResolve({ filter: /^bindings$/ }, ({ path }) => ({ path, namespace: 'compiled' }));
+    onLoad({ filter: /./, namespace: 'compiled' }, () => ({
+      contents: "module.exports = name => require('better-sqlite3/build/Release/' + name);",
+    }));
+  },
+};
+
 /**
- * What runs until Chromium is starting, in one file. Node loads one of the older kind a fifth of that time
- * sooner. The rest is imported after it.
+ * What runs until Chromium is starting, in one file of the older kind. Node needs a fifth less of that time
+ * for it. The rest is imported after it.
  */
 const start = folder =>
   build({
@@ -99,9 +110,11 @@ const start = folder =>
     platform: 'node',
     target: 'node20',
     format: 'cjs',
-    external: externalLibraries(),
-    plugins: [leanX11, importedLater('run-application')],
+    external: externalLibraries().filter(name => name !== 'better-sqlite3'),
+    plugins: [leanX11, compiledSqlite, importedLater('run-application')],
     define: { 'import.meta.dirname': '__dirname' },
+    minifyWhitespace: true,
+    minifySyntax: true,
   });
 
 /** A script for a window. */
