@@ -29,3 +29,27 @@ it('gives a folder the name of a former one that was looked at until its end', a
 
   remove();
 });
+
+it('saves folders later for which there was no room', async () => {
+  const { mail, remove } = await newLocalMail();
+  const { store, folders } = mail;
+  const folder = (id: string) => ({ id, aid: 'a1', role: '', path: id, __cls: 'Folder' }) as const;
+  const stored = () => store.database.all<{ id: string }>('SELECT id FROM Folder ORDER BY id');
+  store.change('now', change => folders.save(change, folder('work')));
+  const bring = (end: () => void) =>
+    store.change('now', change => {
+      folders.rename(change, folders.get('work')!, folder('plans'));
+      folders.save(change, folder('trips'));
+      end();
+    });
+  const fill = () => {
+    throw new Error('The disk is full');
+  };
+  expect(() => bring(fill)).toThrow('full');
+  expect(folders.all()).toMatchObject([{ id: 'work' }]);
+
+  bring(() => undefined);
+  expect(folders.all()).toMatchObject([{ id: 'plans' }, { id: 'trips' }]);
+  expect(stored()).toEqual([{ id: 'plans' }, { id: 'trips' }]);
+  remove();
+});

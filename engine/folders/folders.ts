@@ -1,3 +1,4 @@
+import { hasNoRoom } from '../database/sqlite-file';
 import type { MailChange } from '../mail/mail-change';
 import type { MailStore } from '../mail/mail-store';
 import type { FolderJSON, FolderProgress, FolderReference, FolderRole } from '../model-json';
@@ -28,11 +29,13 @@ const NOT_READ_YET: FolderProgress = {
 };
 
 const BETWEEN_PROGRESS_LINES = 1000;
+const UNTIL_ROOM_IS_THERE = 5000;
 
 /** The account's folders, as the database has them. */
 export class Folders {
-  private readonly byId = new Map<string, FolderJSON>();
-  private readonly progress = new Map<string, FolderProgress>();
+  private byId = new Map<string, FolderJSON>();
+  private progress = new Map<string, FolderProgress>();
+  private readonly remembered = new WeakSet<MailChange>();
   private progressTimer: NodeJS.Timeout | undefined;
   private readonly laterMail = new Map<string, number>();
 
@@ -87,6 +90,7 @@ export class Folders {
     old: FolderJSON,
     { id, path, role }: Pick<FolderJSON, 'id' | 'path' | 'role'>,
   ): void {
+    this.rememberFor(change);
     this.clear(change, id);
     change.database.run('UPDATE EngineFolder SET id = ? WHERE id = ?', id, old.id);
     for (const table of ['EnginePlace', 'EnginePassedOver']) {
@@ -120,6 +124,7 @@ export class Folders {
   remove(change: MailChange, id: string): void {
     const folder = this.byId.get(id);
     if (!folder) return;
+    this.rememberFor(change);
     noteOutdated(change, id);
     change.remove('Folder', folder);
     change.database.run('DELETE FROM EngineFolder WHERE id = ?', id);
@@ -229,11 +234,17 @@ export class Folders {
 
   private writeProgress(): void {
     this.progressTimer = undefined;
-    this.store.change('now', change => {
-      for (const folder of this.byId.values()) {
-        if (this.progress.get(folder.id) !== folder.localStatus) this.write(change, folder);
-      }
-    });
+    try {
+      this.store.change('now', change => {
+        for (const folder of this.byId.values()) {
+          if (this.progress.get(folder.id) !== folder.localStatus) this.write(change, folder);
+        }
+      });
+    } catch (error) {
+      if (!hasNoRoom(error)) throw error;
+      // A folder that has been read to its end makes no more progress, and would seem busy for ever.
+      this.progressTimer = setTimeout(() => this.writeProgress(), UNTIL_ROOM_IS_THERE);
+    }
   }
 
   private write(
@@ -241,8 +252,20 @@ export class Folders {
     folder: Omit<FolderJSON, 'v' | 'localStatus'>,
     told: { readonly was?: string } = {},
   ): void {
+    this.rememberFor(change);
     const localStatus = this.progress.get(folder.id) ?? NOT_READ_YET;
     this.remember(change.save('Folder', { ...folder, v: 0, localStatus }, told));
+  }
+
+  /** On a full disk nothing is stored. A folder that is remembered all the same would never be saved again. */
+  private rememberFor(change: MailChange): void {
+    if (this.remembered.has(change)) return;
+    this.remembered.add(change);
+    const [byId, progress] = [new Map(this.byId), new Map(this.progress)];
+    change.ifUndone(() => {
+      this.byId = byId;
+      this.progress = progress;
+    });
   }
 
   private remember(folder: FolderJSON): void {

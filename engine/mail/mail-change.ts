@@ -38,8 +38,19 @@ export class MailChange extends MailReader {
   private readonly threadsToPrint = new Set<string>();
   /** Of threads that have not changed since these were looked up. */
   private readonly knownMessages = new Map<string, readonly MessageJSON[]>();
+  private readonly undoing: (() => void)[] = [];
   /** Something that the search should find has changed. */
   outdatesSearch = false;
+
+  /** For what the engine remembers of the change beside the database. `undo` runs when nothing was stored. */
+  ifUndone(undo: () => void): void {
+    this.undoing.push(undo);
+  }
+
+  /** The last memory first. */
+  undone(): void {
+    for (const undo of this.undoing.toReversed()) undo();
+  }
 
   /** `printed`: what only the line carries. A body is stored as well, beside the row. */
   saveMessage(message: MessageJSON, printed: PrintedMessageKeys = {}): void {

@@ -36,6 +36,7 @@ export class MailStore extends MailReader {
       }, isUrgent);
     } catch (error) {
       this.recent.clear();
+      change.undone();
       throw error;
     }
     this.printer[tell](deltas);

@@ -234,8 +234,9 @@ export class MailboxReader {
     if (hasRead) this.searchIn(BEFORE_SEARCH);
     void this.attempt('read what was passed over', () => readPassedOver(engine));
     if (!this.mayHaveUnplaced || !this.isAllRead) return;
+    const hasLost = await loseUnplaced(engine);
     this.mayHaveUnplaced = false;
-    if (await loseUnplaced(engine)) this.searchIn(BEFORE_SEARCH);
+    if (hasLost) this.searchIn(BEFORE_SEARCH);
   });
 
   private get isAllRead(): boolean {

@@ -22,6 +22,8 @@ interface Changes {
   /** Lie in the part of the folder that has been read, and yet have no row. */
   readonly missed: readonly number[];
   readonly reached: Partial<Pick<FolderState, 'highestModseq' | 'flagsCheckedAt'>>;
+  /** Where the UIDs had to be compared, for `ComparedCounts`. */
+  readonly counts?: string;
 }
 
 /**
@@ -84,6 +86,8 @@ export async function readChanges(
           engine.folders.updateState(change, folder.id, reached);
         }
       });
+      // Not before what was missed is stored: on a full disk it would be passed over from then on.
+      if (changes.counts) compared.set(folder.id, changes.counts);
       return changes.gone.length > 0;
     }),
   );
@@ -104,6 +108,7 @@ async function changesIn(
   const unreadable = new Set(passedOver(engine, folder.id));
   const isRead = (uid: number) =>
     uid >= state.lowestUid && uid < state.uidNext && !unreadable.has(uid);
+  let counts: string | undefined;
   if (vanished) {
     const isKnown = (uid: number) => places.at(folder.id, uid) !== undefined;
     const isDeleted = ({ flags: marks }: MessageFlags) => marks.has('\\Deleted');
@@ -112,20 +117,21 @@ async function changesIn(
     const present = flags.filter(item => !isDeleted(item));
     const missed = present.map(({ uid }) => uid).filter(uid => isRead(uid) && !isKnown(uid));
     const count = places.count(folder.id) - gone.length + missed.length;
-    const counts = `${open.exists} ${count}`;
+    counts = `${open.exists} ${count}`;
+    // Otherwise an answer of the server may have left out a message, and no change will tell of it.
     const isSame = state.lowestUid > 1 || open.exists === count;
     if (isSame || compared.get(folder.id) === counts) {
       return { flags: present, gone, missed, reached };
     }
-    // An answer of the server may have left out a message, and no change will tell of it.
-    compared.set(folder.id, counts);
   }
 
   const uids = await open.uids();
   const [present, known] = [new Set(uids), new Set(places.uidsIn(folder.id))];
   const gone = [...known].filter(uid => !present.has(uid));
   const missed = uids.filter(uid => isRead(uid) && !known.has(uid));
-  if (since) return { flags: flags.filter(({ uid }) => present.has(uid)), gone, missed, reached };
+  if (since) {
+    return { flags: flags.filter(({ uid }) => present.has(uid)), gone, missed, reached, counts };
+  }
   const now = Math.floor(Date.now() / 1000);
   // Before the counting can be relied on, everything has to be looked at once.
   const isDue =
