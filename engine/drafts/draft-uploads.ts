@@ -4,7 +4,7 @@ import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
-import { forEachOwed, OwedWork } from '../owed-work';
+import { OwedWork } from '../owed-work';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -38,15 +38,28 @@ export class DraftUploads extends OwedWork {
   private async bringInLine(): Promise<number | undefined> {
     const { drafts, folders, sentMail } = this.engine;
     // Removals first: a deleted draft may have been saved anew under the same Message-ID.
-    await forEachOwed(drafts.removed(), removed => this.remove(removed));
+    await this.doEach(
+      drafts.removed(),
+      ({ headerMessageId }) => `without ${headerMessageId}`,
+      removed => this.remove(removed),
+    );
+    const leaving = new Set(drafts.removed().map(({ headerMessageId }) => headerMessageId));
     // An upload would only be in the way of a draft that is about to be sent.
-    const waiting = drafts.all().filter(({ draft }) => !sentMail.underWay.has(draft.hMsgId));
+    const waiting = drafts
+      .all()
+      .filter(({ draft: { hMsgId } }) => !sentMail.underWay.has(hMsgId) && !leaving.has(hMsgId));
     const now = Date.now();
     // Saved in the future: the clock has been set back since.
     const due = waiting.filter(({ savedAt }) => Math.abs(now - savedAt) >= AFTER_LAST_SAVE);
     const folder = folders.withRole('drafts');
     if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;
-    if (folder) await forEachOwed(due, stored => this.upload(stored, folder));
+    if (folder) {
+      await this.doEach(
+        due,
+        ({ draft, savedAt }) => `${draft.hMsgId} ${savedAt}`,
+        stored => this.upload(stored, folder),
+      );
+    }
     const later = waiting.filter(stored => !due.includes(stored)).map(({ savedAt }) => savedAt);
     return later.length > 0 ? Math.min(...later) + AFTER_LAST_SAVE - Date.now() : undefined;
   }

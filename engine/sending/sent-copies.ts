@@ -6,7 +6,7 @@ import { composerFor } from '../drafts/composed';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
-import { forEachOwed, OwedWork } from '../owed-work';
+import { OwedWork } from '../owed-work';
 import { sentCopiesIn } from './sent-folder';
 import type { SentMessage } from './sent-mail';
 import { showSent } from './sent-row';
@@ -44,7 +44,11 @@ export class SentCopies extends OwedWork {
     const folder = folders.withRole('sent');
     if (!folder) return UNTIL_FOLDER_IS_KNOWN;
     const untilServersCopies = pause(UNTIL_SERVERS_COPY);
-    await forEachOwed(waiting, sent => this.copy(sent, folder, untilServersCopies));
+    await this.doEach(
+      waiting,
+      ({ taskId }) => taskId,
+      sent => this.copy(sent, folder, untilServersCopies),
+    );
     return undefined;
   }
 
