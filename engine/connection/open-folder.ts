@@ -10,7 +10,7 @@ import type {
 } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import { hasFiles, readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
-import { isRefusal } from './server-refusal';
+import { isRefusal, NO_CHANGES_HERE, ServerRefusal } from './server-refusal';
 import { uidSet, uidSets } from './uid-set';
 
 /** Fewer round trips for large attachments than the library's 64 kB. */
@@ -319,6 +319,7 @@ export class OpenFolder {
   }
 
   async addFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {
+    this.requireLasting(flags);
     for (const set of uidSets(uids)) {
       const done = await this.client.messageFlagsAdd(set, [...flags], { uid: true });
       if (!done) this.refused(`STORE in ${this.path}`);
@@ -352,13 +353,16 @@ export class OpenFolder {
   }
 
   async removeFlags(uids: readonly number[], flags: readonly string[]): Promise<void> {
+    this.requireLasting(flags);
     for (const set of uidSets(uids)) {
       const done = await this.client.messageFlagsRemove(set, [...flags], { uid: true });
       if (!done) this.refused(`STORE in ${this.path}`);
     }
   }
 
+  /** For moving: what cannot be removed here afterwards is not copied either. */
   async copy(uids: readonly number[], targetPath: string): Promise<Moved> {
+    this.requireLasting(['\\Deleted']);
     const copied = await this.client.messageCopy(uidSet(uids), imapUtf7.decode(targetPath), {
       uid: true,
     });
@@ -394,6 +398,20 @@ export class OpenFolder {
       const done = await this.client.messageDelete(set, { uid: true });
       if (!done) this.refused(`EXPUNGE in ${this.path}`);
     }
+  }
+
+  /**
+   * Where the person may not change a mark, many servers say yes and do nothing. They name the ones that can be
+   * changed when the folder is opened.
+   */
+  private requireLasting(flags: readonly string[]): void {
+    const { mailbox } = this.client;
+    if (!mailbox) return;
+    const { permanentFlags, readOnly } = mailbox;
+    const lasts = (flag: string) =>
+      permanentFlags ? permanentFlags.has(flag) || !flag.startsWith('\\') : !readOnly;
+    if (flags.every(lasts)) return;
+    throw new ServerRefusal(`STORE in ${this.path}`, 'Permission denied', NO_CHANGES_HERE);
   }
 
   private async *fetch(

@@ -1,3 +1,6 @@
+/** The code for what the person has no right to. */
+export const NO_CHANGES_HERE = 'NOPERM';
+
 /**
  * The server understood the command and said no: no right, no room, no such folder. Trying again
  * at once would not help, unlike after a lost connection.
@@ -12,6 +15,17 @@ export class ServerRefusal extends Error {
     readonly serverResponseCode = '',
   ) {
     super(`${what} - the server refused: ${response || 'no reason given'}`);
+  }
+
+  /** Older servers say so in words only, as below. */
+  get isForWantOfRoom(): boolean {
+    return this.serverResponseCode === 'OVERQUOTA' || /quota/i.test(this.response);
+  }
+
+  get isForWantOfRights(): boolean {
+    return (
+      this.serverResponseCode === NO_CHANGES_HERE || /permission|read-only/i.test(this.response)
+    );
   }
 
   /** Then nothing can be said of the folder. Other refusals may be about a single message in it. */

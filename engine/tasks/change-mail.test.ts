@@ -62,7 +62,7 @@ describe('in a full mailbox without MOVE', () => {
     const { id } = await engine.waitForObject<ThreadJSON>('Thread');
     const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'archive');
     const task = await engine.perform('ChangeFolderTask', { threadIds: [id], folder });
-    expect(task.error).toBeTruthy();
+    expect(task.error).toMatchObject({ key: 'no-room' });
     expect(bed.stored('Thread')).toMatchObject([{ folders: [{ role: 'inbox' }] }]);
     expect(await bed.onServer('INBOX')).toHaveLength(1);
   });
@@ -95,6 +95,43 @@ describe('in a full mailbox without MOVE', () => {
     const { error } = await engine.perform('DestroyCategoryTask', { path: 'Projects' });
     expect(error).toBeTruthy();
     expect(await bed.onServer('Projects')).toMatchObject([{ subject: 'Rescued' }]);
+  });
+});
+
+describe('in a folder of somebody else, on a server without MOVE', () => {
+  const settings = `
+    protocol imap {
+      mail_plugins = acl imap_acl
+    }
+    plugin {
+      acl = vfile
+    }`;
+  const bed = new EngineBed({ imap: { settings, without: ['MOVE'] } });
+
+  type RawProgram = { exec(name: string, values: object[]): Promise<{ next(): void }> };
+  const giveRights = (rights: string) =>
+    bed.otherProgram(async program => {
+      const values = ['Shared', ann, rights].map(value => ({ type: 'ATOM', value }));
+      (await (program as unknown as RawProgram).exec('SETACL', values)).next();
+    });
+
+  // The server says yes to each of these changes of marks, and does nothing.
+  it.each([
+    ['unread', 'lr', 'ChangeUnreadTask', { unread: true }],
+    ['unread, though it may have any other mark', 'lrw', 'ChangeUnreadTask', { unread: true }],
+    ['without its star', 'lrs', 'ChangeStarredTask', { starred: false }],
+    ['elsewhere', 'lrws', 'ChangeFolderTask', { folder: { path: 'Archive' } }],
+  ])('never shows mail %s that has to stay as it is', async (_, rights, task, change) => {
+    const flags = ['\\Flagged', '\\Seen'] as const;
+    bed.server.deliver(ann, letter('Rota'), 'Shared', { flags });
+    await giveRights(rights);
+    const engine = await bed.start();
+    const { id, folder } = await engine.waitForObject<MessageJSON>('Message');
+    const { error } = await engine.perform(task, { messageIds: [id], ...change });
+    expect(error).toMatchObject({ key: 'no-right' });
+    expect(bed.stored('Message')).toMatchObject([{ folder, unread: false, starred: true }]);
+    expect(await bed.onServer('Shared')).toEqual([{ subject: 'Rota', flags }]);
+    expect(await bed.onServer('Archive')).toEqual([]);
   });
 });
 

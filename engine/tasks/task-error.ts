@@ -5,6 +5,11 @@ import type { TaskError } from '../model-json';
 /** `key` is for the client to act on, `debuginfo` a key of its texts or the server's own words. */
 export function taskErrorOf(error: unknown): TaskError {
   if (error instanceof KeyedError) return { key: error.key, debuginfo: error.message };
-  if (error instanceof ServerRefusal) return { key: 'refused', debuginfo: error.response };
+  if (error instanceof ServerRefusal) return { key: keyOf(error), debuginfo: error.response };
   return { key: 'failed', debuginfo: errorKeyOf(error, 'imap') };
+}
+
+function keyOf({ isForWantOfRights, isForWantOfRoom }: ServerRefusal): string {
+  if (isForWantOfRoom) return 'no-room';
+  return isForWantOfRights ? 'no-right' : 'refused';
 }

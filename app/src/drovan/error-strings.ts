@@ -48,3 +48,8 @@ export const LocalizedErrorStrings: Readonly<Record<string, string>> = Object.de
     ]),
   ),
 );
+
+/** The engine says what went wrong by one of these keys, or in the server's own words. */
+export function textOfReason(reason: string): string {
+  return (Object.hasOwn(LocalizedErrorStrings, reason) && LocalizedErrorStrings[reason]) || reason;
+}

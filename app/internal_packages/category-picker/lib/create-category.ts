@@ -10,6 +10,7 @@ export async function createCategory(
   failure: string,
 ): Promise<Category | null> {
   const task = SyncbackCategoryTask.forCreating({ name, accountId });
+  task.source = 'Category Picker: New Category';
   const finished = TaskQueue.waitForPerformRemote(task);
   Actions.queueTask(task);
   const { created } = (await finished) as SyncbackCategoryTask;

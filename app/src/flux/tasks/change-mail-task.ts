@@ -3,7 +3,8 @@ import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import type { Message } from '../models/message';
 import type { Thread } from '../models/thread';
-import { Task } from './task';
+import { tellOfRefusedTask } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -50,5 +51,11 @@ export class ChangeMailTask extends Task {
     const task = this.createIdenticalTask();
     task.isUndo = true;
     return task;
+  }
+
+  override onError(error: TaskError): void {
+    // Who only reads has asked for nothing, and would get a dialog for each message.
+    if (this.source === 'Thread Selected') return;
+    tellOfRefusedTask(this, error);
   }
 }

@@ -1,4 +1,4 @@
-import { LocalizedErrorStrings } from '../../drovan/error-strings';
+import { textOfReason } from '../../drovan/error-strings';
 import { localized, withColon } from '../../intl';
 import type { TaskError } from './task';
 
@@ -40,7 +40,7 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
         errorDetail: localized(
           'We encountered an SMTP Gateway error that prevented this message from being delivered to all recipients. The message was only sent successfully to these recipients:\n%@\n\nError: %@',
           reached,
-          textOf(reason),
+          textOfReason(reason),
         ),
       };
     }
@@ -48,7 +48,7 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
       return {
         errorMessage: localized(
           'Sorry, Quenby was unable to deliver this message: %@',
-          textOf(debuginfo),
+          textOfReason(debuginfo),
         ),
       };
     default:
@@ -63,9 +63,4 @@ export function deliveryFailure({ key, debuginfo = '' }: TaskError): DeliveryFai
 export function tellOfUndelivered(subject: string, error: TaskError): void {
   const { errorMessage: message, errorDetail: detail } = deliveryFailure(error);
   void AppEnv.showErrorDialog({ title: subject, message }, { detail, showInFrontWindow: true });
-}
-
-/** The engine says what went wrong by a key that it shares with us, or in the server's own words. */
-function textOf(reason: string): string {
-  return (Object.hasOwn(LocalizedErrorStrings, reason) && LocalizedErrorStrings[reason]) || reason;
 }

@@ -2,7 +2,8 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Folder } from '../models/folder';
-import { Task } from './task';
+import { tellOfRefusedTask } from './refusal';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -17,5 +18,9 @@ export class ExpungeAllInFolderTask extends Task {
 
   override label(): string {
     return localized('Deleting all messages in %@', this.folder?.displayName ?? 'unknown');
+  }
+
+  override onError(error: TaskError): void {
+    tellOfRefusedTask(this, error);
   }
 }

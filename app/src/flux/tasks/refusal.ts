@@ -1,16 +1,38 @@
-import { LocalizedErrorStrings } from '../../drovan/error-strings';
-import type { TaskError } from './task';
+import { textOfReason } from '../../drovan/error-strings';
+import { localized, withColon } from '../../intl';
+import type { Task, TaskError } from './task';
 
 /** What the person is reading now: one refused password concerns everything that has waited. */
 const open = new Set<string>();
 
 /** Tells the person, wherever they are by now, what a server did not accept, and why. */
-export function tellOfRefusal(title: string, { key, debuginfo = '' }: TaskError): void {
-  const message = key === 'login-refused' ? LocalizedErrorStrings.ErrorAuthentication! : debuginfo;
+export function tellOfRefusal(title: string, error: TaskError): void {
+  // In a browser: whoever could not hand it over tells of all such tasks together.
+  if (error.key === 'send-failed') return;
+  const message = reasonOf(error);
   const text = `${title}\n${message}`;
   if (open.has(text)) return;
   open.add(text);
   void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true }).finally(() =>
     open.delete(text),
   );
+}
+
+/** For changes that lists have shown already, or seem to carry out: they go back without a word. */
+export function tellOfRefusedTask(task: Task, error: TaskError): void {
+  tellOfRefusal(`${withColon(localized('Action failed'))} ${task.label()}`, error);
+}
+
+/** In the person's language where the sync engine knows the reason, else in the server's own words. */
+function reasonOf({ key, debuginfo = '' }: TaskError): string {
+  switch (key) {
+    case 'login-refused':
+      return textOfReason('ErrorAuthentication');
+    case 'no-room':
+      return localized('The mailbox is full. Empty the trash to make room.');
+    case 'no-right':
+      return localized('You do not have permission to change this on the mail server.');
+    default:
+      return textOfReason(debuginfo);
+  }
 }

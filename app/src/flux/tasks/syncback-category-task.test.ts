@@ -21,11 +21,20 @@ it('gets the folder that the server has made', () => {
   expect(new SyncbackCategoryTask(json).created).toEqual(folder);
 });
 
-it('says when a folder could not be deleted', () => {
-  const showErrorDialog = vi.fn();
+it('says when a folder could not be made, renamed or deleted', () => {
+  const showErrorDialog = vi.fn(() => Promise.resolve());
   vi.stubGlobal('AppEnv', { showErrorDialog });
+  const error = { key: 'refused', debuginfo: 'Invalid name' };
+  const path = 'a/b';
+  new SyncbackCategoryTask({ path }).onError(error);
+  new SyncbackCategoryTask({ path, existingPath: 'a' }).onError(error);
+  new SyncbackCategoryTask({ path, source: 'Category Picker: New Category' }).onError(error);
+  expect(showErrorDialog.mock.calls.map(([message]: unknown[]) => message)).toEqual([
+    { title: 'Could not create folder.', message: 'Invalid name' },
+    { title: 'The folder could not be renamed', message: 'Invalid name' },
+  ]);
   new DestroyCategoryTask({ path: 'Gel&APY-scht' }).onError();
-  expect(showErrorDialog).toHaveBeenCalledWith({
+  expect(showErrorDialog).toHaveBeenLastCalledWith({
     title: 'Could not delete folder',
     message: 'The mail server was unable to delete "Gelöscht". Please try again in a moment.',
   });

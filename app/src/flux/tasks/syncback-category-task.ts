@@ -45,8 +45,12 @@ export class SyncbackCategoryTask extends Task {
       : localized('Creating %@', imapUtf7.decode(this.path));
   }
 
-  /** Whoever lets people make a folder waits for it, and tells them. */
   override onError(error: TaskError): void {
-    if (this.existingPath) tellOfRefusal(localized('The folder could not be renamed'), error);
+    // The menu that makes a folder for some mail waits for it, and tells the person itself.
+    if (this.source === 'Category Picker: New Category') return;
+    const title = this.existingPath
+      ? localized('The folder could not be renamed')
+      : localized('Could not create folder.');
+    tellOfRefusal(title, error);
   }
 }
