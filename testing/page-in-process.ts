@@ -159,6 +159,7 @@ export class PageInProcess {
       this.readers.query(window.id, isBackground ? 'background' : 'foreground', { sql, values }),
     );
     onPage('credentials:read', () => this.secrets);
+    onPage('credentials:obstacle', () => null);
     onPage('credentials:change', (_window, { set, remove = [] }: CredentialChange) => {
       Object.assign(this.secrets, set);
       for (const name of remove) delete this.secrets[name];

@@ -21,7 +21,8 @@ async function open(accounts: readonly unknown[], options: PageOptions = {}) {
   vi.resetModules();
   // No rules of theirs are on any server.
   vi.stubGlobal('localStorage', { getItem: () => null });
-  page = await PageInProcess.open({ ...options, settings: { accounts, accountsVersion: 1 } });
+  const settings = { accounts, accountsVersion: 1, ...options.settings };
+  page = await PageInProcess.open({ ...options, settings });
   ({ AccountStore } = await import('./account-store'));
   ({ Account } = await import('../models/account'));
   ({ Actions } = await import('../actions'));
@@ -199,6 +200,18 @@ describe('an account that is removed', () => {
     finish();
     await new Promise(resolve => setTimeout(resolve, 10));
     expect(page.secrets).toMatchObject({ 'ann@example.org-imap': 'new' });
+  });
+
+  it('loses its secrets at the next start when the program has ended before', async () => {
+    holdReset();
+    Actions.removeAccount('ann');
+    const settings = Object.fromEntries(
+      ['accounts', 'accountsBeingRemoved'].map(key => [key, page.config.get(key)]),
+    );
+    await open([], { settings, secrets: secrets() });
+    await eventually(() => expect(page.secrets).toEqual({ 'ben@example.org-imap': 'two' }));
+    await eventually(() => expect(page.config.get('accountsBeingRemoved')).toEqual([]));
+    expect(storedIds()).toEqual(['ben']);
   });
 
   it('takes the whole database along when it is the last one', async () => {

@@ -14,6 +14,9 @@ import { withoutImpossibleAccounts } from './account-checks';
 /** A contact that stands for the user under another name or address. */
 export type AliasContact = Contact & { isAlias?: boolean };
 
+/** Setting: the records of accounts whose mail rules and passwords have still to go. */
+const BEING_REMOVED = 'accountsBeingRemoved';
+
 interface OfAccount {
   readonly accountId?: string;
 }
@@ -42,6 +45,7 @@ class MailAccounts extends QuenbyStore {
     AppEnv.config.onDidChange('accountsVersion', ({ newValue }) => {
       if (Number(newValue) !== this.version) void this.followOtherWindow();
     });
+    if (this.beingRemoved().length > 0 && AppEnv.isMainWindow()) void this.finishRemovals();
   }
 
   accounts(): readonly Account[] {
@@ -161,6 +165,8 @@ class MailAccounts extends QuenbyStore {
     const remaining = this._accounts.filter(account => account !== removed);
     Actions.focusDefaultMailboxPerspectiveForAccounts(remaining);
     setTimeout(() => Actions.setCollapsedSidebarItem('Inbox', true), 1);
+    // First of all: the program may end at any moment, and nothing else tells whose password is left.
+    AppEnv.config.set(BEING_REMOVED, [...this.beingRemoved(), recordOf(removed)]);
     this.save(remaining);
     // It signs in with the password that is about to go.
     const withdrawing = withdrawRules(removed);
@@ -181,10 +187,29 @@ class MailAccounts extends QuenbyStore {
     await this.forgetSecrets(removed);
   }
 
-  /** Not when the person has added the account again meanwhile: its new password has the same name. */
+  /** Those that were cut off when the program ended. */
+  private async finishRemovals(): Promise<void> {
+    // Without a place for passwords there is nothing to delete, and trying would end the program.
+    if (await KeyManager.obstacle()) return;
+    for (const removed of this.beingRemoved().flatMap(readAccount)) {
+      if (!this.isBack(removed)) await withdrawRules(removed);
+      await this.forgetSecrets(removed);
+    }
+  }
+
   private async forgetSecrets(removed: Account): Promise<void> {
-    const isBack = this._accounts.some(({ emailAddress }) => emailAddress === removed.emailAddress);
-    if (!isBack) await KeyManager.deleteAccountSecrets(removed);
+    if (!this.isBack(removed)) await KeyManager.deleteAccountSecrets(removed);
+    const others = this.beingRemoved().filter(({ id }) => id !== removed.id);
+    AppEnv.config.set(BEING_REMOVED, others);
+  }
+
+  /** The person has added the account again meanwhile: its new password has the same name. */
+  private isBack({ emailAddress }: Account): boolean {
+    return this._accounts.some(account => account.emailAddress === emailAddress);
+  }
+
+  private beingRemoved(): readonly ModelJSON[] {
+    return AppEnv.config.get(BEING_REMOVED) ?? [];
   }
 
   /** Shows a new account in the main window: at once, and again when its folders are known. */
