@@ -111,7 +111,13 @@ describe('an engine', () => {
     expect(await bridge.forceRelaunchClient(AccountStore.accounts()[0]!)).toBe(false);
   });
 
-  it('leaves no list behind that it was killed too early to tell of a change', async () => {
+  it.each([
+    ['was killed before it could tell of a change', () => process.kill(engines()[0], 'SIGKILL')],
+    [
+      'has forgotten its mail without a word',
+      () => bridge.resetCacheForAccount(AccountStore.accounts()[0]!),
+    ],
+  ])('has lists read again when it %s', async (_what, miss) => {
     await open();
     await enginesStarted(1);
     const { ModelDatabase } = await import('../../../testing/model-database');
@@ -124,7 +130,7 @@ describe('an engine', () => {
     });
     await eventually(() => expect(paths).toEqual([]));
     database.persist(new Folder({ id: 'work', accountId: 'ann', path: 'Work' }));
-    process.kill(engines()[0], 'SIGKILL');
+    void miss();
     await eventually(() => expect(paths).toEqual(['Work']));
     end();
     database.close();

@@ -115,6 +115,8 @@ export class DrovanBridge {
         }
         begin = performance.now();
       });
+      // It tells nobody what it has deleted.
+      QuerySubscriptionPool.readAgain();
       if (silent) return;
       const seconds = Math.ceil((performance.now() - begin) / 1000);
       void AppEnv.showErrorDialog({

@@ -191,15 +191,22 @@ it('does not take a message for taken back that was so once and is sent again', 
   expect(AppEnv.newWindow).not.toHaveBeenCalled();
 });
 
-it('lets nobody write in a message that an earlier run of the program still sends', async () => {
-  const { session, headerMessageId } = await written();
-  const draft = session.draft()!;
-  const task = new modules.SendDraftTask({ draft, status: 'remote' });
-  bed.mail.persist(task);
-  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(true));
-  bed.mail.persist(Object.assign(task, { status: 'cancelled' }));
-  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
-});
+it.each([
+  ['was cancelled', task => bed.mail.persist(Object.assign(task, { status: 'cancelled' }))],
+  // With the account's cache. The message is a draft again.
+  ['was forgotten', task => bed.mail.unpersist(task)],
+] as [string, (task: Task) => void][])(
+  'lets nobody write in a message that is still being sent until that %s',
+  async (_what, end) => {
+    const { session, headerMessageId } = await written();
+    const draft = session.draft()!;
+    const task = new modules.SendDraftTask({ draft, status: 'remote' });
+    bed.mail.persist(task);
+    await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(true));
+    end(task);
+    await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
+  },
+);
 
 it('ends a schedule when the message is on its way, and not before', async () => {
   const due = { expiration: new Date(Date.now() - 2000), isUndoSend: true };

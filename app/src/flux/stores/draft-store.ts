@@ -68,6 +68,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private readonly sending = new Map<string, boolean>();
   /** Those among them that wait for their moment. A draft also tells that it was taken back once before. */
   private readonly scheduled = new Set<string>();
+  /** What the sync engines are about to send. */
+  private leaving: readonly SendDraftTask[] = [];
   private readonly sender = new DraftSender({
     mark: (headerMessageId, isSending) => this.mark(headerMessageId, isSending),
     tell: headerMessageId => this.trigger({ headerMessageId }),
@@ -180,16 +182,18 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
    * lose that as soon as the message leaves, as it was sent.
    */
   private followTasks(): void {
-    for (const task of TaskQueue.queue()) {
-      if (!(task instanceof SendDraftTask)) continue;
-      const { headerMessageId } = task;
+    for (const { id, headerMessageId } of this.leaving) {
+      const task = TaskQueue.allTasks().find(other => other.id === id);
+      // Forgotten with the account's cache, for example: then the message is a draft again.
+      const isOff = !task || task.status === Task.Status.Cancelled;
+      if (isOff) this.sendingEnded(headerMessageId);
+    }
+    this.leaving = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
+    for (const { headerMessageId } of this.leaving) {
       if (this.sending.has(headerMessageId)) continue;
       // An assistant has sent it, say: the composer is about to go.
       this.leaveSent(headerMessageId);
       this.followSentDraft(headerMessageId);
-      void TaskQueue.waitForPerformRemote(task).then(({ status }) => {
-        if (status === Task.Status.Cancelled) this.sendingEnded(headerMessageId);
-      });
     }
   }
 
