@@ -234,6 +234,25 @@ it('has the latest mail as soon as there is a network again', async () => {
   await expect.poll(subjects, { timeout: 4000 }).toContain('Homecoming');
 });
 
+it('always has the focus on what a screen reader is to read, and a key that leads on', async () => {
+  const focused = () =>
+    page.evaluate(() => {
+      const { role, ariaLabel, textContent } = document.activeElement!;
+      return `${role} ${ariaLabel ?? textContent}`;
+    });
+  await show('list');
+  await row('Offer').click();
+  await expect.poll(focused, patiently).toBe('heading Offer');
+  await page.keyboard.press('r');
+  await page.locator('.composer-inner-wrap').waitFor();
+  await expect.poll(focused, patiently).toBe('textbox Message');
+  await page.keyboard.press('Escape');
+  await expect.poll(focused, patiently).toMatch(/^listitem /);
+  await page.keyboard.press('Escape');
+  await expect.poll(focused, patiently).toMatch(/^listbox /);
+  await show('split');
+});
+
 it('opens a draft by keys', async () => {
   for (const key of ['Escape', 'g', 'd']) await page.keyboard.press(key);
   await page.locator('.draft-list').getByText('Poem').waitFor();

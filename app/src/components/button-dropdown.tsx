@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { localized } from '../intl';
 import { zoomOfPage } from '../platform/page-zoom';
-import { noteFocus } from '../services/former-focus';
+import { noteFocus } from '../platform/former-focus';
 import { pressable } from './pressable';
 import { RetinaImg } from './retina-img';
 

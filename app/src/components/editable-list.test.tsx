@@ -57,6 +57,9 @@ it('selects by keyboard, from the first entry on', () => {
   render(list('a b c'));
   dispatch('core:previous-item');
   expect(selected()).toBe('a');
+  // Screen readers read the entry, though the list has the focus.
+  const active = () => document.getElementById(root().getAttribute('aria-activedescendant')!);
+  expect(active()).toBe(row(0));
   for (let i = 0; i < 5; i++) dispatch('core:next-item');
   expect(selected()).toBe('c');
 });

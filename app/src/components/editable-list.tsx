@@ -96,6 +96,8 @@ export class EditableList<Item = any> extends Component<
       <KeyCommandsRegion
         ref={this.root}
         tabIndex={0}
+        role="group"
+        aria-activedescendant={this.selectedIndex === -1 ? undefined : this.rowId(this.selectedIndex)}
         className={`umbrine-editable-list ${className}`}
         localHandlers={this.commands}
         onKeyDown={event => this.pressKey(event)}
@@ -103,6 +105,7 @@ export class EditableList<Item = any> extends Component<
         <ScrollRegion
           ref={this.scrollRegion}
           className="items-wrapper"
+          role="listbox"
           onDragOver={event => this.dragOver(event)}
           onDragLeave={() => this.setState({ dropInsertionIndex: -1 })}
           onDrop={event => this.drop(event)}
@@ -133,6 +136,9 @@ export class EditableList<Item = any> extends Component<
     return (
       <div
         key={index}
+        id={this.rowId(index)}
+        role="option"
+        aria-selected={index === this.selectedIndex}
         className={classes.filter(Boolean).join(' ')}
         data-item-idx={index}
         draggable
@@ -158,6 +164,7 @@ export class EditableList<Item = any> extends Component<
           className="edit-icon"
           name="edit-icon.png"
           title={localized('Edit Item')}
+          aria-hidden
           mode={RetinaImg.Mode.ContentIsMask}
           onClick={edit}
         />
@@ -191,6 +198,10 @@ export class EditableList<Item = any> extends Component<
         )}
       </div>
     );
+  }
+
+  private rowId(index: number): string {
+    return `${this.listId}-${index}`;
   }
 
   /** What can be edited of the entry. */

@@ -183,6 +183,8 @@ class Popover extends Component<WithFocus, PopoverState> {
 
   private closeOnBlur({ relatedTarget }: FocusEvent) {
     const { closeOnAppBlur = true } = this.props;
+    // A menu that was opened in the popover gives the focus back.
+    if ((relatedTarget as Element | null)?.closest('.quenby-context-menu')) return;
     if (relatedTarget ? !this.wrapper.current!.contains(relatedTarget) : closeOnAppBlur) close();
   }
 }

@@ -121,6 +121,20 @@ describe('a changed list', () => {
     draw(menuOf('7', { ...more, defaultSelectedIndex: -1 }));
     expect(onActiveDescendantChange.mock.calls).toEqual([['list-option-8'], [undefined]]);
   });
+
+  it('is told to screen readers by whatever has the focus in the menu', () => {
+    const field = <input />;
+    const { draw } = render(menuOf('7 8', { headerComponents: field }));
+    const input = document.querySelector('input')!;
+    const active = () =>
+      document.getElementById(input.getAttribute('aria-activedescendant')!)?.textContent;
+    act(() => input.focus());
+    expect(active()).toBe('7');
+    press('ArrowDown', input);
+    expect(active()).toBe('8');
+    draw(menuOf('', { headerComponents: field }));
+    expect(active()).toBeUndefined();
+  });
 });
 
 it('chooses by pointer and leaves the focus alone', () => {

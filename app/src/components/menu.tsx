@@ -9,6 +9,7 @@ import {
   type ReactNode,
 } from 'react';
 import { DOMUtils } from '../dom-utils';
+import { generateTempId } from '../flux/models/utils/temporary-ids';
 import { isCommandEnter } from './command-enter';
 import { MenuItem, MenuNameEmailContent, type MenuItemProps } from './menu-item';
 
@@ -29,7 +30,7 @@ export interface MenuProps<Item = any> {
   readonly headerComponents?: ReactNode;
   readonly footerComponents?: ReactNode;
   readonly className?: string;
-  /** Tells screen readers that this is the list of choices for a text field. */
+  /** For a text field outside the menu that says itself which list it belongs to. */
   readonly listboxId?: string;
   readonly onActiveDescendantChange?: (optionId: string | undefined) => void;
 }
@@ -52,7 +53,9 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
     selectedItemKey: keyAt(this.props, this.props.defaultSelectedIndex || 0),
     items: null,
   };
+  private readonly root = createRef<HTMLDivElement>();
   private readonly list = createRef<HTMLDivElement>();
+  private readonly ownListId = generateTempId();
   private isMounted = false;
 
   static getDerivedStateFromProps(props: MenuProps, state: MenuState<any>): MenuState<any> {
@@ -67,6 +70,7 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
   override componentDidUpdate(_props: MenuProps<Item>, former: MenuState<Item>) {
     const { items, onActiveDescendantChange } = this.props;
     const { selectedItemKey } = this.state;
+    this.tellActiveOption();
     if (items.length === 0) return;
     this.scrollToSelected();
     if (selectedItemKey !== former.selectedItemKey) {
@@ -90,16 +94,22 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
   }
 
   override render() {
-    const { className = '', items, listboxId, headerComponents, footerComponents } = this.props;
+    const { className = '', items, headerComponents, footerComponents } = this.props;
     warnAboutKeys(this.props);
     return (
-      <div className={`menu ${className}`} tabIndex={-1} onKeyDown={event => this.pressKey(event)}>
+      <div
+        ref={this.root}
+        className={`menu ${className}`}
+        tabIndex={-1}
+        onFocus={() => this.tellActiveOption()}
+        onKeyDown={event => this.pressKey(event)}
+      >
         <div className="header-container">{headerComponents}</div>
         <div
           ref={this.list}
           className={`content-container${items.length === 0 ? ' empty' : ''}`}
-          id={listboxId}
-          role={listboxId && 'listbox'}
+          id={this.listId}
+          role="listbox"
         >
           {items.map((item, index) => this.renderItem(item, index))}
         </div>
@@ -109,15 +119,15 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
   }
 
   private renderItem(item: Item, index: number) {
-    const { itemContent, itemKey, itemChecked, listboxId, onActiveDescendantChange } = this.props;
+    const { itemContent, itemKey, itemChecked, onActiveDescendantChange } = this.props;
     const key = itemKey(item);
     const content = itemContent(item);
     if (isMenuItem(content)) return <Fragment key={key}>{content}</Fragment>;
     return (
       <MenuItem
         key={key}
-        id={listboxId && this.optionId(key)}
-        role={listboxId && 'option'}
+        id={this.optionId(key)}
+        role="option"
         content={content}
         checked={itemChecked?.(item)}
         selected={index === this.state.selectedIndex}
@@ -128,7 +138,20 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
   }
 
   private optionId(key: string): string {
-    return `${this.props.listboxId}-option-${key}`;
+    return `${this.listId}-option-${key}`;
+  }
+
+  private get listId(): string {
+    return this.props.listboxId ?? this.ownListId;
+  }
+
+  /** Screen readers read what has the focus, and that stays in the search field or on the menu. */
+  private tellActiveOption() {
+    const focused = document.activeElement;
+    if (this.props.onActiveDescendantChange || !this.root.current!.contains(focused)) return;
+    const { selectedItemKey } = this.state;
+    if (selectedItemKey === undefined) focused!.removeAttribute('aria-activedescendant');
+    else focused!.setAttribute('aria-activedescendant', this.optionId(selectedItemKey));
   }
 
   private press(event: MouseEvent, index: number) {

@@ -5,7 +5,7 @@ import {
   type KeyboardEvent,
   type SyntheticEvent,
 } from 'react';
-import { noteFocus } from '../services/former-focus';
+import { noteFocus } from '../platform/former-focus';
 
 interface NameFieldProps extends InputHTMLAttributes<HTMLInputElement> {
   readonly onCommit: (text: string, event: SyntheticEvent) => void;

@@ -60,6 +60,7 @@ export class OutlineViewItem extends Component<OutlineViewItemProps, OutlineView
         aria-selected={selected}
         aria-expanded={hasChildren ? !isCollapsed : undefined}
         aria-label={sectionTitle ? `${sectionTitle}, ${name}` : name}
+        aria-description={item.count ? String(item.count) : undefined}
         tabIndex={selected || isFirst ? 0 : -1}
         onContextMenu={event => this.openMenu(event)}
       >

@@ -117,6 +117,21 @@ it('hangs from the button that a key has pressed, wherever the pointer was', asy
   });
   await page.keyboard.press('Enter');
   expect(await menus().boundingBox()).toMatchObject({ x: 200, y: 120 });
+
+  // A screen reader reads what has the focus.
+  const focused = () =>
+    page.evaluate(() => {
+      const { activeElement } = document;
+      return (activeElement!.shadowRoot?.activeElement ?? activeElement)!.textContent;
+    });
+  for (const key of ['ArrowDown', 'ArrowUp', 'ArrowUp', 'ArrowRight']) {
+    await page.keyboard.press(key);
+  }
+  expect(await focused()).toBe('Inbox');
+  await page.keyboard.press('ArrowLeft');
+  expect(await focused()).toContain('Move to');
+  await page.keyboard.press('Escape');
+  expect(await page.evaluate(() => document.activeElement!.tagName)).toBe('BUTTON');
   await page.evaluate(() => document.querySelector('button')!.remove());
 });
 

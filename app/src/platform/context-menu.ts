@@ -1,5 +1,6 @@
 import { hostOfWindow, isMac } from './current-platform';
 import { element } from './dom-element';
+import { noteFocus } from './former-focus';
 import type { EditingCommand } from './host-page';
 import { zoomOfPage } from './page-zoom';
 import { POPUP_FONT, beginsAtRight, createPopupHost } from './popup-style';
@@ -48,8 +49,8 @@ const OVERLAP = 4;
 let openMenu: OpenMenu | null = null;
 
 /**
- * Shows a menu below its title or the control that a key has pressed, or where the pointer was pressed. It
- * never takes the focus from the page.
+ * Shows a menu below its title or the control that a key has pressed, or where the pointer was pressed. Only
+ * a key brings the focus along: screen readers tell of a menu by that. It comes back when the menu closes.
  */
 export function showBrowserContextMenu(template: MenuTemplate, title?: MenuTitle): void {
   closeContextMenu();
@@ -98,6 +99,7 @@ function hasMenuOfItsOwn(target: EventTarget | null): boolean {
 class OpenMenu {
   private readonly root: MenuPanel;
   private readonly stopListening = new AbortController();
+  private readonly giveFocusBack: (() => void) | undefined;
 
   constructor(
     template: MenuTemplate,
@@ -105,6 +107,10 @@ class OpenMenu {
   ) {
     const place = title ? placeBelow(title.element) : placeOfPress();
     this.root = new MenuPanel(template, place, item => this.run(item));
+    if (title ? title.isOpenedByKey : window.__quenbyLastContextEvent instanceof KeyboardEvent) {
+      this.giveFocusBack = noteFocus();
+      this.root.takeFocus();
+    }
     if (title?.isOpenedByKey) this.root.takeKey('ArrowDown');
     // The next key is already for the menu.
     this.listenToKeys();
@@ -115,6 +121,7 @@ class OpenMenu {
   close() {
     this.root.remove();
     this.stopListening.abort();
+    this.giveFocusBack?.();
     if (openMenu === this) openMenu = null;
     this.title?.whenClosed();
   }
@@ -204,6 +211,7 @@ class MenuPanel {
     const host = this.popup.element;
     host.className = 'quenby-context-menu';
     host.setAttribute('role', 'menu');
+    host.tabIndex = -1;
     host.classList.toggle(
       'has-ticks',
       template.some(item => item && item.checked),
@@ -239,6 +247,10 @@ class MenuPanel {
 
   contains(node: Node | null): boolean {
     return this.popup.element.contains(node) || (this.submenu?.contains(node) ?? false);
+  }
+
+  takeFocus() {
+    this.popup.element.focus({ preventScroll: true });
   }
 
   /** In which direction the key leads out of the menu and all its submenus; 0 when it stays inside. */
@@ -278,15 +290,22 @@ class MenuPanel {
     const hasSubmenu = (item.submenu?.length ?? 0) > 0;
     const node = element(
       'div',
-      { class: 'row', role: 'menuitem', 'aria-disabled': !isEnabled && 'true' },
+      {
+        class: 'row',
+        role: item.checked === undefined ? 'menuitem' : 'menuitemcheckbox',
+        tabindex: '-1',
+        'aria-checked': item.checked?.toString(),
+        'aria-disabled': !isEnabled && 'true',
+        'aria-haspopup': hasSubmenu && 'menu',
+      },
       element(
         'span',
         { class: item.checked ? 'label checked' : 'label' },
-        item.checked ? element('span', { class: 'tick' }, '✓ ') : null,
+        item.checked ? element('span', { class: 'tick', 'aria-hidden': 'true' }, '✓ ') : null,
         item.label || item.role!,
       ),
       item.accelerator ? element('span', { class: 'side' }, shownKeys(item.accelerator)) : null,
-      hasSubmenu ? element('span', { class: 'side' }, '›') : null,
+      hasSubmenu ? element('span', { class: 'side', 'aria-hidden': 'true' }, '›') : null,
     );
     const row = { item, node, isEnabled, hasSubmenu };
     node.addEventListener('mouseenter', () => this.highlight(isEnabled ? row : null));
@@ -309,14 +328,22 @@ class MenuPanel {
 
   private leaveSubmenu() {
     this.submenu?.highlight(null);
+    if (this.current) this.moveFocusTo(this.current);
+  }
+
+  /** If the menu has it. */
+  private moveFocusTo({ node }: MenuRow) {
+    const { activeElement } = document;
+    if (activeElement?.matches('.quenby-context-menu')) node.focus({ preventScroll: true });
   }
 
   private highlight(row: MenuRow | null) {
     if (row === this.current) return;
     this.current?.node.classList.remove('current');
+    this.current = row;
+    if (row) this.moveFocusTo(row);
     this.submenu?.remove();
     this.submenu = null;
-    this.current = row;
     if (!row) return;
     row.node.classList.add('current');
     if (!row.hasSubmenu) return;
@@ -425,6 +452,10 @@ const STYLE = `
     user-select: none;
     cursor: default;
   }
+  :host,
+  .row {
+    outline: none;
+  }
   .row {
     display: flex;
     align-items: center;
@@ -439,6 +470,9 @@ const STYLE = `
   }
   .row.current {
     background: var(--pressed);
+    /* Only seen where the system takes away all backgrounds, for contrast. */
+    outline: 2px solid transparent;
+    outline-offset: -2px;
   }
   .row[aria-disabled] {
     color: var(--quiet-text);

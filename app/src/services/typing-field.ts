@@ -1,5 +1,5 @@
 import { localized } from '../intl';
-import { noteFocus } from './former-focus';
+import { noteFocus } from '../platform/former-focus';
 
 export interface TypedText {
   readonly text: string;

@@ -1,13 +1,12 @@
 import { Component } from 'react';
 import { isEditable } from '../components/focusable-elements';
-import { noteFocus } from '../services/former-focus';
+import { noteFocus } from '../platform/former-focus';
+import { focusListInSight } from '../services/list-in-sight';
 
 interface SheetFocusProps {
   /** How many sheets lie on top of each other. */
   readonly depth: number;
 }
-
-const LIST_IN_SIGHT = '.sheet-stack > .layer:not([inert]) [role=listbox]';
 
 /** Gives the focus back to the sheet below when one closes: else the Tab key would begin at the window's top. */
 export class SheetFocus extends Component<SheetFocusProps> {
@@ -37,7 +36,7 @@ export class SheetFocus extends Component<SheetFocusProps> {
     giveBackFormer?.();
     // It was nowhere, or what had it has gone.
     if (document.activeElement?.closest('.layer:not([inert])')) return;
-    document.querySelector<HTMLElement>(LIST_IN_SIGHT)?.focus({ preventScroll: true });
+    focusListInSight();
   }
 
   override render() {

@@ -71,7 +71,12 @@ function FoldersOfAccount({ account, categories }: FoldersOfAccountProps) {
         {roles.map(role => {
           const allowLabels = account.usesLabels() && role !== 'trash' && role !== 'spam';
           return (
-            <div key={role} className="role">
+            <div
+              key={role}
+              className="role"
+              role="group"
+              aria-label={Category.LocalizedStringForRole[role]}
+            >
               <span>{withColon(Category.LocalizedStringForRole[role])}</span>
               <CategorySelection
                 all={allowLabels ? categories : folders}

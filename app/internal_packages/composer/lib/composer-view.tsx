@@ -28,6 +28,7 @@ import {
   createRef,
   type ComponentRef,
   type DragEvent,
+  type KeyboardEvent,
   type MouseEvent,
   type PropsWithChildren,
   type ReactNode,
@@ -135,7 +136,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     const { className } = this.props;
     const content = this.renderContent();
     return (
-      <div className={className}>
+      <div className={className} onKeyDown={this.leaveByEscape}>
         <KeyCommandsRegion
           ref={this.region}
           className="composer-outer-wrap"
@@ -279,6 +280,18 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   private showQuotedText() {
     this.setState({ quotedTextHidden: false });
   }
+
+  /** Tab goes round within the composer, and its other keys are for writing: else none would lead out. */
+  private readonly leaveByEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.ctrlKey || event.metaKey) return;
+    if (event.defaultPrevented || event.nativeEvent.isComposing || this.isAlone()) return;
+    const entry = event.currentTarget.closest<HTMLElement>('[role=listitem]');
+    if (!entry) return;
+    // The next one closes the conversation.
+    event.preventDefault();
+    event.stopPropagation();
+    entry.focus();
+  };
 
   private readonly commands = {
     'composer:send-message': () => this.sendButton.current?.primarySend(),

@@ -1,3 +1,6 @@
+import { localized } from 'quenby-exports';
+import { pressable } from 'quenby-component-kit';
+
 interface QuotedTextControlProps {
   readonly quotedTextPresent: boolean;
   readonly quotedTextHidden: boolean;
@@ -11,11 +14,14 @@ export function QuotedTextControl(props: QuotedTextControlProps) {
   return (
     <a
       className="quoted-text-control"
+      title={localized('Show or hide quoted text')}
+      {...pressable(onUnhide)}
+      // From the text, Tab leads to "Send".
+      tabIndex={-1}
       onMouseDown={event => {
         // The editor below would take the focus.
         event.preventDefault();
         event.stopPropagation();
-        onUnhide();
       }}
     >
       •••

@@ -98,9 +98,14 @@ interface SendActionFaceProps {
   readonly isSending?: boolean;
 }
 
-function SendActionFace({ action: { iconUrl }, isSending = false }: SendActionFaceProps) {
+function SendActionFace({ action: { title, iconUrl }, isSending = false }: SendActionFaceProps) {
   return (
-    <span className="send-action-face" aria-busy={isSending}>
+    <span
+      className="send-action-face"
+      // An icon says what else it does.
+      aria-label={iconUrl && localized(title)}
+      aria-busy={isSending}
+    >
       <RetinaImg
         name={isSending ? 'inline-loading-spinner.gif' : 'icon-composer-send.png'}
         mode={RetinaImg.Mode.ContentIsMask}

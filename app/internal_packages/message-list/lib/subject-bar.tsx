@@ -2,6 +2,7 @@ import { MailImportantIcon, MailLabelSet } from 'quenby-component-kit';
 import { Actions, Platform, localized, type Message, type Thread } from 'quenby-exports';
 import { print } from './print';
 import { SubjectLineIcons } from './subject-line-icons';
+import { catchFocus } from './catch-focus';
 import { popIn, popOut } from './thread-window';
 
 interface ShownConversation {
@@ -17,7 +18,16 @@ export function subjectBar({ thread, messages, ...collapsing }: ShownConversatio
     <header className="message-subject-wrap">
       <MailImportantIcon thread={thread} />
       <div className="message-subject-and-labels">
-        <span className="message-subject" onContextMenu={offerCopy}>
+        <span
+          // Another element for each conversation: screen readers tell of what has got the focus.
+          key={thread.id}
+          ref={catchFocus}
+          className="message-subject"
+          role="heading"
+          aria-level={1}
+          tabIndex={-1}
+          onContextMenu={offerCopy}
+        >
           <bdi>{thread.subject || localized('(No Subject)')}</bdi>
         </span>
         <MailLabelSet thread={thread} messages={messages} removable includeCurrentCategories />

@@ -3,6 +3,7 @@ import {
   Actions,
   FocusedPerspectiveStore,
   WorkspaceStore,
+  focusListInSight,
   localized,
   type MailboxPerspective,
 } from 'quenby-exports';
@@ -96,6 +97,8 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
           />
           {(focused || perspective instanceof SearchMailboxPerspective) && (
             <RetinaImg
+              role="button"
+              aria-label={localized('Clear Search')}
               className="search-accessory clear"
               name="searchclear.png"
               title={localized('Clear Search')}
@@ -182,6 +185,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
   private submit(query: string) {
     Actions.searchQuerySubmitted(query);
     this.field.current!.blur();
+    focusListInSight();
   }
 
   private select(selectedIdx: number) {

@@ -21,10 +21,11 @@ export function Countdown({ expiration }: { readonly expiration: number }) {
   const longest: number = AppEnv.config.get('core.sending.undoSend');
   const left = Math.min(longest, Math.max(0, expiration - Date.now()));
   return (
-    <div className="countdown">
+    // Read out, each second would tell of the whole notice again.
+    <div className="countdown" aria-hidden>
       <div className="countdown-number">{Math.ceil(left / 1000)}</div>
       {left > 0 && (
-        <svg width="30" height="30" viewBox="0 0 30 30" aria-hidden>
+        <svg width="30" height="30" viewBox="0 0 30 30">
           <circle cx="15" cy="15" r="14" style={{ animationDuration: `${duration}ms` }} />
         </svg>
       )}

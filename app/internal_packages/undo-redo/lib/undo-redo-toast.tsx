@@ -37,11 +37,11 @@ export function UndoRedoToast() {
 
   const toasts = useMemo(() => (block ? [{ key: 'toast', block }] : []), [block]);
   return (
-    <div className="undo-redo-toast">
+    // There before any notice: screen readers only tell of what changes in it.
+    <div className="undo-redo-toast" role="status">
       {useLeavingItems(toasts, FADE_MS).map(({ key, isLeaving, block: shown }) => (
         <div
           key={key}
-          role="status"
           className={isLeaving ? 'content leaving' : 'content'}
           // Held longer than a message can be taken back, it would promise too much.
           onMouseEnter={isUndoSend(shown) ? undefined : hold}

@@ -46,6 +46,7 @@ export function HeaderControls(props: HeaderControlsProps) {
             type="button"
             className={view === disabledViewButton ? 'cur-view-btn' : 'view-btn'}
             disabled={view === disabledViewButton}
+            aria-current={view === disabledViewButton}
             onClick={() => onChangeView(view)}
           >
             {labelOf(view)}

@@ -9,6 +9,7 @@ import {
   type Ref,
   type SyntheticEvent,
 } from 'react';
+import { localized } from '../../intl';
 import { KeyCommandsRegion } from '../key-commands-region';
 import type { ComposerEditorHandle } from './composer-editor';
 import type { PropsForPlugins } from './document-model';
@@ -112,6 +113,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
     >
       <textarea
         ref={input}
+        aria-label={localized('Message')}
         value={value}
         cols={DEFAULT_LINE_WIDTH}
         wrap="hard"

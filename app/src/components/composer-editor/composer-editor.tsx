@@ -11,6 +11,7 @@ import {
 import type { NodeEntry, Point } from 'slate';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
+import { localized } from '../../intl';
 import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { aboveSignature, leaveSignature } from './above-signature';
@@ -148,6 +149,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
             <Slate editor={editor} initialValue={value.children}>
               <Editable
                 as={EditableElement}
+                aria-label={localized('Message')}
                 readOnly={readOnly}
                 spellCheck={isSpellingChecked}
                 decorate={decorate}

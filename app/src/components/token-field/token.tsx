@@ -1,5 +1,6 @@
 import { Component, createRef, type DragEvent, type MouseEvent, type ReactNode } from 'react';
 import type { Model } from '../../flux/models/model';
+import { localized } from '../../intl';
 import { isCommandEnter } from '../command-enter';
 import { RetinaImg } from '../retina-img';
 import { SizeToFitInput, type SizeToFitInputHandle } from './size-to-fit-input';
@@ -85,6 +86,7 @@ export class Token<Item extends Model = Model> extends Component<TokenProps<Item
             type="button"
             className="action"
             tabIndex={-1}
+            aria-label={localized('More options')}
             onClick={event => {
               event.preventDefault();
               this.props.onAction!(item);

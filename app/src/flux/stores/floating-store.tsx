@@ -2,7 +2,7 @@ import { Fragment, useLayoutEffect, type ReactElement, type ReactNode } from 're
 import { createRoot } from 'react-dom/client';
 import { QuenbyStore } from '../../global/quenby-store';
 import { closeByGoingBack } from '../../services/back-button';
-import { noteFocus } from '../../services/former-focus';
+import { noteFocus } from '../../platform/former-focus';
 
 /**
  * Shows one thing at a time above the window. It is drawn at the top of the document, apart from the view

@@ -1,4 +1,10 @@
-import { isRTL, scrollIntoViewIfNeeded, type EventOccurrence } from 'quenby-exports';
+import {
+  eventTimeText,
+  isRTL,
+  localized,
+  scrollIntoViewIfNeeded,
+  type EventOccurrence,
+} from 'quenby-exports';
 import {
   useEffect,
   useEffectEvent,
@@ -95,6 +101,7 @@ export function useEventBox(
     id: event.id,
     ref: element,
     role: 'button',
+    'aria-label': inWords(event),
     tabIndex: 0,
     onMouseMove: (mouseEvent: MouseEvent) => setCursor(zoneUnder(mouseEvent)?.cursor),
     onMouseLeave: () => setCursor(undefined),
@@ -110,4 +117,12 @@ export function useEventBox(
     onKeyDown: pressKey,
   };
   return { isDraggable, cursor, attributes };
+}
+
+/** For somebody who hears the calendar: a box tells by its place when the event is. */
+function inWords(event: EventOccurrence): string {
+  const { day, time } = eventTimeText(event);
+  const title = event.title || localized('(No title)');
+  const words = [title, day, time, event.location, event.isCancelled && localized('Cancelled')];
+  return words.filter(Boolean).join(', ');
 }
