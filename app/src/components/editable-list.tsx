@@ -97,7 +97,9 @@ export class EditableList<Item = any> extends Component<
         ref={this.root}
         tabIndex={0}
         role="group"
-        aria-activedescendant={this.selectedIndex === -1 ? undefined : this.rowId(this.selectedIndex)}
+        aria-activedescendant={
+          this.selectedIndex === -1 ? undefined : this.rowId(this.selectedIndex)
+        }
         className={`umbrine-editable-list ${className}`}
         localHandlers={this.commands}
         onKeyDown={event => this.pressKey(event)}

@@ -8,7 +8,9 @@ import { physicalKeys } from './physical-keys';
 export type KeystrokesByCommand = Readonly<Record<string, readonly string[]>>;
 
 /** What one does with a text that one is writing. */
-const FOR_WRITING = /^contenteditable:/;
+const FOR_WRITING = /^(contenteditable:|core:paste-and-match-style$)/;
+/** What takes a conversation out of sight, with the answer that one is writing there. */
+const TAKES_MAIL_AWAY = /^core:(archive|delete|snooze|report|remove|gmail-remove)/;
 
 /** Hears keystrokes in this window and dispatches the commands that they stand for. */
 export class KeyBindings {
@@ -58,9 +60,11 @@ export class KeyBindings {
   /** Who underlines a word with Ctrl+U must not mark the conversation as unread with it. */
   private commandsOf(keystroke: string, target: Element): readonly string[] {
     const commands = this.commandsByKeystroke.get(keystroke) ?? [];
-    const isMeantForDraft =
-      this.keysForWriting.has(physicalKeys(keystroke)) && target.closest('.composer-outer-wrap');
-    return isMeantForDraft ? commands.filter(command => FOR_WRITING.test(command)) : commands;
+    if (!target.closest('.composer-outer-wrap')) return commands;
+    const isForWriting = this.keysForWriting.has(physicalKeys(keystroke));
+    return commands.filter(command =>
+      isForWriting ? FOR_WRITING.test(command) : !TAKES_MAIL_AWAY.test(command),
+    );
   }
 }
 

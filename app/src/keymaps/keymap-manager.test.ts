@@ -133,6 +133,9 @@ it('leaves the mail alone when a key is for the draft that has the focus', async
   expect(await press('Control+u')).toContain('core:mark-as-unread');
   await page.locator('#draft').focus();
   expect(await press('Control+u')).toEqual(['contenteditable:underline']);
+  expect(await press('Control+Shift+V')).toEqual(['core:paste-and-match-style']);
+  expect(await press('Control+d')).toEqual([]); // would delete the conversation that one answers
+  expect(await press('Alt+s')).toEqual(['composer:send-message']);
   await page.locator('#draft').blur();
   await page.evaluate(`chooseTemplate('Gmail')`);
 });

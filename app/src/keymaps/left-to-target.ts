@@ -1,3 +1,5 @@
+import { isMac } from '../platform/current-platform';
+
 /** The element with the focus, unless a click has brought it there. */
 let reachedByKeys: EventTarget | null = null;
 globalThis.document?.addEventListener('focusin', ({ target }) => {
@@ -18,7 +20,7 @@ export function isLeftToTarget(target: Element, step: string): boolean {
   if (isPlainKey && liesOverMail(target)) return true;
 
   if (isTextInput(target)) {
-    if (isPlainKey) return true;
+    if (isPlainKey && !isAltShortcut(step)) return true;
     if (/(mod|command|ctrl)\+(a|x|c|v|left|right)/.test(step)) return true;
   }
   if (/^(enter|space)$/.test(step) && isPressedByKeys(target)) return true;
@@ -40,6 +42,11 @@ function isTextInput(target: Element): boolean {
     // Beside its fields, too: a letter must not take another item to where somebody is writing.
     target.closest('.composer-outer-wrap, [data-isform]') !== null
   );
+}
+
+/** Only a Mac types letters with it: elsewhere some people send with Alt+S. */
+function isAltShortcut(step: string): boolean {
+  return step.startsWith('alt+') && !isMac();
 }
 
 function isEditable(target: Element): boolean {

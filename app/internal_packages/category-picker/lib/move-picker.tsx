@@ -25,6 +25,8 @@ export function MovePicker({ items }: { readonly items: readonly Thread[] }) {
   const usesLabels = account.usesLabels();
   const commands = {
     'core:change-folders': openMovePicker,
+    // What other programs call it, whose keys some people know.
+    'core:change-category': openMovePicker,
     ...(usesLabels && { 'core:change-labels': openLabelPicker }),
   };
   return (

@@ -266,8 +266,25 @@ class MessageList extends Component<object, MessageListState> {
       'core:messages-page-down': () => this.scrollByPage(1),
       ...(this.state.canCollapse && {
         'message-list:toggle-expanded': () => Actions.toggleAllMessagesExpanded(),
+        'message-list:expand-all': () => this.showAll(true),
+        'message-list:collapse-all': () => this.showAll(false),
       }),
+      'message-list:next-message': () => this.goToMessage(1),
+      'message-list:previous-message': () => this.goToMessage(-1),
     };
+  }
+
+  private showAll(isWanted: boolean) {
+    if (this.state.hasCollapsedItems === isWanted) Actions.toggleAllMessagesExpanded();
+  }
+
+  /** From the one that has the focus, or else from the first that is open: there one reads. */
+  private goToMessage(step: 1 | -1) {
+    const items = this.shownItems();
+    const { focusedMessageIndex, messagesExpandedState } = this.state;
+    const isAmongThem = this.list.current!.contains(document.activeElement);
+    const firstOpen = items.findIndex(item => !isBundle(item) && messagesExpandedState[item.id]);
+    this.focusItem((isAmongThem ? focusedMessageIndex : firstOpen) + step, items);
   }
 
   private scrollByPage(direction: 1 | -1) {
@@ -398,7 +415,6 @@ class MessageList extends Component<object, MessageListState> {
 
   private focusItem(wanted: number, items: readonly DisplayItem[]) {
     const index = Math.min(Math.max(wanted, 0), items.length - 1);
-    if (index === this.state.focusedMessageIndex) return;
     this.setState({ focusedMessageIndex: index }, () => this.focusEntry(index));
   }
 

@@ -19,8 +19,8 @@ export interface OpenConversation {
 
 /** What is done with the open conversation from keys and menus. */
 export function threadCommands(shown: OpenConversation) {
-  const reply = (type: ReplyType) => () =>
-    Actions.composeReply({ ...meant(shown), type, behavior: 'prefer-existing' });
+  const reply = (type: ReplyType, popout?: true) => () =>
+    Actions.composeReply({ ...meant(shown), type, behavior: 'prefer-existing', popout });
   const onMessage = (act: (message: Message) => void) => () => {
     const { message } = meant(shown);
     if (message) act(message);
@@ -29,6 +29,9 @@ export function threadCommands(shown: OpenConversation) {
     'core:reply': reply('reply'),
     'core:reply-all': reply('reply-all'),
     'core:forward': () => Actions.composeForward(meant(shown)),
+    'core:reply-new-window': reply('reply', true),
+    'core:reply-all-new-window': reply('reply-all', true),
+    'core:forward-new-window': () => Actions.composeForward({ ...meant(shown), popout: true }),
     'core:forward-as-attachment': onMessage(forwardAsAttachment),
     'core:save-as-eml': onMessage(saveSource),
     'core:print-thread': () => print(shown.thread),
