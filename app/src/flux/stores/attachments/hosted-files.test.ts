@@ -75,7 +75,7 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
   const waiting = draft.files[1]!;
   expect(hosted.hostedFiles.placeOf(waiting)).toMatch(/^blob:/);
-  const { deliverWaitingFiles } = await import('./waiting-files');
+  const { deliverWaitingFiles, rememberWaitingFiles } = await import('./waiting-files');
   await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('Failed to fetch');
   status = 500; // its disk is full, say
   await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('HTTP 500');
@@ -87,4 +87,12 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   ]);
   expect(await (requests[0]![1].body as Blob).text()).toBe('text');
   expect(page.dialogs).toHaveLength(1);
+
+  // As in private windows of some browsers.
+  const refuse = async () => Promise.reject(new Error('The operation is insecure.'));
+  vi.stubGlobal('caches', { has: refuse, open: refuse });
+  await rememberWaitingFiles();
+  status = 0;
+  await hosted.attachFromBrowser({ headerMessageId: 'h', source });
+  expect(page.dialogs.at(-1)).toMatch('could not reach the mail server');
 });

@@ -100,7 +100,15 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
     } catch (error) {
       if (error instanceof UploadRefused) throw error;
       console.warn('[attachments] The file waits for a connection', error);
-      await keepWaitingFile(file, blob);
+      await keepWaitingFile(file, blob).catch(() => {
+        // Browsers say no more than "Failed to fetch".
+        throw new Error(
+          localized(
+            'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
+          ),
+          { cause: error },
+        );
+      });
     }
   });
 }

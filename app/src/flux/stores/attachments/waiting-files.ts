@@ -13,9 +13,10 @@ const waiting = new Set<string>();
 
 const keyOf = (id: string) => `/waiting-files/${encodeURIComponent(id)}`;
 
-/** What an earlier page has left. */
+/** What an earlier page has left. The client also starts where the browser keeps nothing. */
 export async function rememberWaitingFiles(): Promise<void> {
-  if (!globalThis.caches || !(await caches.has(CACHE))) return;
+  const isKept = await globalThis.caches?.has(CACHE).catch(() => false);
+  if (!isKept) return;
   const cache = await caches.open(CACHE);
   for (const request of await cache.keys()) {
     const content = await (await cache.match(request))!.blob();
