@@ -1,6 +1,9 @@
 /** Fills each account's part of the replica, and keeps it as it is on the hosted service. */
 import { OnlineStatusStore } from '../../flux/stores/online-status-store';
-import { ReplicaBootstrapStore } from '../../flux/stores/replica-bootstrap-store';
+import {
+  ReplicaBootstrapStore,
+  type BootstrapPhase,
+} from '../../flux/stores/replica-bootstrap-store';
 import { LogChannel } from '../../utils/log-channel';
 import type { BrowserDatabase } from '../browser-database';
 import { mailPath } from '../hosted-service/ask-service';
@@ -62,6 +65,7 @@ export class AccountStream {
     removeEventListener('offline', this.tellOffline);
     // Nobody shall be told of a connection that nothing needs.
     this.tellConnection(true);
+    ReplicaBootstrapStore.clear(this.accountId);
   }
 
   private readonly tellOffline = () => this.tellConnection(false);
@@ -94,9 +98,9 @@ export class AccountStream {
 
   /** Does not give up: without a complete snapshot there is nothing that the stream could go on from. */
   private async rebuild(unfinished: string | null): Promise<void> {
-    for (let after = unfinished; ; after = await unfinishedBootstrap(this.webDb, this.accountId)) {
+    let after = unfinished;
+    while (!this.isStopped) {
       const cursor = await this.readSnapshot(after);
-      if (this.isStopped) return;
       if (cursor !== null) {
         this.bootstrapRetries = 0;
         return this.follow(cursor);
@@ -107,21 +111,24 @@ export class AccountStream {
         `[mail] ${this.accountId}: bootstrap incomplete (attempt ${this.bootstrapRetries}), resuming in ${Math.round(wait / 1000)}s`,
       );
       await new Promise(resolve => setTimeout(resolve, wait));
+      after = await unfinishedBootstrap(this.webDb, this.accountId);
     }
   }
 
   /** Gives the cursor from which the changes go on. */
   private async readSnapshot(after: string | null): Promise<string | null> {
     const { webDb, accountId } = this;
-    ReplicaBootstrapStore.setPhase(accountId, 'bootstrapping');
+    this.setPhase('bootstrapping');
     const cursor = await bootstrapFromSnapshot(webDb, accountId, after, {
       onReady: () =>
         narration.log(`[mail] ${accountId}: replica seeded enough to show, still loading`),
     });
     if (cursor === null) {
-      ReplicaBootstrapStore.setPhase(accountId, 'stalled');
+      this.setPhase('stalled');
       return null;
     }
+    // Its mail is being deleted. With a cursor it would count as complete, should the mailbox come back.
+    if (this.isStopped) return null;
     try {
       const dropped = await sweepAccountAfterSnapshot(webDb, accountId);
       if (dropped > 0) {
@@ -133,7 +140,7 @@ export class AccountStream {
     }
     await finishBootstrap(webDb, accountId, cursor);
     rebuildSearchIndexIfDirty(webDb, accountId).catch(() => {});
-    ReplicaBootstrapStore.setPhase(accountId, 'catching-up');
+    this.setPhase('catching-up');
     return cursor;
   }
 
@@ -148,7 +155,7 @@ export class AccountStream {
       onCursor: cursor => void writeNote(webDb, cursorKey(accountId), cursor),
       onBackfilled: () => {
         this.rebuilds = 0;
-        ReplicaBootstrapStore.setPhase(accountId, 'ready');
+        this.setPhase('ready');
       },
       onCursorTooOld: () => void this.startAnew(),
       onConnected: () => {
@@ -165,6 +172,11 @@ export class AccountStream {
     void this.stream.start();
   }
 
+  /** A snapshot that is being read goes on for a moment after the end. */
+  private setPhase(phase: BootstrapPhase): void {
+    if (!this.isStopped) ReplicaBootstrapStore.setPhase(this.accountId, phase);
+  }
+
   private tellConnection(isConnected: boolean, isLoginRefused = false): void {
     const { accountId } = this;
     const connectionError = !isConnected;
@@ -175,7 +187,7 @@ export class AccountStream {
   private async startAnew(): Promise<void> {
     this.stream = null;
     this.rebuilds += 1;
-    ReplicaBootstrapStore.setPhase(this.accountId, 'bootstrapping');
+    this.setPhase('bootstrapping');
     if (this.rebuilds > 1) {
       const wait = Math.min(60_000, 2000 * this.rebuilds);
       await new Promise(resolve => setTimeout(resolve, wait));
