@@ -1,3 +1,4 @@
+import { ConnectionLost } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
 import { errorKeyOf, KeyedError } from '../error-keys';
 import type { TaskError } from '../model-json';
@@ -6,6 +7,7 @@ import type { TaskError } from '../model-json';
 export function taskErrorOf(error: unknown): TaskError {
   if (error instanceof KeyedError) return { key: error.key, debuginfo: error.message };
   if (error instanceof ServerRefusal) return { key: keyOf(error), debuginfo: error.response };
+  if (error instanceof ConnectionLost) return { key: 'no-connection', debuginfo: error.message };
   return { key: 'failed', debuginfo: errorKeyOf(error, 'imap') };
 }
 

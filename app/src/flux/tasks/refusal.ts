@@ -28,6 +28,8 @@ function reasonOf({ key, debuginfo = '' }: TaskError): string {
   switch (key) {
     case 'login-refused':
       return textOfReason('ErrorAuthentication');
+    case 'no-connection':
+      return localized('Could not reach the mail server.');
     case 'no-room':
       return localized('The mailbox is full. Empty the trash to make room.');
     case 'no-right':
