@@ -1,4 +1,5 @@
 import { ServerRefusal } from '../connection/server-refusal';
+import { hasNoRoom } from '../database/sqlite-file';
 import type { Engine } from '../engine';
 import { groupByFolder, type Place } from '../mail/places';
 import type { MessageJSON } from '../model-json';
@@ -10,7 +11,7 @@ import { fetchBodies } from './fetch-bodies';
  * message gets an answer: its text, or the news that it is gone.
  */
 export class AskedBodies {
-  /** Messages that have left their folder and may turn up in another one. */
+  /** Messages that have left their folder and may turn up in another one, or that the disk has no room for. */
   private readonly missing = new Set<string>();
 
   constructor(
@@ -26,7 +27,7 @@ export class AskedBodies {
       this.engine.log.write('Files that were asked for could not be noted', error);
     });
     for (const id of messageIds) {
-      if (this.answerAtOnce(id)) continue;
+      if (this.answersAtOnce(id)) continue;
       const [place] = this.engine.places.of(id);
       if (place) places.push(place);
       else this.missing.add(id);
@@ -51,6 +52,7 @@ export class AskedBodies {
     try {
       await fetchBodies({ engine, connection, urgency: 'reading', isAsked: true }, places);
     } catch (error) {
+      if (hasNoRoom(error)) for (const { messageId } of places) this.missing.add(messageId);
       if (!(error instanceof ServerRefusal)) throw error;
       engine.log.write('Texts that were asked for were refused', error);
     }
@@ -66,15 +68,20 @@ export class AskedBodies {
   }
 
   /** The text is here already, or the message is nowhere. */
-  private answerAtOnce(id: string): boolean {
+  private answersAtOnce(id: string): boolean {
     const { store, account } = this.engine;
     const message = store.message(id);
     const body = store.body(id);
     if (message && body === undefined) return false;
-    store.change('now', change => {
-      if (message) change.saveMessage(message, { body });
-      else change.remove('Message', { id, aid: account.id, __cls: 'Message' } as MessageJSON);
-    });
+    try {
+      store.change('now', change => {
+        if (message) change.saveMessage(message, { body });
+        else change.remove('Message', { id, aid: account.id, __cls: 'Message' } as MessageJSON);
+      });
+    } catch (error) {
+      if (!hasNoRoom(error)) throw error;
+      this.missing.add(id);
+    }
     return true;
   }
 }
