@@ -3,6 +3,7 @@ import { Writable } from 'node:stream';
 import { prepareEndOfRules } from './filters/end-rules';
 import { prepareMailbox } from './mailboxes/register-mailbox';
 import { NotAccepted } from './not-accepted';
+import { fullName } from './people/people';
 import type { Service } from './service';
 
 interface PersonOptions {
@@ -54,7 +55,7 @@ export async function changeMailbox(
     console.log(`${personAddress} can add ${emailAddress} now.`);
     return;
   }
-  const displayName = name ?? `${person.firstName} ${person.lastName}`.trim();
+  const displayName = name ?? fullName(person);
   const password = await readPassword(`Password of ${emailAddress}: `);
   const form = { emailAddress, password, displayName, imap, smtp };
   const { save } = await prepareMailbox(service, form);

@@ -34,7 +34,7 @@ it('lets whoever has started the service become its first person', async () => {
 it('has commands for more people and mailboxes, also beside the running service', async () => {
   const ann = await bed.signIn({ email: 'ann@example.org', password: 'for the service' });
   const [known] = (await bed.ask('GET /v1/accounts', { as: ann })).json;
-  await bed.run(['person', 'ben@example.org'], 'first password');
+  await bed.run(['person', 'ben@example.org', '--name', 'Ben Hill'], 'first password');
   await bed.run(['person', 'ben@example.org'], 'second password');
   await expect(
     bed.signIn({ email: 'ben@example.org', password: 'first password' }),
@@ -49,7 +49,9 @@ it('has commands for more people and mailboxes, also beside the running service'
     const answer = await bed.ask('POST /v1/mailboxes/available', { as: ben, body });
     expect([repeated, answer]).toEqual([repeated, { status: 200, json: {} }]);
   }
-  expect((await bed.ask('GET /v1/accounts', { as: ben })).json).toEqual([known]);
+  const { json: shared } = await bed.ask('GET /v1/accounts', { as: ben });
+  // Nobody writes in the name of somebody else.
+  expect(shared).toEqual([{ ...known, displayName: 'Ben Hill' }]);
   expect((await bed.ask('GET /v1/mailboxes/available', { as: ben })).json).toEqual([]);
 });
 

@@ -1,20 +1,23 @@
 import { readJson } from '../http/body';
 import type { Answer, MailboxExchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import { fullName } from '../people/people';
 
 /**
  * GET /v1/accounts and POST /v1/accounts/refresh. Desktops remove what is not on this list, with all
  * its mail: better fail than leave something out.
  */
 export function listAccounts({ service, session }: PersonExchange): Answer {
-  return service.mailboxes
-    .of(session.personId)
-    .map(({ id, emailAddress, displayName, isAlwaysOn }) => ({
-      accountId: id,
-      emailAddress,
-      displayName,
-      alwaysOn: isAlwaysOn,
-    }));
+  const { people, mailboxes } = service;
+  const person = people.get(session.personId)!;
+  return mailboxes.of(person.id).map(({ id, emailAddress, displayName, isAlwaysOn }) => ({
+    accountId: id,
+    emailAddress,
+    // Of a shared mailbox it is that of whoever had it first: the others would write in their name.
+    displayName:
+      (people.isNameOfAnother(displayName, person.id) && fullName(person)) || displayName,
+    alwaysOn: isAlwaysOn,
+  }));
 }
 
 /** GET /v1/mailboxes/available */

@@ -21,6 +21,10 @@ export interface Person {
   readonly lastName: string;
 }
 
+export function fullName({ firstName, lastName }: Person): string {
+  return `${firstName} ${lastName}`.trim();
+}
+
 export const SHORTEST_PASSWORD = 8;
 
 const COLUMNS = 'id, emailAddress, firstName, lastName';
@@ -41,6 +45,11 @@ export class People {
       `SELECT ${COLUMNS} FROM Person WHERE emailAddress = ?`,
       emailAddress.trim(),
     );
+  }
+
+  isNameOfAnother(name: string, id: string): boolean {
+    const query = `SELECT 1 FROM Person WHERE trim(firstName || ' ' || lastName) = ? AND id != ?`;
+    return this.database.get(query, name, id) !== undefined;
   }
 
   /** Prepares a new person, or a new password for a known one. Nothing is stored before the result runs. */
