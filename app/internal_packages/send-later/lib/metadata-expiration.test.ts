@@ -1,10 +1,13 @@
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { handleMetadataExpiration } from './metadata-expiration';
 
 const { sent, queued, state } = vi.hoisted(() => ({
   sent: [] as unknown[],
   queued: [] as any[],
-  state: { isBrowser: false, isDeleted: false, schedule: null as object | null },
+  state: {
+    ...{ isBrowser: false, isDeleted: false, schedule: null as object | null },
+    ...{ isDirty: false, type: () => {} },
+  },
 }));
 
 vi.mock('quenby-exports', () => ({
@@ -15,6 +18,11 @@ vi.mock('quenby-exports', () => ({
   DraftStore: {
     sessionForClientId: async () => ({
       draft: () => (state.isDeleted ? null : { metadataForPluginId: () => state.schedule }),
+      changes: { isDirty: () => state.isDirty, isSaving: () => false },
+      listen(type: () => void) {
+        state.type = type;
+        return () => {};
+      },
     }),
   },
   Platform: { isBrowser: () => state.isBrowser },
@@ -28,8 +36,9 @@ vi.mock('quenby-exports', () => ({
 
 beforeEach(() => {
   sent.length = queued.length = 0;
-  Object.assign(state, { isBrowser: false, isDeleted: false });
+  Object.assign(state, { isBrowser: false, isDeleted: false, isDirty: false });
 });
+afterEach(() => void vi.useRealTimers());
 
 const past = new Date(Date.now() - 1000);
 const future = new Date(Date.now() + 60_000);
@@ -69,4 +78,17 @@ it('sends nothing that is gone or has left, nor from a page that may be closed',
   state.isBrowser = true;
   await pass({ expiration: past });
   expect(sent).toEqual([]);
+});
+
+it('lets the person come to a pause', async () => {
+  state.isDirty = true;
+  await pass({ expiration: past });
+  vi.useFakeTimers();
+  for (let key = 0; key < 10; key++) {
+    state.type();
+    await vi.advanceTimersByTimeAsync(3000);
+  }
+  expect(sent).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(sent).toHaveLength(1);
 });
