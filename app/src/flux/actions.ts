@@ -59,6 +59,8 @@ const globalActions = ofScope('global', {
   openPreferences: action(),
   switchPreferencesTab: action<[tabId: string, options?: { accountId?: string }]>(),
   focusThreadMainWindow: action<[thread: Thread]>(),
+  /** A sync engine has not told of everything that it has changed. */
+  readMailAgain: action(),
   /** To a composer window that is there already. */
   announceTypedText: action<[headerMessageId: string]>(),
   askForTypedText: action<[headerMessageId: string]>(),

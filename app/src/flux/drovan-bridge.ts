@@ -17,7 +17,6 @@ import { DatabaseChangeRecord, type Delta } from './stores/database-change-recor
 import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
 import { OnlineStatusStore, type ProcessState } from './stores/online-status-store';
-import { QuerySubscriptionPool } from './stores/query-subscription-pool';
 import { TaskQueue } from './stores/task-queue';
 import { Task } from './tasks/task';
 
@@ -40,7 +39,7 @@ export class DrovanBridge {
       for (const line of lines) reportingErrors(() => this.receive(line, engine));
     },
     save => this.tellOfWaitingDraft(save),
-    () => QuerySubscriptionPool.readAgain(),
+    () => Actions.readMailAgain(),
   );
   private lastUnloadWait = -Infinity;
 
@@ -116,7 +115,7 @@ export class DrovanBridge {
         begin = performance.now();
       });
       // It tells nobody what it has deleted.
-      QuerySubscriptionPool.readAgain();
+      Actions.readMailAgain();
       if (silent) return;
       const seconds = Math.ceil((performance.now() - begin) / 1000);
       void AppEnv.showErrorDialog({

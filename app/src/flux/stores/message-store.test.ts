@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { mailChangesIn, type MailChanges } from '../../../../testing/mail-changes';
+import { ModelDatabase } from '../../../../testing/model-database';
 import { PageInProcess, eventually, removePagePrograms } from '../../../../testing/page-in-process';
 import { stubDocument } from '../../../../testing/stub-document';
 import type { Message as MessageModel } from '../models/message';
@@ -129,6 +130,17 @@ it('follows the conversation while it is open', async () => {
   await eventually(() => expect(shown()).toEqual(['m1', 'm2', 'm3']));
   mail.persist(new Thread({ id: 't', subject: 'renamed', accountId: 'a' }));
   expect(MessageStore.thread()).toMatchObject({ subject: 'renamed' });
+});
+
+it('shows what a sync engine has stored, but could no longer tell of', async () => {
+  mail.persist(message('m1'));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1']));
+  const database = new ModelDatabase(page.folder);
+  database.persist(message('m2'));
+  Actions.readMailAgain();
+  await eventually(() => expect(shown()).toEqual(['m1', 'm2']));
+  database.close();
 });
 
 it('shows a draft of a browser once while the service gives it its own id', async () => {

@@ -51,6 +51,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       this.expandByDefault();
       this.trigger();
     });
+    this.listenTo(Actions.readMailAgain, this.load);
     this.listenTo(Actions.toggleMessageIdExpanded, this.toggleExpanded);
     this.listenTo(Actions.toggleAllMessagesExpanded, this.toggleAllExpanded);
     this.listenTo(Actions.toggleHiddenMessages, this.toggleHidden);

@@ -19,5 +19,6 @@ export const QuerySubscriptionPool = new SubscriptionPool({
   inDevMode: () => AppEnv.inDevMode(),
 });
 
+Actions.readMailAgain.listen(() => QuerySubscriptionPool.readAgain());
 // A spare window hears nothing of what happens before it gets a purpose.
 if (AppEnv.isEmptyWindow()) AppEnv.onWindowPropsReceived(() => QuerySubscriptionPool.readAgain());

@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { throttled } from '../../utils/throttle';
+import { Actions } from '../actions';
 import { isEqual } from '../models/utils/equality';
 import { DatabaseStore } from './database-store';
 
@@ -29,6 +30,7 @@ class ThreadCountsStoreClass extends QuenbyStore {
     this.listenTo(DatabaseStore, ({ objectClass }) => {
       if (objectClass === 'Thread') refreshSoon();
     });
+    this.listenTo(Actions.readMailAgain, refreshSoon);
     refreshSoon();
   }
 
