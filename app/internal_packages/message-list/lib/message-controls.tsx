@@ -2,6 +2,7 @@ import { ButtonDropdown, Menu, RetinaImg, pressable, useSetting } from 'quenby-c
 import { Actions, Platform, localized, type Message, type Thread } from 'quenby-exports';
 import { canWriteMail } from './can-write-mail';
 import { saveSource, showSource } from './message-source';
+import { meant } from './thread-commands';
 
 interface MessageControlsProps {
   readonly thread: Thread;
@@ -64,21 +65,22 @@ MessageControls.displayName = 'MessageControls';
 /** The one that the person prefers comes first. */
 function answersTo(thread: Thread, message: Message, isForAll: boolean): readonly Answer[] {
   const behavior = 'prefer-existing-if-pristine';
+  const answered = () => meant({ thread, lastMessage: message });
   const reply: Answer = {
     name: localized('Reply'),
     image: 'ic-dropdown-reply.png',
-    select: () => Actions.composeReply({ thread, message, type: 'reply', behavior }),
+    select: () => Actions.composeReply({ ...answered(), type: 'reply', behavior }),
   };
   const replyAll: Answer = {
     name: localized('Reply All'),
     image: 'ic-dropdown-replyall.png',
-    select: () => Actions.composeReply({ thread, message, type: 'reply-all', behavior }),
+    select: () => Actions.composeReply({ ...answered(), type: 'reply-all', behavior }),
   };
   const others: readonly Answer[] = [
     {
       name: localized('Forward'),
       image: 'ic-dropdown-forward.png',
-      select: () => Actions.composeForward({ thread, message }),
+      select: () => Actions.composeForward(answered()),
     },
     {
       name: localized('Show Original'),

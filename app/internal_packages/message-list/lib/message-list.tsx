@@ -37,7 +37,7 @@ import { MessageListScrollTooltip } from './message-list-scroll-tooltip';
 import { bundleContent } from './minified-bundle';
 import { openedInTurn } from './opening-in-turn';
 import { subjectBar } from './subject-bar';
-import { threadCommands } from './thread-commands';
+import { meant, threadCommands } from './thread-commands';
 
 interface StoreState {
   readonly messages: readonly Message[];
@@ -177,9 +177,7 @@ class MessageList extends Component<object, MessageListState> {
   }
 
   _replyType(): ReplyType {
-    if (!this._lastMessage()?.canReplyAll()) return 'reply';
-    const isForAll = AppEnv.config.get('core.sending.defaultReplyType') === 'reply-all';
-    return isForAll ? 'reply-all' : 'reply';
+    return this._lastMessage()?.canReplyAll() ? wantedReplyType() : 'reply';
   }
 
   /** In the order of the conversation, whatever the order on the screen. */
@@ -376,12 +374,9 @@ class MessageList extends Component<object, MessageListState> {
   private readonly _onClickReplyArea = () => {
     const { currentThread: thread } = this.state;
     if (!thread) return;
-    Actions.composeReply({
-      thread,
-      message: this._lastMessage()!,
-      type: this._replyType(),
-      behavior: 'prefer-existing-if-pristine',
-    });
+    const answered = meant({ thread, lastMessage: this._lastMessage() });
+    const type = answered.message ? this._replyType() : wantedReplyType();
+    Actions.composeReply({ ...answered, type, behavior: 'prefer-existing-if-pristine' });
   };
 
   /** One item is reached by Tab, the others from there. */
@@ -432,6 +427,9 @@ class MessageList extends Component<object, MessageListState> {
     });
   }
 }
+
+const wantedReplyType = (): ReplyType =>
+  AppEnv.config.get('core.sending.defaultReplyType') === 'reply-all' ? 'reply-all' : 'reply';
 
 /** The view is drawn in a moment. Without this it would first say that it is loading. */
 function prepareBodies({ messages, messagesExpandedState }: StoreState, open: ExpandedState): void {

@@ -180,6 +180,18 @@ it('marks what stays open as read, but only once', async () => {
   expect([queued.length, document.title]).toEqual([1, 'Quenby']);
 });
 
+it('lets go of a conversation that was left, also right after a change of it', async () => {
+  mail.persist(message('m1'));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1']));
+  await new Promise(resolve => setTimeout(resolve, 150));
+  mail.persist(new Thread({ id: 't', subject: 'answered', accountId: 'a' }));
+  focus('u');
+  expect(MessageStore.threadId()).toBe('u');
+  focus(null);
+  expect(MessageStore.threadId()).toBeUndefined();
+});
+
 it('opens a conversation in a window of its own', () => {
   Actions.popoutThread(new Thread({ id: 't' }));
   expect(AppEnv.newWindow).toHaveBeenCalledWith({

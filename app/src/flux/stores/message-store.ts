@@ -99,9 +99,16 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     return ExtensionRegistry.MessageView.extensions();
   }
 
-  /** At once, and once more when the focus has come to rest. */
+  /**
+   * At once, and once more when the focus has come to rest. A conversation that was left goes in any case:
+   * the next one opens in its place, and whoever is quick would answer the former.
+   */
   private focusChanged(): void {
-    if (this.focusTimer === undefined) this.followFocus();
+    const focused: Thread | null | undefined = FocusedContentStore.focused('thread');
+    const isResting = this.focusTimer === undefined;
+    // It is the conversation that has changed, and not what the person looks at.
+    if (isResting && focused && focused.id === this.shown?.id) return;
+    if (isResting || !focused) this.followFocus();
     clearTimeout(this.focusTimer);
     this.focusTimer = setTimeout(() => {
       this.focusTimer = undefined;
