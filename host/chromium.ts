@@ -200,6 +200,10 @@ export class Chromium {
     );
   }
 
+  get hasEnded(): boolean {
+    return this.process.exitCode !== null || this.process.signalCode !== null;
+  }
+
   get pid(): number {
     return this.process.pid!;
   }
@@ -310,7 +314,7 @@ export class Chromium {
 
   /** Ends it in an orderly way: killed hard, it would lose the last seconds of local storage. */
   async close(): Promise<void> {
-    if (this.process.exitCode !== null || this.process.signalCode !== null) return;
+    if (this.hasEnded) return;
     const ended = once(this.process, 'exit');
     this.pipe.send('Browser.close').catch(() => {});
     const killer = setTimeout(() => this.process.kill('SIGKILL'), 5000);

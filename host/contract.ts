@@ -80,8 +80,8 @@ export type HostEvents = {
   'second-instance': [argv: string[], workingDirectory: string];
   'before-quit': [];
   'window-all-closed': [];
-  /** Chromium broke down and runs again. All windows have closed, without asking anybody. */
-  'windows-lost': [];
+  /** Chromium broke down and runs again. All windows have closed, without asking anybody: these. */
+  'windows-lost': [windows: readonly HostWindow[]];
   'will-exit': [];
 };
 

@@ -59,6 +59,8 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
   private system: WindowSystem | null = null;
   private keeper: ChromiumKeeper | null = null;
   private allWindows: Windows | null = null;
+  /** They went with Chromium, which does not run again yet. */
+  private readonly lostWindows: HostWindow[] = [];
   private successor: readonly string[] | null = null;
   private ending: Promise<void> | null = null;
 
@@ -101,11 +103,12 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
       start: headStart.startChromium,
       lost: () => {
         this.options.log('Chromium ended unexpectedly and is started again');
+        this.lostWindows.push(...this.windows);
         this.started.destroyAll();
       },
       restarted: () => {
         this.meetChromium()
-          .then(() => this.emit('windows-lost'))
+          .then(() => this.emit('windows-lost', this.lostWindows.splice(0)))
           .catch(() => {}); // it has ended again, and the next one is met
       },
       failed: async error => {

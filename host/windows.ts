@@ -156,7 +156,10 @@ export class Windows extends EventEmitter<WindowsEvents> {
     if (window.isDestroyed) return;
     const chromium = await this.chromium();
     const { page, native } = await chromium.openPage(address, window.state.bounds);
-    page.on('gone', () => window.destroy());
+    page.on('gone', () => {
+      // Else it has gone with all others. Whoever keeps Chromium running looks which there were.
+      if (!chromium.hasEnded) window.destroy();
+    });
     page.inject(script).catch(() => {});
     answerSchemeRequests(page, this.link);
     if (options.backgroundColor) page.setBackground(options.backgroundColor);

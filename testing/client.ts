@@ -235,6 +235,15 @@ export async function press(page: Page, name: string): Promise<void> {
   });
 }
 
+/** Ends the processes that show the windows, as a system does that is short of memory. */
+export async function killChromium({ process: { pid } }: ClientProcess): Promise<void> {
+  const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
+  for (const child of children.trim().split(' ')) {
+    const command = await readFile(`/proc/${child}/cmdline`, 'utf8');
+    if (command.includes('chromium')) process.kill(Number(child), 'SIGKILL');
+  }
+}
+
 /** Ends the program that took the place of one that a test had started. */
 export async function stopSuccessor(configDir: string): Promise<void> {
   for (const pid of await readdir('/proc')) {

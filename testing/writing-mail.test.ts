@@ -6,7 +6,7 @@ import { promisify } from 'node:util';
 import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { spawnClient } from './client';
+import { attachToClient, killChromium, spawnClient, type ClientWindows } from './client';
 import { startClientWithMail, type ClientWithMail } from './client-with-mail';
 import { letter } from './engine-bed';
 import type { MailServer } from './mail-server';
@@ -83,8 +83,8 @@ const press = (...keys: string[]) =>
     env: { ...process.env, DISPLAY: running.options.env.DISPLAY },
   });
 
-const composerWindow = () =>
-  running.client.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
+const composerWindow = (windows: ClientWindows = running.client) =>
+  windows.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
 
 /** The texts in the server's drafts folder, as another mail program finds them. */
 async function draftsOnServer(): Promise<string[]> {
@@ -194,24 +194,42 @@ it('sends once, after the next start, what was sent right before the end', async
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 60_000 });
 });
 
-it('loses half a minute at most when it is killed', async () => {
-  const page = await answer('Harvest');
+/** Writes for 20 seconds without a pause, and gives the last word: the second it is from. */
+async function writeOn(page: Page): Promise<number> {
   const begin = Date.now();
-  const secondsOf = (word: string) => Number(word.slice(1));
-  // Without a pause in which it could be saved.
-  while (Date.now() - begin < 36_000) {
-    await page.keyboard.type(`s${Math.round((Date.now() - begin) / 1000)} `);
+  const second = () => Math.round((Date.now() - begin) / 1000);
+  while (second() < 20) {
+    await page.keyboard.type(`s${second()} `);
     await pause(500);
   }
-  const end = Math.round((Date.now() - begin) / 1000);
+  return second();
+}
+
+async function lastSecondIn(page: Page): Promise<number> {
+  const words = (await page.locator('[data-slate-editor]').innerText(patiently)).match(/s\d+/g);
+  return Number(words?.at(-1)?.slice(1) ?? 0);
+}
+
+it('loses a few seconds at most when it is killed', async () => {
+  const end = await writeOn(await answer('Harvest'));
   running.client.process.kill('SIGKILL');
   await running.client.ended;
   await restart();
   await main.getByText('Harvest', { exact: true }).first().click();
-  const editor = main.locator('[data-slate-editor]');
-  await editor.waitFor(patiently);
-  const words = (await editor.innerText()).match(/s\d+/g) ?? [];
-  expect(end - secondsOf(words.at(-1) ?? 's0')).toBeLessThanOrEqual(30);
+  await expect.poll(async () => end - (await lastSecondIn(main)), patiently).toBeLessThan(15);
+});
+
+it('brings the window of a message back when the processes of all windows are killed', async () => {
+  await main.keyboard.press('Control+n');
+  const page = await composerWindow();
+  await page.getByPlaceholder('Subject').fill('Trees');
+  await page.locator('[data-slate-editor]').click();
+  const end = await writeOn(page);
+  await killChromium(running.client);
+  const again = await composerWindow(await attachToClient(running.options.configDir));
+  await expect.poll(async () => end - (await lastSecondIn(again)), patiently).toBeLessThan(15);
+  expect(await again.getByPlaceholder('Subject').inputValue()).toBe('Trees');
+  await restart();
 });
 
 it('writes to whom a link names', async () => {

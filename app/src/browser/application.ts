@@ -364,6 +364,9 @@ export class Application extends EventEmitter {
       windowManager.cleanupBeforeAppQuit();
       this.systemTrayManager.destroyTray();
     });
-    host.on('windows-lost', () => this.ensureWindowsForTokenState());
+    host.on('windows-lost', lost => {
+      this.ensureWindowsForTokenState();
+      windowManager.reopenForWriting(lost);
+    });
   }
 }

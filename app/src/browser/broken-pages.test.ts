@@ -22,10 +22,11 @@ it.each([
 
 it.each([
   { which: 'the main window, which the others need', neverClose: true, becomes: 'reload' },
-  { which: 'any other window', neverClose: false, becomes: 'destroy' },
-] as const)('when the system has killed the page of $which', ({ neverClose, becomes }) => {
+  { which: 'a composer', isForWriting: true, becomes: 'reload' },
+  { which: 'any other window', becomes: 'destroy' },
+] as const)('when the system has killed the page of $which', ({ becomes, ...kind }) => {
   const hostWindow = new EventEmitter();
-  const window = { hostWindow, neverClose, destroy: vi.fn(), reload: vi.fn() };
+  const window = { hostWindow, ...kind, destroy: vi.fn(), reload: vi.fn() };
   const host = { dialogs: {} } as DesktopHost;
   askAboutBrokenPage(window as unknown as QuenbyWindow, { host, devMode: false, givenUp() {} });
   hostWindow.emit('page-gone', 'killed');

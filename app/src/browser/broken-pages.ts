@@ -46,6 +46,8 @@ export function askAboutBrokenPage(
   hostWindow.on('page-gone', async reason => {
     // Without it no window could save a draft, and a system short of memory kills the largest first.
     if (window.neverClose) return window.reload();
+    // Somebody may be in the middle of a sentence.
+    if (reason === 'killed' && window.isForWriting) return window.reload();
     if (reason === 'killed') return window.destroy();
     const { response } = await dialogs.messageBox({
       type: 'warning',

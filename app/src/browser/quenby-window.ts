@@ -3,6 +3,7 @@ import type { DesktopHost, HostWindow } from '../../../host/contract';
 import type { LoadSettings, WindowOptions } from '../environment/load-settings';
 import type { Rectangle } from '../platform/host-page';
 import { askAboutBrokenPage } from './broken-pages';
+import { isForWriting, withSavedDraft } from './windows-for-writing';
 
 /** What all windows are given alike. */
 export interface WindowSurroundings {
@@ -70,6 +71,10 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
 
   get id(): number {
     return this.hostWindow.id;
+  }
+
+  get isForWriting(): boolean {
+    return isForWriting(this.windowType);
   }
 
   loadSettings(): LoadSettings {
@@ -157,6 +162,7 @@ export class QuenbyWindow extends EventEmitter<QuenbyWindowEvents> {
   }
 
   reload() {
+    this.hostWindow.loadSettings = { ...withSavedDraft(this.loadSettings()) };
     this.hostWindow.reload();
   }
 

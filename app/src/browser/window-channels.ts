@@ -18,7 +18,6 @@ const WINDOW_METHODS: Methods = {
   setFullScreen: (window, full) => window.setFullScreen(Boolean(full)),
 };
 
-const PAGE_METHODS: Methods = { reload: window => window.reload() };
 const DEVELOPER_METHODS: Methods = {
   openDevTools: window => window.openDevTools(),
   toggleDevTools: window => window.toggleDevTools(),
@@ -45,7 +44,7 @@ export function answerWindowChannels({ host, windowManager, options }: Applicati
     });
   callMethods('call-window-method', WINDOW_METHODS);
   callMethods('call-webcontents-method', {
-    ...PAGE_METHODS,
+    reload: window => windowManager.windowOf(window)?.reload(),
     ...(options.isDeveloperBuild && DEVELOPER_METHODS),
   });
 

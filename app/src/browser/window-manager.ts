@@ -8,6 +8,7 @@ import { QuenbyWindow } from './quenby-window';
 import { UnseenProgram } from './unseen-program';
 import { coreWindowOptions, MAIN_WINDOW } from './window-kinds';
 import { WindowLauncher } from './window-launcher';
+import { isForWriting, withSavedDraft } from './windows-for-writing';
 
 export interface WindowManagerOptions {
   readonly host: DesktopHost;
@@ -109,6 +110,16 @@ export class WindowManager {
     const window = this.launcher.newWindow(options);
     this.register(window);
     return window;
+  }
+
+  /** Brings those back in which somebody was writing. */
+  reopenForWriting(lost: readonly HostWindow[]) {
+    for (const { loadSettings, state } of lost) {
+      const options: WindowOptions = loadSettings;
+      const { windowKey = '', windowType } = options;
+      if (!isForWriting(windowType) || this.windows.has(windowKey)) continue;
+      this.newWindow({ ...withSavedDraft(options), bounds: state.bounds });
+    }
   }
 
   /** The main window first, then the newest. */

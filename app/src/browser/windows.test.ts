@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { attachToClient, press, spawnClient, type Client } from '../../../testing/client';
+import { attachToClient, killChromium, press, spawnClient, type Client } from '../../../testing/client';
 import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 import { startTray, type Tray } from '../../../testing/tray';
 import type { LoadSettings } from '../environment/load-settings';
@@ -204,12 +204,7 @@ it('returns to the usual theme when one is broken and the person agrees', async 
 });
 
 it('comes back with its main window when Chromium is killed', async () => {
-  const { pid } = client.process;
-  const children = await readFile(`/proc/${pid}/task/${pid}/children`, 'utf8');
-  for (const child of children.trim().split(' ')) {
-    const command = await readFile(`/proc/${child}/cmdline`, 'utf8');
-    if (command.includes('chromium')) process.kill(Number(child), 'SIGKILL');
-  }
+  await killChromium(client);
   await until(() => main.isClosed());
   main = await mainWindowAgain();
   await shows(main, true);
