@@ -2,7 +2,13 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { attachToClient, killChromium, press, spawnClient, type Client } from '../../../testing/client';
+import {
+  attachToClient,
+  killChromium,
+  press,
+  spawnClient,
+  type Client,
+} from '../../../testing/client';
 import { makeClientBed, type ClientBed } from '../../../testing/client-bed';
 import { startTray, type Tray } from '../../../testing/tray';
 import type { LoadSettings } from '../environment/load-settings';

@@ -44,7 +44,10 @@ export function threadCommands(shown: OpenConversation) {
  * The view follows the focus a moment later. Whoever has gone on by then would write to people of the
  * conversation that they have just left.
  */
-export function meant({ thread, lastMessage }: OpenConversation): { thread: Thread; message?: Message } {
+export function meant({ thread, lastMessage }: OpenConversation): {
+  thread: Thread;
+  message?: Message;
+} {
   const focused: Thread | null | undefined = FocusedContentStore.focused('thread');
   const isShown = !focused || focused.id === thread.id;
   return isShown ? { thread, message: lastMessage } : { thread: focused };

@@ -4,6 +4,7 @@ import { isBrowser } from '../../platform/current-platform';
 import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
+import { isUndelivered } from '../../services/replica/local-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
 import {
   endForOtherWindows,
@@ -26,7 +27,7 @@ import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
 import { performedLocally } from './drafts/performed-locally';
-import { hideInBrowser } from './drafts/shown-in-browser';
+import { hideInBrowser, showInBrowser } from './drafts/shown-in-browser';
 import { keepBeside } from './drafts/text-from-elsewhere';
 import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
@@ -99,6 +100,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
+    this.listenTo(TaskQueue, this.followTasks);
     if (AppEnv.isMainWindow()) {
       this.listenTo(Actions.draftDeliverySucceeded, ({ headerMessageId }) =>
         this.delivered(headerMessageId),
@@ -108,7 +110,6 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
         this.followSentDraft(headerMessageId);
         this.scheduled.add(headerMessageId);
       });
-      this.listenTo(TaskQueue, this.followTasks);
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -178,19 +179,19 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   /**
-   * A message can wait for a connection longer than the program runs. Whoever wrote on in its draft would
-   * lose that as soon as the message leaves, as it was sent.
+   * A message can wait for a connection longer than the program runs, and be sent from another window.
+   * Whoever wrote on in its draft would lose that as soon as the message leaves, as it was sent.
    */
   private followTasks(): void {
     for (const { id, headerMessageId } of this.leaving) {
       const task = TaskQueue.allTasks().find(other => other.id === id);
       // Forgotten with the account's cache, for example: then the message is a draft again.
-      const isOff = !task || task.status === Task.Status.Cancelled;
+      const isOff = !task || task.status === Task.Status.Cancelled || Boolean(task.error);
       if (isOff) this.sendingEnded(headerMessageId);
     }
     this.leaving = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
     for (const { headerMessageId } of this.leaving) {
-      if (this.sending.has(headerMessageId)) continue;
+      if (this.isSendingDraft(headerMessageId)) continue;
       // An assistant has sent it, say: the composer is about to go.
       this.leaveSent(headerMessageId);
       this.followSentDraft(headerMessageId);
@@ -224,7 +225,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private leaveSent(headerMessageId: string): void {
     const session = OpenSessions.held(headerMessageId);
     if (!session) return;
-    const isWrittenOn = session.changes.isUnsaved('body');
+    const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered(headerMessageId);
     OpenSessions.end(session);
     const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
     // A text that could not be saved stays in sight.
@@ -234,7 +235,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
   private async goOnBeside(draft: Message): Promise<void> {
     const task = keepBeside(draft);
-    await performedLocally(task);
+    if (isBrowser()) await showInBrowser(task.draft);
+    else await performedLocally(task);
     await this.composePopoutDraft(task.headerMessageId);
   }
 

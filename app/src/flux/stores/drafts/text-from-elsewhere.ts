@@ -1,7 +1,9 @@
 import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
+import { isBrowser } from '../../../platform/current-platform';
 import { Actions } from '../../actions';
 import type { Message } from '../../models/message';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { browserDraftId } from './browser-draft-id';
 
 /** Saves come back from the sync engine, some of them after a newer one has begun. */
 const REMEMBERED = 10;
@@ -29,9 +31,10 @@ export class KnownTexts {
 export function keepBeside(saved: Message): SyncbackDraftTask {
   const draft = saved.clone();
   for (const name of ['id', 'version', 'folder'] as const) delete (draft as Partial<Message>)[name];
+  const headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`;
   Object.assign(draft, {
-    version: 0,
-    headerMessageId: `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
+    ...(isBrowser() && { id: browserDraftId(headerMessageId) }),
+    ...{ version: 0, headerMessageId },
     // It must not leave by itself.
     pluginMetadata: [],
   });

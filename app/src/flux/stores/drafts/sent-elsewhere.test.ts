@@ -1,0 +1,19 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DraftBed } from '../../../../../testing/draft-bed';
+import { eventually } from '../../../../../testing/page-in-process';
+
+let bed: DraftBed;
+beforeAll(async () => void (bed = await DraftBed.open({ windowType: 'thread-popout' })));
+afterAll(() => bed.close());
+
+it('lets nobody write in a window of a conversation while its answer is sent from another', async () => {
+  const { DraftFactory, DraftStore, SendDraftTask } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Lunch', body: '<div>Hi</div>' });
+  const { headerMessageId } = draft;
+  const task = new SendDraftTask({ draft, status: 'remote' });
+  bed.mail.persist(task);
+  await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(true));
+  // Only the main window is told of that.
+  bed.mail.persist(Object.assign(task, { status: 'complete', error: { key: 'send-failed' } }));
+  await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(false));
+});
