@@ -6,7 +6,7 @@ import type {
   SaveDialogOptions,
 } from '../app/src/platform/dialog-options';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
-import type { EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
+import type { EngineLine, EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
 import type { HeadStart } from './head-start';
 import type { AuxiliaryWindowOptions } from './windows';
 
@@ -360,6 +360,8 @@ export interface HostEngines {
     options: MigrationOptions,
     observer?: { onOutput?(text: string): void },
   ): Promise<EngineOutcome>;
+  /** What an engine has said to a page. Can be had once, and nothing from before it afterwards. */
+  takeLine(line: EngineLine): string | undefined;
   /**
    * Stops every engine and waits for its end. To be awaited before the database is deleted; no
    * further engine is started.

@@ -16,6 +16,7 @@ import { Engines } from '../host/child-processes/engines';
 import type { HostWindow } from '../host/contract';
 import { DatabaseReaders } from '../host/database/database-readers';
 import { answerFileRequests } from '../host/files/page-files';
+import type { EngineLine } from '../app/src/platform/host-requests';
 import { OpenPlaces } from '../host/files/open-places';
 import { answerHttpRequests } from '../host/http-client';
 import { textOfValue, valueOfText } from '../host/messages/copies';
@@ -152,6 +153,10 @@ export class PageInProcess {
     const onPage: PageLink['onPage'] = (channel, handler) => this.handlers.set(channel, handler);
     const pages = new PageServices({ onPage } as PageLink, () => hostWindow);
     answerEngineRequests(pages, this.engines);
+    onPage('drovan-bridge-rebroadcast-to-all', (_window, line: string | EngineLine) => {
+      const text = typeof line === 'string' ? line : this.engines.takeLine(line);
+      this.sent.push(['drovan-bridge-rebroadcast-to-all', text]);
+    });
     answerFileRequests(pages, places);
     answerHttpRequests(pages);
     pages.answer('database:open', (window, options) => this.readers.open(window.id, options));

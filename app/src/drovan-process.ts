@@ -6,6 +6,7 @@ import {
   askHost,
   type EngineAccount,
   type EngineEnd,
+  type EngineLine,
   type EngineOptions,
 } from './platform/host-requests';
 import { notAvailableYet } from './platform/missing-operations';
@@ -17,8 +18,8 @@ export { LocalizedErrorStrings } from './drovan/error-strings';
 export { DrovanError } from './drovan/run-outcome';
 
 type DrovanEvents = {
-  /** Complete lines of its output, in order. */
-  deltas: [lines: readonly string[]];
+  /** Complete lines of its output, in order, and what names the first. */
+  deltas: [lines: readonly string[], first: EngineLine];
   /** Exactly once. */
   close: [end: EngineEnd];
 };
@@ -61,9 +62,9 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   /** Keeps the account up to date until it is killed. */
   sync(): void {
     this.engine = startSyncEngine(this.options(), {
-      onLines: lines => {
+      onLines: (lines, first) => {
         this.startSending();
-        this.emit('deltas', lines);
+        this.emit('deltas', lines, first);
       },
       onEnd: end => this.emit('close', end),
     });

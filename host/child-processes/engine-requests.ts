@@ -15,7 +15,11 @@ export function answerEngineRequests(pages: PageServices, engines: Engines) {
     const run = engines.start(options);
     runs.set(number, run);
     const keepPage = pages.whenPageEnds(window, () => run.kill());
-    run.on('deltas', lines => pages.tell(window, 'engine:deltas', number, lines));
+    // Lines may follow the end of the engine, but not that of the page.
+    pages.whenPageEnds(window, () => engines.saidLines.forget(number));
+    run.on('deltas', lines =>
+      pages.tell(window, 'engine:deltas', number, lines, engines.saidLines.add(number, lines)),
+    );
     run.on('close', end => {
       keepPage();
       runs.delete(number);

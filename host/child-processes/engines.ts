@@ -2,9 +2,10 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { EngineOptions, EngineOutcome } from '../../app/src/platform/host-requests';
+import type { EngineLine, EngineOptions, EngineOutcome } from '../../app/src/platform/host-requests';
 import type { EngineMode, HostEngines, MigrationOptions } from '../contract';
 import { EngineRun } from './engine-run';
+import { SaidLines } from './said-lines';
 
 export interface EngineSurroundings {
   readonly configDirPath: string;
@@ -17,6 +18,7 @@ const FAREWELL_MS = 1000;
 
 /** The sync engine's processes: the only place that knows how Drovan is started. */
 export class Engines implements HostEngines {
+  readonly saidLines = new SaidLines();
   private readonly running = new Map<ChildProcess, EngineMode>();
   private isClosed = false;
 
@@ -52,6 +54,10 @@ export class Engines implements HostEngines {
       output: Buffer.concat(output!).toString(),
       errorOutput: Buffer.concat(errorOutput!).toString(),
     };
+  }
+
+  takeLine(line: EngineLine): string | undefined {
+    return this.saidLines.take(line);
   }
 
   async endAll(): Promise<void> {

@@ -1,4 +1,5 @@
 import type { HostWindow } from '../../../host/contract';
+import type { EngineLine } from '../platform/host-requests';
 import type { Application } from './application';
 import { onFromQuenbyWindows } from './trusted-ipc';
 import { MAIN_WINDOW } from './window-kinds';
@@ -7,8 +8,13 @@ import { MAIN_WINDOW } from './window-kinds';
 export function relayBetweenWindows({ host, windowManager }: Application) {
   const mainWindow = () => windowManager.get(MAIN_WINDOW)?.hostWindow;
 
-  onFromQuenbyWindows(host, 'drovan-bridge-rebroadcast-to-all', (except, ...args) =>
-    windowManager.sendToAllWindows('drovan-bridge-message', { except }, ...args),
+  onFromQuenbyWindows(
+    host,
+    'drovan-bridge-rebroadcast-to-all',
+    (except, said: string | EngineLine) => {
+      const line = typeof said === 'string' ? said : host.engines.takeLine(said);
+      if (line) windowManager.sendToAllWindows('drovan-bridge-message', { except }, line);
+    },
   );
   onFromQuenbyWindows(host, 'action-bridge-rebroadcast-to-all', (except, ...args) =>
     windowManager.sendToAllWindows('action-bridge-message', { except }, ...args),

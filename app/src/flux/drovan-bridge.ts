@@ -2,7 +2,7 @@ import type { DrovanProcess } from '../drovan-process';
 import { localized } from '../intl';
 import { KeyManager } from '../key-manager';
 import { appBridge } from '../platform/app-bridge';
-import { askHost } from '../platform/host-requests';
+import { askHost, type EngineLine } from '../platform/host-requests';
 import { ipcBridge } from '../platform/ipc';
 import { shellBridge } from '../platform/shell-bridge';
 import { DatabaseObjectRegistry } from '../registries/database-object-registry';
@@ -35,8 +35,10 @@ const UNLOAD_WAIT_INTERVAL_MS = 2000;
  */
 export class DrovanBridge {
   private readonly engines = new SyncEngines(
-    (lines, engine) => {
-      for (const line of lines) reportingErrors(() => this.receive(line, engine));
+    (lines, { run, number }, engine) => {
+      for (const [index, line] of lines.entries()) {
+        reportingErrors(() => this.receive(line, { run, number: number + index }, engine));
+      }
     },
     save => this.tellOfWaitingDraft(save),
     () => Actions.readMailAgain(),
@@ -219,7 +221,7 @@ export class DrovanBridge {
     for (const engine of this.engines.clients.values()) engine.sendMessage(message);
   }
 
-  private receive(line: string, engine: DrovanProcess): void {
+  private receive(line: string, name: EngineLine, engine: DrovanProcess): void {
     const delta = deltaIn(line, engine);
     if (!delta) return;
     const { modelClass, modelJSONs } = delta;
@@ -237,7 +239,7 @@ export class DrovanBridge {
       default:
         if (modelClass === 'Task')
           for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
-        this.tellWindows(line, delta);
+        this.tellWindows(name, delta);
     }
   }
 
@@ -252,7 +254,8 @@ export class DrovanBridge {
     this.tellWindows(JSON.stringify(delta), delta);
   }
 
-  private tellWindows(line: string, delta: Delta): void {
+  /** @param line or its name, where the main process has it: long ones take their time on the way */
+  private tellWindows(line: string | EngineLine, delta: Delta): void {
     // First the others: they need as long as we do.
     ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
     this.apply(DatabaseChangeRecord.fromDelta(delta));

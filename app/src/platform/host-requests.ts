@@ -91,8 +91,8 @@ export type HostMessages = {
 
 /** What the host's services tell a page. */
 export type HostNews = {
-  /** Complete lines of a running engine, in order. */
-  'engine:deltas': [run: number, lines: readonly string[]];
+  /** Complete lines of a running engine, in order, and the number of the first. */
+  'engine:deltas': [run: number, lines: readonly string[], first: number];
   /** Exactly one for each run that was started. */
   'engine:close': [run: number, end: EngineEnd];
   'files:changed': [watch: number, name: string];
@@ -159,6 +159,13 @@ export interface EngineOutcome {
   readonly signal: string | null;
   readonly output: string;
   readonly errorOutput: string;
+}
+
+/** Names what an engine has said, for the main process, which still has it. */
+export interface EngineLine {
+  readonly run: number;
+  /** Counted from the beginning of the run. */
+  readonly number: number;
 }
 
 export interface EngineEnd {

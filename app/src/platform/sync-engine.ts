@@ -1,11 +1,18 @@
-import { askHost, onHostNews, tellHost, type EngineEnd, type EngineOptions } from './host-requests';
+import {
+  askHost,
+  onHostNews,
+  tellHost,
+  type EngineEnd,
+  type EngineLine,
+  type EngineOptions,
+} from './host-requests';
 
 /** Time for lines that were still under way when the engine ended. */
 const LATE_LINES_MS = 10_000;
 
 export interface SyncEngineListener {
-  /** Complete lines of its output, in order. */
-  onLines(lines: readonly string[]): void;
+  /** Complete lines of its output, in order; `first` names the first of them. */
+  onLines(lines: readonly string[], first: EngineLine): void;
   /** Exactly once. */
   onEnd(end: EngineEnd): void;
 }
@@ -23,8 +30,8 @@ export function startSyncEngine(options: EngineOptions, listener: SyncEngineList
     return null;
   });
   const subscriptions = [
-    onHostNews('engine:deltas', async (run, lines) => {
-      if (run === (await number)) listener.onLines(lines);
+    onHostNews('engine:deltas', async (run, lines, first) => {
+      if (run === (await number)) listener.onLines(lines, { run, number: first });
     }),
     onHostNews('engine:close', async (run, end) => {
       if (run === (await number)) finish(end);

@@ -1,7 +1,7 @@
 import { DrovanProcess } from '../../drovan-process';
 import { KeyManager } from '../../key-manager';
 import type { Credentials } from '../../platform/application-requests';
-import type { EngineEnd } from '../../platform/host-requests';
+import type { EngineEnd, EngineLine } from '../../platform/host-requests';
 import { throttled } from '../../utils/throttle';
 import { Actions } from '../actions';
 import { Account, type AccountSettings } from '../models/account';
@@ -54,7 +54,11 @@ export class SyncEngines {
    * @param onCrash called when one may have stored more than it has told
    */
   constructor(
-    private readonly onLines: (lines: readonly string[], engine: DrovanProcess) => void,
+    private readonly onLines: (
+      lines: readonly string[],
+      first: EngineLine,
+      engine: DrovanProcess,
+    ) => void,
     onDraftWaits: (save: DraftSave) => void,
     private readonly onCrash: () => void,
   ) {
@@ -190,7 +194,7 @@ export class SyncEngines {
 
     client.account = record;
     client.identity = IdentityStore.identity();
-    client.on('deltas', lines => this.onLines(lines, client));
+    client.on('deltas', (lines, first) => this.onLines(lines, first, client));
     client.on('close', end => this.closed(client, record, end));
     client.sync();
     if (account.syncState !== Account.SYNC_STATE_OK) {

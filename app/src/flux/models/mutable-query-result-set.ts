@@ -72,6 +72,15 @@ export class MutableQueryResultSet<M extends Model = Model> extends QueryResultS
     delete (this._modelsHash as Record<string, M>)[model.id];
   }
 
+  /** At once: one after the other, each would move all that follow. */
+  removeIds(ids: ReadonlySet<string>): void {
+    this.replaceIds(
+      this._ids.filter(id => !ids.has(id)),
+      this._offset,
+    );
+    for (const id of ids) delete (this._modelsHash as Record<string, M>)[id];
+  }
+
   clipToRange(range: QueryRange): void {
     if (range.isInfinite()) return;
     const start = Math.max(range.offset ?? 0, this.first);

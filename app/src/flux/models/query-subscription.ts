@@ -119,8 +119,10 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
    * names one of them counts again, and brings the row back if the task has failed.
    */
   optimisticallyRemoveItemsById(ids: readonly string[]): void {
-    const removed = ids.filter(id => this.remove(id));
-    if (removed.length === 0) return;
+    const set = this._set;
+    const removed = new Set(ids.filter(id => (set?.offsetOfId(id) ?? -1) !== -1));
+    if (!set || removed.size === 0) return;
+    set.removeIds(removed);
     for (const id of removed) this._goneEarly.set(id, performance.now());
     this.cancelPendingUpdate();
     this._mustRefetchEntireRange = true;
