@@ -2,7 +2,11 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
-import type { EngineLine, EngineOptions, EngineOutcome } from '../../app/src/platform/host-requests';
+import type {
+  EngineLine,
+  EngineOptions,
+  EngineOutcome,
+} from '../../app/src/platform/host-requests';
 import type { EngineMode, HostEngines, MigrationOptions } from '../contract';
 import { EngineRun } from './engine-run';
 import { SaidLines } from './said-lines';

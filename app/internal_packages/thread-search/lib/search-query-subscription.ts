@@ -9,8 +9,10 @@ import {
   configuredThreadSortOrder,
   findsManyThreads,
   type QueryResultSet,
+  type SearchQueryAST,
 } from 'quenby-exports';
 import type { Observable, Subscription } from 'rxjs';
+import { LeavingResults } from './leaving-results';
 import { ThrownAway } from './thrown-away';
 
 type ThreadQuery = ReturnType<typeof DatabaseStore.findAll<Thread>>;
@@ -50,12 +52,16 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   Thread,
   QueryResultSet<Thread>
 > {
+  private found: readonly string[] = [];
+  /** Those of them that are not just leaving. */
   private ids: readonly string[] = [];
   private isSearching = false;
   /** Until packages have added to the results, which then only change one by one. */
   private followsDatabase = true;
   private providers: readonly Subscription[] = [];
   private readonly thrownAway = new ThrownAway();
+  private readonly tree: SearchQueryAST.QueryExpression;
+  private readonly leaving: LeavingResults;
   private searchSoon: Timer;
   private searchWhenSettled: Timer;
 
@@ -64,6 +70,10 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     private readonly options: SearchOptions,
   ) {
     super(null, { emitResultSet: true });
+    this.tree = treeOf(searchQuery);
+    this.leaving = new LeavingResults(this.tree, options.includesTrashAndSpam, ids =>
+      this.letGo(ids),
+    );
     // Whoever made it listens by then.
     setTimeout(() => this.performSearch());
   }
@@ -77,6 +87,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     clearTimeout(this.searchSoon);
     clearTimeout(this.searchWhenSettled);
     this.thrownAway.end();
+    this.leaving.end();
     for (const provider of this.providers) provider.unsubscribe();
     this.providers = [];
   }
@@ -84,7 +95,9 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   /** Only the database can tell what else is found now. */
   override applyChangeRecord(record: ChangeRecord): void {
     super.applyChangeRecord(record);
-    if (record.objectClass !== 'Thread' || !this.followsDatabase) return;
+    if (record.objectClass !== 'Thread') return;
+    if (this.leaving.hasBroughtBack(record.objects as readonly Thread[])) this.show(this.found);
+    if (!this.followsDatabase) return;
     // While mail streams in, the next search waits for the end of the last one.
     this.searchSoon ??= setTimeout(async () => {
       await this.performLocalSearch();
@@ -104,7 +117,7 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
     const query = this.searchedMail();
     let ids: readonly string[] = [];
     try {
-      const tree = treeOf(this.searchQuery);
+      const { tree } = this;
       query.structuredSearch(tree, { findsMany: await findsManyThreads(tree) });
       ids = await sorted(query).background().limit(MOST_RESULTS).idsOnly();
       if (!this.options.includesTrashAndSpam) ids = await this.thrownAway.leftOutOf(ids);
@@ -155,10 +168,18 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   private addThreadIds(found: readonly string[]): void {
     if (found.length === 0) return;
     this.followsDatabase = false;
-    this.show([...new Set([...this.ids, ...found])]);
+    this.show([...new Set([...this.found, ...found])]);
   }
 
-  private show(ids: readonly string[]): void {
+  private letGo(leaving: readonly string[]): void {
+    if (!leaving.some(id => this.ids.includes(id))) return;
+    this.optimisticallyRemoveItemsById(leaving);
+    this.show(this.found);
+  }
+
+  private show(found: readonly string[]): void {
+    this.found = found;
+    const ids = this.leaving.leftOutOf(found);
     this.ids = ids;
     const { offset, limit } = this.query()?.range() ?? FIRST_PAGE;
     const id = ids.length > 0 ? ids : 'none';

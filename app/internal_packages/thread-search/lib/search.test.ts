@@ -42,6 +42,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/config/service-addresses')),
   ...(await import('../../../src/utils/imap-utf7')),
   ...(await import('../../../src/intl')),
+  SearchQueryAST: await import('../../../src/services/search/search-query-ast'),
   DateUtils: await import('../../../src/date-utils'),
   TaskFactory: await import('../../../src/flux/tasks/task-factory'),
 }));
@@ -250,6 +251,28 @@ it('lets go of what is thrown away, though the answer to it stays among sent mai
   await eventually(() => expect(seen.at(-1)).toEqual([]));
   lieIn('inbox', 'sent');
   await eventually(() => expect(seen.at(-1)).toEqual(['old']));
+});
+
+it.each([
+  ['subject:party', 'inbox', 'trash', true],
+  ['subject:party', 'inbox', 'archive', false], // still found
+  ['subject:party in:inbox', 'inbox', 'archive', true],
+  ['subject:party (in:inbox OR in:archive)', 'inbox', 'archive', false],
+  ['subject:party in:inbox', 'sent', 'archive', false], // the rest of it stays
+])('drops results of %j at once when they go from %s to %s: %s', async (query, from, to, goes) => {
+  const [previousFolder, folder] = [from, to].map(
+    role => hub.CategoryStore.getCategoriesWithRoles('ann', role)[0] as Folder,
+  );
+  const thread = (await hub.DatabaseStore.find<Thread>(hub.Thread, 'mid'))!;
+  search(query);
+  const seen = results();
+  await eventually(() => expect(seen).toEqual([['mid']]));
+  const move = { threads: [thread], previousFolder, folder };
+  hub.Actions.queueTasks([new hub.ChangeFolderTask(move)]);
+  expect(seen).toEqual(goes ? [['mid'], []] : [['mid']]);
+  // The sync engine could not do it.
+  mail.persist(Object.assign(thread, { folders: [previousFolder] }));
+  await eventually(() => expect(seen.at(-1)).toEqual(['mid']));
 });
 
 it('reads many results as the list comes to them, down to the last', async () => {

@@ -7,7 +7,7 @@ import {
   type Task,
 } from 'quenby-exports';
 
-const ROLES = ['trash', 'spam'];
+export const THROWN_AWAY_ROLES = ['trash', 'spam'];
 
 /**
  * Knows what the person throws away while they look at a search. Their own answers stay in the folder
@@ -24,7 +24,9 @@ export class ThrownAway {
   async leftOutOf(found: readonly string[]): Promise<readonly string[]> {
     const id = found.filter(one => this.threadIds.has(one));
     if (id.length === 0) return found;
-    const folders = CategoryStore.categories().filter(({ role }) => ROLES.includes(role));
+    const folders = CategoryStore.categories().filter(({ role }) =>
+      THROWN_AWAY_ROLES.includes(role),
+    );
     const gone: readonly string[] = await DatabaseStore.findAll<Thread>(Thread, { id })
       .where(Thread.attributes.categories.containsAny(folders.map(folder => folder.id)))
       .idsOnly();
@@ -36,7 +38,8 @@ export class ThrownAway {
   }
 
   private readonly follow = (task: Task) => {
-    if (!(task instanceof ChangeFolderTask) || !ROLES.includes(task.folder?.role ?? '')) return;
+    if (!(task instanceof ChangeFolderTask) || !THROWN_AWAY_ROLES.includes(task.folder?.role ?? ''))
+      return;
     for (const id of task.threadIds) this.threadIds.add(id);
   };
 }
