@@ -12,8 +12,11 @@ export function uidSet(uids: readonly number[]): string {
   return ranges.join(',');
 }
 
+/** Of so many, however scattered, every server accepts the names in one command. */
+export const UIDS_PER_COMMAND = 500;
+
 /** Cuts a long list of UIDs into commands that every server accepts. */
-export function uidSets(uids: readonly number[], perCommand = 500): string[] {
+export function uidSets(uids: readonly number[], perCommand = UIDS_PER_COMMAND): string[] {
   const sorted = [...uids].sort((a, b) => a - b);
   const sets: string[] = [];
   for (let i = 0; i < sorted.length; i += perCommand) {

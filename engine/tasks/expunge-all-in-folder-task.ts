@@ -1,4 +1,5 @@
 import type { OpenFolder } from '../connection/open-folder';
+import { UIDS_PER_COMMAND } from '../connection/uid-set';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { FolderState } from '../folders/folders';
@@ -24,8 +25,6 @@ interface Notes {
 
 /** The server's clock may be behind: rather leave something there than delete what nobody has seen. */
 const CLOCKS_DISAGREE = 10 * 60_000;
-
-const MOST_AT_ONCE = 500;
 
 /** Deletes all messages of a folder for good. */
 export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
@@ -71,8 +70,8 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
         : await open.arrivedBefore(new Date(time - CLOCKS_DISAGREE), uids);
       return [...new Set([...old, ...uids.filter(uid => arrivedUids.has(uid))])];
     });
-    for (let start = 0; start < doomed.length; start += MOST_AT_ONCE) {
-      const uids = doomed.slice(start, start + MOST_AT_ONCE);
+    for (let start = 0; start < doomed.length; start += UIDS_PER_COMMAND) {
+      const uids = doomed.slice(start, start + UIDS_PER_COMMAND);
       await inFolder(open => open.remove(uids));
       await takeAll(uids, folder, engine);
     }

@@ -1,5 +1,6 @@
 import type { OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
+import { UIDS_PER_COMMAND } from '../connection/uid-set';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
 import { findNamedFolder } from '../folders/named-folder';
@@ -9,8 +10,6 @@ import { findInFolder } from './find-in-folder';
 import { inTheirFolders, type MessageNote } from './message-notes';
 
 const MOST_TRIES = 3;
-/** Some servers refuse longer lines. */
-const MOST_AT_ONCE = 500;
 
 /** Moves messages on the server, from wherever they lie now. */
 export async function moveMessages(
@@ -47,8 +46,8 @@ async function moveFromTheirFolders(
       engine.places.of(messageId).some(({ folderId }) => folderId === target.id);
     const arrived = placesThere.filter(hasArrived);
     const waiting = placesThere.filter(place => !hasArrived(place));
-    for (let start = 0; start < waiting.length; start += MOST_AT_ONCE) {
-      await move(open, waiting.slice(start, start + MOST_AT_ONCE), target, engine);
+    for (let start = 0; start < waiting.length; start += UIDS_PER_COMMAND) {
+      await move(open, waiting.slice(start, start + UIDS_PER_COMMAND), target, engine);
     }
     if (arrived.length > 0) {
       await open.remove(arrived.map(({ uid }) => uid));
