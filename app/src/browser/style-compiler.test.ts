@@ -132,6 +132,8 @@ const PAIRS = [
   ['text-color-very-subtle', 'background-primary', 4.5],
   ['text-color-very-subtle', 'background-secondary', 4.5],
   ['text-color-very-subtle', 'floating-background-color', 4.5],
+  ['text-color-very-subtle', 'panel-background-color', 4.5],
+  ['text-color-very-subtle', 'selected-row', 4.5],
   ['text-color-link', 'background-primary', 4.5],
   ['text-color-inverse', 'component-active-color', 4.5],
   ['color-error', 'background-color-error', 4.5],
@@ -145,7 +147,8 @@ it.each(themes)('%s is legible', theme => {
   const path = join(app, 'static/style/colours.less');
   const importPaths = [join(app, 'internal_packages', theme, 'styles'), ...coreImportPaths(app)];
   const names = PAIRS.flatMap(([text, surface]) => [text, surface]);
-  const text = `@import 'ui-variables'; a { ${names.map(name => `${name}: @${name};`).join('')} }`;
+  const selected = '@selected-row: mix(@accent, @canvas, 13%);'; // as `@selection-color` looks there
+  const text = `@import 'ui-variables'; ${selected} a { ${names.map(name => `${name}: @${name};`).join('')} }`;
   compiler = new StyleCompiler({ resourcePath: app, configDirPath: folder });
   const result = compiler.compile({ paths: [path], importPaths, isRTL: false, text })[path];
   const css = result && 'css' in result ? result.css : '';
