@@ -33,3 +33,19 @@ it.each([
     }
   }
 });
+
+it('shows its icons and what is selected where the system replaces all colours', async () => {
+  const { page } = styles;
+  await page.emulateMedia({ forcedColors: 'active' });
+  await styles.show('mailbox', 'ui-light');
+  const invisible = await page.evaluate(() => {
+    const surface = getComputedStyle(document.body).backgroundColor;
+    const all = (selector: string) => [...document.querySelectorAll(selector)];
+    return [
+      ...all('img.content-mask').filter(icon => getComputedStyle(icon).backgroundColor === surface),
+      ...all('.selected').filter(row => getComputedStyle(row).outlineStyle === 'none'),
+    ].map(element => element.outerHTML);
+  });
+  expect(invisible).toEqual([]);
+  await page.emulateMedia({ forcedColors: 'none' });
+});

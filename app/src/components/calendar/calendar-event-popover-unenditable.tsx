@@ -20,10 +20,11 @@ interface CalendarEventPopoverUnenditableProps {
 export function CalendarEventPopoverUnenditable(props: CalendarEventPopoverUnenditableProps) {
   const { event, onEdit } = props;
   const notes = extractNotesFromDescription(event.description).trim();
+  const title = event.title || localized('(No title)');
   return (
-    <div className="calendar-event-popover" tabIndex={0}>
+    <div className="calendar-event-popover" role="dialog" aria-label={title} tabIndex={0}>
       <header className="event-popover-header">
-        <h1>{event.title || localized('(No title)')}</h1>
+        <h1>{title}</h1>
         {onEdit && (
           <button
             type="button"
