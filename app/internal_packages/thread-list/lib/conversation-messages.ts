@@ -1,4 +1,11 @@
-import { DatabaseStore, Message, QuerySubscription, type QueryResultSet } from 'quenby-exports';
+import {
+  DatabaseStore,
+  Matcher,
+  Message,
+  QuerySubscription,
+  type QueryResultSet,
+  type Thread,
+} from 'quenby-exports';
 import { fromNamedQuerySubscription } from 'quenby-observables';
 import {
   catchError,
@@ -14,7 +21,15 @@ import {
 import type { MessagesByThread } from './project-expanded';
 
 type ChangeRecord = Parameters<QuerySubscription<Message>['applyChangeRecord']>[0];
+type ThreadQuery = NonNullable<ReturnType<QuerySubscription<Thread>['query']>>;
 type LiveMessages = Observable<readonly [threadId: string, messages: readonly Message[]]>;
+
+interface Reading {
+  readonly found: Promise<readonly Message[]>;
+  /** The answer can be older than a change that comes before it. */
+  readonly changes: ChangeRecord[];
+  stopListening(): void;
+}
 
 /**
  * The messages of the conversations in a list, as they come and change. Those of conversations that
@@ -23,6 +38,22 @@ type LiveMessages = Observable<readonly [threadId: string, messages: readonly Me
  */
 export class ConversationMessages {
   private live: ReadonlyMap<string, LiveMessages> = new Map();
+  private firstReading: Reading | null = null;
+
+  /**
+   * Reads those of all conversations that the query is just about to find. A list that opens would
+   * otherwise wait for one answer after the other.
+   */
+  readTogetherWith(threads: ThreadQuery): void {
+    const { threadId } = Message.attributes;
+    this.firstReading = startReading(new Matcher(threadId, 'in', threads.clone().idsOnly()));
+  }
+
+  /** Nobody needs the first ones any more. */
+  dropFirstReading(): void {
+    this.firstReading?.stopListening();
+    this.firstReading = null;
+  }
 
   has(threadId: string): boolean {
     return this.live.has(threadId);
@@ -31,6 +62,7 @@ export class ConversationMessages {
   /** At once when all of them are known already. */
   of(threadIds: readonly string[]): Observable<MessagesByThread> {
     const unknown = threadIds.filter(id => !this.has(id));
+    if (unknown.length === 0) this.dropFirstReading();
     const known = unknown.length > 0 ? this.read(unknown) : of(this.live);
     return known.pipe(
       switchMap(live => {
@@ -42,13 +74,11 @@ export class ConversationMessages {
   }
 
   private read(threadIds: readonly string[]): Observable<ReadonlyMap<string, LiveMessages>> {
-    // The answer can be older than a change that comes before it.
-    const changes: ChangeRecord[] = [];
-    const stopListening = DatabaseStore.listen(record => changes.push(record));
+    const reading = this.firstReading ?? startReading(Message.attributes.threadId.in(threadIds));
+    this.firstReading = null;
     // Nobody else listens to the known ones until then, and they would miss what changes.
     const known = merge(...this.live.values()).subscribe();
-    const messages = DatabaseStore.findAll<Message>(Message, { threadId: threadIds });
-    return from(messages).pipe(
+    return from(reading.found).pipe(
       catchError(() => of([])), // each conversation will ask for itself
       map(found => {
         const byThread = new Map<string, Message[]>();
@@ -57,16 +87,24 @@ export class ConversationMessages {
           byThread.set(threadId, [...(byThread.get(threadId) ?? []), message]);
         }
         const live = threadIds.map(
-          id => [id, liveMessages(id, byThread.get(id), changes)] as const,
+          id => [id, liveMessages(id, byThread.get(id), reading.changes)] as const,
         );
         return new Map([...this.live, ...live]);
       }),
       finalize(() => {
-        stopListening();
+        reading.stopListening();
         known.unsubscribe();
       }),
     );
   }
+}
+
+function startReading(matcher: Matcher): Reading {
+  const changes: ChangeRecord[] = [];
+  const stopListening = DatabaseStore.listen(record => changes.push(record));
+  const found = DatabaseStore.findAll<Message>(Message, [matcher]).run();
+  found.catch(() => {}); // the list may be closed by then
+  return { found, changes, stopListening };
 }
 
 function liveMessages(

@@ -13,6 +13,7 @@ import type { ThreadListDataSource as DataSource } from './thread-list-data-sour
 
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/actions')),
+  ...(await import('../../../src/flux/attributes/matcher')),
   ...(await import('../../../src/flux/models/folder')),
   ...(await import('../../../src/flux/models/message')),
   ...(await import('../../../src/utils/message-row-ids')),
@@ -152,8 +153,12 @@ it('follows the mail also between the first read and the first look at the list'
   store(['lunch', '2012-05-04'], ['rent', '2012-05-03'], ['trip', '2011-05-04']);
   source.cleanup();
   const firstPage = threads.query()!.clone().offset(0).limit(50);
+  const asked = vi.spyOn(hub.DatabaseStore, 'run');
   threads = new hub.MutableQuerySubscription(firstPage, { emitResultSet: true });
   source = new ThreadListDataSource(threads);
+  // One question after the other would have people wait twice.
+  expect(asked.mock.calls.map(([query]) => query.objectClass())).toEqual(['Thread', 'Message']);
+  asked.mockRestore();
   await new Promise<void>(resolve => threads.addCallback(() => resolve()));
   const [lunch, rent] = ['lunch', 'rent'].map(id => stored.find(one => one.id === id)!);
   mail.persist(Object.assign(lunch!.clone(), { unread: true }));

@@ -112,8 +112,10 @@ class LiveRows {
     private readonly threads: LiveThreads,
     private readonly mailboxRole: string | null,
   ) {
+    const query = threads.query();
     // Then the first page is already on its way.
-    this.isLoading = Boolean(threads.query()?.range().limit);
+    this.isLoading = Boolean(query?.range().limit);
+    if (query && this.isLoading) this.messages.readTogetherWith(query);
     const results = fromNamedQuerySubscription('thread-list', threads);
     // What changes before anybody looks at the list would otherwise be missing from that page.
     this.following = results.subscribe();
@@ -154,6 +156,7 @@ class LiveRows {
 
   end(): void {
     this.following.unsubscribe();
+    this.messages.dropFirstReading();
   }
 
   /** Without those in closed groups: nobody sees that they are selected. */
