@@ -26,20 +26,20 @@ async function type(seconds: number) {
 }
 
 it('saves after a pause', async () => {
-  await type(3);
-  await vi.advanceTimersByTimeAsync(900);
+  await type(5);
+  await vi.advanceTimersByTimeAsync(6900);
   expect(saves).toHaveLength(0);
-  await vi.advanceTimersByTimeAsync(200);
+  await vi.advanceTimersByTimeAsync(2200);
   expect([saves.length, changes.isDirty()]).toEqual([1, false]);
 });
 
-it('saves whoever never pauses every few seconds', async () => {
-  await type(6);
+it('saves whoever never pauses several times a minute', async () => {
+  await type(16);
   expect(saves).toHaveLength(1);
   saves[0]!.finish();
-  await type(3);
+  await type(10);
   expect(saves).toHaveLength(1);
-  await type(3);
+  await type(6);
   expect(saves).toHaveLength(2);
 });
 
@@ -72,7 +72,7 @@ it('saves one after the other, and never leaves anybody with an old text', async
 
 it('tries again by itself what could not be saved', async () => {
   changes.add({ subject: 'a' });
-  await vi.advanceTimersByTimeAsync(2000);
+  await vi.advanceTimersByTimeAsync(10_000);
   saves[0]!.fail();
   await vi.advanceTimersByTimeAsync(0);
   expect([changes.isDirty(), reportError.mock.calls.length]).toEqual([true, 1]);

@@ -17,13 +17,11 @@ export interface DraftChangeCallbacks {
 export const METADATA_PREFIX = 'metadata.';
 
 /** Saving waits for a pause. */
-const IDLE_MS = 2000;
+const IDLE_MS = 10_000;
 /** Within this the pause is not measured anew: it would be at every key. */
-const SLUSH_MS = 500;
-/** Whoever never pauses is saved too: this much is lost at most when the window dies. */
-const LONGEST_UNSAVED_MS = 5000;
-/** What keeps a draft from being saved seldom passes at once. */
-const BEFORE_NEXT_TRY_MS = 10_000;
+const SLUSH_MS = 2000;
+/** Whoever never pauses is saved too: little more than this is lost when the window dies. */
+const LONGEST_UNSAVED_MS = 15_000;
 
 /** What the person has changed in a draft since it was last saved. Only one save runs at a time. */
 export class DraftChangeSet extends Emitter {
@@ -32,8 +30,6 @@ export class DraftChangeSet extends Emitter {
   /** Names of those that are being saved. */
   private saving: ReadonlySet<string> = new Set();
   private firstUnsavedAt = 0;
-  /** The last save did. */
-  private hasFailed = false;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private timerStartedAt = 0;
   private running: Promise<void> | null = null;
@@ -92,10 +88,10 @@ export class DraftChangeSet extends Emitter {
     this.running = this.callbacks.onCommit();
     try {
       await this.running;
-      this.hasFailed = false;
     } catch (error) {
       this.dirty = new Set([...this.saving, ...this.dirty]);
-      this.hasFailed = true;
+      // After the usual pause, whether the person goes on writing or not.
+      this.firstUnsavedAt = Date.now() + IDLE_MS - LONGEST_UNSAVED_MS;
       this.debounceCommit();
       throw error;
     } finally {
@@ -119,8 +115,7 @@ export class DraftChangeSet extends Emitter {
 
   debounceCommit(): void {
     const now = Date.now();
-    const isRecent = this.hasFailed || now - this.timerStartedAt < SLUSH_MS;
-    if (this.timer !== undefined && isRecent) return;
+    if (this.timer !== undefined && now - this.timerStartedAt < SLUSH_MS) return;
     this.clearDelayedCommit();
     this.timerStartedAt = now;
     const longest = this.firstUnsavedAt + LONGEST_UNSAVED_MS - now;
@@ -129,7 +124,7 @@ export class DraftChangeSet extends Emitter {
         this.timer = undefined;
         this.commit().catch(error => AppEnv.reportError(error));
       },
-      this.hasFailed ? BEFORE_NEXT_TRY_MS : Math.max(0, Math.min(IDLE_MS, longest)),
+      Math.max(0, Math.min(IDLE_MS, longest)),
     );
   }
 
