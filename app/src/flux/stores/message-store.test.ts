@@ -202,3 +202,19 @@ it('opens a conversation in a window of its own', () => {
     },
   });
 });
+
+it('stays with the messages when their conversation turns out to be part of another one', async () => {
+  mail.persist(message('first', { threadId: 'older' }), message('answer'));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['answer']));
+  const seen: string[][] = [];
+  MessageStore.listen(() => seen.push(shown()));
+  const [answer] = MessageStore.items();
+  mail.persist(Object.assign(answer!.clone(), { threadId: 'older' }));
+  mail.persist(new Thread({ id: 'older', subject: 'older', accountId: 'a', unread: false }));
+  mail.unpersist(new Thread({ id: 't', accountId: 'a' }));
+  await eventually(() => expect(shown()).toEqual(['first', 'answer']));
+  expect(MessageStore.threadId()).toBe('older');
+  // Whoever is writing in it must not lose the caret.
+  expect(seen).not.toContainEqual([]);
+});

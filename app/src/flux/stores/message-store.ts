@@ -36,6 +36,8 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private showsHidden = false;
   private readonly requestedBodies = new Set<string>();
   private lastMarkedAsRead: string | undefined;
+  /** The conversation that has just taken in the messages of this one. */
+  private heirId: string | undefined;
   private focusTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor() {
@@ -126,6 +128,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     this.expanded = new Map();
     this.isLoading = this.shown !== null;
     this.showsHidden = false;
+    this.heirId = undefined;
     this.requestedBodies.clear();
     this.trigger();
     windowBridge.setTitle(this.shown ? `Quenby · ${this.shown.subject}` : 'Quenby');
@@ -246,16 +249,31 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const { shown } = this;
     if (!shown) return;
     if (objectClass === 'Thread') {
-      const changed = (objects as readonly Thread[]).find(({ id }) => id === shown.id);
+      const threads = objects as readonly Thread[];
+      const heir = threads.find(({ id }) => id === this.heirId);
+      const changed = heir ?? threads.find(({ id }) => id === shown.id);
       if (!changed) return;
       this.shown = changed;
+      if (heir) {
+        this.heirId = undefined;
+        Actions.setFocus({ collection: 'thread', item: heir });
+      }
       void this.load();
     } else if (objectClass === 'Message') {
       const messages = objects as readonly Message[];
+      if (type === 'persist') this.heirId ??= messages.find(one => this.isMovedOn(one))?.threadId;
       if (!messages.some(({ threadId }) => threadId === shown.id)) return;
       const isApplied = messages.length === 1 && this.applyDraft(type, messages[0]!);
       if (!isApplied) void this.load();
     }
+  }
+
+  /**
+   * A message that comes late can show that two conversations are one. Whoever reads or answers the one that
+   * goes stays where they are.
+   */
+  private isMovedOn({ id, draft, threadId }: Message): boolean {
+    return !draft && threadId !== this.threadId() && this.messages.some(held => held.id === id);
   }
 
   /** Whether all that has happened is that a draft has come or gone. */
