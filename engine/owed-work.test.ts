@@ -9,11 +9,12 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ['soon after the line broke', new ConnectionLost('Lost'), 22],
-  ['seldom when the server does not want it', new Error('No room'), 4],
-])('tries again %s', async (_name, failure, timesInTenMinutes) => {
+  ['soon after the line broke', new ConnectionLost('Lost'), undefined, 22],
+  ['seldom when the server does not want it', new Error('No room'), undefined, 4],
+  ['as often as it is done anyway', new Error('No such calendar'), 100_000, 8],
+])('tries again %s', async (_name, failure, longestWait, timesInTenMinutes) => {
   const work = vi.fn(() => Promise.reject(failure));
-  const owed = new OwedWork('Test', log, work);
+  const owed = new OwedWork('Test', log, work, longestWait);
   owed.start();
   await vi.advanceTimersByTimeAsync(600_000);
   owed.end();

@@ -29,12 +29,13 @@ export class OwedWork {
 
   /**
    * `work` does all that is due, and returns in how many milliseconds more will be. `name` goes into
-   * the log.
+   * the log. `longestWait` after a failure: for work that is done again and again anyway.
    */
   constructor(
     private readonly name: string,
     private readonly log: EngineLog,
     private readonly work: () => Promise<number | undefined>,
+    private readonly longestWait = Infinity,
   ) {}
 
   /** Call it whenever something may have become due, also from within an open change. */
@@ -96,7 +97,7 @@ export class OwedWork {
       this.failures = 0;
     } catch (error) {
       this.noteFailure(error);
-      wait = waitAfter(error, this.failures++);
+      wait = Math.min(waitAfter(error, this.failures++), this.longestWait);
     }
     this.isRunning = false;
     if (this.runsAgain) return this.runIn(0);

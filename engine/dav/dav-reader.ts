@@ -43,7 +43,13 @@ export class DavReader {
     private readonly engine: Engine,
     private readonly servers: DavServers,
   ) {
-    this.rounds = new OwedWork('Reading calendars and contacts', engine.log, () => this.round());
+    this.rounds = new OwedWork(
+      'Reading calendars and contacts',
+      engine.log,
+      () => this.round(),
+      // One calendar that cannot be read must not make all others late.
+      BETWEEN_ROUNDS,
+    );
   }
 
   start(): void {
