@@ -92,3 +92,23 @@ it.each([
   expect(Math.max(...waits)).toBeLessThan(longest);
   expect(Math.max(...waits)).toBeGreaterThan(longest / 2);
 });
+
+it('soon does on another connection what is asked of one that has died at rest', async () => {
+  vi.useFakeTimers();
+  const { open } = new SmallServer();
+  const atRest = async () => undefined;
+  const connection = new ServerConnection({ ...options, open, atRest, name: 'server' });
+  await connection.use('task', async () => undefined);
+  await vi.advanceTimersByTimeAsync(1000);
+  let tries = 0;
+  const whenLost = (session: ReadingSession) =>
+    new Promise<void>((_resolve, reject) => session.whenClosed(() => reject(new Error('Closed'))));
+  const work = connection.use('task', async session => {
+    if (tries++ === 0) await whenLost(session);
+  });
+  await vi.advanceTimersByTimeAsync(30_000);
+  connection.end();
+  vi.useRealTimers();
+  await work;
+  expect(tries).toBe(2);
+});

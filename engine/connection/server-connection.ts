@@ -13,6 +13,8 @@ const CONNECTIONS_PER_JOB = 3;
 const BEFORE_REST = 300;
 /** When the server does not let the connection rest in its folder. */
 const BEFORE_NEXT_REST = 30_000;
+/** A connection dies at rest without a word. By now its first answer would be here, also to a small upload. */
+const LONGEST_FIRST_ANSWER = 20_000;
 
 /** What is done first when several things wait for the connection. */
 export type Urgency = 'reading' | 'task' | 'news' | 'background';
@@ -54,6 +56,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   private session: Session | null = null;
   private opening = false;
   private working = false;
+  private hasRested = false;
   private ended = false;
   /** Tries in a row that gave no connection. */
   private failures = 0;
@@ -128,9 +131,9 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
   }
 
   /** While a command is under way another one would only queue up behind it. */
-  private async closeIfSilent(session: Session): Promise<void> {
+  private async closeIfSilent(session: Session, patience = LONGEST_PROOF): Promise<void> {
     const received = await session.received();
-    await new Promise(resolve => setTimeout(resolve, LONGEST_PROOF));
+    await new Promise(resolve => setTimeout(resolve, patience).unref());
     if (!this.working || !session.isOpen) return;
     if ((await session.received()) === received) session.close();
   }
@@ -159,6 +162,10 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     }
     this.working = true;
     clearTimeout(this.restTimer);
+    if (this.hasRested) {
+      this.closeIfSilent(this.session, LONGEST_FIRST_ANSWER).catch(() => undefined);
+    }
+    this.hasRested = false;
     try {
       // It may also end between two jobs, or while one needs nothing of it.
       while (this.session?.isOpen && this.jobs.length > 0) {
@@ -187,6 +194,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const { atRest, log, name } = this.options;
     if (!session?.isOpen || this.working) return;
     if (!atRest) return session.close();
+    this.hasRested = true;
     atRest(session).then(
       // It ends by itself too, whenever the library has made sure that the server is there.
       () => this.restSoon(),

@@ -19,6 +19,8 @@ import { failureOf, Tries } from './tries';
 const UNTIL_COPY_IS_THERE = 5000;
 /** Other mail need not wait for a large message, nor for a server that has fallen silent over one. */
 const LONGEST_TURN = 10_000;
+/** A server that takes longer to answer is beyond a bad line. */
+const QUICK_PROOF = 3000;
 
 export interface Outgoing {
   readonly taskId: string;
@@ -202,9 +204,17 @@ export class Dispatch {
   private async heldLine(lossesBefore: number): Promise<boolean> {
     const { server } = this.engine;
     const wasUp = server.isUp;
+    // It may be as dead, and would say so only after a minute when something is under way there.
+    void server.wake();
+    const proveAlive = server.use('task', async session => {
+      const start = performance.now();
+      await session.proveAlive();
+      return performance.now() - start < QUICK_PROOF;
+    });
     try {
-      await this.unlessCalledOff(server.use('task', session => session.proveAlive()));
-      return wasUp && server.lossCount === lossesBefore;
+      // A late answer may have waited for the end of a tunnel.
+      const isQuick = await this.unlessCalledOff(proveAlive);
+      return wasUp && isQuick && server.lossCount === lossesBefore;
     } catch (error) {
       if (error instanceof ConnectionLost) return false;
       throw error;

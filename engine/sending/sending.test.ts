@@ -165,6 +165,19 @@ describe('sending', () => {
     expect(stored(bed).filter(({ draft }) => draft)).toMatchObject([{ subject: 'Regrets' }]);
   }, 30_000);
 
+  it('sends soon after the end of a tunnel in which nothing answered', async () => {
+    const engine = await ready(bed);
+    const { imap, smtp } = bed.server;
+    imap.network.silence();
+    imap.network.offline = smtp.network.offline = true;
+    // It waits for an answer that never comes.
+    engine.queue('SyncbackCategoryTask', { path: 'Later' });
+    const id = await saveAndSend(engine, clientDraft(annId));
+    await expect.poll(() => smtp.network.connectionCount, SOON).toBeGreaterThan(0);
+    imap.network.offline = smtp.network.offline = false;
+    expect((await engine.endOf(id, 30_000)).error).toBeUndefined();
+  }, 60_000);
+
   it('keeps a message for the new password when that was changed elsewhere', async () => {
     const engine = await ready(bed);
     const [{ email }] = bed.server.accounts;

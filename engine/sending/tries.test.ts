@@ -5,7 +5,11 @@ const error = (fields: object) => Object.assign(new Error('No'), fields);
 
 it.each([
   ['an overloaded server', error({ responseCode: 451 }), [60_000, 300_000, undefined]],
-  ['a server that is down', error({ code: 'ECONNREFUSED' }), [60_000, 60_000, undefined]],
+  [
+    'a server that is down',
+    error({ code: 'ECONNREFUSED' }),
+    [5000, 30_000, 60_000, 60_000, undefined],
+  ],
   ['a refused message', error({ responseCode: 554 }), [undefined]],
   ['a forged server', error({ code: 'DEPTH_ZERO_SELF_SIGNED_CERT' }), [undefined]],
 ])('tries again in time at %s', (_name, failure, waits) => {

@@ -6,7 +6,7 @@ const WAITS = {
   /** The server says that it cannot take the message now. */
   later: [60_000, 5 * 60_000],
   /** It cannot be reached, although the one for incoming mail can. */
-  unreachable: [60_000, 60_000],
+  unreachable: [5000, 30_000, 60_000, 60_000],
 } as const;
 
 /** Before each further try on a line that keeps breaking, the last one again and again. */
