@@ -100,6 +100,7 @@ export class Menu<Item = any> extends Component<MenuProps<Item>, MenuState<Item>
       <div
         ref={this.root}
         className={`menu ${className}`}
+        role="group"
         tabIndex={-1}
         onFocus={() => this.tellActiveOption()}
         onKeyDown={event => this.pressKey(event)}

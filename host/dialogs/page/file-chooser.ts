@@ -23,6 +23,7 @@ export class FileChooser {
   private readonly isSaving: boolean;
   private readonly takesFolders: boolean;
   private readonly list: FileList;
+  private readonly up = this.button('', () => this.openParent());
   private readonly crumbs = element('nav', {});
   private readonly places = element('aside', {});
   private readonly nameField = element('input', { type: 'text', class: 'field', dir: 'auto' });
@@ -73,11 +74,10 @@ export class FileChooser {
     this.kinds.addEventListener('change', () => this.draw());
     this.hidden.addEventListener('change', () => this.draw());
     this.nameField.addEventListener('input', () => this.updateButton());
-    const up = this.button('', () => this.openParent());
-    up.classList.add('parent');
-    up.append(fileIcon('up'));
+    this.up.classList.add('parent');
+    this.up.append(fileIcon('up'));
     this.popup.root.append(
-      element('header', {}, up, this.crumbs, ...(mayMakeFolders ? this.folderMaker() : [])),
+      element('header', {}, this.up, this.crumbs, ...(mayMakeFolders ? this.folderMaker() : [])),
       this.places,
       this.list.element,
       element(
@@ -147,7 +147,9 @@ export class FileChooser {
     const { entries } = this.view;
     // There may be files that are just not what is looked for.
     const remark = problem ?? (entries.length === 0 ? this.texts['This folder is empty.'] : '');
-    this.list.show(entriesToShow(entries, choice), this.order, remark!);
+    const [parent, folder] = ['', ...this.view.path.split('/')].slice(-2);
+    this.up.ariaLabel = parent || '/';
+    this.list.show(folder || '/', entriesToShow(entries, choice), this.order, remark!);
     this.drawCrumbs();
     this.places.replaceChildren(
       ...this.content.places.map(({ label, path }) => {

@@ -27,7 +27,7 @@ const UNITS = ['byte', 'kilobyte', 'megabyte', 'gigabyte', 'terabyte'];
 /** The entries of one folder, with what is selected of them. */
 export class FileList {
   readonly element: HTMLElement;
-  private readonly rows = element('div', { class: 'rows', role: 'listbox', tabindex: '0' });
+  private readonly rows: HTMLElement;
   private readonly header = element('div', { class: 'row header' });
   private entries: readonly FolderEntry[] = [];
   private selected = new Set<number>();
@@ -37,6 +37,12 @@ export class FileList {
   private lastTyped = 0;
 
   constructor(private readonly options: FileListOptions) {
+    this.rows = element('div', {
+      class: 'rows',
+      role: 'listbox',
+      tabindex: '0',
+      'aria-multiselectable': options.takesSeveral && 'true',
+    });
     this.element = element('div', { class: 'list' }, this.header, this.rows);
     this.rows.addEventListener('mousedown', event => this.press(event));
     this.rows.addEventListener('dblclick', event => {
@@ -49,8 +55,12 @@ export class FileList {
     return [...this.selected].sort((one, other) => one - other).map(index => this.entries[index]!);
   }
 
-  /** @param remark what to say when there are none */
-  show(entries: readonly FolderEntry[], order: EntryOrder, remark: string) {
+  /**
+   * @param folder its name
+   * @param remark what to say when there are none
+   */
+  show(folder: string, entries: readonly FolderEntry[], order: EntryOrder, remark: string) {
+    this.rows.ariaLabel = folder;
     this.entries = entries;
     this.selected.clear();
     this.cursor = -1;
@@ -153,6 +163,8 @@ export class FileList {
     for (const [index, row] of [...this.rows.children].entries()) {
       row.setAttribute('aria-selected', String(this.selected.has(index)));
     }
+    // Screen readers read the row, though the list has the focus.
+    this.rows.ariaActiveDescendantElement = this.rows.children[this.cursor] ?? null;
     this.options.selectionChanged();
   }
 }
