@@ -85,7 +85,8 @@ it.each<[string, Partial<Popover>, object]>([
   // Moved by what stuck out, and a little more.
   ['beside the edge', { direction: 'down', origin: [0, 400, 20, 20] }, { left: 11.5, top: 430 }],
   ['inside the window', { direction: 'right', size: [950, 200] }, { right: 988.5, top: 290 }],
-  ['as asked, without room', { direction: 'up', size: [200, 2000] }, { left: 390, bottom: 370 }],
+  // What does not fit there is scrolled to.
+  ['as high as the window', { direction: 'up', size: [200, 2000] }, { top: 11.5, bottom: 771.5 }],
 ])('shows a popover %s', async (_where, popover, place) => {
   const origin = [450, 380, 100, 40] as const;
   const shown = await openPopover({ origin, size: [200, 200], direction: 'up', ...popover });
