@@ -84,7 +84,8 @@ export class ChromiumPage extends EventEmitter<PageEvents> {
     }
     const { identifier } = await this.send<{ identifier: string }>(
       'Page.addScriptToEvaluateOnNewDocument',
-      { source, runImmediately: true },
+      // The first page of all is empty, and about to be led elsewhere.
+      { source, runImmediately: !this.destination },
     );
     this.scriptId = identifier;
   }

@@ -1,4 +1,4 @@
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { FileHandler } from './contract';
 
@@ -60,8 +60,8 @@ export function pageFiles(staticFolder: string): FileHandler {
   const files = folderFiles([staticFolder]);
   return async path => {
     if (path) return files(path);
-    const page = await files('index.html');
-    return page && { ...page, links: FIRST_FILES_OF_WINDOW };
+    const page = await readFile(join(staticFolder, 'index.html'), 'utf8');
+    return { contentType: 'text/html', body: page, links: FIRST_FILES_OF_WINDOW };
   };
 }
 

@@ -11,6 +11,7 @@ import { buildSite } from './build-site.mjs';
 import { builtInPackages, foldersIn } from './client-bundle/built-in-packages.mjs';
 import { hubs } from './client-bundle/hubs.mjs';
 import { imageManifest } from './client-bundle/image-manifest.mjs';
+import { loadedOnUse } from './client-bundle/loaded-on-use.mjs';
 import { keepToOneByte } from './client-bundle/one-byte-text.mjs';
 import { copyEmoji } from './copy-emoji.mjs';
 import { copyFontOfSetup, copyFonts, copyFontsOfMessages } from './copy-fonts.mjs';
@@ -149,6 +150,8 @@ async function client(folder) {
       ),
       imageManifest(join(root, 'app', 'static')),
       importedLater(basename(LATE_MODULE, '.ts')),
+      // Rows tell dates, and what does that also reads typed ones.
+      loadedOnUse('chrono-node/en'),
     ],
   });
   await keepToOneByte(script);

@@ -42,7 +42,9 @@ export function refuse(response: ServerResponse, status: keyof typeof REFUSALS) 
  * Asked for anew at every load, since an update replaces files; but unchanged scripts are then taken from
  * Chromium's store, ready compiled. Text would first appear without its font, and move when that arrives.
  */
-function cachingOf({ contentType }: ServedFile): string {
+function cachingOf({ contentType, body }: ServedFile): string {
+  // To look it up in Chromium's store takes longer.
+  if (typeof body === 'string') return 'no-store';
   return contentType.startsWith('font/') ? 'max-age=86400' : 'no-cache';
 }
 
