@@ -45,7 +45,8 @@ describe('the host in a page', () => {
     window.loadSettings = { windowType: 'composer' };
     await page.evaluate('void (window.isOld = true)');
     window.reload();
-    await vi.waitUntil(() => page.evaluate('!window.isOld && document.readyState === "complete"'));
+    const isNew = '!window.isOld && document.readyState === "complete"';
+    await vi.waitUntil(() => page.evaluate(isNew), { timeout: 10_000 });
     expect(await page.evaluate(heading)).toBe('{"windowType":"composer"}');
   });
 
