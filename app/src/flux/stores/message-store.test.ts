@@ -132,6 +132,16 @@ it('follows the conversation while it is open', async () => {
   expect(MessageStore.thread()).toMatchObject({ subject: 'renamed' });
 });
 
+it('has the texts of a conversation as they are now', async () => {
+  const draft = { draft: true, threadId: 't' };
+  mail.persist(message('m1'), message('m2', { body: undefined }), message('d', draft));
+  focus('t');
+  const texts = () => MessageStore.items().map(({ body }) => body);
+  await eventually(() => expect(texts()).toEqual(['m1', null, 'd']));
+  mail.persist(message('m2'), message('d', { ...draft, body: 'written on' }), message('m3'));
+  await eventually(() => expect(texts()).toEqual(['m1', 'm2', 'written on', 'm3']));
+});
+
 it('shows what a sync engine has stored, but could no longer tell of', async () => {
   mail.persist(message('m1'));
   focus('t');

@@ -138,9 +138,8 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private async load(): Promise<void> {
     const id = this.threadId();
     if (!id) return;
-    const { threadId, body } = Message.attributes;
     const { appliedDrafts } = this;
-    const messages = await DatabaseStore.findAll(Message, [threadId.equal(id)]).include(body);
+    const messages = await this.read(id);
     // The person has gone on to another conversation meanwhile.
     if (this.threadId() !== id) return;
     if (this.appliedDrafts !== appliedDrafts) {
@@ -154,6 +153,28 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     this.isLoading = false;
     this.markAsReadSoon();
     this.trigger(this);
+  }
+
+  /**
+   * With their texts. Those that are here already stay: drafts are saved while somebody writes them, and to
+   * read all of a long conversation each time would hold up the keys.
+   */
+  private async read(id: string): Promise<readonly Message[]> {
+    const { id: ids, threadId, body } = Message.attributes;
+    const ofThread = DatabaseStore.findAll<Message>(Message, [threadId.equal(id)]);
+    const known = new Map(
+      this.messages.filter(({ draft }) => !draft).map(message => [message.id, message.body]),
+    );
+    if (known.size === 0) return ofThread.include(body);
+
+    const messages = await ofThread;
+    const lacking = messages.map(message => message.id).filter(each => !known.get(each));
+    if (lacking.length > 0) {
+      const others = DatabaseStore.findAll<Message>(Message, [ids.in(lacking)]).include(body);
+      for (const message of await others) known.set(message.id, message.body);
+    }
+    for (const message of messages) message.body = known.get(message.id);
+    return messages;
   }
 
   private replaceMessages(messages: readonly Message[]): void {
