@@ -175,3 +175,25 @@ it('brings what was changed and attached without a connection to where the draft
   await next.getByText('2 mailboxes').waitFor({ state: 'hidden' });
   await expect.poll(() => drafts(next)).not.toContain('On the train');
 });
+
+it('keeps what is written while another device sends the draft', async () => {
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await write(page, 'Begun here');
+  const draftsOfService = async () =>
+    (await bed.snapshot(bed.ann)).lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs)
+      .filter(({ draft, body }) => draft && body?.includes('Begun here'));
+  await expect.poll(draftsOfService, { timeout: 30_000 }).toHaveLength(1);
+  const [draft] = await draftsOfService();
+  await page.keyboard.type(', and gone on', { delay: 20 });
+  const to = [{ email: bed.ben.email, __cls: 'Contact' }];
+  await bed.queue(bed.ann, 'SendDraftTask', { draft: { ...draft, to } });
+  const bodies = async () => (await draftsOfService()).map(({ body }) => body);
+  await expect
+    .poll(bodies, { timeout: 40_000 })
+    .toEqual([expect.stringContaining('Begun here, and gone on')]);
+  const composer = page.locator('.composer-inner-wrap');
+  await composer.getByText('Begun here, and gone on').waitFor();
+});
