@@ -16,6 +16,7 @@ import {
   merge,
   of,
   switchMap,
+  throttle,
   type Observable,
 } from 'rxjs';
 import type { MessagesByThread } from './project-expanded';
@@ -67,7 +68,11 @@ export class ConversationMessages {
     return known.pipe(
       switchMap(live => {
         this.live = new Map(threadIds.map(id => [id, live.get(id)!]));
-        return threadIds.length > 0 ? combineLatest([...this.live.values()]) : of([]);
+        if (threadIds.length === 0) return of([]);
+        // One change can name messages of hundreds of conversations, and the list draws them all each time.
+        return combineLatest([...this.live.values()]).pipe(
+          throttle(() => Promise.resolve(), { leading: true, trailing: true }),
+        );
       }),
       map(entries => new Map(entries)),
     );

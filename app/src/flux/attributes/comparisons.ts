@@ -29,11 +29,9 @@ export const comparisons: Readonly<Record<Comparator, Comparison>> = {
   '>=': (modelValue, value) => (modelValue as number) >= (value as number),
   in: isIn,
   'not in': (modelValue, value) => !isIn(modelValue, value),
-  contains: (modelValue, value) => itemsToFind(modelValue).some(item => idOf(item) === idOf(value)),
-  containsAny(modelValue, value) {
-    const ids = new Set(itemsToFind(modelValue).map(idOf));
-    return listOf(value).some(item => ids.has(idOf(item)));
-  },
+  contains: hasItem,
+  // Without a list of its own for each model: changes come by the thousand, and many lists ask.
+  containsAny: (modelValue, value) => listOf(value).some(item => hasItem(modelValue, item)),
   startsWith: (modelValue, value) =>
     typeof modelValue === 'string' && modelValue.startsWith(String(value)),
   like: (modelValue, value) =>
@@ -47,9 +45,15 @@ export function idOf(value: unknown): unknown {
 
 /** A plug-in that has emptied its value must no longer find the object by it. */
 export function itemsToFind(items: unknown): readonly unknown[] {
-  return listOf(items).filter(
-    item => (item as { hasValue?(): boolean } | null)?.hasValue?.() ?? true,
-  );
+  return listOf(items).filter(canBeFound);
+}
+
+const canBeFound = (item: unknown) =>
+  (item as { hasValue?(): boolean } | null)?.hasValue?.() ?? true;
+
+function hasItem(items: unknown, wanted: unknown): boolean {
+  const id = idOf(wanted);
+  return listOf(items).some(item => idOf(item) === id && canBeFound(item));
 }
 
 /** A column holds "5" and 5 alike, so a text and a number are compared by value. */
