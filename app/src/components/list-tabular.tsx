@@ -119,6 +119,8 @@ export class ListTabular<M extends Model = any> extends Component<
   override componentDidMount() {
     window.addEventListener('resize', this.followResize, true);
     this.followDataSource();
+    // In a new window, or when the list before had it: a screen reader would have nothing to read.
+    if (document.activeElement === document.body) this.focusListbox();
   }
 
   override componentDidUpdate(formerProps: ListTabularProps<M>, formerState: ListTabularState<M>) {

@@ -7,6 +7,7 @@ import {
   type ReactNode,
 } from 'react';
 import { Actions } from '../flux/actions';
+import { localized } from '../intl';
 import { mostImportantElement } from './focusable-elements';
 import { RetinaImg } from './retina-img';
 
@@ -19,10 +20,14 @@ export interface ModalProps {
 /** A dialog in the middle of the window, which is darkened below it. */
 export function Modal({ height, width, children }: ModalProps) {
   const container = useRef<HTMLDivElement>(null);
+  const dialog = useRef<HTMLDivElement>(null);
   const [isAnimated, setAnimated] = useState(false);
 
   useLayoutEffect(() => {
     const { current } = container;
+    // What the content begins with says what is asked.
+    const heading = current!.querySelector('h1, h2, h3, h4, h5, h6');
+    dialog.current!.ariaLabelledByElements = heading && [heading];
     const windowBelow = document.getElementById('sheet-container');
     windowBelow?.toggleAttribute('inert', true);
     mostImportantElement(current!)?.focus();
@@ -48,6 +53,7 @@ export function Modal({ height, width, children }: ModalProps) {
       onKeyDown={pressKey}
     >
       <div
+        ref={dialog}
         className="modal"
         role="dialog"
         aria-modal
@@ -55,6 +61,8 @@ export function Modal({ height, width, children }: ModalProps) {
         onClick={event => event.stopPropagation()}
       >
         <RetinaImg
+          role="button"
+          aria-label={localized('Close')}
           className="modal-close"
           name="modal-close.png"
           mode={RetinaImg.Mode.ContentDark}

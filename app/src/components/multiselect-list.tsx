@@ -192,11 +192,12 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
     const handler = this.handler();
     const selectedIds = dataSource!.selection.ids();
     const isSelected = selectedIds.includes(item.id);
+    const isShown = item.id === focusedId && handler.shouldShowFocus();
     const next = isSelected ? null : dataSource!.get(index + 1);
     const classes = [
       isSelected && 'selected',
       next && selectedIds.includes(next.id) && 'next-is-selected',
-      item.id === focusedId && handler.shouldShowFocus() && 'focused',
+      isShown && 'focused',
       item.id === keyboardCursorId && handler.shouldShowKeyboardCursor() && 'keyboard-cursor',
     ];
     return {
@@ -205,7 +206,7 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
       'data-item-id': item.id,
       id: `list-item-${item.id}`,
       role: 'option',
-      ariaSelected: isSelected,
+      ariaSelected: isSelected || isShown,
       ariaLabel: ariaLabelForItem?.(item),
     };
   };

@@ -5,7 +5,7 @@ import {
   FocusContainer,
   MultiselectList,
 } from 'quenby-component-kit';
-import { Actions, FocusedContentStore, WorkspaceStore } from 'quenby-exports';
+import { Actions, FocusedContentStore, WorkspaceStore, localized } from 'quenby-exports';
 import { columns } from './draft-list-columns';
 import { DraftListStore } from './draft-list-store';
 import type { ListedDraft } from './listed-draft';
@@ -22,6 +22,7 @@ export function DraftList() {
         <FocusContainer collection="draft">
           <MultiselectList<ListedDraft>
             className="draft-list"
+            ariaLabel={localized('Drafts')}
             columns={columns}
             itemHeight={ROW_HEIGHT}
             itemPropsProvider={rowProperties}

@@ -5,7 +5,7 @@ import {
   ScrollRegion,
   useStores,
 } from 'quenby-component-kit';
-import { PreferencesUIStore } from 'quenby-exports';
+import { PreferencesUIStore, localized } from 'quenby-exports';
 import { useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
 import { PreferencesTabsBar } from './preferences-tabs-bar';
 
@@ -36,6 +36,8 @@ export function PreferencesRoot() {
     <KeyCommandsRegion
       ref={region}
       className="preferences-wrap"
+      role="group"
+      aria-label={localized('Preferences')}
       tabIndex={0}
       localHandlers={handlers}
       onKeyDown={pressKey}
