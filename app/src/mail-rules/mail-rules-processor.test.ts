@@ -143,6 +143,31 @@ it('leaves rules to the mail server, with what they stop', async () => {
   keepServerRules('ann', []);
 });
 
+it('sorts later what a mail server had no rules for any more', async () => {
+  const { keepServerRules, forgetServerRules } = await import('../sieve/publish-status');
+  keepServerRules('ann', ['lost', 'kept']);
+  const folder = new bed.Folder({
+    id: 'ann-inbox',
+    accountId: 'ann',
+    path: 'inbox',
+    role: 'inbox',
+  });
+  const arrived = ['m1', 'm2'].map(id => message(id, { folder, threadId: 't1' }));
+  bed.mail.persist(arrived[0]!, Object.assign(arrived[1]!.clone(), { folder: null }));
+  expect(await process([rule('lost', ['star']), rule('kept', ['markAsRead'])], arrived)).toEqual(
+    [],
+  );
+  forgetServerRules('ann');
+  keepServerRules('ann', ['kept']);
+  const matching = vi.spyOn(bed.MailRulesProcessor as any, 'matching');
+  for (const _again of [1, 2]) bed.MailRulesProcessor.serversWereAsked(['ann', 'gmail']);
+  await bed.MailRulesProcessor.processMessages([message('other', { subject: 'Bye' })]);
+  expect(done).toEqual(['t1 starred']);
+  // The person has moved the other one meanwhile.
+  expect(matching.mock.calls[0]![1]).toMatchObject([{ id: 'm1' }]);
+  keepServerRules('ann', []);
+});
+
 it('does to each conversation what has not been done yet, and to all at once', async () => {
   const rules = [rule('a', ['markAsRead', 'star'])];
   const read = message('m1', { threadId: 't2' });

@@ -8,6 +8,7 @@ import { hub } from '../global/hub';
 import { isServerOwnedRule, serverRuleSince } from '../sieve/publish-status';
 import { WorkInSlices } from '../utils/work-in-slices';
 import { messagesMeeting } from './condition-templates';
+import { LeftToServer } from './left-to-server';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
 
@@ -31,6 +32,7 @@ class RulesProcessor {
   private readonly work = new WorkInSlices();
   private lastCall: Promise<void> = Promise.resolve();
   private readonly news: Message[] = [];
+  private readonly leftToServer = new LeftToServer();
 
   /** Never fails: a rule that cannot be carried out is switched off. */
   processMessages(
@@ -54,6 +56,26 @@ class RulesProcessor {
     return this.lastCall;
   }
 
+  /** The mail servers have been asked. What they turn out not to have sorted since the last time is sorted here. */
+  serversWereAsked(accountIds: readonly string[]): void {
+    this.lastCall = this.lastCall
+      .then(() => this.catchUp(accountIds))
+      .catch(error => AppEnv.reportError(error));
+  }
+
+  private async catchUp(accountIds: readonly string[]): Promise<void> {
+    for (const rule of hub().MailRulesStore.rules()) {
+      if (!accountIds.includes(rule.accountId)) continue;
+      const left = await this.leftToServer.take(rule.id);
+      if (rule.disabled || isServerOwnedRule(rule.id)) continue;
+      try {
+        await apply(rule.actions, rule.accountId, await this.matching(rule, left));
+      } catch (error) {
+        Actions.disableMailRule(rule.id, String(error));
+      }
+    }
+  }
+
   private async process(
     messages: readonly Message[],
     { forReprocessing }: Required<ProcessingOptions>,
@@ -65,6 +87,12 @@ class RulesProcessor {
       const stops = rule.actions.some(isStop);
       const isDue = dueHere(rule, forReprocessing);
       const left = messages.filter(({ id }) => !stopped.has(id));
+      // Nobody could tell which ones the server has still forwarded.
+      if (!forReprocessing && !rule.actions.some(isForward)) {
+        const isLeft = (message: Message) =>
+          message.accountId === rule.accountId && !isDue(message);
+        this.leftToServer.note(rule.id, left.filter(isLeft));
+      }
       // The server does not tell whom it has stopped for: that has to be found out here again.
       const tested = stops ? left : left.filter(isDue);
       try {

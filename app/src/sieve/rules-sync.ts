@@ -34,6 +34,7 @@ const retries = new ExponentialBackoffScheduler({
 const publications = new Map<string, Promise<boolean>>();
 /** When each account's server was last asked whether it still has our rules. */
 const lookedAt = new Map<string, number>();
+let laterLook: ReturnType<typeof setTimeout> | undefined;
 
 /** Keeps the rules on the mail servers as the person has them here. For one window only. */
 export function startSieveRulesSync(): void {
@@ -52,6 +53,7 @@ export function startSieveRulesSync(): void {
   });
   window.addEventListener('browser-window-focus', () => void lookAgain(AccountStore.accountIds()));
   MailRulesProcessor.beforeNews = accountIds => {
+    lookLater();
     const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_LOOK_MS));
     return Promise.race([lookAgain(accountIds), limit]);
   };
@@ -106,6 +108,15 @@ async function lookAgain(accountIds: readonly string[]): Promise<void> {
   }
   await Promise.all(due.map(publish));
   MailRulesStore.trigger();
+  MailRulesProcessor.serversWereAsked(due);
+}
+
+/** What comes now may be the last mail for hours, and the rules may have been replaced a moment ago. */
+function lookLater(): void {
+  laterLook ??= setTimeout(() => {
+    laterLook = undefined;
+    void lookAgain(AccountStore.accountIds());
+  }, BETWEEN_LOOKS_MS + 1000);
 }
 
 /** One at a time for each account, so that the latest rules are those that stay on the server. */
