@@ -263,3 +263,23 @@ it('opens a draft by keys', async () => {
   const titles = () => Promise.all(running.client.windows().map(each => each.title()));
   await expect.poll(titles, patiently).toContain('Poem');
 });
+
+it('lets the person write on when somebody else moves the conversation', async () => {
+  for (const key of ['Escape', 'g', 'i']) await page.keyboard.press(key);
+  running.server.deliver(email, letter('Contract'));
+  await row('Contract').click();
+  await opened('Contract');
+  await page.keyboard.press('r');
+  const editor = page.locator('[data-slate-editor]');
+  await page.locator('[data-slate-editor]:focus').waitFor();
+  await page.keyboard.type('We agree');
+  const others = (await subjects()).filter(subject => subject !== 'Contract');
+  const connection = await logIn(running.server, trialAccounts[0]);
+  await connection.mailboxOpen('INBOX');
+  await connection.messageMove({ subject: 'Contract' }, 'Archive');
+  await connection.logout();
+  await expect.poll(subjects, patiently).toEqual(others);
+  await page.keyboard.type(', and see each other');
+  expect(await editor.innerText()).toContain('We agree, and see each other');
+  expect(await subjects()).toEqual(others);
+});

@@ -26,6 +26,8 @@ interface RowsChange {
 class ThreadRows extends QuenbyStore<[ThreadRows]> {
   private source: Source = new ListTabular.DataSource.Empty();
   private stopListening: (() => void) | undefined;
+  /** It has left the list while the person was writing in it, and stays until they open another one. */
+  private keptOpenId: string | undefined;
 
   constructor() {
     super();
@@ -76,9 +78,15 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
     const cursor = FocusedContentStore.keyboardCursor(collection);
     // A conversation that lies over the list stays open, whatever becomes of it, or is just closing.
     const isBesideList = WorkspaceStore.layoutMode() !== 'list';
-    if (isBesideList && focused && hasLeft(focused, previous, next)) {
-      const item = replacementFor(previous.offsetOfId(focused.id), next);
-      Actions.setFocus({ collection, item });
+    if (isBesideList && focused) {
+      const isGone = hasLeft(focused, previous, next);
+      // A colleague or an assistant has moved it. The next words would be shortcuts, and archive the others.
+      if (!isGone) this.keptOpenId = undefined;
+      else if (isWriting()) this.keptOpenId = focused.id;
+      if (isGone && focused.id !== this.keptOpenId) {
+        const item = replacementFor(previous.offsetOfId(focused.id), next);
+        Actions.setFocus({ collection, item });
+      }
     }
     if (isBesideList && !focused) this.openLastSelected();
     if (cursor && hasLeft(cursor, previous, next)) {
@@ -99,6 +107,11 @@ class ThreadRows extends QuenbyStore<[ThreadRows]> {
 }
 
 export const ThreadListStore = new ThreadRows();
+
+/** Whoever removes the conversation themselves has left the draft for a button. */
+function isWriting(): boolean {
+  return Boolean(document.activeElement?.closest('.composer-outer-wrap'));
+}
 
 function closeConversation(): void {
   Actions.setFocus({ collection: 'thread', item: null });
