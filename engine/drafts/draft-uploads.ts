@@ -97,15 +97,18 @@ export class DraftUploads extends OwedWork {
   private async putInPlace(
     open: OpenFolder,
     { id, draft, copies }: StoredDraft,
-    { id: folderId }: FolderJSON,
+    folder: FolderJSON,
     { digest }: Composed,
     uid: number,
     older: readonly number[],
   ): Promise<void> {
-    const { drafts, store, places } = this.engine;
+    const { drafts, folders, store, places } = this.engine;
     // Sent or deleted meanwhile: then this copy goes with the others.
     if (!drafts.get(draft.hMsgId)) return;
-    const former = places.of(id).filter(place => place.folderId === folderId && place.uid !== uid);
+    // It may have got another name while this waited for the connection.
+    const { id: folderId } = folders.current(folder.id) ?? folder;
+    const inFolder = places.of(id).filter(place => place.folderId === folderId);
+    const former = places.stillIn(open, inFolder).filter(place => place.uid !== uid);
     store.change('now', change => {
       const message = change.message(id);
       if (!message) return;

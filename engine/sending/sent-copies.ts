@@ -98,11 +98,13 @@ export class SentCopies extends OwedWork {
 
   private putInPlace(
     sent: SentMessage,
-    { id: folderId }: FolderJSON,
+    folder: FolderJSON,
     { uid, digest }: Pick<Copy, 'uid' | 'digest'>,
   ): void {
-    const { places, store } = this.engine;
+    const { folders, places, store } = this.engine;
     const { id: messageId } = sent;
+    // It may have got another name while this waited for the connection.
+    const { id: folderId } = folders.current(folder.id) ?? folder;
     store.change('now', change => {
       showSent(change, this.engine, sent);
       const message = change.message(messageId);
