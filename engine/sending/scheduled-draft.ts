@@ -42,7 +42,8 @@ export class LeftElsewhere extends NotFromHere {
  * unless the message may have left: then the person decides, as after a crash here.
  */
 export class ScheduledDraft {
-  private ours: { readonly path: string; readonly copy: Copy } | undefined;
+  private ours:
+    { readonly path: string; readonly uidValidity: number; readonly copy: Copy } | undefined;
   private isHandedOver = false;
   private claimedAt = -Infinity;
   /** Since when another computer has been at it, by our clock: nobody knows what theirs says. */
@@ -114,7 +115,10 @@ export class ScheduledDraft {
     if (!ours) return;
     try {
       await server.use('task', session =>
-        session.inFolder(ours.path, open => work(open, ours.copy.uid)),
+        session.inFolder(ours.path, async open => {
+          // Numbered anew, another draft would be meant.
+          if (open.uidValidity === ours.uidValidity) await work(open, ours.copy.uid);
+        }),
       );
     } catch (error) {
       log.write('A scheduled draft could not be marked', error);
@@ -153,7 +157,9 @@ export class ScheduledDraft {
       const copy = (await copiesIn(open, this.headerMessageId)).at(-1);
       if (!copy) return undefined;
       const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
-      if (claim?.holder === 'us') this.ours = { path: open.path, copy };
+      if (claim?.holder === 'us') {
+        this.ours = { path: open.path, uidValidity: open.uidValidity, copy };
+      }
       return { copy, claim };
     });
   }
