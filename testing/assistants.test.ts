@@ -157,6 +157,7 @@ it('shows the mail to assistants, also to one of another maker', async () => {
   const inbox = await folderIn(accountId, 'INBOX');
   const listed = await call('list_threads', { accountId, folderId: inbox, limit: 3 });
   expect(listed).toHaveLength(3);
+  expect(await call('search_mail', { query: 'about', limit: -3, offset: -0.5 })).toHaveLength(1);
   const { messages } = await call('get_thread', { threadId: id });
   expect(messages[0].body).toContain('About Lunch');
   expect(await call('get_message', { messageId: messages[0].id })).toEqual(messages[0]);

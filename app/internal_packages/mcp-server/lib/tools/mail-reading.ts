@@ -188,8 +188,9 @@ async function newestFirst(
 ) {
   const ids = await threads
     .order(Thread.attributes.lastMessageReceivedTimestamp.descending())
-    .limit(limit)
-    .offset(offset)
+    // The database takes a negative number for "all", which would hold up the window, and refuses parts of one.
+    .limit(Math.max(1, Math.floor(limit)))
+    .offset(Math.max(0, Math.floor(offset)))
     .background()
     .idsOnly();
   const summaries: ReturnType<typeof serializeThreadSummary>[] = [];
