@@ -48,8 +48,11 @@ beforeAll(async () => {
   );
   page = await running.client.window('calendar');
   // A day has one column, and no second date of a series.
-  await page.getByRole('button', { name: 'Day', exact: true }).click();
+  const dayButton = page.getByRole('button', { name: 'Day', exact: true });
+  await dayButton.press('Enter');
   await box('Lunch').waitFor();
+  // Each view has buttons of its own, but the keys go on from there.
+  expect(await dayButton.evaluate(button => button === document.activeElement)).toBe(true);
 });
 afterAll(() => running?.stop());
 

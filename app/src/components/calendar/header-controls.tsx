@@ -45,9 +45,10 @@ export function HeaderControls(props: HeaderControlsProps) {
             key={view}
             type="button"
             className={view === disabledViewButton ? 'cur-view-btn' : 'view-btn'}
-            disabled={view === disabledViewButton}
+            // Not `disabled`: it keeps the focus that has brought the person here.
+            aria-disabled={view === disabledViewButton}
             aria-current={view === disabledViewButton}
-            onClick={() => onChangeView(view)}
+            onClick={() => view !== disabledViewButton && onChangeView(view)}
           >
             {labelOf(view)}
           </button>

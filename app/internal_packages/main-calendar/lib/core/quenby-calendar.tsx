@@ -15,7 +15,14 @@ import {
   type EventOccurrence,
   type OccurrenceIdentity,
 } from 'quenby-exports';
-import { useEffect, useRef, useState, type ComponentType, type MouseEvent } from 'react';
+import {
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+  type ComponentType,
+  type MouseEvent,
+} from 'react';
 import { flushSync } from 'react-dom';
 import { CalendarEmptyState } from './calendar-empty-state';
 import type { CalendarMouseData } from './calendar-event-container';
@@ -165,10 +172,18 @@ export function QuenbyCalendar() {
     ...{ view, change, remove: handlers.onDeleteEvent },
     latestEvent: () => latestSelection().slice(0, 1).find(isEditable),
   });
+  const region = useRef<HTMLDivElement>(null);
+  const formerView = useRef(view);
+  useLayoutEffect(() => {
+    // The buttons of the former view are gone, and one of them may have had the focus.
+    const isLost = formerView.current !== view && document.activeElement === document.body;
+    formerView.current = view;
+    if (isLost) region.current!.querySelector<HTMLElement>('.cur-view-btn')?.focus();
+  }, [view]);
   const View = VIEWS[view];
   return (
     <CalendarMenuCommands {...handlers} hasSelectedEvents={editableEvents.length > 0}>
-      <KeyCommandsRegion className="quenby-calendar" localHandlers={localHandlers}>
+      <KeyCommandsRegion ref={region} className="quenby-calendar" localHandlers={localHandlers}>
         {isListShown && (
           <CalendarSidebar
             {...choice}

@@ -11,6 +11,7 @@ import { WeekView } from './week-view';
 
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../../src/calendar/calendar-view')),
+  ...(await import('../../../../src/calendar/event-time-text')),
   ...(await import('../../../../src/calendar/meeting-services')),
   ...(await import('../../../../src/calendar/occurrences')),
   ...(await import('../../../../src/dates/date-library')),
