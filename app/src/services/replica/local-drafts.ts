@@ -37,6 +37,11 @@ export function isUndelivered(headerMessageId: string | null): boolean {
   return headerMessageId !== null && undelivered.has(headerMessageId);
 }
 
+/** Also while a note of it is still being written. */
+export function hasUndelivered(): boolean {
+  return undelivered.size > 0;
+}
+
 /** An older save that came after it would take back what was written since. */
 export function isLastSave({ headerMessageId, id }: DraftSave): boolean {
   return lastSaves.get(headerMessageId)?.id === id;
