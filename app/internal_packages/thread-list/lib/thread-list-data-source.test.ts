@@ -287,3 +287,17 @@ it('follows the conversations that it knows while it reads the messages of new o
   expect(source.getById('lunch')!.__messages[0]!.snippet).toBe('At noon?');
   reading.mockRestore();
 });
+
+it('changes once or twice, not for each conversation, when many change together', async () => {
+  store(...manyOfMarch(40));
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(rows()).toHaveLength(40));
+  const changed = vi.fn();
+  const stopListening = source.listen(changed);
+  const messages = stored.filter(one => one instanceof hub.Message);
+  mail.persist(...messages.map(one => Object.assign(one.clone(), { snippet: 'Read' })));
+  const snippets = () => new Set(rows().map((_id, row) => source.get(row)!.__messages[0]!.snippet));
+  await eventually(() => expect([...snippets()]).toEqual(['Read']));
+  expect(changed.mock.calls.length).toBeLessThanOrEqual(2);
+  stopListening();
+});
