@@ -3,7 +3,6 @@ import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files'
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
 import { deleteReplicas } from '../browser-database';
-import { hasUndelivered } from '../replica/local-drafts';
 import { draftsOnlyHere } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { forgetIdentity, storedIdentity } from './stored-identity';
@@ -87,6 +86,8 @@ async function mayDeleteDrafts(): Promise<boolean> {
 
 async function hasDraftsOnlyHere(): Promise<boolean> {
   const { DatabaseStore, DraftStore } = hub();
+  // Not with the rest: whoever has yet to sign in has no client that it could belong to.
+  const { hasUndelivered } = await import('../replica/local-drafts');
   if (DraftStore.hasUnsavedChanges() || hasUndelivered()) return true;
   // Those of other tabs, and of earlier pages.
   return (await draftsOnlyHere(DatabaseStore._webDb!)).length > 0;
