@@ -104,7 +104,7 @@ it('is made known to the desktop by the command that starts it', () => {
   const env = { ...process.env, QUENBY_DIST: join(folder, '50% "off" $1') };
   execFileSync(process.execPath, ['--input-type=module', '-e', script], { env });
   const entry = readFileSync(launcher(), 'utf8');
-  expect(entry).toContain(String.raw`50%% \\"off\\" \\$1/main.js" %U`);
+  expect(entry).toContain(String.raw`50%% \\"off\\" \\$1/main.cjs" %U`);
   expect(entry).toMatch(/^StartupWMClass=Quenby$/m);
   expect(entry).toMatch(/^MimeType=.*mailto;.*quenby;$/m);
 });
