@@ -82,7 +82,7 @@ async function openQuote(window: Page): Promise<Locator> {
   const composer = window.locator('.composer-outer-wrap').last();
   await composer.locator('[data-slate-editor]').waitFor();
   const control = composer.locator('.quoted-text-control');
-  if (await control.isVisible()) await control.dispatchEvent('mousedown');
+  if (await control.isVisible()) await control.click();
   await composer.getByText('Everything must go').waitFor();
   return composer;
 }

@@ -209,11 +209,15 @@ it('returns to the usual theme when one is broken and the person agrees', async 
   await until(async () => (await settingsInFile()).core.theme === '');
 });
 
-it('comes back with its main window when Chromium is killed', async () => {
+it('comes back with its main window and what is being written when Chromium is killed', async () => {
   await killChromium(client);
   await until(() => main.isClosed());
   main = await mainWindowAgain();
   await shows(main, true);
+  const { page } = await attachToClient(bed.configDir, client);
+  const composer = await page(({ search }) => search.includes('composer-'));
+  await composer.evaluate(() => window.close());
+  await until(() => composer.isClosed());
 });
 
 it('lets every page finish before the last window closed ends the program', async () => {
