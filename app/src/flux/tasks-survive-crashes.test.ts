@@ -59,7 +59,9 @@ it(
     const subjects: string[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       const kill = pause(Math.random() * 2500).then(async () => {
-        process.kill(Number(await readFile(join(programs, 'pid'), 'utf8')), 'SIGKILL');
+        // On a busy machine the first one has not begun yet.
+        const pid = await vi.waitFor(() => readFile(join(programs, 'pid'), 'utf8'), 20_000);
+        process.kill(Number(pid), 'SIGKILL');
         // Otherwise the account would count as broken after a few of them.
         clockIsAhead += 6 * 60_000;
       });

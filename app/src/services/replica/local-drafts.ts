@@ -37,7 +37,7 @@ export function isUndelivered(headerMessageId: string | null): boolean {
   return headerMessageId !== null && undelivered.has(headerMessageId);
 }
 
-/** Also while a note of it is still being written. */
+/** The same of any draft: the notes in the replica come a moment later. */
 export function hasUndelivered(): boolean {
   return undelivered.size > 0;
 }
