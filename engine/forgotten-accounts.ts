@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { forgetDamaged } from './damaged-state';
 import type { MailDatabase } from './database/mail-database';
-import { deleteMail } from './modes/delete-mail';
+import { deleteMail, noteForgetting } from './modes/delete-mail';
 import { StateFile, stateFilePath } from './state-file';
 import { stateTables } from './state-tables';
 
@@ -19,10 +19,9 @@ const UNTIL_ENGINE_ENDS = 2000;
 export function forgetOldStates(configDir: string): void {
   const accountIds = configuredAccounts(configDir);
   if (!accountIds) return;
-  for (const name of readdirSync(configDir)) {
-    const id = STATE_FILE.exec(name)?.[1];
-    const path = join(configDir, name);
-    if (!id || accountIds.has(id) || Date.now() - statSync(path).mtimeMs < KEPT_FOR) continue;
+  for (const id of accountsWithState(configDir)) {
+    const path = stateFilePath(configDir, id);
+    if (accountIds.has(id) || Date.now() - statSync(path).mtimeMs < KEPT_FOR) continue;
     for (const ending of ['', '-wal', '-journal']) rmSync(path + ending, { force: true });
     // What the client has kept for an engine that never came.
     rmSync(join(configDir, `drovan-${id}.drafts`), { force: true });
@@ -40,27 +39,49 @@ export async function finishRemovals(
   onFirst: () => void,
 ): Promise<void> {
   const accountIds = configuredAccounts(configDir);
+  if (!accountIds) return;
+  const withMail = new Set(
+    database
+      .all<{ accountId: string }>(
+        'SELECT accountId FROM Folder UNION SELECT accountId FROM EngineFolder',
+      )
+      .map(({ accountId }) => accountId),
+  );
   // Settings without any account were reset, and the accounts may come back.
-  if (!accountIds?.size) return;
-  const removed = database
-    .all<{ accountId: string }>(
-      'SELECT accountId FROM Folder UNION SELECT accountId FROM EngineFolder',
-    )
-    .filter(({ accountId }) => !accountIds.has(accountId));
+  const isReset = accountIds.size === 0;
+  const removed = isReset ? [] : [...withMail].filter(id => !accountIds.has(id));
   if (removed.length > 0) onFirst();
-  for (const { accountId } of removed) {
-    const path = stateFilePath(configDir, accountId);
-    try {
-      const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
-      try {
-        await deleteMail({ configDir, accountId, state, database });
-      } finally {
-        state.close();
-      }
-    } catch {
-      // On a full disk, say. The next start tries again, and this one must not fail over it.
-    }
+  for (const accountId of removed) {
+    await withState(configDir, accountId, state =>
+      deleteMail({ configDir, accountId, state, database }),
+    );
   }
+  // With the only account the client has deleted the whole database, and asked no engine.
+  for (const accountId of accountsWithState(configDir)) {
+    if (accountIds.has(accountId) || withMail.has(accountId)) continue;
+    await withState(configDir, accountId, noteForgetting);
+  }
+}
+
+/** Fails on a full disk, say. The next start tries again, and this one must not fail over it. */
+async function withState(
+  configDir: string,
+  accountId: string,
+  work: (state: StateFile) => Promise<void> | void,
+): Promise<void> {
+  try {
+    const path = stateFilePath(configDir, accountId);
+    const state = await StateFile.open(path, stateTables, UNTIL_ENGINE_ENDS);
+    try {
+      await work(state);
+    } finally {
+      state.close();
+    }
+  } catch {}
+}
+
+function accountsWithState(configDir: string): string[] {
+  return readdirSync(configDir).flatMap(name => STATE_FILE.exec(name)?.[1] ?? []);
 }
 
 function configuredAccounts(configDir: string): Set<string> | undefined {

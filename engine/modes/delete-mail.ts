@@ -18,13 +18,17 @@ export interface StoredMail {
   readonly database: MailDatabase;
 }
 
+/** The next engine has more to forget (`forget-mail.ts`). */
+export function noteForgetting(state: StateFile): void {
+  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
+}
+
 /**
  * Deletes what the database and the disk hold of an account's mail, but no file that is still to be sent.
- * From then on the state file tells that there is more to forget (`forget-mail.ts`).
  */
 export async function deleteMail(mail: StoredMail): Promise<void> {
   const { configDir, accountId, state, database } = mail;
-  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
+  noteForgetting(state);
   const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
   const stillNeeded = new Set(unsent.map(({ id }) => id));
   await removeAccountRows(database, accountId, messages => {

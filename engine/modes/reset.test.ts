@@ -80,6 +80,8 @@ it.each([
   ['by a reset', async () => void (await (await bed.start(undefined, 'reset')).ended)],
   // Which was cut off, and the account comes back later.
   ['by the removal of its account', () => startWith({ id: 'ben' })],
+  // The client deletes the whole database then.
+  ['by the removal of the only account', () => bed.deleteDatabase().then(() => startWith())],
 ])('turns mail that waits to be sent into a draft %s', async (_how, forget) => {
   const { network } = bed.server.smtp;
   network.offline = true;
