@@ -11,6 +11,7 @@ import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
 import { removeNote, writeNote } from './replica-notes';
+import { writeInTurn } from './write-queue';
 
 type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
 
@@ -96,22 +97,29 @@ export async function rememberUndelivered(
   }
 }
 
-/** Saves of drafts whose last one got lost on its way. */
+/** Saves of drafts whose last one got lost on its way. To be queued at once. */
 export async function savesToRepeat(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<readonly SyncbackDraftTask[]> {
+  const ids = await undeliveredDrafts(webDb, accountId);
+  // Others are on their way at this moment.
+  const lost = ids.filter(id => waiting.has(id));
+  if (lost.length === 0) return [];
+  const before = new Map(lastSaves);
+  const stored = (headerMessageId: string) =>
+    DatabaseStore.findBy(Message, { accountId, headerMessageId, draft: true }).include(
+      Message.attributes.body,
+    );
+  // In turn, since a draft is stored a moment after its note: too early, it would seem to be deleted.
+  const drafts = await writeInTurn(webDb, () => Promise.all(lost.map(stored)));
   const saves: SyncbackDraftTask[] = [];
-  for (const headerMessageId of await undeliveredDrafts(webDb, accountId)) {
-    // Others are on their way at this moment.
-    if (!waiting.has(headerMessageId)) continue;
-    const draft = await DatabaseStore.findBy(Message, {
-      accountId,
-      headerMessageId,
-      draft: true,
-    }).include(Message.attributes.body);
+  for (const [index, headerMessageId] of lost.entries()) {
+    // Saved anew meanwhile. This text would come after the newer one, and take its place.
+    if (lastSaves.get(headerMessageId) !== before.get(headerMessageId)) continue;
+    const draft = drafts[index];
     if (draft) saves.push(new SyncbackDraftTask({ draft }));
-    else await forgetSaves(webDb, { accountId, headerMessageId });
+    else void forgetSaves(webDb, { accountId, headerMessageId });
   }
   return saves;
 }

@@ -165,6 +165,39 @@ it('keeps a draft for later without a word, and never brings an older text after
   expect(await drafts.undeliveredDrafts(replicaIn(database), 'a/b')).toEqual([]);
 });
 
+it('repeats a save with the last text only, also while the browser is slow to store it', async () => {
+  const { writeInTurn } = await import('./write-queue');
+  const { applyDraft } = await import('./replica-writer');
+  const replica = replicaIn(database);
+  const storeSlowly = () =>
+    void writeInTurn(replica, () => new Promise(resolve => setTimeout(resolve, 3000)));
+  const save = (body: string) => {
+    const facts = { id: 'h', accountId: 'slow', headerMessageId: 'h@x', draft: true };
+    const draft = new Message({ ...facts, body });
+    Actions.queueTask(new tasks.SyncbackDraftTask({ draft }));
+    storeSlowly();
+    void applyDraft(replica, draft.toJSON());
+  };
+  const repeated: string[][] = [];
+  const repeat = async () => {
+    const saves = await drafts.savesToRepeat(replica, 'slow');
+    repeated.push(saves.map(({ draft }) => draft.body!));
+  };
+  answers = Array(8).fill(0);
+  save('first');
+  await seconds(1);
+  void repeat();
+  await seconds(4);
+  storeSlowly();
+  void repeat();
+  await seconds(1);
+  save('second');
+  await seconds(10);
+  await repeat();
+  expect(repeated).toEqual([['first'], [], ['second']]);
+  await seconds(10);
+});
+
 it('tells of a draft that waits as it was saved, and only while no newer save is under way', async () => {
   const saved = (subject: string) => {
     const draft = new Message({ id: 'f', accountId: 'a/b', headerMessageId: 'f@x', draft: true });
