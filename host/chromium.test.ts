@@ -1,10 +1,15 @@
+import { once } from 'node:events';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startDisplay } from '../testing/display';
 import { startTestHost } from '../testing/test-host';
-import { findChromium } from './chromium';
+import { Chromium, findChromium } from './chromium';
+import { PAGE_ORIGIN } from './page-origin';
+import { openX11 } from './x11';
 
 interface NetworkLog {
   readonly constants: { readonly logEventTypes: Readonly<Record<string, number>> };
@@ -38,4 +43,28 @@ it('looks up no server by itself', async () => {
   const hosts = events.filter(({ type }) => type === lookup).map(({ params }) => params?.host);
   expect(hosts).toEqual([]);
   await rm(folder, { recursive: true });
+}, 60_000);
+
+it('leaves the windows of its successor alone when it has ended right after its start', async () => {
+  const display = await startDisplay();
+  const profilePath = await mkdtemp(join(tmpdir(), 'quenby-profile-'));
+  const pages = createServer((_request, answer) => answer.end('<p>Mail</p>')).listen(0);
+  await once(pages, 'listening');
+  const desktop = await openX11(display.name);
+  const { port: pagePort } = pages.address() as AddressInfo;
+  const chromium = await Chromium.start({ profilePath, pagePort, display: display.name, desktop });
+  await chromium.attach();
+  const { page } = await chromium.openPage(`${PAGE_ORIGIN}/mail`, { width: 500, height: 300 });
+  page.resume();
+  await once(page, 'loaded');
+  process.kill(chromium.pid, 'SIGKILL');
+  await chromium.ended;
+  const catchWindow = vi.spyOn(desktop, 'catchNextWindow');
+  // The first window stays until there is another, which it would open now.
+  await page.close();
+  expect(catchWindow).not.toHaveBeenCalled();
+  desktop.close();
+  pages.close();
+  await display.stop();
+  await rm(profilePath, { recursive: true, force: true, maxRetries: 3 });
 }, 60_000);

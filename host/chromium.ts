@@ -323,6 +323,8 @@ export class Chromium {
   }
 
   private async nextPage(ask: () => Promise<unknown>): Promise<OpenedPage> {
+    // Its successor may be waiting for a window just then, and would never catch it.
+    if (this.hasEnded) return this.end;
     const appeared = new Promise<ChromiumPage>(resolve => (this.awaited = resolve));
     const caught = this.options.desktop.catchNextWindow(this.pid);
     const [page, native] = await this.whileRunning(Promise.all([appeared, caught, ask()]));
