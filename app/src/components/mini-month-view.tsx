@@ -3,6 +3,7 @@ import { dayjs, type Dayjs } from '../dates/date-library';
 import { localized } from '../intl';
 import { systemLanguage } from '../platform/system-language';
 import { RetinaImg } from './retina-img';
+import { useToday } from './use-passing-time';
 
 interface MiniMonthViewProps {
   readonly value: Dayjs;
@@ -18,7 +19,7 @@ const monthTitle = new Intl.DateTimeFormat(systemLanguage, { month: 'long', year
 
 /** A month to choose a day from. */
 export function MiniMonthView({ value, onChange }: MiniMonthViewProps) {
-  const [today] = useState(() => dayjs());
+  const today = useToday();
   const [shown, setShown] = useState({ value, month: value.startOf('month') });
   const isChanged = !shown.value.isSame(value);
   if (isChanged) setShown({ value, month: value.startOf('month') });

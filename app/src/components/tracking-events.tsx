@@ -2,7 +2,7 @@ import { shortTimeString } from '../dates/date-formats';
 import type { Message } from '../flux/models/message';
 import { localized } from '../intl';
 import { pluckByEmail, type TrackingEvent } from '../services/tracking/tracking-event';
-import { useSetting } from './use-setting';
+import { useWrittenDates } from './use-passing-time';
 
 interface TrackingEventsProps {
   readonly title: string;
@@ -13,7 +13,7 @@ interface TrackingEventsProps {
 
 /** Which recipients have done something with a message, and when. */
 export function TrackingEvents({ title, message, events, className = '' }: TrackingEventsProps) {
-  useSetting('core.workspace.use24HourClock');
+  useWrittenDates();
   const recipients = [...message.to, ...message.cc, ...message.bcc];
   return (
     // It has nothing else that could take the focus, and a popover closes when that leaves it.

@@ -89,6 +89,7 @@ export { HasTutorialTip } from '../components/decorators/has-tutorial-tip';
 export { ListensToMovementKeys } from '../components/decorators/listens-to-movement-keys';
 
 export { useSetting } from '../components/use-setting';
+export { usePassingTime, useToday, useWrittenDates } from '../components/use-passing-time';
 export { useStores } from '../components/use-stores';
 export { useLeavingItems } from '../components/use-leaving-items';
 export { FluxContainer } from '../components/flux-container';

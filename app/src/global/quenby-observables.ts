@@ -6,6 +6,7 @@ import { Observable } from 'rxjs';
 import * as sources from '../flux/observables/sources';
 
 export * from '../flux/observables/sources';
+export { minutes } from '../dates/minutes';
 export { Categories, CategoryObservable } from '../flux/observables/categories';
 
 // The person's own packages get the library from us, and find them on its class too.

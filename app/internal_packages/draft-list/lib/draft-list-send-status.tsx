@@ -1,9 +1,9 @@
-import { useSetting } from 'quenby-component-kit';
+import { useWrittenDates } from 'quenby-component-kit';
 import { DateUtils, type Message } from 'quenby-exports';
 
 /** When the draft was last saved. */
 export function DraftListSendStatus({ draft }: { readonly draft: Message }) {
-  useSetting('core.workspace.use24HourClock');
+  useWrittenDates();
   return (
     <span className="timestamp">
       <bdi>{DateUtils.shortTimeString(draft.date)}</bdi>

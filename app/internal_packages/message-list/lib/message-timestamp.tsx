@@ -1,5 +1,5 @@
 import { memo, type MouseEventHandler } from 'react';
-import { useSetting } from 'quenby-component-kit';
+import { useWrittenDates } from 'quenby-component-kit';
 import { DateUtils } from 'quenby-exports';
 
 interface MessageTimestampProps {
@@ -11,7 +11,7 @@ interface MessageTimestampProps {
 
 /** When a message was sent, in as many words as there is room for. */
 function MessageTimestamp({ date, isDetailed, className, onClick }: MessageTimestampProps) {
-  useSetting('core.workspace.use24HourClock');
+  useWrittenDates();
   return (
     <div className={className} title={DateUtils.fullTimeString(date)} onClick={onClick}>
       <bdi>{isDetailed ? DateUtils.mediumTimeString(date) : DateUtils.shortTimeString(date)}</bdi>

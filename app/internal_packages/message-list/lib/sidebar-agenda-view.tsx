@@ -1,4 +1,4 @@
-import { AgendaView } from 'quenby-component-kit';
+import { AgendaView, useToday } from 'quenby-component-kit';
 import {
   Calendar,
   CalendarDataSource,
@@ -9,7 +9,7 @@ import {
   type EventOccurrence,
 } from 'quenby-exports';
 import { fromConfig, fromQuery } from 'quenby-observables';
-import { type KeyboardEvent, useEffect, useState } from 'react';
+import { type KeyboardEvent, useEffect, useMemo, useState } from 'react';
 import { combineLatest } from 'rxjs';
 
 const nothing = () => {};
@@ -22,7 +22,9 @@ function keepFromConversation(event: KeyboardEvent): void {
 /** The coming days, beside a conversation that may be about them. */
 export function SidebarAgendaView() {
   const [dataSource] = useState(() => new CalendarDataSource());
-  const [focusedMoment, setFocusedMoment] = useState(() => new Date());
+  const today = useToday();
+  const [chosenMoment, setChosenMoment] = useState<Date>();
+  const focusedMoment = useMemo(() => chosenMoment ?? new Date(today), [chosenMoment, today]);
   const [selectedEvents, setSelectedEvents] = useState<readonly EventOccurrence[]>([]);
   const disabledCalendars = useHiddenCalendars();
   useColorsOfTheme();
@@ -34,7 +36,7 @@ export function SidebarAgendaView() {
         disabledCalendars={disabledCalendars}
         focusedMoment={focusedMoment}
         selectedEvents={selectedEvents}
-        onChangeFocusedMoment={setFocusedMoment}
+        onChangeFocusedMoment={setChosenMoment}
         onEventClick={(_, event) => setSelectedEvents([event])}
         onChangeView={nothing}
       />

@@ -6,7 +6,7 @@ import {
   type DraftEditingSession,
   type EditedDraft,
 } from 'quenby-exports';
-import { RetinaImg } from 'quenby-component-kit';
+import { RetinaImg, usePassingTime } from 'quenby-component-kit';
 import { useState, type MouseEvent } from 'react';
 import { scheduleDraft, unscheduleDraft } from './schedule-draft';
 import { PLUGIN_ID, type SendLaterMetadata } from './send-later-metadata';
@@ -23,6 +23,7 @@ interface SendLaterButtonProps {
 export function SendLaterButton({ draft, session, isValidDraft }: SendLaterButtonProps) {
   const [isSaving, setSaving] = useState(false);
   const date = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID)?.expiration ?? null;
+  const remainingTime = usePassingTime(() => (date ? whenItLeaves(date) : ''));
 
   const change = async (save: () => Promise<unknown>) => {
     setSaving(true);
@@ -82,7 +83,7 @@ export function SendLaterButton({ draft, session, isValidDraft }: SendLaterButto
       onClick={open}
     >
       <RetinaImg name="icon-composer-sendlater.png" mode={RetinaImg.Mode.ContentIsMask} />
-      {date && <span>{whenItLeaves(date)}</span>}
+      {date && <span>{remainingTime}</span>}
       <RetinaImg name="icon-composer-dropdown.png" mode={RetinaImg.Mode.ContentIsMask} />
     </button>
   );

@@ -1,5 +1,5 @@
 import { DateUtils, FocusedPerspectiveStore, localized, type Thread } from 'quenby-exports';
-import { RetinaImg, useStores } from 'quenby-component-kit';
+import { RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
 import type { ComponentType } from 'react';
 import { reminderOf } from './reminder-metadata';
 
@@ -18,7 +18,13 @@ export function SendRemindersThreadTimestamp(props: ThreadTimestampProps) {
   );
   const date = isInReminders && reminderOf(thread)?.expiration;
   if (!date) return Fallback ? <Fallback {...props} /> : null;
-  const distance = DateUtils.distanceInWords(date);
+  return <TimeLeft date={date} />;
+}
+SendRemindersThreadTimestamp.displayName = 'SendRemindersThreadTimestamp';
+SendRemindersThreadTimestamp.containerRequired = false;
+
+function TimeLeft({ date }: { readonly date: Date }) {
+  const distance = usePassingTime(() => DateUtils.distanceInWords(date));
   return (
     <span
       className="timestamp send-reminders-time"
@@ -29,5 +35,3 @@ export function SendRemindersThreadTimestamp(props: ThreadTimestampProps) {
     </span>
   );
 }
-SendRemindersThreadTimestamp.displayName = 'SendRemindersThreadTimestamp';
-SendRemindersThreadTimestamp.containerRequired = false;

@@ -1,4 +1,4 @@
-import { RetinaImg, useStores } from 'quenby-component-kit';
+import { RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
 import { localized, Platform, type Todo } from 'quenby-exports';
 import { useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
@@ -91,7 +91,7 @@ function TodoList({ todos }: { readonly todos: readonly Todo[] }) {
 function TodoRow({ todo }: { readonly todo: Todo }) {
   const { title, completed } = todo;
   const due = dueOf(todo);
-  const isOverdue = !completed && due > 0 && due * 1000 < Date.now();
+  const isOverdue = usePassingTime(() => !completed && due > 0 && due * 1000 < Date.now());
   return (
     <li className={`task ${completed ? 'completed' : ''}`}>
       <input

@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { days } from './days';
 
+vi.mock('quenby-observables', () => import('../../../src/dates/minutes'));
 afterEach(() => void vi.useRealTimers());
 
 it('tells of each new day once, soon after it has begun', () => {

@@ -1,10 +1,10 @@
-import { useSetting } from 'quenby-component-kit';
+import { useWrittenDates } from 'quenby-component-kit';
 import { DateUtils, localized, type Message, type Thread } from 'quenby-exports';
 import { shownDateOf } from './shown-date';
 import { messageTime } from './sub-row';
 
 export function ThreadListTimestamp({ thread }: { readonly thread: Thread }) {
-  useSetting('core.workspace.use24HourClock');
+  useWrittenDates();
   const date = shownDateOf(thread);
   return (
     <span className="timestamp">
@@ -17,7 +17,7 @@ ThreadListTimestamp.containerRequired = false;
 
 /** Of the row of a single message. */
 export function SubRowTimestamp({ message }: { readonly message: Message }) {
-  useSetting('core.workspace.use24HourClock');
+  useWrittenDates();
   return (
     <span className="timestamp">
       <bdi>{messageTime(message)}</bdi>

@@ -12,6 +12,7 @@ import { localized } from '../../intl';
 import { systemLanguage } from '../../platform/system-language';
 import { InjectedComponentSet } from '../injected-component-set';
 import { ScrollRegion } from '../scroll-region';
+import { useToday } from '../use-passing-time';
 import { CalendarEventPopover } from './calendar-event-popover';
 import { HeaderControls } from './header-controls';
 
@@ -118,7 +119,7 @@ interface AgendaDayProps {
 }
 
 function AgendaDay({ day, events, selected, onEventClick }: AgendaDayProps) {
-  const isToday = day.isSame(dayjs(), 'day');
+  const isToday = day.isSame(useToday(), 'day');
   return (
     <section className={isToday ? 'agenda-day today' : 'agenda-day'}>
       <h2 className="agenda-day-heading">

@@ -1,5 +1,5 @@
 import { DateUtils, localized } from 'quenby-exports';
-import { DisclosureTriangle, pressable } from 'quenby-component-kit';
+import { DisclosureTriangle, pressable, useWrittenDates } from 'quenby-component-kit';
 import { useState, type SyntheticEvent } from 'react';
 import type { ActivityAction } from '../activity-action';
 import { ActivityEventStore } from '../activity-event-store';
@@ -50,8 +50,11 @@ export function ActivityListItemContainer({ group }: { readonly group: ActivityG
 }
 ActivityListItemContainer.displayName = 'ActivityListItemContainer';
 
-const Time = ({ action }: { readonly action: ActivityAction }) => (
-  <div className="time">
-    <bdi>{DateUtils.shortTimeString(new Date(action.timestamp * 1000))}</bdi>
-  </div>
-);
+function Time({ action }: { readonly action: ActivityAction }) {
+  useWrittenDates();
+  return (
+    <div className="time">
+      <bdi>{DateUtils.shortTimeString(new Date(action.timestamp * 1000))}</bdi>
+    </div>
+  );
+}

@@ -29,6 +29,7 @@ vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../src/components/disclosure-triangle')),
   ...(await import('../../../../src/components/pressable')),
   ...(await import('../../../../src/components/use-stores')),
+  useWrittenDates() {},
   ScrollRegion: 'div',
 }));
 

@@ -1,4 +1,4 @@
-import { HeaderControls, InjectedComponentSet } from 'quenby-component-kit';
+import { HeaderControls, InjectedComponentSet, useToday } from 'quenby-component-kit';
 import { CalendarView, DateUtils, Platform, localized, type EventOccurrence } from 'quenby-exports';
 import { useEffect, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { getEventsWithDragPreview } from './calendar-drag-utils';
@@ -21,7 +21,7 @@ export function MonthView(props: CalendarViewProps) {
   const grid = useRef<HTMLDivElement>(null);
   const weekCount = days.length / DAYS_IN_WEEK;
   const weekHeight = useHeight(grid) / weekCount;
-  const today = dayStart(new Date()).getTime();
+  const today = useToday();
 
   const turn = (step: 1 | -1) => () => onChangeFocusedMoment(sameDayOfMonth(focusedMoment, step));
   const openDay = (day: Date) => {

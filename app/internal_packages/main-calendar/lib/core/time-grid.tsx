@@ -1,4 +1,4 @@
-import { ScrollRegion } from 'quenby-component-kit';
+import { ScrollRegion, useToday } from 'quenby-component-kit';
 import { DateUtils, type EventOccurrence, isRTL, localized } from 'quenby-exports';
 import { memo, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { DAY_AREA } from './calendar-event-container';
@@ -53,7 +53,7 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   const rows = groups.allDay!.length && maxConcurrentEvents(allDayOverlap);
   const allDayHeight = rows && rows * MIN_INTERVAL_HEIGHT + 1;
 
-  const today = dayStart(new Date()).getTime();
+  const today = useToday();
   const todayIndex = days.findIndex(day => day.getTime() === today);
   const daysInView = days.length / 3;
   const [firstInView, setFirstInView] = useState(daysInView);

@@ -25,6 +25,7 @@ vi.mock('quenby-component-kit', async () => ({
   ...(await import('../../../../src/components/calendar/header-controls')),
   ...(await import('../../../../src/components/retina-img')),
   ...(await import('../../../../src/components/scroll-region')),
+  ...(await import('../../../../src/components/use-passing-time')),
   ...(await import('../../../../src/components/use-stores')),
   InjectedComponentSet: () => null,
 }));
