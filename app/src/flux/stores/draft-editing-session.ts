@@ -312,7 +312,11 @@ export class DraftEditingSession extends QuenbyStore {
   private takeIn(saved: Message): void {
     if (typeof saved.body === 'string' && !this.knownTexts.has(saved.body)) {
       this.knownTexts.add(saved.body);
-      if (this.changes.isUnsaved('body')) keepBeside(saved);
+      if (this.changes.isUnsaved('body')) {
+        const { draft } = keepBeside(saved);
+        // Else it would be forgotten as deleted, should the service not hear of it at once.
+        if (isBrowser()) void saveInReplica(draft);
+      }
     }
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {

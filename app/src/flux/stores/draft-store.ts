@@ -18,6 +18,7 @@ import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
 import { Task } from '../tasks/task';
+import { areFilesArriving } from './attachments/draft-files';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
@@ -157,7 +158,15 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether something that was written would be lost with this page. */
   hasUnsavedChanges(): boolean {
-    return OpenSessions.all().some(isUnsaved);
+    return (
+      OpenSessions.all().some(isUnsaved) || areFilesArriving() || this.sender.running().length > 0
+    );
+  }
+
+  /** For whoever asks that: an address that is being typed, say, does not belong to its draft yet. */
+  async takeInTyped(): Promise<void> {
+    await Promise.all(OpenSessions.all().map(session => session.finishInput?.()));
+    await TypedAhead.end();
   }
 
   private saveAll(): void {

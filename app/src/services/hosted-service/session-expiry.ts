@@ -18,6 +18,11 @@ export function sessionExpired(): void {
   void prepareToLeave().then(() => location.reload());
 }
 
+/** For whoever signs out: the page must not load again before it has deleted the mail. */
+export function expectRefusals(): void {
+  hasExpired = true;
+}
+
 /** Whether this page follows one whose session had expired. True only once. */
 export function takeExpiredSession(): boolean {
   const isFollowing = sessionStorage.getItem(EXPIRED_KEY) !== null;

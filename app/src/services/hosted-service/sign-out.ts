@@ -5,6 +5,7 @@ import { localized } from '../../intl';
 import { deleteReplicas } from '../browser-database';
 import { draftsOnlyHere } from '../replica/replica-notes';
 import { tellService } from './ask-service';
+import { expectRefusals } from './session-expiry';
 import { forgetIdentity, storedIdentity } from './stored-identity';
 
 /** What belongs to a session and goes with it. Settings stay for the next time. */
@@ -23,6 +24,7 @@ export async function signOut(): Promise<void> {
 export async function signOutEverywhere(): Promise<void> {
   if (!(await mayDeleteDrafts())) return;
   await prepareToLeave();
+  expectRefusals();
   if (storedIdentity()) {
     await tellService('/v1/auth/logout-all', { method: 'POST' }).catch(error =>
       console.warn('[session] logout-all failed:', error),
@@ -35,6 +37,7 @@ export async function signOutEverywhere(): Promise<void> {
 async function endSession(): Promise<void> {
   // What is being written reaches the service while there is somebody to send it.
   await prepareToLeave();
+  expectRefusals();
   const token = storedIdentity()?.token;
   forgetIdentity();
   const subscription = await pushSubscription();
@@ -71,9 +74,10 @@ function forgetSession(): void {
 /** Without a connection, what was written last is nowhere else. */
 async function mayDeleteDrafts(): Promise<boolean> {
   if (!globalThis.AppEnv?.bootComplete) return true;
-  // As if the person went to another window: everything open is saved.
-  window.dispatchEvent(new Event('browser-window-blur'));
+  await hub().DraftStore.takeInTyped();
   for (let waited = 0; waited < LONGEST_DELIVERY_MS; waited += BETWEEN_LOOKS_MS) {
+    // As if the person went to another window: everything open is saved, also what has just come.
+    window.dispatchEvent(new Event('browser-window-blur'));
     if (!(await hasDraftsOnlyHere())) return true;
     await new Promise(resolve => setTimeout(resolve, BETWEEN_LOOKS_MS));
   }
@@ -88,9 +92,12 @@ async function hasDraftsOnlyHere(): Promise<boolean> {
   const { DatabaseStore, DraftStore } = hub();
   // Not with the rest: whoever has yet to sign in has no client that it could belong to.
   const { hasUndelivered } = await import('../replica/local-drafts');
-  if (DraftStore.hasUnsavedChanges() || hasUndelivered()) return true;
+  const isInThisPage = () => DraftStore.hasUnsavedChanges() || hasUndelivered();
+  if (isInThisPage()) return true;
   // Those of other tabs, and of earlier pages.
-  return (await draftsOnlyHere(DatabaseStore._webDb!)).length > 0;
+  const noted = await draftsOnlyHere(DatabaseStore._webDb!);
+  // A busy browser takes long to read that, and the person writes on.
+  return noted.length > 0 || isInThisPage();
 }
 
 /** The page can also end before it has opened the one of this person. */

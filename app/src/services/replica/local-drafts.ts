@@ -21,6 +21,8 @@ const lastSaves = new Map<string, DraftSave>();
 const undelivered = new Set<string>();
 /** Those among them that it could not be told of. */
 const waiting = new Set<string>();
+/** Messages that the person has sent, while the service is being told of it. */
+const departing = new Set<string>();
 const sent = new Set<string>();
 
 const keyPrefix = (accountId: string) => `draft.${accountId}.`;
@@ -38,9 +40,18 @@ export function isUndelivered(headerMessageId: string | null): boolean {
   return headerMessageId !== null && undelivered.has(headerMessageId);
 }
 
-/** The same of any draft: the notes in the replica come a moment later. */
+/**
+ * The same of any draft: the notes in the replica come a moment later. Also when the service has the draft,
+ * but has not heard that it is to be sent.
+ */
 export function hasUndelivered(): boolean {
-  return undelivered.size > 0;
+  return undelivered.size > 0 || departing.size > 0;
+}
+
+export function noteDeparture(headerMessageId: string, arrival: Promise<void>): void {
+  departing.add(headerMessageId);
+  const end = () => void departing.delete(headerMessageId);
+  arrival.then(end, end);
 }
 
 /** An older save that came after it would take back what was written since. */

@@ -23,7 +23,14 @@ import { DatabaseObjectRegistry } from '../../registries/database-object-registr
 import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
 import { storedIdentity } from '../hosted-service/stored-identity';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
-import { isLastSave, isUndelivered, noteDelivery, noteFailure, noteSave } from './local-drafts';
+import {
+  isLastSave,
+  isUndelivered,
+  noteDelivery,
+  noteDeparture,
+  noteFailure,
+  noteSave,
+} from './local-drafts';
 import { noteArrival, repeatDiscards, repeatSavesLater } from './repeated-saves';
 import { applyDraft } from './replica-writer';
 
@@ -89,9 +96,9 @@ function queue(task: Task): void {
   // Its draft brings the schedule along, and must not leave without the files.
   if (task instanceof SyncbackMetadataTask && awaitFiles.has(task.modelHeaderMessageId!)) return;
   const files = task instanceof SendDraftTask ? task.draft.files : [];
-  deliver(task.accountId, messageFor(task), { files }).catch(error =>
-    reportUndelivered(task, error),
-  );
+  const arrival = deliver(task.accountId, messageFor(task), { files });
+  if (task instanceof SendDraftTask) noteDeparture(task.headerMessageId, arrival);
+  arrival.catch(error => reportUndelivered(task, error));
 }
 
 const queueing = (task: ModelJSON): TaskMessage => ({ type: 'queue-task', task });

@@ -22,6 +22,11 @@ export async function filesArrive(headerMessageId: string): Promise<boolean> {
   return files.every(Boolean);
 }
 
+/** Whether any draft of this window lacks a file that the person has added. */
+export function areFilesArriving(): boolean {
+  return underWay.size > 0;
+}
+
 /**
  * Adds a file to a draft. Otherwise tells the person why not.
  *
