@@ -26,6 +26,8 @@ export const destroyCategoryTask: TaskWork<DestroyCategoryTask, Notes> = {
     return { moves: wishes.moves() };
   },
 
+  completeNotes: notes => ({ moves: [], ...notes }),
+
   changeLocally() {
     // Nothing is shown before the server has agreed.
   },

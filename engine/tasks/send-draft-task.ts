@@ -41,6 +41,11 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     mayLeaveElsewhere: mayLeaveElsewhere(engine, draft.hMsgId),
   }),
 
+  completeNotes: (notes, task, engine) => ({
+    ...sendDraftTask.prepare(task, engine),
+    ...notes,
+  }),
+
   changeLocally(_change, { draft }, _notes, { sentMail }) {
     sentMail.underWay.add(draft.hMsgId);
   },

@@ -65,9 +65,12 @@ export class TaskRunner {
   }
 
   private goOnWith(stored: StoredTask): void {
+    const { task } = stored;
     // Reported, but the engine ended before it was noted: the client acts on every report.
-    if (this.isReported(stored.task)) this.stored.finish(stored.task);
-    else this.begin(stored);
+    if (this.isReported(task)) return this.stored.finish(task);
+    const known = stored.notes as object | null;
+    const notes = workFor(task).completeNotes?.(known, task, this.engine) ?? known;
+    this.begin({ ...stored, notes });
   }
 
   private takeIn(task: TaskJSON): void {

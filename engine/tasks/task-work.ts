@@ -41,6 +41,12 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
   prepare(task: Task, engine: Engine): Notes;
 
   /**
+   * Brings notes of a former version up to date. A task may have waited for the server while the person
+   * has updated the program.
+   */
+  completeNotes?(notes: Partial<Notes> | null, task: Task, engine: Engine): Notes;
+
+  /**
    * What the row keeps of the task, when that is not all of it. Every window reads all rows at each
    * change, and a text in them would cost dearly.
    */

@@ -1,0 +1,43 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { expect, it } from 'vitest';
+import { clientDraft } from '../../testing/client-draft';
+import { engineAccount } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { FolderJSON } from '../model-json';
+
+const ann = 'ann@example.org';
+const bed = new EngineBed();
+
+it('does what was asked for offline before the program was updated', async () => {
+  for (const folder of ['Trash', 'Old']) bed.server.deliver(ann, letter('Away'), folder);
+  const { id: accountId } = engineAccount(bed.server);
+  const former = await bed.start();
+  await expect.poll(() => bed.stored('Thread').length, { timeout: 9000 }).toBe(2);
+  const trash = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
+
+  const networks = [bed.server.imap.network, bed.server.smtp.network];
+  for (const network of networks) network.offline = true;
+  for (const network of networks) network.cut();
+  const draft = clientDraft(accountId);
+  const tasks = [
+    former.queue('SendDraftTask', { draft }),
+    former.queue('DestroyCategoryTask', { path: 'Old' }),
+    former.queue('ExpungeAllInFolderTask', { folder: trash }),
+  ];
+  await expect.poll(() => bed.stored('Task').length).toBe(3);
+  await former.kill();
+
+  const state = new Sqlite(join(bed.configDir, `drovan-${accountId}.state`));
+  state.exec(`UPDATE StoredTask SET notes = CASE task ->> '$.__cls'
+    WHEN 'ExpungeAllInFolderTask' THEN json_remove(notes, '$.leaving', '$.time') ELSE 'null' END`);
+  state.close();
+  for (const network of networks) network.offline = false;
+
+  const updated = await bed.start();
+  for (const id of tasks) expect((await updated.endOf(id)).error).toBeUndefined();
+  expect(bed.server.received).toHaveLength(1);
+  expect(await bed.onServer('Trash')).toEqual([]);
+  const left = await bed.otherProgram(async program => program.list());
+  expect(left.map(({ path }) => path)).not.toContain('Old');
+}, 40_000);
