@@ -154,6 +154,11 @@ export class Folders {
     return this.state(id)?.uidValidity === uidValidity;
   }
 
+  /** No number of its messages holds any more. The next look begins anew. */
+  forgetNumbering({ database }: MailChange, id: string): void {
+    database.run('UPDATE EngineFolder SET uidValidity = 0 WHERE id = ?', id);
+  }
+
   /** The first look at a folder, or the first since the server has numbered it anew. */
   beginState(change: MailChange, id: string, state: FolderState): void {
     change.database.run('DELETE FROM EnginePlace WHERE folderId = ?', id);

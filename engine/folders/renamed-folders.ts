@@ -42,9 +42,13 @@ export async function renamedFolders(
       break;
     }
   }
-  for (const [path, folder] of movedWithMailbox(listed, folders, renamed))
-    renamed.set(path, folder);
-  return renamed;
+  const moved = movedWithMailbox(listed, folders, renamed);
+  if (moved.size === 0) return renamed;
+  // By chance the new numbering can look like the old one, and a task would change other messages.
+  engine.store.change('soon', change => {
+    for (const { id } of moved.values()) folders.forgetNumbering(change, id);
+  });
+  return new Map([...renamed, ...moved]);
 }
 
 /**

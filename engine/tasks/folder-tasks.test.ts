@@ -161,6 +161,23 @@ describe('in a mailbox', () => {
     await engine.waitForObject('Folder', ({ was }) => was === folder.id);
   });
 
+  it('moves no other message when the mailbox was moved and the numbers of a folder are the same', async () => {
+    for (const name of ['First', 'Second']) bed.server.deliver(ann, letter(name), 'Projects');
+    const engine = await bed.start();
+    await expect.poll(() => subjects().length, patience).toBe(2);
+    const { id: messageId } = bed
+      .stored<MessageJSON>('Message')
+      .find(({ subject }) => subject === 'First')!;
+    bed.server.mailbox(ann).swapNumbers('Projects');
+    await bed.server.restart({ prefix: 'INBOX.', separator: '.' });
+    engine.send({ type: 'wake-workers' });
+    await engine.waitForObject('Folder', ({ path }) => path === 'INBOX.Projects');
+    const folder = folders().find(({ role }) => role === 'trash');
+    const { error } = await engine.perform('ChangeFolderTask', { messageIds: [messageId], folder });
+    expect(error).toBeUndefined();
+    expect(await bed.onServer('INBOX.Projects')).toMatchObject([{ subject: 'Second' }]);
+  });
+
   it('empties a folder of what the person saw in it, and of nothing else', async () => {
     for (const name of ['Old 1', 'Old 2']) bed.server.deliver(ann, letter(name), 'Trash');
     bed.server.deliver(ann, letter('Just thrown away'));

@@ -91,6 +91,17 @@ export class Maildir {
     }
   }
 
+  /** Gives the UIDs of a folder to its messages the other way round, as if nothing had happened. */
+  swapNumbers(folder: string): void {
+    const path = join(this.directoryOf(folder), 'dovecot-uidlist');
+    const [header, ...lines] = readFileSync(path, 'utf8').trimEnd().split('\n');
+    const uids = lines.map(line => line.split(' ', 1)[0]!);
+    const swapped = lines.map((line, index) => uids.at(-1 - index) + line.slice(line.indexOf(' ')));
+    this.renumber(folder);
+    writeFileSync(path, [header, ...swapped.reverse(), ''].join('\n'), { mode: 0o600 });
+    giveTo(this.user, path);
+  }
+
   /** Takes from the server the right to read a message that it has seen. It hangs up at each try. Returns the way back. */
   lock(folder: string, subject: string): () => void {
     const directory = join(this.directoryOf(folder), 'cur');
