@@ -137,7 +137,8 @@ export async function inTheirFolders(
 async function findUnplaced(notes: readonly MessageNote[], engine: Engine): Promise<void> {
   const unplaced = notes.filter(({ id }) => engine.places.of(id).length === 0);
   for (const [id, there] of groupByFolder(unplaced)) {
-    const folder = engine.folders.get(id);
+    // Renamed since, as when the provider has moved the mailbox: then it also has other numbers.
+    const folder = engine.folders.current(id);
     if (folder) await unlessGone(folder, engine, () => findInFolder(there, folder, engine));
   }
 }
