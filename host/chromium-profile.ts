@@ -29,6 +29,9 @@ const STALE_LOCKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
 /** Names the port for browser-test tools. That of the last run may belong to another program by now. */
 export const PORT_FILE = 'DevToolsActivePort';
 
+/** On a busy machine Chromium takes more than 5 to write down what its pages have stored last. */
+export const LONGEST_END_SECONDS = 20;
+
 /** Chromium's own folder. */
 export function profilePathIn(configDirPath: string): string {
   return join(configDirPath, 'browser');
@@ -72,7 +75,7 @@ async function untilUnused(path: string): Promise<void> {
   const owner = await readlink(join(path, STALE_LOCKS[0]!)).catch(() => '');
   const processId = Number(owner.split('-').at(-1));
   for (let tries = 0; processId && (await usesProfile(processId, path)); tries++) {
-    if (tries === 50) process.kill(processId, 'SIGKILL');
+    if (tries === 10 * LONGEST_END_SECONDS) process.kill(processId, 'SIGKILL');
     await new Promise(done => setTimeout(done, 100));
   }
 }

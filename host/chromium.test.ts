@@ -1,14 +1,16 @@
 import { once } from 'node:events';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
-import { startDisplay } from '../testing/display';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { startDisplay, type TestDisplay } from '../testing/display';
 import { startTestHost } from '../testing/test-host';
 import { Chromium, findChromium } from './chromium';
+import type { ChromiumPage } from './chromium-page';
 import { PAGE_ORIGIN } from './page-origin';
+import type { WindowSystem } from './window-system';
 import { openX11 } from './x11';
 
 interface NetworkLog {
@@ -45,26 +47,52 @@ it('looks up no server by itself', async () => {
   await rm(folder, { recursive: true });
 }, 60_000);
 
-it('leaves the windows of its successor alone when it has ended right after its start', async () => {
-  const display = await startDisplay();
-  const profilePath = await mkdtemp(join(tmpdir(), 'quenby-profile-'));
-  const pages = createServer((_request, answer) => answer.end('<p>Mail</p>')).listen(0);
-  await once(pages, 'listening');
-  const desktop = await openX11(display.name);
-  const { port: pagePort } = pages.address() as AddressInfo;
-  const chromium = await Chromium.start({ profilePath, pagePort, display: display.name, desktop });
-  await chromium.attach();
-  const { page } = await chromium.openPage(`${PAGE_ORIGIN}/mail`, { width: 500, height: 300 });
-  page.resume();
-  await once(page, 'loaded');
-  process.kill(chromium.pid, 'SIGKILL');
-  await chromium.ended;
-  const catchWindow = vi.spyOn(desktop, 'catchNextWindow');
-  // The first window stays until there is another, which it would open now.
-  await page.close();
-  expect(catchWindow).not.toHaveBeenCalled();
-  desktop.close();
-  pages.close();
-  await display.stop();
-  await rm(profilePath, { recursive: true, force: true, maxRetries: 3 });
-}, 60_000);
+describe('with a window', () => {
+  let display: TestDisplay;
+  let profilePath: string;
+  let pages: Server;
+  let desktop: WindowSystem;
+  let chromium: Chromium;
+  let page: ChromiumPage;
+
+  beforeEach(async () => {
+    display = await startDisplay();
+    profilePath = await mkdtemp(join(tmpdir(), 'quenby-profile-'));
+    pages = createServer((_request, answer) => answer.end('<p>Mail</p>')).listen(0);
+    await once(pages, 'listening');
+    desktop = await openX11(display.name);
+    const { port: pagePort } = pages.address() as AddressInfo;
+    chromium = await Chromium.start({ profilePath, pagePort, display: display.name, desktop });
+    await chromium.attach();
+    ({ page } = await chromium.openPage(`${PAGE_ORIGIN}/mail`, { width: 500, height: 300 }));
+    page.resume();
+    await once(page, 'loaded');
+  }, 60_000);
+  afterEach(async () => {
+    desktop.close();
+    pages.close();
+    await display.stop();
+    await rm(profilePath, { recursive: true, force: true, maxRetries: 3 });
+  });
+
+  it('leaves those of its successor alone when it has ended right after its start', async () => {
+    process.kill(chromium.pid, 'SIGKILL');
+    await chromium.ended;
+    const catchWindow = vi.spyOn(desktop, 'catchNextWindow');
+    // The first window stays until there is another, which it would open now.
+    await page.close();
+    expect(catchWindow).not.toHaveBeenCalled();
+  });
+
+  it('gets the time that it needs on a busy machine to write down what pages have stored', async () => {
+    process.kill(chromium.pid, 'SIGSTOP');
+    vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval', 'clearTimeout', 'clearInterval'] });
+    const closed = chromium.close();
+    await vi.advanceTimersByTimeAsync(10_000);
+    vi.useRealTimers();
+    process.kill(chromium.pid, 'SIGCONT');
+    await closed;
+    const never = new Promise(() => {});
+    await expect(chromium.whileRunning(never)).rejects.toThrow('Chromium ended with 0');
+  });
+});

@@ -6,7 +6,7 @@ import { readFile } from 'node:fs/promises';
 import type { Readable, Writable } from 'node:stream';
 import type { ScreenArea } from '../app/src/platform/host-page';
 import { ChromiumPage } from './chromium-page';
-import { PORT_FILE, prepareProfile } from './chromium-profile';
+import { LONGEST_END_SECONDS, PORT_FILE, prepareProfile } from './chromium-profile';
 import { DebuggingPipe } from './debugging-pipe';
 import { FIRST_PAGE_PATH, PAGE_HOST_NAME, PAGE_ORIGIN } from './page-origin';
 import { RootPage } from './root-page';
@@ -160,13 +160,11 @@ export class Chromium {
 
   /** The result, or a failure when it won't come any more: Chromium has ended, or is stuck. */
   async whileRunning<Result>(result: Promise<Result>): Promise<Result> {
-    let seconds = 0;
     let timer: NodeJS.Timeout;
     const limit = new Promise<never>((_resolve, reject) => {
-      // Counted one by one: while all programs stand still, or hardly move, Chromium cannot answer either.
-      timer = setInterval(() => {
-        if (++seconds === LONGEST_WAIT_SECONDS) reject(new Error('Chromium does not answer'));
-      }, 1000);
+      timer = afterSeconds(LONGEST_WAIT_SECONDS, () =>
+        reject(new Error('Chromium does not answer')),
+      );
     });
     // The pipe breaks a moment before the process has ended, and only that tells why.
     const explained = result.catch(error =>
@@ -312,14 +310,17 @@ export class Chromium {
     return { screens, scale: screenInfos[0]?.devicePixelRatio ?? 1 };
   }
 
-  /** Ends it in an orderly way: killed hard, it would lose the last seconds of local storage. */
+  /**
+   * Ends it in an orderly way: killed hard, it would lose the last seconds of local storage, such as a new
+   * mail rule or the place of the window.
+   */
   async close(): Promise<void> {
     if (this.hasEnded) return;
     const ended = once(this.process, 'exit');
     this.pipe.send('Browser.close').catch(() => {});
-    const killer = setTimeout(() => this.process.kill('SIGKILL'), 5000);
+    const killer = afterSeconds(LONGEST_END_SECONDS, () => this.process.kill('SIGKILL'));
     await ended;
-    clearTimeout(killer);
+    clearInterval(killer);
   }
 
   private async nextPage(ask: () => Promise<unknown>): Promise<OpenedPage> {
@@ -374,6 +375,14 @@ export class Chromium {
   private pageOfTarget(targetId: string) {
     return [...this.pages.values()].find(page => page.targetId === targetId);
   }
+}
+
+/** Counted one by one: while all programs stand still, or hardly move, Chromium cannot do anything either. */
+function afterSeconds(count: number, act: () => void): NodeJS.Timeout {
+  let seconds = 0;
+  return setInterval(() => {
+    if (++seconds === count) act();
+  }, 1000);
 }
 
 interface ScreenInfo {

@@ -25,8 +25,8 @@ export interface InstanceLock {
   release(): void;
 }
 
-/** Time for a Quenby that is just ending or starting to get ready for us. */
-const PATIENCE = 10_000;
+/** Time for a Quenby that is just ending or starting to get ready for us. Chromium alone may need 20 seconds. */
+const PATIENCE = 30_000;
 
 /**
  * Makes this process the only one that works with a configuration directory. The system frees the
