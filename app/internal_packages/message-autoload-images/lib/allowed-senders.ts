@@ -47,9 +47,17 @@ export async function storedSenders(): Promise<readonly string[]> {
 }
 
 let lastChange: Promise<void> = Promise.resolve();
+let underWay = 0;
+
+/** Whether the window can go without taking one along. Else it calls back. */
+export function areSendersStored(callBack: () => void): boolean {
+  if (underWay > 0) void lastChange.then(callBack);
+  return underWay === 0;
+}
 
 /** Other windows add to the list as well, so it is read again each time. */
 export function storeSender(mailbox: string): Promise<void> {
+  underWay += 1;
   return (lastChange = lastChange.then(async () => {
     try {
       // When this fails, nothing is written: the list would be left with one sender.
@@ -57,6 +65,8 @@ export function storeSender(mailbox: string): Promise<void> {
       await list.write([...new Set([...senders, mailbox])]);
     } catch (error) {
       console.error(`AutoloadImagesStore could not save ${list.name}: `, error);
+    } finally {
+      underWay -= 1;
     }
   }));
 }

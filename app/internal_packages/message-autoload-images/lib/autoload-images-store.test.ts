@@ -75,9 +75,11 @@ it('allows a single message, and no more when nobody knows who sent it', () => {
 it('adds to the list what other windows have not seen yet, and never writes over one it cannot read', async () => {
   await writeFile(listFile(), 'of-another-window@a.org');
   Actions.permanentlyEnableImages(messageFrom('New+x@a.org'));
-  await eventually(async () =>
-    expect(await readFile(listFile(), 'utf8')).toBe('of-another-window@a.org\nnew@a.org'),
-  );
+  // The window may close right after that.
+  await new Promise<void>(done => {
+    if (page.beforeUnload.every(mayClose => mayClose(done))) done();
+  });
+  expect(await readFile(listFile(), 'utf8')).toBe('of-another-window@a.org\nnew@a.org');
 
   await rm(listFile());
   await mkdir(listFile()); // exists, and is no file that could be read

@@ -1,6 +1,6 @@
 import { CategoryStore, MessageBodyProcessor, type Message } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
-import { mailboxOf, storeSender, storedSenders } from './allowed-senders';
+import { areSendersStored, mailboxOf, storeSender, storedSenders } from './allowed-senders';
 import { permanentlyEnableImages, temporarilyEnableImages } from './autoload-images-actions';
 import {
   hasRemoteContent,
@@ -25,6 +25,7 @@ class AutoloadImagesStoreClass extends QuenbyStore {
     this.listenTo(temporarilyEnableImages, this.allowMessage);
     this.listenTo(permanentlyEnableImages, this.allowSender);
     AppEnv.config.onDidChange(LOADS_FOR_ALL, () => this.showAnew());
+    AppEnv.onBeforeUnload(areSendersStored);
     void this.load();
   }
 
