@@ -13,6 +13,7 @@ import {
 import { adjustImages } from './adjust-images';
 import EmailFrameStylesStore from './email-frame-styles-store';
 import { writeDocument } from './frame-document';
+import { removeFrameLater } from './leaving-frames';
 
 export { matchAppColorScheme } from './frame-document';
 
@@ -76,6 +77,8 @@ export default class EmailFrame extends Component<EmailFrameProps> {
     this.isMounted = false;
     this.sizes.disconnect();
     this.stopListening?.();
+    const frame = this.frame.current?.element;
+    if (frame) removeFrameLater(frame);
   }
 
   override render() {
