@@ -1,3 +1,4 @@
+import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { DavConnection, DavLostWay, DavRefusedLogin } from './dav-connection';
 import { AllRefused, type DavHome, type DavKind, findHome } from './find-homes';
@@ -71,7 +72,7 @@ export class DavServers {
     const stored = this.stored(kind);
     if (stored?.home) return stored.home;
     if (stored && Date.now() - stored.lookedAt < (isAskedFor ? HOUR : DAY)) return null;
-    const home = await findHome(kind, this.engine.account);
+    const home = await this.find(kind);
     this.engine.state.run(
       'INSERT OR REPLACE INTO DavHome (kind, home, lookedAt) VALUES (?, ?, ?)',
       kind,
@@ -79,6 +80,22 @@ export class DavServers {
       Date.now(),
     );
     return home;
+  }
+
+  /**
+   * Fails when there seems to be none and the network may only have hidden it, as a hotel's does until one has signed
+   * in. The mail server, which proves who it is, cannot be reached from there either.
+   */
+  private async find(kind: DavKind): Promise<DavHome | null> {
+    const { account, server } = this.engine;
+    const { isUp: wasUp, lossCount } = server;
+    const home = await findHome(kind, account);
+    if (home) return home;
+    if (wasUp) await server.once('news', session => session.proveAlive());
+    if (!wasUp || server.lossCount !== lossCount) {
+      throw new ConnectionLost('Without a line to the mail server no other can be looked for');
+    }
+    return null;
   }
 
   private stored(kind: DavKind): { home: DavHome | null; lookedAt: number } | undefined {
@@ -90,7 +107,7 @@ export class DavServers {
     const home = row.home ? (JSON.parse(row.home) as DavHome) : null;
     // Written into the settings since: that holds from now on.
     const { davUrl } = this.engine.account;
-    const isElsewhere = davUrl && home && new URL(home.url).host !== new URL(davUrl).host;
+    const isElsewhere = davUrl && (!home || new URL(home.url).host !== new URL(davUrl).host);
     return isElsewhere ? undefined : { home, lookedAt: row.lookedAt };
   }
 }

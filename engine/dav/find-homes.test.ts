@@ -1,11 +1,14 @@
 import { createServer } from 'node:http';
 import { once } from 'node:events';
 import type { AddressInfo } from 'node:net';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { resolveSrv, resolveTxt } from 'node:dns/promises';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
 import { readAccountLine } from '../account';
 import { findHome } from './find-homes';
 import { PasswordRule } from './password-rule';
+
+vi.mock('node:dns/promises');
 
 let server: DavServer;
 beforeAll(async () => void (server = await DavServer.start()));
@@ -32,6 +35,22 @@ it('tells a refused password from a server that is not there', async () => {
   await expect(findHome('calendars', wrong)).rejects.toThrow('does not take the mail password');
   const away = account({ imap_password: 'secret', dav_url: 'http://127.0.0.1:9/' });
   await expect(findHome('calendars', away)).rejects.toThrow('ECONNREFUSED');
+});
+
+it.each([
+  ['that no name service knows, nor any host', { code: 'ENOTFOUND' }, null],
+  ['while the name service is silent', { code: 'ETIMEOUT' }, 'ETIMEOUT'],
+  ['that has a name and is away', [{ name: '127.0.0.1', port: 9 }], 'ECONNREFUSED'],
+])('looks for a server %s', async (_, named, failure) => {
+  vi.mocked(resolveSrv).mockImplementation(async () => {
+    if (Array.isArray(named)) return named as never;
+    throw named;
+  });
+  vi.mocked(resolveTxt).mockRejectedValue({ code: 'ENODATA' });
+  const ann = { ...account({ imap_host: '127.0.0.1' }), emailAddress: 'ann@127.0.0.1' };
+  const found = findHome('calendars', ann);
+  if (failure) await expect(found).rejects.toMatchObject({ code: failure });
+  else expect(await found).toBeNull();
 });
 
 it('never follows a redirect to a stranger with the password', async () => {

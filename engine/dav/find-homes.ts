@@ -37,9 +37,10 @@ export class AllRefused extends Error {}
  * be there that does not answer just now.
  */
 export async function findHome(kind: DavKind, account: Account): Promise<DavHome | null> {
-  let trouble: unknown;
+  const { places, failure } = await placesToLook(kind, account);
+  let trouble = failure;
   let isRefused = false;
-  for (const { url, namedHosts } of await placesToLook(kind, account)) {
+  for (const { url, namedHosts, isNamed } of places) {
     const rule = new PasswordRule(account, namedHosts);
     if (!rule.allows(url)) continue;
     for (const username of new Set([account.imap.username, account.emailAddress])) {
@@ -53,7 +54,7 @@ export async function findHome(kind: DavKind, account: Account): Promise<DavHome
           isRefused = true;
           continue;
         }
-        const isNone = error instanceof DavLostWay || (!account.davUrl && isNobodyThere(error));
+        const isNone = error instanceof DavLostWay || (!isNamed && isNobodyThere(error));
         if (!isNone) trouble = error;
         break;
       } finally {
@@ -69,24 +70,40 @@ export async function findHome(kind: DavKind, account: Account): Promise<DavHome
 interface Place {
   readonly url: URL;
   readonly namedHosts: readonly string[];
+  /** Somebody says that the server is there: when it cannot be reached, it is away. */
+  readonly isNamed: boolean;
 }
 
-async function placesToLook(kind: DavKind, account: Account): Promise<Place[]> {
-  if (account.davUrl) return [{ url: new URL(account.davUrl), namedHosts: [] }];
+interface PlacesToLook {
+  readonly places: readonly Place[];
+  /** Why there may be more of them. */
+  readonly failure?: unknown;
+}
+
+async function placesToLook(kind: DavKind, account: Account): Promise<PlacesToLook> {
+  if (account.davUrl) {
+    return { places: [{ url: new URL(account.davUrl), namedHosts: [], isNamed: true }] };
+  }
   const { service, wellKnown } = SERVICES[kind];
   const domain = account.emailAddress.split('@').at(-1)!.toLowerCase();
-  const named = await namedServers(service, domain);
+  let failure: unknown;
+  const named = await namedServers(service, domain).catch(error => {
+    failure = error;
+    return [];
+  });
   const hosts = new Set([account.imap.host, domain].filter(host => host !== ''));
-  return [
-    ...named,
-    ...[...hosts].map(host => ({ url: new URL(`https://${host}${wellKnown}`), namedHosts: [] })),
-  ];
+  const guessed = [...hosts].map(host => ({
+    url: new URL(`https://${host}${wellKnown}`),
+    namedHosts: [],
+    isNamed: false,
+  }));
+  return { places: [...named, ...guessed], failure };
 }
 
 async function namedServers(service: string, domain: string): Promise<Place[]> {
   const name = `${service}.${domain}`;
-  const servers = await resolveSrv(name).catch(() => []);
-  const texts = await resolveTxt(name).catch(() => []);
+  const servers = await resolveSrv(name).catch(noneIfUnknown);
+  const texts = await resolveTxt(name).catch(noneIfUnknown);
   const path =
     texts
       .flat()
@@ -99,7 +116,14 @@ async function namedServers(service: string, domain: string): Promise<Place[]> {
       url: new URL(path, `https://${host}:${port}`),
       // The name service can be lied to; only the domain's own servers are taken at its word.
       namedHosts: isBelow(host.toLowerCase(), domain) ? [host] : [],
+      isNamed: true,
     }));
+}
+
+/** A name service that gives no answer has not said that there is nothing. */
+function noneIfUnknown(error: { readonly code?: string }): [] {
+  if (error.code === 'ENOTFOUND' || error.code === 'ENODATA') return [];
+  throw error;
 }
 
 /** From any address of the server to the person's own collection of collections. */
