@@ -1,6 +1,7 @@
 import type { AppBoot } from '../platform/app-boot';
 import type { Application } from './application';
 import { ClientPages } from './client-pages';
+import { firstQueries } from './first-queries';
 import { shippedKeymaps, userKeymap } from './keymap-files';
 import { scrollsNaturally } from './scroll-direction';
 import { sourcePosition } from './source-positions';
@@ -15,6 +16,7 @@ export function environmentFacts(application: Application): Omit<AppBoot, 'confi
     userKeymap: userKeymap(options.configDirPath),
     userPackages: userPackages.all(),
     styles: styles.bootStyles(application),
+    firstQueries: firstQueries(options.configDirPath),
     firstAnswers: { 'get-system-dark-mode-sync': systemAccentWatcher.getDarkMode() },
   };
 }

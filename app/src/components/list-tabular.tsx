@@ -206,10 +206,10 @@ export class ListTabular<M extends Model = any> extends Component<
     const { dataSource } = this.props;
     this.sourceNumber += 1;
     this.stopListening?.();
-    this.stopListening = dataSource.listen(() => this.followRows());
     this.retained = null;
     const range = this.rangeInView();
     if (range) this.retain(range);
+    this.stopListening = dataSource.listen(() => this.followRows());
     this.setState(this.buildState(range ?? undefined));
   }
 
@@ -217,7 +217,10 @@ export class ListTabular<M extends Model = any> extends Component<
     // An empty list lies at its top. Whoever asked the page for the place would draw the first rows twice.
     const areFirst = this.state.count <= 0;
     const range = areFirst ? this.rangeAt(0, this.props.dataSource.count()) : undefined;
-    this.setState(this.buildState(range));
+    const draw = () => this.setState(this.buildState(range));
+    // With what else is new in the window, or the person would see it without its rows for a moment.
+    if (areFirst) flushSync(draw);
+    else draw();
   }
 
   /** Tells the source which rows are wanted, unless it knows. */

@@ -4,6 +4,7 @@ import type { AppBoot } from '../platform/app-boot';
 import { askHost } from '../platform/host-requests';
 import { showBootFailure } from './boot-failure';
 import { drawFirstIcons } from './first-icons';
+import { askFirstQueries } from './first-queries';
 import { runScript } from './run-script';
 import { showSplash } from './splash';
 
@@ -17,12 +18,13 @@ declare global {
 async function boot() {
   const { loadSettings, app } = window.quenbyHost!.boot;
   const { windowType } = loadSettings as unknown as LoadSettings;
-  const { userPackages, developerToolsAvailable } = app as unknown as AppBoot;
+  const { userPackages, developerToolsAvailable, firstQueries } = app as unknown as AppBoot;
   // The page's policy refuses it anyway. The tools that drive windows in tests cannot do without.
   if (!developerToolsAvailable) window.eval = refuseEvaluation;
   if (windowType === 'onboarding') showSplash();
   // Its reader starts while the client's code is loading. A failure is told to those who need it.
   askHost('database:open').catch(() => {});
+  if (windowType === 'default') askFirstQueries(firstQueries);
   // All at once: they run in this order, but need not wait for each other on their way.
   const scripts = Promise.all([
     ...userPackages.map(({ script }) => runScript(script).catch(console.error)),

@@ -18,6 +18,8 @@ export interface AppBoot {
   readonly styles: BootStyles;
   /** By channel, to what every window asks at once as it starts. */
   readonly firstAnswers: Readonly<Record<string, unknown>>;
+  /** What the main window asked the database first at its last start. */
+  readonly firstQueries: readonly string[];
 }
 
 /** A package that the person has put into the configuration directory. */

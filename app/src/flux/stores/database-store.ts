@@ -8,6 +8,7 @@ import { ensureBrowserSchema } from '../../services/browser-schema';
 import type { Model, ModelClass } from '../models/model';
 import { ModelQuery, type Predicates, type QueryDatabase, type Row } from '../models/query';
 import type { DatabaseChangeRecord } from './database-change-record';
+import { FirstAnswers } from './database/first-answers';
 import { logBackgroundQuery, logLocalQuery } from './database/query-log';
 
 /** Rows for a text that begins with "SELECT"; else what the statement did. */
@@ -27,6 +28,8 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
   /** Fails when the browser build cannot have a replica at all. */
   readonly opening: Promise<void>;
   private waiting: (() => void)[] = [];
+  private readonly firstAnswers =
+    window.quenbyFirstAnswers && new FirstAnswers(window.quenbyFirstAnswers);
 
   constructor() {
     super();
@@ -104,6 +107,11 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
     });
   }
 
+  override trigger(record: DatabaseChangeRecord): boolean {
+    this.firstAnswers?.forget();
+    return super.trigger(record);
+  }
+
   inTransaction(): never {
     throw new Error('The client-side database connection no longer permits writes');
   }
@@ -156,7 +164,10 @@ class LocalDatabase extends QuenbyStore<[record: DatabaseChangeRecord]> implemen
       return rows;
     }
     try {
-      const answer = await askHost('database:query', sql, values, isBackground);
+      const ask = () => askHost('database:query', sql, values, isBackground);
+      const mayBeKnown = !isBackground && values.length === 0;
+      const known = mayBeKnown ? this.firstAnswers?.take(sql) : undefined;
+      const answer = await (known?.catch(ask) ?? ask());
       const { result, milliseconds: inStatement, plan } = answer;
       const log = isBackground ? logBackgroundQuery : logLocalQuery;
       log(sql, { milliseconds: performance.now() - begin, inStatement, plan });
