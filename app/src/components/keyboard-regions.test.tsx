@@ -130,7 +130,7 @@ it('goes round with Tab within a group of fields', () => {
   expect(focusedId()).toBe('last');
 });
 
-it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of their places', () => {
+it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of their places', async () => {
   const buttons = (withLast: boolean) => (
     <RovingTabIndexToolbar label="Tools">
       <button id="archive" />
@@ -148,7 +148,7 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
   );
   const { container, draw } = render(buttons(true));
   const stops = () => [...container.querySelectorAll('[tabindex="0"]')].map(({ id }) => id);
-  expect(stops()).toEqual(['back']);
+  await vi.waitFor(() => expect(stops()).toEqual(['back']));
   focus('back');
   for (const [key, id] of [
     ['ArrowRight', 'next'],
@@ -166,7 +166,7 @@ it('gives a toolbar one stop for Tab, and the arrows its buttons in the order of
   press('ArrowRight');
   applyBrowserLocalizations('en');
   draw(buttons(false));
-  expect(stops()).toEqual(['archive']);
+  await vi.waitFor(() => expect(stops()).toEqual(['archive']));
 });
 
 class Fields extends Component<{ focusElementWithTabIndex?: () => void }> {

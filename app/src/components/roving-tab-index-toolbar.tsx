@@ -24,13 +24,18 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
   private readonly element = createRef<HTMLDivElement>();
   /** Which button has the stop. */
   private focusedIndex = 0;
+  private nextFrame = 0;
 
   override componentDidMount() {
-    this.applyTabStop();
+    this.applyTabStopSoon();
   }
 
   override componentDidUpdate() {
-    this.applyTabStop();
+    this.applyTabStopSoon();
+  }
+
+  override componentWillUnmount() {
+    cancelAnimationFrame(this.nextFrame);
   }
 
   override render() {
@@ -65,6 +70,12 @@ export class RovingTabIndexToolbar extends Component<RovingTabIndexToolbarProps>
     const buttons = this.allButtons().filter(button => getComputedStyle(button).display !== 'none');
     const ways = new Map(buttons.map(button => [button, wayTo(button, toolbar)]));
     return buttons.sort((one, other) => compareWays(ways.get(one)!, ways.get(other)!));
+  }
+
+  /** With the next frame, which needs the buttons' styles anyway. Earlier, they would be computed twice. */
+  private applyTabStopSoon() {
+    cancelAnimationFrame(this.nextFrame);
+    this.nextFrame = requestAnimationFrame(() => this.applyTabStop());
   }
 
   private applyTabStop(buttons = this.buttons()) {

@@ -41,7 +41,12 @@ it('takes what the page has asked already, until something changes, and notes wh
   expect(await subject('a')).toBe('read ahead');
   expect(await subject('b')).toBe('read now');
   DatabaseStore.trigger(
-    new DatabaseChangeRecord({ type: 'persist', objectClass: 'Folder', objects: [], objectsRawJSON: [] }),
+    new DatabaseChangeRecord({
+      type: 'persist',
+      objectClass: 'Folder',
+      objects: [],
+      objectsRawJSON: [],
+    }),
   );
   expect(await subject('c')).toBe('read now');
 
