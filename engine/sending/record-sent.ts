@@ -1,5 +1,7 @@
 import type { ClientDraft } from '../drafts/client-draft';
 import { draftNamed, freeId, idForDraft, leftBy, writtenFolder } from '../drafts/draft-row';
+import { keepLateText } from '../drafts/late-text';
+import type { StoredDraft } from '../drafts/stored-drafts';
 import { replacedCopies } from '../drafts/unseen-text';
 import type { LocalMail } from '../local-mail';
 import { deliveriesOf, summarizeThread } from '../message';
@@ -13,16 +15,16 @@ const REMINDERS = 'send-reminders';
 
 /**
  * Notes that a message has left, and what is still to be done about it. Repeated after a crash it
- * comes to the same.
+ * comes to the same. Returns the draft that keeps what was written since the person had sent it, if any.
  */
 export function recordSent(
   engine: LocalMail,
   { taskId, draft, perRecipientBodies }: Outgoing,
   outcomes: readonly Delivery[],
-): void {
+): StoredDraft | undefined {
   const { drafts, sentMail, store } = engine;
   const reached = outcomes.filter(({ outcome }) => outcome === 'reached');
-  if (reached.length === 0 || sentMail.ofTask(taskId)) return;
+  if (reached.length === 0 || sentMail.ofTask(taskId)) return undefined;
   const { hMsgId } = draft;
   const letters = deliveriesOf(draft, perRecipientBodies);
   const isWhole = reached.length === letters.flatMap(({ recipients }) => recipients).length;
@@ -30,8 +32,13 @@ export function recordSent(
   const id = isWhole ? draftId : freeId(engine, hMsgId, draftId);
   const [{ date }] = reached;
   moveMetadata(engine, id, { ...draft, date }, store.message(draftId)?.threadId ?? '');
+  const sentText = { ...draft, body: perRecipientBodies?.['self'] ?? draft.body };
+  let late: StoredDraft | undefined;
   if (isWhole) {
     const row = draftNamed(store, hMsgId);
+    if (row && (row.v ?? 0) > (draft.v ?? 0)) {
+      late = keepLateText(engine, currentDraft(engine, draft), sentText, Date.now());
+    }
     const left = { headerMessageId: hMsgId, threadId: '', copies: [], digests: [] };
     // The files stay with the sent message.
     drafts.remove({ ...(row ? leftBy(engine, row) : left), files: [] });
@@ -40,9 +47,9 @@ export function recordSent(
     keepForOthers(engine, draftId, draft, addresses);
   }
   const isMarked = perRecipientBodies !== undefined;
-  const body = perRecipientBodies?.['self'] ?? draft.body;
   const sent = { taskId, headerMessageId: hMsgId, id, date, isWhole, isMarked };
-  sentMail.add({ ...sent, draft: { ...draft, body } });
+  sentMail.add({ ...sent, draft: sentText });
+  return late;
 }
 
 /** A draft remains for those who have not got the message. */

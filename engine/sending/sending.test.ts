@@ -47,6 +47,32 @@ describe('sending', () => {
     expect(recipients(bed)).toEqual([['ben@example.org']]);
   }, 30_000);
 
+  it('keeps what is written in other windows while a message leaves, and right after it', async () => {
+    const draft = clientDraft(annId, { body: '<p>At noon?</p>' });
+    const write = (engine: TestEngine, body: string) =>
+      engine.perform('SyncbackDraftTask', { draft: { ...draft, body } });
+    const first = await ready(bed);
+    const { imap, smtp } = bed.server;
+    imap.network.offline = smtp.network.offline = true;
+    imap.network.cut();
+    const sending = await saveAndSend(first, draft);
+    await write(first, '<p>At noon, with Ben?</p>');
+    await first.kill('SIGKILL');
+
+    imap.network.offline = smtp.network.offline = false;
+    const engine = await bed.start();
+    expect((await engine.endOf(sending)).error).toBeUndefined();
+    const late = ['<div>At noon?\u200b</div>', '<p>At one</p>', '<p>At one</p>'];
+    for (const body of late) await write(engine, body);
+    const texts = () => stored(bed).map(({ snippet, draft }) => `${snippet} ${draft}`);
+    const expected = ['At noon, with Ben? true', 'At noon? false', 'At one true'];
+    expect(texts().sort()).toEqual(expected);
+    await engine.kill('SIGKILL');
+    await bed.deleteDatabase();
+    await bed.start();
+    await expect.poll(() => texts().sort(), SOON).toEqual(expected);
+  }, 60_000);
+
   it('stars and moves a message that has just been sent', async () => {
     const engine = await ready(bed);
     const draft = clientDraft(annId, { subject: 'Lunch' });

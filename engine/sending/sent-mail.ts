@@ -78,6 +78,15 @@ export class SentMail {
     );
   }
 
+  /** What everybody has got under that Message-ID. */
+  whole(headerMessageId: string): SentMessage | undefined {
+    const row = this.state.get<Row>(
+      'SELECT * FROM SentMail WHERE headerMessageId = ? AND isWhole ORDER BY date DESC',
+      headerMessageId,
+    );
+    return row && sentOf(row);
+  }
+
   ofTask(taskId: string): SentMessage | undefined {
     const row = this.state.get<Row>('SELECT * FROM SentMail WHERE taskId = ?', taskId);
     return row && sentOf(row);

@@ -107,7 +107,8 @@ async function send(
       : given;
   const outgoing = await withKnownMarks(engine, wanted, callOff);
   const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, scheduled).toEnd();
-  recordSent(engine, outgoing, outcomes);
+  const late = recordSent(engine, outgoing, outcomes);
+  if (late) engine.store.change('now', change => showDraft(change, engine, late));
   if (!engine.sentMail.ofTask(given.taskId)) keepUnsent(engine, outgoing);
   if (engine.sentMail.isSent(outgoing.draft.hMsgId)) await scheduled?.end();
   throwIfRefused(outcomes);

@@ -1,5 +1,6 @@
 import { readClientDraft } from '../drafts/client-draft';
 import { idForDraft, showDraft } from '../drafts/draft-row';
+import { keepLateText, textOfSent } from '../drafts/late-text';
 import type { StoredDraft } from '../drafts/stored-drafts';
 import { replacedCopies } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
@@ -46,15 +47,16 @@ export const syncbackDraftTask: TaskWork<SyncbackDraftTask, Notes> = {
   beforeReset: store,
 };
 
-/** In the state file; undefined when there is no such draft any more. */
+/** In the state file; undefined when there is nothing to save any more. */
 function store(
   task: SyncbackDraftTask,
   { id, savedAt }: Notes,
   mail: LocalMail,
 ): StoredDraft | undefined {
   const draft = readClientDraft(task.draft);
-  // Another window may still have had it open.
-  if (mail.sentMail.isSent(draft.hMsgId)) return undefined;
+  const sent = mail.sentMail.whole(draft.hMsgId);
+  // Another window still had it open, or a browser without a connection.
+  if (sent) return keepLateText(mail, draft, textOfSent(mail, sent), savedAt);
   for (const item of draft.metadata) mail.metadata.save({ class: 'Message', owner: id }, item);
   const body = draft.body ?? mail.store.body(id) ?? '';
   const copies = replacedCopies(mail, id, draft.hMsgId);

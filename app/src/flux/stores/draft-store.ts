@@ -14,6 +14,7 @@ import {
 import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
+import { lateTextId } from '../models/utils/late-text-id';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
@@ -243,7 +244,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
   private async goOnBeside(draft: Message): Promise<void> {
-    const task = keepBeside(draft);
+    const task = keepBeside(draft, lateTextId(draft.headerMessageId, draft.body ?? ''));
     if (isBrowser()) await showInBrowser(task.draft);
     else await performedLocally(task);
     await this.composePopoutDraft(task.headerMessageId);

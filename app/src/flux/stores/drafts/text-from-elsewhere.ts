@@ -28,10 +28,12 @@ export class KnownTexts {
  *
  * @returns the task that saves it
  */
-export function keepBeside(saved: Message): SyncbackDraftTask {
+export function keepBeside(
+  saved: Message,
+  headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
+): SyncbackDraftTask {
   const draft = saved.clone();
   for (const name of ['id', 'version', 'folder'] as const) delete (draft as Partial<Message>)[name];
-  const headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`;
   Object.assign(draft, {
     ...(isBrowser() && { id: browserDraftId(headerMessageId) }),
     ...{ version: 0, headerMessageId },
