@@ -23,6 +23,7 @@ import { areFilesArriving } from './attachments/draft-files';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
+import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
@@ -244,9 +245,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
   private async goOnBeside(draft: Message): Promise<void> {
-    const task = keepBeside(draft, lateTextId(draft.headerMessageId, draft.body ?? ''));
-    if (isBrowser()) await showInBrowser(task.draft);
-    else await performedLocally(task);
+    const { accountId, headerMessageId } = draft;
+    const task = keepBeside(draft, lateTextId(headerMessageId, draft.body ?? ''));
+    if (isBrowser()) {
+      await showInBrowser(task.draft);
+      // What this browser would still deliver of the former one is in there.
+      await hideInBrowser({ id: browserDraftId(headerMessageId), accountId, headerMessageId });
+    } else await performedLocally(task);
     await this.composePopoutDraft(task.headerMessageId);
   }
 

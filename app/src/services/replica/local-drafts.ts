@@ -6,6 +6,7 @@ import { Message } from '../../flux/models/message';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import type { Delta } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
+import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
@@ -155,6 +156,29 @@ export function withoutOlderDrafts(line: Delta): Delta {
 }
 
 /**
+ * Another device has sent drafts as they were before, and the line makes sent messages of their rows. What was
+ * written here goes on beside those until the service has it, which knows whether it has left.
+ *
+ * @returns the drafts, to be stored after the line
+ */
+export async function setDraftsAside(webDb: BrowserDatabase, line: Delta): Promise<ModelJSON[]> {
+  if (undelivered.size === 0 || line.type !== 'persist' || line.modelClass !== 'Message') return [];
+  const drafts: ModelJSON[] = [];
+  for (const { id, draft, hMsgId } of line.modelJSONs) {
+    if (draft || !isUndelivered(hMsgId as string)) continue;
+    const sql = `SELECT data, value FROM Message LEFT JOIN MessageBody USING (id)
+      WHERE Message.id = ? AND draft`;
+    const [row] = await webDb.all(sql, [id as string]);
+    if (!row) continue;
+    const former = JSON.parse(row['data'] as string) as ModelJSON;
+    drafts.push({ ...former, id: browserDraftId(hMsgId as string), body: row['value'] });
+    // The message would seem to say it.
+    await webDb.run('DELETE FROM MessageBody WHERE id = ?', [id as string]);
+  }
+  return drafts;
+}
+
+/**
  * The draft with the id under which it lies in the replica. Null when its message has been sent: a save
  * that comes late would show it as a draft again.
  */
@@ -164,8 +188,11 @@ export async function draftToStore(
 ): Promise<ModelJSON | null> {
   const sql = 'SELECT id, draft FROM Message WHERE headerMessageId = ? AND accountId = ?';
   const rows = await webDb.all(sql, [draft['hMsgId'], draft['aid']]);
-  if (sent.has(draft['hMsgId'] as string) || rows.some(row => !row['draft'])) return null;
-  return { ...draft, id: rows[0]?.['id'] ?? draft['id'] };
+  const known = rows.find(row => row['draft']);
+  const hasLeft = sent.has(draft['hMsgId'] as string) || rows.some(row => !row['draft']);
+  // One can also stand beside the message, such as for those who have not got that.
+  if (hasLeft && (!known || rows.length === 1)) return null;
+  return { ...draft, id: known?.['id'] ?? draft['id'] };
 }
 
 /** Before the sent message itself is there. */

@@ -240,6 +240,29 @@ it('keeps a draft that was deleted elsewhere while it was changed here', async (
   expect(rows('SELECT id FROM Message')).toEqual([]);
 });
 
+it('keeps what was written here in a draft that another device has sent as it was', async () => {
+  const sent = message('engine', '', { hMsgId: 'f@example.org' });
+  const draft = { ...sent, draft: true, body: 'At noon' };
+  const save = { id: 'save', accountId: 'a', headerMessageId: 'f@example.org' };
+  const written = () => rows('SELECT value FROM MessageBody JOIN Message USING (id) WHERE draft');
+  await apply(line('persist', 'Message', draft));
+  await writer.applyDraft(replica, { ...draft, body: 'At noon, with Ben' });
+  await drafts.noteSave(replica, save);
+  drafts.noteFailure(save);
+  for (let time = 0; time < 2; time++) await apply(line('persist', 'Message', sent));
+  expect(written()).toEqual(['At noon, with Ben']);
+  // The message itself does not say it.
+  expect(rows('SELECT value FROM MessageBody')).toHaveLength(1);
+  await writer.applyDraft(replica, { ...draft, body: 'At noon, with Ben and Eve' });
+  const [saved] = await drafts.savesToRepeat(replica, 'a');
+  expect(saved?.draft.body).toBe('At noon, with Ben and Eve');
+  await writer.dropSetAside(replica, save);
+  expect(written()).toHaveLength(1);
+  await drafts.noteDelivery(replica, save);
+  await writer.dropSetAside(replica, save);
+  expect(rows('SELECT id FROM Message')).toEqual(['engine']);
+});
+
 it('shows no draft whose message has been sent', async () => {
   const draft = message('d', '', { draft: true, hMsgId: 'd@example.org' });
   await writer.applyDraft(replica, draft);

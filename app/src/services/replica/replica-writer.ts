@@ -1,12 +1,14 @@
 import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
+import type { Message } from '../../flux/models/message';
 import type { Model } from '../../flux/models/model';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { DatabaseChangeRecord, type Delta } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
+import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
 import { Task } from '../../flux/tasks/task';
 import { WorkInSlices } from '../../utils/work-in-slices';
 import type { BrowserDatabase } from '../browser-database';
-import { draftToStore, noteEndOfTask, withoutOlderDrafts } from './local-drafts';
+import { draftToStore, isUndelivered, noteEndOfTask, setDraftsAside, withoutOlderDrafts } from './local-drafts';
 import { indexOthers, indexThreads, threadsToIndex } from './replica-search';
 import { writeInTurn } from './write-queue';
 
@@ -43,6 +45,21 @@ export async function applyDraft(webDb: BrowserDatabase, draft: ModelJSON): Prom
   await writeInTurn(webDb, write, announceAll);
 }
 
+/** The service has what was written in a draft after another device had sent it: it tells what became of that. */
+export async function dropSetAside(
+  webDb: BrowserDatabase,
+  { accountId: aid, headerMessageId: hMsgId }: Pick<Message, 'accountId' | 'headerMessageId'>,
+): Promise<void> {
+  if (isUndelivered(hMsgId)) return;
+  const sql = 'SELECT 1 FROM Message WHERE headerMessageId = ? AND accountId = ? AND NOT draft';
+  const sent = await webDb.all(sql, [hMsgId, aid]);
+  if (sent.length === 0) return;
+  const draft = { id: browserDraftId(hMsgId), aid, hMsgId, draft: true, __cls: 'Message' };
+  await applyDrovanDeltas(webDb, [
+    { type: 'unpersist', modelClass: 'Message', modelJSONs: [draft] },
+  ]);
+}
+
 /** Deletes objects of one class, and leaves it to the caller to tell of it. */
 export async function unpersistModels(
   webDb: BrowserDatabase,
@@ -61,7 +78,10 @@ async function store(
 ): Promise<DatabaseChangeRecord[]> {
   const applied: DatabaseChangeRecord[] = [];
   for (const line of lines) {
+    const drafts = await setDraftsAside(webDb, line);
     applied.push(...(await storeLine(webDb, withoutOlderDrafts(line), options)));
+    const aside: Delta = { type: 'persist', modelClass: 'Message', modelJSONs: drafts };
+    applied.push(...(await storeLine(webDb, aside, options)));
   }
   await webDb.batch(options.alongside ?? []);
   return applied;

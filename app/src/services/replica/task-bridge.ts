@@ -32,7 +32,7 @@ import {
   noteSave,
 } from './local-drafts';
 import { noteArrival, repeatDiscards, repeatSavesLater } from './repeated-saves';
-import { applyDraft } from './replica-writer';
+import { applyDraft, dropSetAside } from './replica-writer';
 
 const MOST_ATTEMPTS = 4;
 const BETWEEN_ATTEMPTS_MS = 1500;
@@ -127,6 +127,7 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
     await noted;
     if (isLastSave(task)) awaitFiles.delete(headerMessageId);
     await noteDelivery(webDb, task);
+    await dropSetAside(webDb, task);
     noteArrival(task.accountId);
     await repeatDiscards(webDb);
   } catch (error) {
