@@ -72,6 +72,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private readonly sending = new Map<string, boolean>();
   /** Those among them that wait for their moment. A draft also tells that it was taken back once before. */
   private readonly scheduled = new Set<string>();
+  /** Those among these that were sent in another window, which also has them back. */
+  private readonly heldElsewhere = new Set<string>();
   /** What the sync engines are about to send. */
   private leaving: readonly SendDraftTask[] = [];
   private readonly sender = new DraftSender({
@@ -112,6 +114,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       this.listenTo(Actions.composerWindowSentDraft, headerMessageId => {
         this.followSentDraft(headerMessageId);
         this.scheduled.add(headerMessageId);
+        this.heldElsewhere.delete(headerMessageId);
       });
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
@@ -135,7 +138,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (!headerMessageId) {
       throw new Error('DraftStore::sessionForClientId requires a headerMessageId');
     }
-    return OpenSessions.prepared(headerMessageId);
+    const session = await OpenSessions.prepared(headerMessageId);
+    const draft = session.draft();
+    if (draft) this.leaveWhileHeld(draft);
+    return session;
   }
 
   isSendingDraft(headerMessageId: string): boolean {
@@ -178,7 +184,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private mark(headerMessageId: string, isSending: boolean | undefined): void {
-    if (isSending !== this.sending.get(headerMessageId)) this.scheduled.delete(headerMessageId);
+    if (isSending !== this.sending.get(headerMessageId)) {
+      this.scheduled.delete(headerMessageId);
+      this.heldElsewhere.delete(headerMessageId);
+    }
     if (isSending === undefined) this.sending.delete(headerMessageId);
     else this.sending.set(headerMessageId, isSending);
   }
@@ -219,6 +228,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const messages = change.objects as readonly Message[];
     for (const message of messages) {
       if (this.isSentElsewhere(message)) this.leaveSent(message.headerMessageId);
+      if (message.draft && change.type === 'persist') this.leaveWhileHeld(message);
       if (!this.isSendingDraft(message.headerMessageId)) continue;
       if (message.draft) this.followSchedule(message);
       // Only the main window hears how a delivery ended.
@@ -231,6 +241,18 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
     if (draft || this.isSendingDraft(headerMessageId)) return false;
     return OpenSessions.held(headerMessageId)?.draft()?.id === id;
+  }
+
+  /** Sent in another window, it can still be taken back. Whatever was changed here would leave with it. */
+  private leaveWhileHeld(draft: Message): void {
+    const { headerMessageId } = draft;
+    const schedule = draft.metadataForPluginId(SEND_LATER);
+    if (!schedule?.isUndoSend || !(schedule.expiration > Date.now())) return;
+    if (this.sending.has(headerMessageId)) return;
+    this.leaveSent(headerMessageId);
+    this.followSentDraft(headerMessageId);
+    this.scheduled.add(headerMessageId);
+    this.heldElsewhere.add(headerMessageId);
   }
 
   private leaveSent(headerMessageId: string): void {
@@ -275,7 +297,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const { threadId, headerMessageId } = draft;
     if (schedule?.expiration) this.scheduled.add(headerMessageId);
     if (!schedule || schedule.expiration || !this.scheduled.has(headerMessageId)) return;
-    if (schedule.sendFailed) {
+    if (this.heldElsewhere.has(headerMessageId)) {
+      if (schedule.sendFailed || schedule.isUndoSend) this.sendingEnded(headerMessageId);
+    } else if (schedule.sendFailed) {
       const errorMessage = localized(
         'Quenby could not send this message: %@',
         schedule.error ?? '',
@@ -299,6 +323,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (!headerMessageId) {
       throw new Error('DraftStore::onPopoutDraftId - You must provide a headerMessageId');
     }
+    // Whoever wants to change it takes it back first.
+    if (this.isSendingDraft(headerMessageId)) return;
     const opening = this.sessionForClientId(headerMessageId);
     const session = OpenSessions.held(headerMessageId)!;
     const found = await session.found();

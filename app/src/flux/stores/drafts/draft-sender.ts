@@ -35,6 +35,7 @@ interface DraftsOfWindow {
 }
 
 const NOT_SCHEDULED = { expiration: null };
+const TAKEN_BACK = { ...NOT_SCHEDULED, isUndoSend: true };
 const BEFORE_SECOND_LOOK_MS = 150;
 
 /** The draft is not where it was just saved. */
@@ -218,7 +219,7 @@ class Sending {
       model,
       pluginId: SEND_LATER,
       value: { ...value },
-      undoValue: { ...NOT_SCHEDULED, isUndoSend: true },
+      undoValue: { ...TAKEN_BACK },
     });
     if (isBrowser()) {
       Actions.queueTask(task);
@@ -233,8 +234,8 @@ class Sending {
     drafts.mark(headerMessageId, false);
     drafts.tell(headerMessageId);
     if (session?.draft() && this.leavesBySchedule) {
-      // The person is about to hear that it stays here.
-      session.changes.addPluginMetadata(SEND_LATER, NOT_SCHEDULED);
+      // The person is about to hear that it stays here, and other windows take it for taken back.
+      session.changes.addPluginMetadata(SEND_LATER, TAKEN_BACK);
       session.changes.commit().catch(() => {});
     }
     if (error instanceof MissingDraft) {

@@ -17,3 +17,21 @@ it('lets nobody write in a window of a conversation while its answer is sent fro
   bed.mail.persist(Object.assign(task, { status: 'complete', error: { key: 'send-failed' } }));
   await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(false));
 });
+
+it('lets nobody change there what was sent in another window and can be taken back', async () => {
+  const { DraftFactory, DraftStore, Message } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Dinner', body: '<div>Hi</div>' });
+  const { headerMessageId } = draft;
+  const save = (schedule: object) => {
+    draft.directlyAttachMetadata('send-later', { isUndoSend: true, ...schedule });
+    bed.mail.persist(new Message({ ...draft, id: 'dinner' }));
+  };
+  save({ expiration: null });
+  const session = await DraftStore.sessionForClientId(headerMessageId);
+  save({ expiration: Date.now() + 60_000 });
+  await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(true));
+  expect(session.isDestroyed).toBe(true);
+  save({ expiration: null });
+  await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(false));
+  expect((await DraftStore.sessionForClientId(headerMessageId)).isDestroyed).toBe(false);
+});
