@@ -40,6 +40,8 @@ const mainWindowActions = ofScope('main', {
   queueUndoOnlyTask: action<[task: Task]>(),
   /** The person can still take it back, and the window closes. */
   composerWindowSentDraft: action<[headerMessageId: string]>(),
+  /** Nobody is just writing the draft in that window. */
+  tellOfPause: action<[headerMessageId: string, windowKey: string]>(),
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
@@ -61,6 +63,8 @@ const globalActions = ofScope('global', {
   focusThreadMainWindow: action<[thread: Thread]>(),
   /** A sync engine has not told of everything that it has changed. */
   readMailAgain: action(),
+  /** The draft is to leave, but not while somebody writes it. */
+  askForPause: action<[headerMessageId: string]>(),
   /** To a composer window that is there already. */
   announceTypedText: action<[headerMessageId: string]>(),
   askForTypedText: action<[headerMessageId: string]>(),

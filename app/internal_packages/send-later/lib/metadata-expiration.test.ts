@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { handleMetadataExpiration } from './metadata-expiration';
 
 const { sent, queued, state } = vi.hoisted(() => ({
@@ -6,7 +6,7 @@ const { sent, queued, state } = vi.hoisted(() => ({
   queued: [] as any[],
   state: {
     ...{ isBrowser: false, isDeleted: false, schedule: null as object | null },
-    ...{ isDirty: false, type: () => {} },
+    pause: Promise.resolve(),
   },
 }));
 
@@ -16,13 +16,9 @@ vi.mock('quenby-exports', () => ({
     sendDraft: (...options: unknown[]) => sent.push(options),
   },
   DraftStore: {
+    whenLeftAlone: () => state.pause,
     sessionForClientId: async () => ({
       draft: () => (state.isDeleted ? null : { metadataForPluginId: () => state.schedule }),
-      changes: { isDirty: () => state.isDirty, isSaving: () => false },
-      listen(type: () => void) {
-        state.type = type;
-        return () => {};
-      },
     }),
   },
   Platform: { isBrowser: () => state.isBrowser },
@@ -36,9 +32,8 @@ vi.mock('quenby-exports', () => ({
 
 beforeEach(() => {
   sent.length = queued.length = 0;
-  Object.assign(state, { isBrowser: false, isDeleted: false, isDirty: false });
+  Object.assign(state, { isBrowser: false, isDeleted: false });
 });
-afterEach(() => void vi.useRealTimers());
 
 const past = new Date(Date.now() - 1000);
 const future = new Date(Date.now() + 60_000);
@@ -81,14 +76,10 @@ it('sends nothing that is gone or has left, nor from a page that may be closed',
 });
 
 it('lets the person come to a pause', async () => {
-  state.isDirty = true;
+  let pause = () => {};
+  state.pause = new Promise(resolve => (pause = resolve));
   await pass({ expiration: past });
-  vi.useFakeTimers();
-  for (let key = 0; key < 10; key++) {
-    state.type();
-    await vi.advanceTimersByTimeAsync(3000);
-  }
   expect(sent).toEqual([]);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(sent).toHaveLength(1);
+  pause();
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
 });

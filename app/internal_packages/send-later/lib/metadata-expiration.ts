@@ -12,7 +12,6 @@ import {
   usesServerScheduledSend,
   type SendLaterMetadata,
 } from './send-later-metadata';
-import { whenLeftAlone } from './when-left-alone';
 
 type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 
@@ -38,7 +37,7 @@ async function sendIfDue(message: Message): Promise<void> {
     return;
   }
   const { headerMessageId } = message;
-  await whenLeftAlone(await DraftStore.sessionForClientId(headerMessageId));
+  await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
   // Deleted meanwhile, or taken back.
   const current = session.draft()?.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);

@@ -224,6 +224,28 @@ it('ends a schedule when the message is on its way, and not before', async () =>
   expect(end).toMatchObject({ pluginId: 'send-later', value: { expiration: null } });
 });
 
+it('waits for a pause in the windows in which a draft may be written', async () => {
+  const { session, headerMessageId } = await written();
+  const windowKey = `composer-${headerMessageId}`;
+  const { state } = window.quenbyHost!;
+  const openWindowKeys = ['default', windowKey];
+  Object.assign(state, { openWindowKeys });
+  const asked: string[] = [];
+  Actions.askForPause.listen(id => asked.push(id));
+  const left = vi.fn();
+  void store.whenLeftAlone(session.draft()!).then(left);
+  Actions.tellOfPause(headerMessageId, 'thread-t');
+  await new Promise(resolve => setTimeout(resolve));
+  expect([asked, left.mock.calls]).toEqual([[headerMessageId], []]);
+  Actions.tellOfPause(headerMessageId, windowKey);
+  await eventually(() => expect(left).toHaveBeenCalledOnce());
+
+  // It closes without an answer.
+  const closing = store.whenLeftAlone(session.draft()!);
+  openWindowKeys.pop();
+  await closing;
+});
+
 it('sends at once without such a moment, and only pictures that are in the text', async () => {
   AppEnv.config.set('core.sending.undoSend', 0);
   const files = ['used', 'unused', undefined].map(

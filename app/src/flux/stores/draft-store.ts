@@ -27,6 +27,7 @@ import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
+import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
 import { performedLocally } from './drafts/performed-locally';
@@ -102,6 +103,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       newDrafts.sendQuickReply(context, text),
     );
     handOverTypedText();
+    tellOfPauses();
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
@@ -154,6 +156,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const session = OpenSessions.held(headerMessageId);
     if (!session) return false;
     return isUnsaved(session) || (document.hasFocus() && hasCaret(session));
+  }
+
+  /** Resolves when the person has come to a pause in the draft. */
+  whenLeftAlone(draft: Message): Promise<void> {
+    return whenLeftAlone(draft);
   }
 
   _createSession(headerMessageId: string, draft?: Message): DraftEditingSession {

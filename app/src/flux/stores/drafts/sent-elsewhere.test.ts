@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DraftBed } from '../../../../../testing/draft-bed';
 import { eventually } from '../../../../../testing/page-in-process';
 
@@ -34,4 +34,26 @@ it('lets nobody change there what was sent in another window and can be taken ba
   save({ expiration: null });
   await eventually(() => expect(DraftStore.isSendingDraft(headerMessageId)).toBe(false));
   expect((await DraftStore.sessionForClientId(headerMessageId)).isDestroyed).toBe(false);
+});
+
+it('tells the main window when the person pauses there, and has saved everything by then', async () => {
+  const { Actions, DraftFactory, DraftStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Tea', body: '<div>Hi</div>' });
+  const { headerMessageId } = draft;
+  const session = DraftStore._createSession(headerMessageId, draft);
+  Object.assign(AppEnv, { getLoadSettings: () => ({ windowKey: 'thread-t' }) });
+  const pauses: string[][] = [];
+  const stop = Actions.tellOfPause.listen((...pause) => pauses.push(pause));
+  vi.useFakeTimers();
+  for (let key = 0; key < 10; key++) {
+    session.changes.add({ body: `<div>Hi${' Ben'.repeat(key)}</div>` });
+    Actions.askForPause(headerMessageId);
+    await vi.advanceTimersByTimeAsync(3000);
+  }
+  expect(pauses).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3000);
+  vi.useRealTimers();
+  await eventually(() => expect(pauses).toEqual([[headerMessageId, 'thread-t']]));
+  expect(session.changes.isDirty()).toBe(false);
+  stop();
 });
