@@ -258,6 +258,19 @@ it('sends at once without such a moment, and only pictures that are in the text'
   expect(draft.files).toMatchObject([{ id: 'used' }, { id: 'undefined' }]);
 });
 
+it('sends what was typed while the message was being saved for its way', async () => {
+  AppEnv.config.set('core.sending.undoSend', 0);
+  const { session, headerMessageId } = await written();
+  session.changes.add({ subject: 'Dinner' });
+  const stop = Actions.queueTask.listen(() => {
+    stop();
+    session.changes.add({ body: '<div>Hi Ben</div>' });
+  });
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(bed.tasksOf('SendDraftTask')).toHaveLength(1));
+  expect(bed.tasksOf<any>('SendDraftTask')[0].draft.body).toBe('<div>Hi Ben</div>');
+});
+
 it('sends what the person sees when the text of another computer is still to come', async () => {
   AppEnv.config.set('core.sending.undoSend', 0);
   const { session, headerMessageId } = await written();

@@ -209,6 +209,8 @@ class Sending {
       await changes.commit();
       saved = await read();
     }
+    // The composer is still there for whoever types on, and about to go.
+    if (saved && changes.isDirty()) return this.save(session);
     if (saved) return saved;
     throw new MissingDraft('DatabaseStore.findBy returned null after commit (and retry)');
   }
