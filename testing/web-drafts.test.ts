@@ -197,3 +197,30 @@ it('keeps what is written while another device sends the draft', async () => {
   const composer = page.locator('.composer-inner-wrap');
   await composer.getByText('Begun here, and gone on').waitFor();
 });
+
+it('keeps what was written without a connection in a draft that another device sends', async () => {
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await write(page, 'Begun offline');
+  const writtenTexts = async () =>
+    (await bed.snapshot(bed.ann)).lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs)
+      .filter(({ draft, body }) => draft && body?.includes('Begun offline'));
+  await expect.poll(writtenTexts, { timeout: 30_000 }).toHaveLength(1);
+  const [draft] = await writtenTexts();
+  await browser.context.setOffline(true);
+  await page.keyboard.type(', and gone on', { delay: 20 });
+  await page.getByTitle('Close (draft is saved)').click();
+  await expect.poll(() => drafts(page)).toContain('Begun offline, and gone on');
+  const to = [{ email: bed.ben.email, __cls: 'Contact' }];
+  const { length } = bed.mail.received;
+  await bed.queue(bed.ann, 'SendDraftTask', { draft: { ...draft, to } });
+  await expect.poll(() => bed.mail.received, { timeout: 30_000 }).toHaveLength(length + 1);
+
+  await browser.context.setOffline(false);
+  const kept = [expect.objectContaining({ body: expect.stringContaining(', and gone on') })];
+  await expect.poll(writtenTexts, { timeout: 40_000 }).toEqual(kept);
+  const copies = async () => (await drafts(page)).match(/Begun offline, and gone on/g)?.length;
+  await expect.poll(copies, { timeout: 30_000 }).toBe(1);
+});

@@ -8,7 +8,13 @@ import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
 import { Task } from '../../flux/tasks/task';
 import { WorkInSlices } from '../../utils/work-in-slices';
 import type { BrowserDatabase } from '../browser-database';
-import { draftToStore, isUndelivered, noteEndOfTask, setDraftsAside, withoutOlderDrafts } from './local-drafts';
+import {
+  draftToStore,
+  isUndelivered,
+  noteEndOfTask,
+  setDraftsAside,
+  withoutOlderDrafts,
+} from './local-drafts';
 import { indexOthers, indexThreads, threadsToIndex } from './replica-search';
 import { writeInTurn } from './write-queue';
 
