@@ -94,6 +94,8 @@ it('fetches damaged mail anew, and keeps the draft that only this browser has', 
 it('asks before it signs out with a draft that only this browser has', async () => {
   const page = await browser.openPage();
   await browser.signIn(page, bed.ann);
+  // What a page asks for while it still loads would get through, and the draft along with it.
+  await page.getByText('New Message').first().waitFor();
   await page.route('**/tasks', route => route.abort());
   await write(page, 'Nowhere else');
   const question = page.waitForEvent('dialog');
