@@ -19,6 +19,7 @@ import { SystemAccentWatcher } from './desktop/system-accent-watcher';
 import { SystemTrayManager } from './desktop/system-tray-manager';
 import { WindowsTaskbarManager } from './desktop/windows-taskbar-manager';
 import { answerEnvironment, environmentFacts } from './environment-requests';
+import { FirstQueries } from './first-queries';
 import { chosenLanguage, LanguageFiles } from './language-files';
 import { argumentsForSuccessor, type LaunchOptions } from './launch-options';
 import { deleteDatabase } from './mail-database';
@@ -63,6 +64,7 @@ export class Application extends EventEmitter {
   systemAccentWatcher!: SystemAccentWatcher;
   windowsTaskbarManager?: WindowsTaskbarManager;
   private readonly languages: LanguageFiles;
+  private readonly firstQueries: FirstQueries;
   readonly userPackages: UserPackages;
   readonly styles: StylesForPages;
   private migration: Promise<void> | undefined;
@@ -80,6 +82,7 @@ export class Application extends EventEmitter {
   ) {
     super();
     this.languages = new LanguageFiles(options.resourcePath);
+    this.firstQueries = new FirstQueries(options.configDirPath);
     this.userPackages = new UserPackages(options);
     this.styles = new StylesForPages(options, this.userPackages);
   }
@@ -185,7 +188,12 @@ export class Application extends EventEmitter {
   bootFacts(hostWindow: HostWindow) {
     this.windowManager.windowOf(hostWindow)?.pageStarts();
     const { configPersistenceManager: config, languages } = this;
-    return { ...bootFacts({ config, languages }), ...environmentFacts(this) };
+    const isMain = hostWindow === this.getMainWindow();
+    return {
+      ...bootFacts({ config, languages }),
+      ...environmentFacts(this),
+      firstQueries: isMain ? this.firstQueries.take() : [],
+    };
   }
 
   /** Starts anew without the local copy of the mail, which the engines then fetch again. */

@@ -1,14 +1,15 @@
 import type { AppBoot } from '../platform/app-boot';
 import type { Application } from './application';
 import { ClientPages } from './client-pages';
-import { firstQueries } from './first-queries';
 import { shippedKeymaps, userKeymap } from './keymap-files';
 import { scrollsNaturally } from './scroll-direction';
 import { sourcePosition } from './source-positions';
 import { MAIN_WINDOW } from './window-kinds';
 
 /** What a window learns of its packages and keymaps before any of its code runs. */
-export function environmentFacts(application: Application): Omit<AppBoot, 'config' | 'languages'> {
+export function environmentFacts(
+  application: Application,
+): Omit<AppBoot, 'config' | 'languages' | 'firstQueries'> {
   const { userPackages, styles, options, systemAccentWatcher } = application;
   return {
     developerToolsAvailable: options.isDeveloperBuild,
@@ -16,7 +17,6 @@ export function environmentFacts(application: Application): Omit<AppBoot, 'confi
     userKeymap: userKeymap(options.configDirPath),
     userPackages: userPackages.all(),
     styles: styles.bootStyles(application),
-    firstQueries: firstQueries(options.configDirPath),
     firstAnswers: { 'get-system-dark-mode-sync': systemAccentWatcher.getDarkMode() },
   };
 }
