@@ -14,6 +14,15 @@ import {
 } from './engine';
 import { startMailServer, type MailServer, type MailServerOptions } from './mail-server';
 
+/** Settings of a mail server on which folders can be closed to their readers. */
+export const FOLDER_RIGHTS = `
+  protocol imap {
+    mail_plugins = acl imap_acl
+  }
+  plugin {
+    acl = vfile
+  }`;
+
 /** A mail server, a configuration directory and engines for each test of a file. */
 export class EngineBed {
   server!: MailServer;
@@ -65,6 +74,16 @@ export class EngineBed {
     } finally {
       await program.logout();
     }
+  }
+
+  /** Says what the first account may do in a folder. Only where the server has `FOLDER_RIGHTS`. */
+  giveRights(folder: string, rights: string): Promise<void> {
+    type RawProgram = { exec(name: string, values: object[]): Promise<{ next(): void }> };
+    const [{ email }] = this.server.accounts;
+    const values = [folder, email, rights].map(value => ({ type: 'ATOM', value }));
+    return this.otherProgram(async program => {
+      (await (program as unknown as RawProgram).exec('SETACL', values)).next();
+    });
   }
 
   /** Subjects and flags of what lies in a folder on the server. */

@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Copy } from '../connection/copies';
 import type { ImapSession } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
+import { ServerRefusal } from '../connection/server-refusal';
 import { composerFor } from '../drafts/composed';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
@@ -87,13 +88,25 @@ export class SentCopies extends OwedWork {
         const uid = added.uid ?? (await copiesOf(open, sent)).at(-1)?.uid;
         if (uid === undefined) throw new Error('The server does not find the copy it was given');
         this.putInPlace(sent, folder, { uid, digest });
-        return this.removeFormer(session, open, folder, former);
+        return this.unlessRefused(this.removeFormer(session, open, folder, former));
       }),
     );
     if (!movedTo) return;
-    await server.use('task', session =>
+    const removeMoved = server.use('task', session =>
       session.inFolder(movedTo.path, async open => open.remove(uidsOf(await copiesOf(open, sent)))),
     );
+    await this.unlessRefused(removeMoved);
+  }
+
+  /** What the server keeps stays. To try again would only add one more copy each time. */
+  private async unlessRefused<T>(removal: Promise<T>): Promise<T | undefined> {
+    try {
+      return await removal;
+    } catch (error) {
+      if (!(error instanceof ServerRefusal)) throw error;
+      this.engine.log.write('The server keeps its copy of sent mail', error);
+      return undefined;
+    }
   }
 
   private putInPlace(

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
-import { EngineBed, letter } from '../../testing/engine-bed';
+import { EngineBed, FOLDER_RIGHTS, letter } from '../../testing/engine-bed';
 import type { FolderJSON, FolderRole, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
 
 const ann = 'ann@example.org';
@@ -99,21 +99,7 @@ describe('in a full mailbox without MOVE', () => {
 });
 
 describe('in a folder of somebody else, on a server without MOVE', () => {
-  const settings = `
-    protocol imap {
-      mail_plugins = acl imap_acl
-    }
-    plugin {
-      acl = vfile
-    }`;
-  const bed = new EngineBed({ imap: { settings, without: ['MOVE'] } });
-
-  type RawProgram = { exec(name: string, values: object[]): Promise<{ next(): void }> };
-  const giveRights = (rights: string) =>
-    bed.otherProgram(async program => {
-      const values = ['Shared', ann, rights].map(value => ({ type: 'ATOM', value }));
-      (await (program as unknown as RawProgram).exec('SETACL', values)).next();
-    });
+  const bed = new EngineBed({ imap: { settings: FOLDER_RIGHTS, without: ['MOVE'] } });
 
   // The server says yes to each of these changes of marks, and does nothing.
   it.each([
@@ -124,7 +110,7 @@ describe('in a folder of somebody else, on a server without MOVE', () => {
   ])('never shows mail %s that has to stay as it is', async (_, rights, task, change) => {
     const flags = ['\\Flagged', '\\Seen'] as const;
     bed.server.deliver(ann, letter('Rota'), 'Shared', { flags });
-    await giveRights(rights);
+    await bed.giveRights('Shared', rights);
     const engine = await bed.start();
     const { id, folder } = await engine.waitForObject<MessageJSON>('Message');
     const { error } = await engine.perform(task, { messageIds: [id], ...change });
