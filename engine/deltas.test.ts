@@ -21,3 +21,22 @@ it.each<[string, Delta['type'], object]>([
   const lines = String(stream.read()).trimEnd().split('\n');
   expect(lines.map(line => JSON.parse(line) as Delta)).toEqual([delta(type, expected)]);
 });
+
+it('tells of messages before their conversations, and at the end of what is gone', () => {
+  const stream = new PassThrough();
+  const printer = new DeltaPrinter(new ClientOutput(stream));
+  const change = (type: Delta['type'], modelClass: string, id: string): Delta => ({
+    ...{ type, modelClass },
+    modelJSONs: [{ id, __cls: modelClass }],
+  });
+  // Whoever reads a conversation that becomes part of another one follows its messages there.
+  printer.soon([change('unpersist', 'Thread', 'other'), change('persist', 'Thread', 'starred')]);
+  printer.soon([change('persist', 'Message', 'answer'), change('persist', 'Thread', 'older')]);
+  printer.soon([change('unpersist', 'Thread', 'newer')]);
+  printer.flush();
+  const lines = String(stream.read()).trimEnd().split('\n');
+  const told = lines.map(line => JSON.parse(line) as Delta);
+  expect(told.map(({ type, modelClass }) => `${type} ${modelClass}`)).toEqual([
+    ...['persist Message', 'persist Thread', 'unpersist Thread'],
+  ]);
+});

@@ -36,6 +36,14 @@ export interface Delta {
 }
 
 /**
+ * As within one change. Whoever has a conversation open that turns out to be part of another one follows its
+ * messages there, and would otherwise be left with an empty page.
+ */
+function placeOf({ type, modelClass }: Delta): number {
+  return (type === 'unpersist' ? 2 : 0) + (modelClass === 'Message' ? 0 : 1);
+}
+
+/**
  * Tells the client what changed, always after the commit: every window reads the database the
  * moment a line arrives. Each line makes lists query again, so what nobody waits for is gathered
  * and goes out twice a second, with each object in its last state only.
@@ -91,7 +99,8 @@ export class DeltaPrinter {
       else groups.set(key, { delta, objects: [object] });
     }
     this.waiting.clear();
-    for (const { delta, objects } of groups.values()) this.print({ ...delta, modelJSONs: objects });
+    const inOrder = [...groups.values()].sort((a, b) => placeOf(a.delta) - placeOf(b.delta));
+    for (const { delta, objects } of inOrder) this.print({ ...delta, modelJSONs: objects });
   }
 
   private print({ type, modelClass, modelJSONs }: Delta): void {
