@@ -76,6 +76,7 @@ describe('typing', () => {
     [':tad<ArrowDown><ArrowUp><Enter>x', `<div>${EMOJI}x</div>`],
     [':tada x<ArrowLeft><ArrowLeft>y', `<div>${EMOJI}yx</div>`],
     [':tada x<ArrowLeft><ArrowLeft><Enter>y', `<div>${EMOJI}</div><div>yx</div>`],
+    [':tada<Escape> x', '<div>:tada x</div>'],
     ['at 10:30 :tadpole! x', '<div>at 10:30 :tadpole! x</div>'],
     ['Lehrer:in x', '<div>Lehrer:in x</div>'],
     ['好:tada x', `<div>好${EMOJI}x</div>`],

@@ -66,6 +66,9 @@ const EmojiPlugin: ComposerEditorPlugin = {
       const index = suggestions.indexOf(picked!) + step + suggestions.length;
       const next = suggestions[index % suggestions.length] ?? null;
       updateEmojiMark(editor, mark, { ...mark, picked: next });
+    } else if (event.key === 'Escape' && mark.suggestions.length > 0) {
+      // Only the list goes. Outside of the text, the next letters would be shortcuts.
+      swapEmojiMarkFor(editor, mark);
     } else {
       return next();
     }
