@@ -142,6 +142,30 @@ it('has the texts of a conversation as they are now', async () => {
   await eventually(() => expect(texts()).toEqual(['m1', 'm2', 'written on', 'm3']));
 });
 
+it('does not show a message again that goes while its text is being read', async () => {
+  mail.persist(message('m1'));
+  focus('t');
+  await eventually(() => expect(shown()).toEqual(['m1']));
+  const { DatabaseStore } = await import('./database-store');
+  const read = DatabaseStore._query.bind(DatabaseStore);
+  let finish = () => {};
+  const querying = vi.spyOn(DatabaseStore, '_query').mockImplementation(async (...query) => {
+    const rows = await read(...query);
+    if (query[0].includes('MessageBody')) await new Promise<void>(resolve => (finish = resolve));
+    return rows;
+  });
+  const brief = message('brief');
+  mail.persist(brief);
+  await eventually(() => expect(querying).toHaveBeenCalledTimes(2));
+  mail.unpersist(brief);
+  await eventually(() => expect(querying).toHaveBeenCalledTimes(3));
+  await querying.mock.results[2]!.value;
+  finish();
+  await querying.mock.results[1]!.value;
+  await new Promise(resolve => setTimeout(resolve));
+  expect(shown()).toEqual(['m1']);
+});
+
 it('shows what a sync engine has stored, but could no longer tell of', async () => {
   mail.persist(message('m1'));
   focus('t');

@@ -33,6 +33,9 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
   private isLoading = false;
   /** How often drafts have come or gone without a look into the database. */
   private appliedDrafts = 0;
+  /** How often the database has been asked, and which of the answers is shown. */
+  private readings = 0;
+  private shownReading = 0;
   private showsHidden = false;
   private readonly requestedBodies = new Set<string>();
   private lastMarkedAsRead: string | undefined;
@@ -139,14 +142,16 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     const id = this.threadId();
     if (!id) return;
     const { appliedDrafts } = this;
+    const reading = ++this.readings;
     const messages = await this.read(id);
-    // The person has gone on to another conversation meanwhile.
-    if (this.threadId() !== id) return;
+    // The person has gone on to another conversation meanwhile, or a later answer was here sooner.
+    if (this.threadId() !== id || reading < this.shownReading) return;
     if (this.appliedDrafts !== appliedDrafts) {
       // This may be older than the draft, which would vanish while somebody writes it.
       void this.load();
       return;
     }
+    this.shownReading = reading;
     this.replaceMessages(messages);
     this.fetchMissingBodies();
     this.fetchFilesOfExpanded(this.messages);
