@@ -168,6 +168,22 @@ it('sends after a moment in which the message can be taken back', async () => {
   expect(session.draft()).toMatchObject({ subject: 'Lunch?', pristine: false });
 });
 
+it('gives the caret to an answer that is taken back in its conversation', async () => {
+  const { session, headerMessageId } = await written();
+  const { MessageStore } = await import('./message-store');
+  const items = vi.spyOn(MessageStore, 'items').mockReturnValue([session.draft()!]);
+  (document.activeElement as HTMLElement).blur();
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(undoable).toHaveLength(1));
+  Actions.queueTask(undoable[0]!.createUndoTask());
+  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
+  // The next keys would be shortcuts until its composer is there.
+  const TypedAhead = await import('../../services/typed-ahead');
+  expect(TypedAhead.isFor(headerMessageId)).toBe(true);
+  void TypedAhead.end();
+  items.mockRestore();
+});
+
 it('opens a message again that was sent in a window of its own and taken back', async () => {
   const { session, headerMessageId } = await written();
   Actions.composerWindowSentDraft(headerMessageId);

@@ -27,6 +27,7 @@ import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
 import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
+import { goOnWriting } from './drafts/go-on-writing';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
@@ -317,9 +318,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       // Its composer is gone, and whoever takes a message back wants to change it. On a telephone even
       // one in the open conversation would be out of sight, below the other messages.
       const isAtHand = isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
-      if (AppEnv.isMainWindow() && !isAtHand) {
-        void this.composePopoutDraft(headerMessageId);
-      }
+      if (isAtHand) goOnWriting(headerMessageId);
+      else if (AppEnv.isMainWindow()) void this.composePopoutDraft(headerMessageId);
     }
   }
 
