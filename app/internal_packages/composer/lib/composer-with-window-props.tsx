@@ -79,10 +79,10 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
     if (!this.isMounted) return;
     // Sent or deleted elsewhere before its text had come.
     if (!session.draft()) return AppEnv.close();
-    this.stopListening = session.listen(() => {
-      const draft = session.draft();
-      if (draft) this.updateTitle(draft);
-    });
+    const showSubject = () => this.updateTitle(session.draft()!);
+    // It may have changed since the window was opened first.
+    showSubject();
+    this.stopListening = session.listen(showSubject);
     AppEnv.displayWindow();
     if (!errorMessage) return;
     setTimeout(
