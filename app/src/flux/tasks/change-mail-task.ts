@@ -6,6 +6,9 @@ import type { Thread } from '../models/thread';
 import { tellOfRefusedTask } from './refusal';
 import { Task, type TaskError } from './task';
 
+/** Who only reads or gets mail has asked for nothing, and would get a dialog for each message. */
+const WITHOUT_WISH = ['Thread Selected', 'Mail Rules'];
+
 const attributes = {
   ...Task.attributes,
   /** Shown in place of the task's own description. */
@@ -54,8 +57,7 @@ export class ChangeMailTask extends Task {
   }
 
   override onError(error: TaskError): void {
-    // Who only reads has asked for nothing, and would get a dialog for each message.
-    if (this.source === 'Thread Selected') return;
+    if (WITHOUT_WISH.includes(this.source ?? '')) return;
     tellOfRefusedTask(this, error);
   }
 }

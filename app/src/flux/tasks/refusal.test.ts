@@ -33,8 +33,9 @@ it('says what mail a server does not change, and why', () => {
   const move = new ChangeFolderTask({ threadIds: ['t'], folder });
   move.onError({ key: 'no-room', debuginfo: 'Quota exceeded' });
   new ExpungeAllInFolderTask({ folder }).onError({ key: 'no-right', debuginfo: '' });
-  // Who only reads has asked for nothing.
+  // Who only reads, or gets mail, has asked for nothing.
   new ChangeUnreadTask({ source: 'Thread Selected' }).onError({ key: 'no-right' });
+  new ChangeFolderTask({ source: 'Mail Rules', folder }).onError({ key: 'no-right' });
   // Whoever could not hand over several tasks tells of them together.
   move.onError({ key: 'send-failed' });
   expect(showErrorDialog.mock.calls.map(([message]: unknown[]) => message)).toEqual([
