@@ -167,7 +167,7 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
     event.preventDefault();
     event.stopPropagation();
     this.select(-1);
-    if (SearchStore.query() === '') this.field.current!.blur();
+    if (SearchStore.query() === '') this.leaveField();
     else Actions.searchQuerySubmitted('');
   };
 
@@ -184,6 +184,10 @@ class SearchBar extends Component<SearchBarProps, SearchBarState> {
 
   private submit(query: string) {
     Actions.searchQuerySubmitted(query);
+    this.leaveField();
+  }
+
+  private leaveField() {
     this.field.current!.blur();
     focusListInSight();
   }
