@@ -1,3 +1,5 @@
+import { specialUse } from 'imapflow/lib/special-use';
+import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import type { ListedFolder } from '../connection/imap-session';
 import type { FolderRole } from '../model-json';
 
@@ -23,12 +25,13 @@ const COULD_BE: Readonly<Partial<Record<FolderRole, RegExp>>> = {
 
 /**
  * Which folder is the inbox, which holds sent mail and so on. The person's own choice counts most,
- * then what the server says, then well-known names; each role has one holder. `chosen`: roles by
- * path.
+ * then what the server says, then well-known names; each role has one holder. `chosen`, `former`: roles
+ * by path, as the person has chosen them and as they were until now.
  */
 export function assignRoles(
   folders: readonly ListedFolder[],
   chosen: ReadonlyMap<string, FolderRole>,
+  former: ReadonlyMap<string, FolderRole> = new Map(),
 ): Map<string, FolderRole> {
   const roles = new Map<string, FolderRole>();
   const taken = new Set<FolderRole>(['']);
@@ -38,11 +41,30 @@ export function assignRoles(
     taken.add(role);
   };
   for (const { path } of folders) give(path, chosen.get(path));
-  // The listing has already weighed the server's word against names, and found one holder each.
-  for (const { path, specialUse } of folders) give(path, ROLE_OF_USE[specialUse ?? '']);
+  const [named, marked] = [true, false].map(isNamed =>
+    folders.filter(({ specialUseSource }) => (specialUseSource === 'name') === isNamed),
+  ) as [ListedFolder[], ListedFolder[]];
+  for (const { path, specialUse: use } of marked) give(path, ROLE_OF_USE[use ?? '']);
   for (const { path, flags } of folders) if (flags.has('\\Important')) give(path, 'important');
+  // A folder that somebody makes later may have a better name: sent mail would go on there.
+  for (const { path } of folders) give(path, former.get(path));
+  // The listing has weighed the names, and found one holder each.
+  for (const { path, specialUse: use } of named) give(path, ROLE_OF_USE[use ?? '']);
+  // That may be a mere name on the way to other folders, which cannot hold any mail.
+  for (const folder of byDepth(folders)) give(folder.path, roleByName(folder));
   for (const { path } of folders) if (!roles.has(path)) roles.set(path, '');
   return roles;
+}
+
+/** So that "Sent" goes before "Old/Sent". */
+function byDepth(folders: readonly ListedFolder[]): ListedFolder[] {
+  const depth = ({ path, delimiter }: ListedFolder) => path.split(delimiter).length;
+  return [...folders].sort((a, b) => depth(a) - depth(b));
+}
+
+function roleByName({ path, delimiter, flags }: ListedFolder): FolderRole | undefined {
+  const name = imapUtf7.decode(path).split(delimiter).at(-1)!;
+  return ROLE_OF_USE[specialUse(false, { name, flags: new Set(flags) }).flag ?? ''];
 }
 
 /**

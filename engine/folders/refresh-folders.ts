@@ -34,19 +34,26 @@ export async function refreshFolders(
     noteRenamedSight(engine.state, folder.path, path);
   }
   const chosen = chosenRoles(engine.state);
-  let roles = assignRoles(listed, chosen);
+  const former = formerRoles(engine);
+  let roles = assignRoles(listed, chosen, former);
   if (![...roles.values()].includes('inbox')) {
     throw new KeyedError('ErrorInvalidAccount', 'The account has no inbox');
   }
   const missing = missingRoles(roles);
   if (missing.length > 0 && (await makeFolders(session, engine, missing))) {
     listed = await selectableFolders(session, isKnown);
-    roles = assignRoles(listed, chosen);
+    roles = assignRoles(listed, chosen, former);
   }
   const listedPaths = new Set(roles.keys());
   giveSnoozedRole(roles, engine, session.namespace);
   engine.store.change('now', change => saveFolders(change, engine, roles, renamed, listedPaths));
   return listed;
+}
+
+/** By path. Where snoozed mail lies follows from the settings. */
+function formerRoles({ folders }: Engine): Map<string, FolderRole> {
+  const known = folders.all().filter(({ role }) => role !== 'snoozed');
+  return new Map(known.map(({ path, role }) => [path, role]));
 }
 
 async function selectableFolders(
