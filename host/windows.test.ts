@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest
 import { connectInput, type DesktopInput } from '../testing/desktop-input';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import type { HostWindow } from './contract';
+import type { DesktopWindow } from './desktop-window';
 import { startTestHost, type TestHost } from '../testing/test-host';
 import { connectToDisplay, type XConnection } from './x11/connection';
 import { openX11 } from './x11';
@@ -162,6 +163,23 @@ describe('on the desktop', () => {
     expect(await resize(500, 400)).toEqual([300, 200]);
     window.setBounds({ width: 350 });
     expect(await resize(500, 400)).toEqual([350, 200]);
+  });
+
+  it('a window that is moved is not back in its former place for a moment', async () => {
+    const { window } = await tested.open({ bounds });
+    window.show();
+    await soon(() => expect(window.state.isFocused).toBe(true));
+    const native = (window as DesktopWindow).nativeWindow as X11Window;
+    const places = new Set<number>();
+    native.on('change', () => places.add(native.state.bounds.x));
+    window.setBounds({ x: 300 });
+    // Something else about it has changed just then.
+    native.refresh();
+    const { requests, root } = desktop;
+    const place = () =>
+      desktop.ask<{ destX: number }>(a => requests.TranslateCoordinates(native.id, root, 0, 0, a));
+    await soon(async () => expect((await place()).destX).toBeGreaterThanOrEqual(300));
+    await soon(() => expect([...places]).toEqual([300]));
   });
 
   it('tells which window the person works with', async () => {

@@ -44,6 +44,9 @@ const ATOMS = {
 } as const;
 type Atoms = Readonly<Record<keyof typeof ATOMS, number>>;
 
+/** A window manager that has not done it by then will not do it. */
+const LONGEST_MOVE_MS = 3000;
+
 const pause = (milliseconds: number) => new Promise(done => setTimeout(done, milliseconds));
 
 export class X11Window extends EventEmitter<NativeWindowEvents> implements NativeWindow {
@@ -53,6 +56,9 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
   private isShown = false;
   /** Counts the bounds that were asked for. */
   private lastWish = 0;
+  /** While the window manager is at it: until then the window is still where it was seen last. */
+  private moving: NodeJS.Timeout | undefined;
+  private seen: Rectangle | null = null;
   private isRefreshing = false;
   private mustRefreshAgain = false;
   /** Showing and hiding take the window manager a moment each, and must not overtake each other. */
@@ -153,6 +159,11 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const bounds = { ...this.state.bounds, ...change };
     this.normal.current = bounds;
     this.lastWish++;
+    clearTimeout(this.moving);
+    this.moving = setTimeout(() => {
+      this.moving = undefined;
+      this.refresh();
+    }, LONGEST_MOVE_MS).unref();
     this.change({ bounds });
     this.next(() => {
       // A window of fixed size would keep the former one.
@@ -240,17 +251,26 @@ export class X11Window extends EventEmitter<NativeWindowEvents> implements Nativ
     const list = readNumbers(states ?? null);
     const [left = 0, , top = 0] = readNumbers(extents ?? null);
     const { scale } = this.screen;
-    const bounds = {
+    const bounds = this.withWish({
       x: Math.round((place.destX - left) / scale),
       y: Math.round((place.destY - top) / scale),
       width: Math.round(size.width / scale),
       height: Math.round(size.height / scale),
-    };
+    });
     const isMaximized = list.includes(atoms.maximizedX) && list.includes(atoms.maximizedY);
     const isFullScreen = list.includes(atoms.fullScreen);
     const isMinimized = list.includes(atoms.minimized);
     this.normal.learn(bounds, !isMaximized && !isFullScreen && !isMinimized);
     this.change({ bounds, isMaximized, isFullScreen, isMinimized });
+  }
+
+  /** Else whoever quits in that moment would find the window in its former place the next time. */
+  private withWish(seen: Rectangle): Rectangle {
+    if (this.moving && this.seen && isSameRectangle(seen, this.seen)) return this.state.bounds;
+    clearTimeout(this.moving);
+    this.moving = undefined;
+    this.seen = seen;
+    return seen;
   }
 
   private change(change: Partial<NativeWindowState>) {
