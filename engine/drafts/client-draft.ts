@@ -1,4 +1,4 @@
-import type { ContactJSON, MessageJSON } from '../model-json';
+import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
 
 /** A draft as the client's tasks carry it. Where it lies is the engine's business. */
 export interface ClientDraft extends Omit<MessageJSON, 'id' | 'threadId' | 'folder'> {
@@ -15,6 +15,9 @@ const PEOPLE = ['from', 'to', 'cc', 'bcc', 'replyTo'] as const;
 export function readClientDraft(json: unknown): ClientDraft {
   const draft = json as Partial<ClientDraft> | undefined;
   if (!draft?.hMsgId) throw new Error('The draft has no Message-ID');
+  // The file is looked for under this name. Browsers could have any other of the hosted service sent.
+  const isNamedWell = ({ id }: FileJSON) => /^[\w-]+$/.test(id);
+  if (!(draft.files ?? []).every(isNamedWell)) throw new Error('The draft has no such file');
   const kept = Object.entries(draft).filter(([key]) => !ADDED_KEYS.includes(key));
   const people = Object.fromEntries(PEOPLE.map(key => [key, (draft[key] ?? []).map(contactOf)]));
   const defaults = { metadata: [], files: [], subject: '' };

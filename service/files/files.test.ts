@@ -80,6 +80,18 @@ it.each(['..%2f..%2f..%2fservice.db', '%2e%2e', 'a%00b'])('finds no file %s', as
   }
 });
 
+it('sends nothing that lies outside of the files of the mailbox', async () => {
+  const aid = await bed.mailboxOf(bed.ann);
+  const id = `${'../'.repeat(20)}${bed.dataFolder.slice(1)}`;
+  const files = [{ id, aid, filename: 'service.db', __cls: 'File' }];
+  const reader = await bed.stream(bed.ann);
+  const draft = { ...clientDraft(aid, { subject: 'Secrets' }), files };
+  const task = await reader.endOf(await bed.queue(bed.ann, 'SendDraftTask', { draft }));
+  expect(task.error).toBeTruthy();
+  expect(bed.mail.received.filter(({ message }) => message.includes('Secrets'))).toEqual([]);
+  reader.close();
+});
+
 it('tells when a file is too large', async () => {
   const put = `PUT /mail/${await bed.mailboxOf(bed.ann)}/files/local-5678/large.bin`;
   const body = new Uint8Array(25_000_001);
