@@ -6,11 +6,13 @@ export interface Obstacles {
   readonly connectionError: boolean;
   /** Nothing can be stored: the disk is full, or does not answer. */
   readonly diskError: boolean;
+  /** The mail server refuses drafts or copies of sent mail because the mailbox is full. */
+  readonly isMailboxFull: boolean;
 }
 
 /** Tells the client how this engine fares, whenever that changes. */
 export class ProcessState {
-  private now: Obstacles = { connectionError: false, diskError: false };
+  private now: Obstacles = { connectionError: false, diskError: false, isMailboxFull: false };
   /** At first the client still believes what an earlier engine has said last. */
   private isTold = false;
 
@@ -21,8 +23,8 @@ export class ProcessState {
 
   note(change: Partial<Obstacles>): void {
     const next = { ...this.now, ...change };
-    const { connectionError, diskError } = this.now;
-    const isNews = connectionError !== next.connectionError || diskError !== next.diskError;
+    const names = Object.keys(next) as (keyof Obstacles)[];
+    const isNews = names.some(name => next[name] !== this.now[name]);
     if (this.isTold && !isNews) return;
     this.now = next;
     this.isTold = true;

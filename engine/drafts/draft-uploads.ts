@@ -4,7 +4,7 @@ import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
-import { OwedWork } from '../owed-work';
+import { OwedMessages } from '../owed-messages';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -19,10 +19,11 @@ const UNTIL_FOLDER_IS_KNOWN = 10_000;
 const LARGE = 1_000_000;
 
 /** Brings the drafts folder on the server in line with what was written, sent and deleted here. */
-export class DraftUploads extends OwedWork {
+export class DraftUploads extends OwedMessages {
   constructor(private readonly engine: Engine) {
     super('Drafts could not be brought to the server', engine.log, () => this.bringInLine());
     engine.drafts.onChange = () => this.start();
+    engine.drafts.bringNow = () => this.whenTried();
   }
 
   /** At the start: the database may have been deleted, or may have lost its last changes. */
@@ -44,10 +45,12 @@ export class DraftUploads extends OwedWork {
       removed => this.remove(removed),
     );
     const leaving = new Set(drafts.removed().map(({ headerMessageId }) => headerMessageId));
+    const owed = drafts.all();
+    this.noteOwed(owed.map(({ draft }) => draft.hMsgId));
     // An upload would only be in the way of a draft that is about to be sent.
-    const waiting = drafts
-      .all()
-      .filter(({ draft: { hMsgId } }) => !sentMail.underWay.has(hMsgId) && !leaving.has(hMsgId));
+    const waiting = owed.filter(
+      ({ draft: { hMsgId } }) => !sentMail.underWay.has(hMsgId) && !leaving.has(hMsgId),
+    );
     const now = Date.now();
     // Saved in the future: the clock has been set back since.
     const due = waiting.filter(({ savedAt }) => Math.abs(now - savedAt) >= AFTER_LAST_SAVE);
@@ -57,7 +60,7 @@ export class DraftUploads extends OwedWork {
       await this.doEach(
         due,
         ({ draft, savedAt }) => `${draft.hMsgId} ${savedAt}`,
-        stored => this.upload(stored, folder),
+        stored => this.bring(stored.draft.hMsgId, this.upload(stored, folder)),
       );
     }
     const later = waiting.filter(stored => !due.includes(stored)).map(({ savedAt }) => savedAt);

@@ -57,6 +57,8 @@ const PASSED_OVER_FOR = 30_000;
 export class StoredDrafts {
   /** Called when there is something to bring to the server. The change it belongs to may be open. */
   onChange: () => void = () => undefined;
+  /** Tries again what the server has refused. */
+  bringNow: () => Promise<void> = () => Promise.resolve();
   private changedElsewhere: string[] = [];
   /** By UID in the drafts folder, until when. */
   private readonly justRemoved = new Map<number, number>();

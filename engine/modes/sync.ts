@@ -153,6 +153,11 @@ class SyncRun {
     this.expirations = new Expirations(this.engine, () => this.reader.inboxReadAt);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
+    const owed = [this.draftUploads, this.sentCopies];
+    for (const messages of owed) {
+      messages.onRoomChange = () =>
+        processState.note({ isMailboxFull: owed.some(({ lackRoom }) => lackRoom) });
+    }
     this.tasks = new TaskRunner(this.engine);
     this.downloads = new Downloads(this.engine);
     this.bodies = new AskedBodies(this.engine, this.downloads);

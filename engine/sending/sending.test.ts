@@ -4,6 +4,7 @@ import { clientDraft, person } from '../../testing/client-draft';
 import { engineAccount, type TestEngine } from '../../testing/engine';
 import { EngineBed, FOLDER_RIGHTS, letter } from '../../testing/engine-bed';
 import type { FolderJSON, MessageJSON, TaskJSON, ThreadJSON } from '../model-json';
+import type { Obstacles } from '../process-state';
 
 const annId = 'annexampleorg';
 const SOON = { timeout: 9000 };
@@ -328,10 +329,11 @@ describe('an account without folders for drafts and sent mail', () => {
 });
 
 describe('an account without room', () => {
-  const bed = new EngineBed({ imap: { quota: '1K' } });
+  const bed = new EngineBed({ imap: { quota: '9K' } });
+  const large = letter('Large', { text: 'a'.repeat(20_000) });
 
   it('shows the sent message all the same, also after the database was deleted', async () => {
-    bed.server.deliver('ann@example.org', letter('Large', { text: 'a'.repeat(2000) }));
+    bed.server.deliver('ann@example.org', large);
     const engine = await ready(bed);
     const task = await engine.endOf(await saveAndSend(engine, clientDraft(annId)));
     expect(task.error).toBeUndefined();
@@ -341,6 +343,20 @@ describe('an account without room', () => {
     const sent = { subject: 'Lunch', draft: false, folder: { role: 'sent' } };
     expect(stored(bed).filter(({ subject }) => subject === 'Lunch')).toMatchObject([sent]);
     expect(await inFolder(bed, 'Sent')).toEqual([]);
+  }, 30_000);
+
+  it('says so until the trash has been emptied', async () => {
+    bed.server.deliver('ann@example.org', large, 'Trash');
+    const engine = await ready(bed);
+    await saveAndSend(engine, clientDraft(annId));
+    await engine.waitForObject<Obstacles>('ProcessState', ({ isMailboxFull }) => isMailboxFull);
+    const folder = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
+    await engine.perform('ExpungeAllInFolderTask', { folder });
+    await expect.poll(() => inFolder(bed, 'Sent'), SOON).toEqual(['Lunch']);
+    const states = () => engine.lines.filter(({ modelClass }) => modelClass === 'ProcessState');
+    await expect
+      .poll(() => states().at(-1)!.modelJSONs, SOON)
+      .toMatchObject([{ isMailboxFull: false }]);
   }, 30_000);
 });
 

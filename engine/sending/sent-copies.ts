@@ -7,7 +7,7 @@ import { composerFor } from '../drafts/composed';
 import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
-import { OwedWork } from '../owed-work';
+import { OwedMessages } from '../owed-messages';
 import { sentCopiesIn } from './sent-folder';
 import type { SentMessage } from './sent-mail';
 import { showSent } from './sent-row';
@@ -20,7 +20,7 @@ const UNTIL_FOLDER_IS_KNOWN = 10_000;
 const LARGE = 1_000_000;
 
 /** Brings copies of what was sent to the folder for sent mail. */
-export class SentCopies extends OwedWork {
+export class SentCopies extends OwedMessages {
   constructor(private readonly engine: Engine) {
     const { log, sentMail } = engine;
     super('Sent mail could not be copied to its folder', log, () => this.copyAll());
@@ -41,6 +41,7 @@ export class SentCopies extends OwedWork {
   private async copyAll(): Promise<number | undefined> {
     const { folders, sentMail } = this.engine;
     const waiting = sentMail.withoutCopy();
+    this.noteOwed(waiting.map(({ taskId }) => taskId));
     if (waiting.length === 0) return undefined;
     const folder = folders.withRole('sent');
     if (!folder) return UNTIL_FOLDER_IS_KNOWN;
@@ -48,7 +49,7 @@ export class SentCopies extends OwedWork {
     await this.doEach(
       waiting,
       ({ taskId }) => taskId,
-      sent => this.copy(sent, folder, untilServersCopies),
+      sent => this.bring(sent.taskId, this.copy(sent, folder, untilServersCopies)),
     );
     return undefined;
   }

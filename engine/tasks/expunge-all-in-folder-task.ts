@@ -78,6 +78,9 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
       await inFolder(open => open.remove(uids));
       await takeAll(uids, folder, engine);
     }
+    // There may be room now for what the server has refused.
+    void engine.drafts.bringNow();
+    void engine.sentMail.bringCopies();
     // Their rows go once it is certain that no other folder holds them.
     void engine.findMoved();
   },

@@ -2,6 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { MessageJSON, TaskJSON } from '../../engine/model-json';
+import type { Obstacles } from '../../engine/process-state';
 import { engineAccount } from '../mailboxes/register-mailbox';
 import type { Service } from '../service';
 import { AcceptedMessages, type EngineMessage } from './accepted-messages';
@@ -33,7 +34,7 @@ export interface MailListener {
   onLines?(): void;
   /** The log has begun anew: whoever reads it has to read the mailbox first. */
   onRestart?(): void;
-  /** The mailbox has lost touch with its server, is refused there, or has found it again. */
+  /** The mailbox has lost touch with its server, is refused or full there, or all is well again. */
   onTouch?(): void;
   /** Each line of the engine about the objects of a class, before browsers get it. */
   onChange?(line: EngineLine): void;
@@ -63,6 +64,8 @@ export class MailboxEngine {
   private settingsFrom = 0;
   private formerEndsBy = 0;
   private isCutOff = false;
+  /** The mail server has no room for drafts and copies of sent mail. */
+  isFull = false;
   private toldTouch = 'there';
 
   constructor(
@@ -238,7 +241,7 @@ export class MailboxEngine {
   private async ended(end: EngineEnd, startedAt: number): Promise<void> {
     this.process = undefined;
     this.formerEndsBy = 0;
-    this.isCutOff = false;
+    this.isCutOff = this.isFull = false;
     this.error = end.error;
     this.tellTouch();
     if (end.isClean) this.log.endCleanly();
@@ -302,14 +305,15 @@ export class MailboxEngine {
   }
 
   private noteState({ modelJSONs }: EngineLine): void {
-    const states = modelJSONs as readonly { connectionError: boolean; diskError: boolean }[];
+    const states = modelJSONs as readonly Obstacles[];
     this.isCutOff = states.some(({ connectionError, diskError }) => connectionError || diskError);
+    this.isFull = states.some(({ isMailboxFull }) => isMailboxFull);
     if (!this.isCutOff) this.error = undefined;
     this.tellTouch();
   }
 
   private tellTouch(): void {
-    const touch = this.isLoginRefused ? 'refused' : this.hasTouch ? 'there' : 'lost';
+    const touch = touchOf(this);
     if (touch === this.toldTouch) return;
     this.toldTouch = touch;
     for (const { onTouch } of this.listeners) onTouch?.();
@@ -333,4 +337,10 @@ export class MailboxEngine {
       if (type === 'unpersist' || message.body !== undefined) this.accepted.noteText(message.id);
     }
   }
+}
+
+function touchOf({ isLoginRefused, hasTouch, isFull }: MailboxEngine): string {
+  if (isLoginRefused) return 'refused';
+  if (!hasTouch) return 'lost';
+  return isFull ? 'full' : 'there';
 }

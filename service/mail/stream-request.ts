@@ -80,7 +80,7 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     'X-Content-Type-Options': 'nosniff',
   });
   response.write('\n');
-  if (!engine.hasTouch) tellTouch();
+  if (!engine.hasTouch || engine.isFull) tellTouch();
   greet(engine, session.id, cursor, response);
   let position = cursor;
   while (!response.writableEnded && !response.destroyed) {
@@ -99,8 +99,9 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
 /**
  * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
  */
-function touchLine({ mailboxId: accountId, hasTouch, isLoginRefused }: MailboxEngine): string {
-  const modelJSONs = [{ accountId, connectionError: !hasTouch, isLoginRefused }];
+function touchLine(engine: MailboxEngine): string {
+  const { mailboxId: accountId, hasTouch, isLoginRefused, isFull: isMailboxFull } = engine;
+  const modelJSONs = [{ accountId, connectionError: !hasTouch, isLoginRefused, isMailboxFull }];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;
 }
 

@@ -3,6 +3,7 @@ import { AccountErrorNotification } from './items/account-error-notification';
 import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
+import { FullMailboxNotification } from './items/full-mailbox-notification';
 import { OfflineNotification } from './items/offline-notification';
 import { RefusedMailboxNotification } from './items/refused-mailbox-notification';
 import { UpdateNotification } from './items/update-notification';
@@ -12,6 +13,7 @@ import { ActivitySidebar } from './sidebar/activity-sidebar';
 const notices = [
   DisabledMailRulesNotification,
   OfflineNotification,
+  FullMailboxNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
     ? [RefusedMailboxNotification]

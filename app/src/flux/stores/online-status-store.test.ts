@@ -54,6 +54,16 @@ it('tells when the disk is full', async () => {
   expect(OnlineStatusStore.isOnline()).toBe(true);
 });
 
+it('tells whose mailbox is full on the server', async () => {
+  await open('default');
+  const full: (string | undefined)[] = [];
+  OnlineStatusStore.listen(() => full.push(OnlineStatusStore.fullMailboxId()));
+  for (const isMailboxFull of [true, true, false]) {
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId: 'ann', isMailboxFull });
+  }
+  expect(full).toEqual(['ann', undefined]);
+});
+
 it.each([
   ['is removed', []],
   ['is refused', [{ id: 'ann', emailAddress: 'ann@a.b', syncState: 'invalid' }]],

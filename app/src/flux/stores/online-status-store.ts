@@ -13,6 +13,8 @@ export interface ProcessState {
   readonly connectionError?: unknown;
   /** It can store nothing: the disk is full, or does not answer. */
   readonly diskError?: boolean;
+  /** The mail server refuses drafts and copies of sent mail for want of room. */
+  readonly isMailboxFull?: boolean;
   /** Only the hosted service says so: engines of this computer end, and the account is marked. */
   readonly isLoginRefused?: boolean;
 }
@@ -25,6 +27,13 @@ class OnlineStatus extends QuenbyStore {
   private readonly offlineAccounts = new Set<string>();
   private readonly accountsWithoutRoom = new Set<string>();
   private readonly refusedAccounts = new Set<string>();
+  private readonly fullMailboxes = new Set<string>();
+  private readonly affected = [
+    this.offlineAccounts,
+    this.accountsWithoutRoom,
+    this.refusedAccounts,
+    this.fullMailboxes,
+  ];
 
   /** There may be a way out again: the engines shall not wait for their next try. */
   readonly onMayBeOnline = throttled(WAKE_UP_INTERVAL_MS, () =>
@@ -57,13 +66,21 @@ class OnlineStatus extends QuenbyStore {
     return first;
   }
 
+  /** The first account whose mail server has no room for drafts and sent mail. */
+  fullMailboxId(): string | undefined {
+    const [first] = this.fullMailboxes;
+    return first;
+  }
+
   onSyncProcessStateReceived(state: ProcessState): void {
-    const { accountId, connectionError, diskError, isLoginRefused } = state;
+    const { accountId, connectionError, diskError, isLoginRefused, isMailboxFull } = state;
     this.change(() => {
       if (diskError) this.accountsWithoutRoom.add(accountId);
       else this.accountsWithoutRoom.delete(accountId);
       if (isLoginRefused) this.refusedAccounts.add(accountId);
       else this.refusedAccounts.delete(accountId);
+      if (isMailboxFull) this.fullMailboxes.add(accountId);
+      else this.fullMailboxes.delete(accountId);
     });
     const wasOffline = this.offlineAccounts.has(accountId);
     if (Boolean(connectionError) === wasOffline) return;
@@ -81,10 +98,9 @@ class OnlineStatus extends QuenbyStore {
   /** No engine works for them any more that could say that all is well again. */
   private forgetStoppedAccounts(): void {
     this.change(() => {
-      const all = [this.offlineAccounts, this.accountsWithoutRoom, this.refusedAccounts];
-      for (const affected of all) {
-        for (const id of affected) {
-          if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) affected.delete(id);
+      for (const accounts of this.affected) {
+        for (const id of accounts) {
+          if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) accounts.delete(id);
         }
       }
     });
@@ -92,7 +108,12 @@ class OnlineStatus extends QuenbyStore {
 
   private change(update: () => void): void {
     const summary = () =>
-      [this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId()].join(' ');
+      [
+        this.isOnline(),
+        this.hasRoomOnDisk(),
+        this.refusedAccountId(),
+        this.fullMailboxId(),
+      ].join(' ');
     const before = summary();
     update();
     if (summary() !== before) this.trigger();

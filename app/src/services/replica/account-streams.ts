@@ -1,5 +1,5 @@
 /** Fills each account's part of the replica, and keeps it as it is on the hosted service. */
-import { OnlineStatusStore } from '../../flux/stores/online-status-store';
+import { OnlineStatusStore, type ProcessState } from '../../flux/stores/online-status-store';
 import {
   ReplicaBootstrapStore,
   type BootstrapPhase,
@@ -163,8 +163,7 @@ export class AccountStream {
         // What was written while the service could not be reached.
         void repeatSaves(webDb, accountId);
       },
-      onProcessState: ({ connectionError, isLoginRefused }) =>
-        this.tellConnection(!connectionError, isLoginRefused),
+      onProcessState: ({ connectionError, ...state }) => this.tellConnection(!connectionError, state),
       onDisconnected: failures => {
         if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
       },
@@ -177,10 +176,10 @@ export class AccountStream {
     if (!this.isStopped) ReplicaBootstrapStore.setPhase(this.accountId, phase);
   }
 
-  private tellConnection(isConnected: boolean, isLoginRefused = false): void {
+  private tellConnection(isConnected: boolean, state: Partial<ProcessState> = {}): void {
     const { accountId } = this;
     const connectionError = !isConnected;
-    OnlineStatusStore.onSyncProcessStateReceived({ accountId, connectionError, isLoginRefused });
+    OnlineStatusStore.onSyncProcessStateReceived({ ...state, accountId, connectionError });
   }
 
   /** The service has forgotten how to get from the stream's cursor to now. */
