@@ -108,12 +108,9 @@ class OnlineStatus extends QuenbyStore {
 
   private change(update: () => void): void {
     const summary = () =>
-      [
-        this.isOnline(),
-        this.hasRoomOnDisk(),
-        this.refusedAccountId(),
-        this.fullMailboxId(),
-      ].join(' ');
+      [this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()].join(
+        ' ',
+      );
     const before = summary();
     update();
     if (summary() !== before) this.trigger();

@@ -9,7 +9,11 @@ const queued: unknown[] = [];
 
 beforeEach(async () => {
   vi.resetModules();
-  vi.stubGlobal('AppEnv', { config: { get: () => undefined, onDidChange() {} } });
+  vi.stubGlobal('window', globalThis);
+  vi.stubGlobal('AppEnv', {
+    config: { get: () => undefined, onDidChange() {} },
+    inSpecMode: () => true,
+  });
   ({ Actions } = await import('../actions'));
   ({ UndoRedoStore } = await import('./undo-redo-store'));
   const { ChangeStarredTask } = await import('../tasks/change-starred-task');
@@ -61,6 +65,30 @@ it('keeps what can be redone until something new can be undone', () => {
   queued.length = 0;
   UndoRedoStore.redo();
   expect(queued).toEqual([]);
+});
+
+it('no longer says that something was done when the mail server has refused it', async () => {
+  const { DatabaseStore } = await import('./database-store');
+  const { DatabaseChangeRecord } = await import('./database-change-record');
+  const end = (task: Task | undefined, error?: object) => {
+    const objects = [Object.assign(task!, { status: 'complete', error })];
+    DatabaseStore.trigger(
+      new DatabaseChangeRecord({
+        type: 'persist',
+        objectClass: 'Task',
+        objects,
+        objectsRawJSON: [],
+      }),
+    );
+  };
+  const [earlier, later] = [star('a'), star('b')];
+  Actions.queueTask(earlier);
+  Actions.queueTask(later);
+  end(earlier, { key: 'no-right' });
+  end(later);
+  expect(mostRecent()).toBe('Starred');
+  end(later, { key: 'no-right' });
+  expect(mostRecent()).toBeUndefined();
 });
 
 it('goes on recording after a task was refused', () => {

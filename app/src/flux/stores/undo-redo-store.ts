@@ -4,6 +4,8 @@ import { descriptionOf } from '../tasks/description-of-tasks';
 import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
+import type { DatabaseChangeRecord } from './database-change-record';
+import { DatabaseStore } from './database-store';
 
 /** Tasks that were queued together, and that are undone and redone together. */
 export interface UndoBlock {
@@ -22,6 +24,8 @@ class UndoRedoStoreClass extends QuenbyStore {
   private readonly undoStack: UndoBlock[] = [];
   private readonly redoStack: UndoBlock[] = [];
   private mostRecent: UndoBlock | null = null;
+  /** What the sync engines have got last: a block that is done again has other tasks than at first. */
+  private lastQueued: readonly Task[] = [];
   private isQueueing = false;
 
   constructor() {
@@ -29,6 +33,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     this.listenTo(Actions.queueTask, this.record);
     this.listenTo(Actions.queueTasks, this.record);
     this.listenTo(Actions.queueUndoOnlyTask, this.record);
+    this.listenTo(DatabaseStore, this.forgetFailed);
   }
 
   undo(): void {
@@ -51,7 +56,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     this.trigger();
   }
 
-  /** The block that the person has just done; null after an undo. */
+  /** The block that the person has just done; null after an undo, or when it has failed. */
   getMostRecent(): UndoBlock | null {
     return this.mostRecent;
   }
@@ -69,8 +74,18 @@ class UndoRedoStoreClass extends QuenbyStore {
     // Another window's undo gets here as well. Offering to undo it could send a recalled message.
     if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
     this.redoStack.length = 0;
+    this.lastQueued = tasks;
     this.mostRecent = this.blockOf(tasks);
     this.undoStack.push(this.mostRecent);
+    this.trigger();
+  }
+
+  /** It would be said to be done beside the notice that it was not. Parts of it may be: these can be taken back. */
+  private forgetFailed({ type, objectClass, objects }: DatabaseChangeRecord): void {
+    if (!this.mostRecent || type !== 'persist' || objectClass !== 'Task') return;
+    const failed = (objects as readonly Task[]).filter(({ error }) => error).map(({ id }) => id);
+    if (!this.lastQueued.some(({ id }) => failed.includes(id))) return;
+    this.mostRecent = null;
     this.trigger();
   }
 
@@ -85,6 +100,7 @@ class UndoRedoStoreClass extends QuenbyStore {
   }
 
   private queue(tasks: readonly Task[]): void {
+    this.lastQueued = tasks;
     this.isQueueing = true;
     try {
       Actions.queueTasks(tasks);

@@ -163,7 +163,8 @@ export class AccountStream {
         // What was written while the service could not be reached.
         void repeatSaves(webDb, accountId);
       },
-      onProcessState: ({ connectionError, ...state }) => this.tellConnection(!connectionError, state),
+      onProcessState: ({ connectionError, ...state }) =>
+        this.tellConnection(!connectionError, state),
       onDisconnected: failures => {
         if (failures >= FAILURES_TO_TELL) this.tellConnection(false);
       },
