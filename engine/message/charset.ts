@@ -1,5 +1,6 @@
 import { isAscii, isUtf8 } from 'node:buffer';
 import iconv from 'iconv-lite';
+import { likelyCharset } from './undeclared-charset';
 
 /** Here ASCII bytes stand for other characters, switched by escapes. */
 const SWITCHED = /^(?:iso-?2022|(?:unicode-1-1-)?utf-?7$)/i;
@@ -12,7 +13,7 @@ const NOT_A_CHARSET = /^(?:hex|base-?64)$/i;
 /**
  * The text that bytes from a mail stand for. Mailers often name the wrong charset or none, so what
  * the bytes themselves say comes first: text that reads as UTF-8 is UTF-8. Then the charset they
- * name, when it fits, and at last Windows-1252, which every byte fits.
+ * name, when it fits, and at last one that every byte fits: Windows-1252 or a Russian one.
  */
 export function textOfBytes(bytes: Buffer, declaredCharset = ''): string {
   const declared = declaredCharset.trim();
@@ -28,7 +29,7 @@ function textOfRichBytes(bytes: Buffer, declared: string): string {
   if (isUtf8(bytes) ? !isTwoByteText(utf8, declared) : isReadable(utf8)) return utf8;
   const asDeclared = decoded(bytes, declared);
   if (asDeclared !== undefined && isReadable(asDeclared)) return asDeclared;
-  return iconv.decode(bytes, 'windows-1252');
+  return iconv.decode(bytes, likelyCharset(bytes));
 }
 
 /**

@@ -14,6 +14,8 @@ describe('readHeaders', () => {
   it.each([
     ['Gr\xfc\xdfe', 'Grüße'], // Latin-1 without any encoding
     [utf8('Grüße'), 'Grüße'],
+    ['\xf0\xd2\xc9\xd7\xc5\xd4', 'Привет'], // KOI8-R, and Windows-1251
+    ['\xcf\xf0\xe8\xe2\xe5\xf2 - \xab\xd1\xf7\xb8\xf2\xbb', 'Привет - «Счёт»'],
     ['=?utf-8?Q?Gr=C3=BC=C3=9Fe_an_alle?=', 'Grüße an alle'],
     ['=?UTF-8?B?R3LDvMOfZQ==?= again', 'Grüße again'],
     ['=?utf-8?Q?=E2=82?=\r\n =?utf-8?Q?=AC 5?=', '€ 5'], // cut inside a character
