@@ -144,6 +144,7 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   const add = (type: string, value: string | number) => marks.push({ type, data: { value } });
   const attribute = (name: string) => element.getAttribute(name) ?? '';
 
+  marks.push(...typesOfStyle(element).map(type => ({ type })));
   if (isMeaningfulColor(color)) add('color', color);
   if (isMeaningfulFontStyle(fontSize)) add('size', fontSize);
   if (fontFamily) add('face', fontFamily);
@@ -157,6 +158,19 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
     if (attribute('face')) add('face', attribute('face'));
   }
   return marks;
+}
+
+/** Word processors and many mail programs write these as styles, and have no tags for them. */
+function typesOfStyle({ style, localName }: HTMLElement): string[] {
+  const lines = style.textDecorationLine || style.textDecoration;
+  // Links have their line anyway.
+  const isUnderlined = lines.includes('underline') && localName !== 'a';
+  return [
+    ...(/^(bold|[6-9]00)/.test(style.fontWeight) ? ['bold'] : []),
+    ...(/^(italic|oblique)/.test(style.fontStyle) ? ['italic'] : []),
+    ...(isUnderlined ? ['underline'] : []),
+    ...(lines.includes('line-through') ? ['strike'] : []),
+  ];
 }
 
 const BLACK = ['black', 'rgb(0,0,0)', 'rgba(0,0,0,1)', '#000', '#000000'];

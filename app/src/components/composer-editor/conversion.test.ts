@@ -57,6 +57,14 @@ it.each([
   ['<b><b>x</b></b>', '<strong>x</strong>'],
   ['<b style="color:red">x</b>', '<strong>x</strong>'],
   ['<span style="color:red">x</span>', '<span style="color:red">x</span>'],
+  [
+    '<span style="font-weight:700;font-style:italic">x</span><a href="u" style="text-decoration:underline">y</a>',
+    '<strong><em>x</em></strong><a href="u" title="u">y</a>',
+  ],
+  [
+    '<span style="text-decoration:underline">x</span><span style="text-decoration:line-through">y</span>',
+    '<u>x</u><strike>y</strike>',
+  ],
   ['<span style="color: rgb(0, 0, 0)">x</span><font color="#000">y</font>', 'xy'],
   ['<span style="font-size:14px">x</span>', 'x'],
   ['<span style="font-size:15px">x</span>', '<font style="font-size:15px">x</font>'],
