@@ -32,6 +32,20 @@ describe('visibleText', () => {
     );
   });
 
+  it('shows lists and quotes of a draft to those who read only text', () => {
+    const html =
+      '<ol start="3"><li>a<ul><li>b<br>c</li></ul></li><li><div>d</div></li></ol>' +
+      '<blockquote><ul><li><a href="https://example.org">example.org</a></li></ul></blockquote>e';
+    expect(visibleText(html, { showsLinks: true, isDraft: true }).split('\n')).toEqual([
+      '3. a',
+      '   - b',
+      '     c',
+      '4. d',
+      '> - example.org',
+      'e',
+    ]);
+  });
+
   it('stops when it has enough', () => {
     expect(visibleText('<p>word '.repeat(1000), { maxLength: 10 })).toBe('word\n\nword');
   });

@@ -1,5 +1,6 @@
 import { decodeHTML } from 'entities/decode';
 import { readMarkup, type MarkupReader } from './html-markup';
+import { ListMarks } from './list-marks';
 
 const words = (text: string) => new Set(text.split(' '));
 
@@ -28,7 +29,10 @@ export interface VisibleTextOptions {
   readonly maxLength?: number;
   /** Adds the address of each link that does not show it. */
   readonly showsLinks?: boolean;
-  /** Whether every block quote is one. Received mail is also indented with them. */
+  /**
+   * For people who get the text in place of the HTML. It has the marks of lists, and every block quote
+   * is one: received mail is also indented with them.
+   */
   readonly isDraft?: boolean;
 }
 
@@ -55,6 +59,8 @@ class TextWriter implements MarkupReader {
   private line = '';
   /** Kept apart: a look at the line itself would copy it every time it has grown. */
   private endsWithBlank = true;
+  /** Where its words begin, behind the marks of quotes and lists. */
+  private wordsStart = 0;
   /** Of the finished lines. */
   private length = 0;
   /** The element that hides what is being read, and how many of its kind are open in it. */
@@ -65,6 +71,7 @@ class TextWriter implements MarkupReader {
   private readonly quotes: boolean[] = [];
   private quoteDepth = 0;
   private readonly links: Link[] = [];
+  private readonly listMarks = new ListMarks();
 
   constructor(private readonly options: Required<VisibleTextOptions>) {}
 
@@ -85,6 +92,7 @@ class TextWriter implements MarkupReader {
   open(name: string, tag: string): void {
     if (this.hiddenBy && !this.endsHiding(name)) return;
     this.separate(name);
+    if (this.options.isDraft) this.listMarks.open(name, tag);
     if (name === 'br') this.endLine();
     else if (name === 'td' || name === 'th') this.write(' ');
     if (VOID.has(name)) return;
@@ -103,6 +111,7 @@ class TextWriter implements MarkupReader {
     }
     if (name === 'a' && this.options.showsLinks) this.closeLink();
     this.separate(name);
+    if (this.options.isDraft) this.listMarks.close(name);
     if (name === 'pre' && this.preformatted > 0) this.preformatted--;
     else if (name === 'blockquote' && this.quotes.pop()) this.quoteDepth--;
   }
@@ -124,7 +133,11 @@ class TextWriter implements MarkupReader {
     const isDoubled = this.endsWithBlank && this.preformatted === 0 && text.startsWith(' ');
     const added = isDoubled ? text.slice(1) : text;
     if (added === '') return;
-    if (this.line === '') this.line = '> '.repeat(Math.min(this.quoteDepth, DEEPEST_QUOTE));
+    if (this.line === '') {
+      const quotes = '> '.repeat(Math.min(this.quoteDepth, DEEPEST_QUOTE));
+      this.line = quotes + this.listMarks.beforeLine();
+      this.wordsStart = this.line.length;
+    }
     this.line += added;
     this.endsWithBlank = added.endsWith(' ');
   }
@@ -142,7 +155,8 @@ class TextWriter implements MarkupReader {
 
   private closeLink(): void {
     const { address, row, column } = this.links.pop() ?? { address: '', row: 0, column: 0 };
-    const label = row === this.lines.length ? this.line.slice(column).trim() : '';
+    const start = Math.max(column, this.wordsStart);
+    const label = row === this.lines.length ? this.line.slice(start).trim() : '';
     const isShown = label === '' || address.includes(label);
     if (!isShown && /^(?:https?|mailto):/i.test(address)) this.write(` <${address}>`);
   }
