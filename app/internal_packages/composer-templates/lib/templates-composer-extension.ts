@@ -1,7 +1,7 @@
 import { ComposerExtension, localized, type Message } from 'quenby-exports';
 
-/** How templates of earlier times mark what is still to be written. */
-const EMPTY_AREA = /<code\b[^>]*empty[^>]*>/i;
+/** What is still to be written: a field, or the mark that templates of earlier times have for it. */
+const EMPTY_AREA = /<code\b[^>]*empty[^>]*>|<[a-z]+\b[^>]*\sdata-tvar=/i;
 
 /** Keeps people from sending what they have not filled in. */
 export class TemplatesComposerExtension extends ComposerExtension {
