@@ -175,12 +175,17 @@ it('gives the caret to an answer that is taken back in its conversation', async 
   (document.activeElement as HTMLElement).blur();
   Actions.sendDraft(headerMessageId);
   await eventually(() => expect(undoable).toHaveLength(1));
-  Actions.queueTask(undoable[0]!.createUndoTask());
-  await eventually(() => expect(store.isSendingDraft(headerMessageId)).toBe(false));
-  // The next keys would be shortcuts until its composer is there.
   const TypedAhead = await import('../../services/typed-ahead');
+  // The next keys would be shortcuts until its composer is there.
+  Actions.queueTasks([Object.assign(undoable[0]!.createUndoTask(), { isUndo: true })]);
   expect(TypedAhead.isFor(headerMessageId)).toBe(true);
-  void TypedAhead.end();
+
+  // It had left by then.
+  const field = document.activeElement as HTMLTextAreaElement;
+  field.value = 'And tea';
+  bed.mail.persist(Object.assign(session.draft()!.clone(), { draft: false }));
+  await eventually(() => expect(saved().at(-1).body).toContain('And tea'));
+  expect(saved().at(-1).headerMessageId).not.toBe(headerMessageId);
   items.mockRestore();
 });
 

@@ -18,6 +18,7 @@ import { lateTextId } from '../models/utils/late-text-id';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
+import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import { Task } from '../tasks/task';
 import { areFilesArriving } from './attachments/draft-files';
 import type { DatabaseChangeRecord } from './database-change-record';
@@ -108,6 +109,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
+    this.listenTo(Actions.queueTasks, this.followUndo);
     this.listenTo(TaskQueue, this.followTasks);
     if (AppEnv.isMainWindow()) {
       this.listenTo(Actions.draftDeliverySucceeded, ({ headerMessageId }) =>
@@ -287,6 +289,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** The open conversation shows the draft for a moment longer: its composer would flash up. */
   private delivered(headerMessageId: string): void {
+    // Taken back too late: no composer will come for what is typed.
+    if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
     const isShown = () => isInOpenConversation(headerMessageId);
     if (!isShown()) {
       this.sendingEnded(headerMessageId);
@@ -315,11 +319,21 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
     } else if (schedule.isUndoSend) {
       this.sendingEnded(headerMessageId);
-      // Its composer is gone, and whoever takes a message back wants to change it. On a telephone even
-      // one in the open conversation would be out of sight, below the other messages.
-      const isAtHand = isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
-      if (isAtHand) goOnWriting(headerMessageId);
-      else if (AppEnv.isMainWindow()) void this.composePopoutDraft(headerMessageId);
+      // Its composer is gone, and whoever takes a message back wants to change it.
+      if (AppEnv.isMainWindow() && !isAtHand(headerMessageId)) {
+        void this.composePopoutDraft(headerMessageId);
+      }
+    }
+  }
+
+  /** Until the message is a draft again, the next words would be shortcuts. */
+  private followUndo(tasks: readonly Task[]): void {
+    for (const task of tasks) {
+      if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
+      const { pluginId, modelHeaderMessageId: id } = task;
+      if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
+      if (!isAtHand(id) || this.heldElsewhere.has(id)) continue;
+      goOnWriting(id, typed => this.newDrafts.keepInNewDraft(typed));
     }
   }
 
@@ -449,6 +463,11 @@ function hasCaret(session: DraftEditingSession): boolean {
 function closeComposer(headerMessageId: string): void {
   if (AppEnv.isComposerWindow()) AppEnv.close();
   else if (isDraftPoppedOut(headerMessageId)) setDraftPoppedOut(headerMessageId, false);
+}
+
+/** On a telephone even a draft in the open conversation would be out of sight, below the other messages. */
+function isAtHand(headerMessageId: string): boolean {
+  return isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
 }
 
 function isInOpenConversation(headerMessageId: string): boolean {

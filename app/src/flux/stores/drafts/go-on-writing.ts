@@ -1,15 +1,24 @@
 import * as TypedAhead from '../../../services/typed-ahead';
+import * as OpenSessions from './open-sessions';
 import { keepInDraft } from './typed-text';
 
 const TEXTS = 'input, textarea, [contenteditable=true]';
 
 /**
- * Has the composer take the caret that is about to show the draft again. Until then, what the person types is
- * kept for it: they would be shortcuts. Whoever writes elsewhere by now is left alone.
+ * Has the composer take the caret that will show the draft again. Until then, what the person types is kept
+ * for it: it would be shortcuts. Whoever writes elsewhere by now is left alone.
+ *
+ * @param keepElsewhere gets the text when there is no draft any more: it was taken back too late
  */
-export function goOnWriting(headerMessageId: string): void {
+export function goOnWriting(
+  headerMessageId: string,
+  keepElsewhere: TypedAhead.KeepTypedText,
+): void {
   if (document.activeElement?.matches(TEXTS)) return;
-  const keep: TypedAhead.KeepTypedText = typed => keepInDraft(headerMessageId, typed);
+  const keep: TypedAhead.KeepTypedText = async typed => {
+    const session = await OpenSessions.prepared(headerMessageId);
+    await (session.draft() ? keepInDraft(headerMessageId, typed) : keepElsewhere(typed));
+  };
   TypedAhead.begin(keep);
   TypedAhead.giveTo(headerMessageId, keep);
 }

@@ -145,8 +145,8 @@ export class NewDrafts {
     TypedAhead.begin(typed => this.keepInNewDraft(typed));
   }
 
-  /** Its own draft could not be made. */
-  private async keepInNewDraft({ text }: TypedText): Promise<void> {
+  /** The text has no draft: its own could not be made, or has left. */
+  async keepInNewDraft({ text }: TypedText): Promise<void> {
     try {
       const draft = await DraftFactory.createDraft();
       draft.body = bodyBeginningWith(text, draft);
