@@ -1,9 +1,14 @@
 import { createServer } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import { once } from 'node:events';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import type { AddressInfo } from 'node:net';
 import { resolveSrv, resolveTxt } from 'node:dns/promises';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DavServer } from '../../testing/dav-server';
+import { makeCertificate } from '../../testing/mail-server/certificate';
 import { readAccountLine } from '../account';
 import { findHome } from './find-homes';
 import { PasswordRule } from './password-rule';
@@ -51,6 +56,28 @@ it.each([
   const found = findHome('calendars', ann);
   if (failure) await expect(found).rejects.toMatchObject({ code: failure });
   else expect(await found).toBeNull();
+});
+
+it('asks a named server where its calendars are when the name service does not say it', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'quenby-'));
+  const { certificate, key } = makeCertificate(folder);
+  const files = { cert: await readFile(certificate), key: await readFile(key) };
+  const named = createSecureServer(files, ({ url }, response) => {
+    const isThere = url === '/.well-known/caldav';
+    response.writeHead(isThere ? 301 : 404, isThere ? { Location: server.url } : {}).end();
+  }).listen(0, '127.0.0.1');
+  await once(named, 'listening');
+  const { port } = named.address() as AddressInfo;
+  vi.mocked(resolveSrv).mockResolvedValue([{ name: '127.0.0.1', port, priority: 0, weight: 0 }]);
+  vi.mocked(resolveTxt).mockRejectedValue({ code: 'ENODATA' });
+  const login = { imap_username: 'ann@example.org', imap_password: 'ann-secret' };
+  const place = { imap_host: '127.0.0.1', imap_allow_insecure_ssl: true };
+  const ann = { ...account({ ...login, ...place }), emailAddress: 'ann@127.0.0.1' };
+  expect(await findHome('calendars', ann)).toMatchObject({
+    url: `${server.url}ann%40example.org/`,
+  });
+  named.close();
+  await rm(folder, { recursive: true });
 });
 
 it('never follows a redirect to a stranger with the password', async () => {

@@ -87,7 +87,7 @@ async function placesToLook(kind: DavKind, account: Account): Promise<PlacesToLo
   const { service, wellKnown } = SERVICES[kind];
   const domain = account.emailAddress.split('@').at(-1)!.toLowerCase();
   let failure: unknown;
-  const named = await namedServers(service, domain).catch(error => {
+  const named = await namedServers(service, domain, wellKnown).catch(error => {
     failure = error;
     return [];
   });
@@ -100,24 +100,26 @@ async function placesToLook(kind: DavKind, account: Account): Promise<PlacesToLo
   return { places: [...named, ...guessed], failure };
 }
 
-async function namedServers(service: string, domain: string): Promise<Place[]> {
+async function namedServers(service: string, domain: string, wellKnown: string): Promise<Place[]> {
   const name = `${service}.${domain}`;
   const servers = await resolveSrv(name).catch(noneIfUnknown);
   const texts = await resolveTxt(name).catch(noneIfUnknown);
-  const path =
-    texts
-      .flat()
-      .find(text => text.startsWith('path='))
-      ?.slice('path='.length) || '/';
+  const path = texts
+    .flat()
+    .find(text => text.startsWith('path='))
+    ?.slice('path='.length);
+  const paths = path ? [path] : [wellKnown, '/'];
   return servers
     .filter(server => server.name !== '' && server.name !== '.')
     .sort((one, other) => one.priority - other.priority || other.weight - one.weight)
-    .map(({ name: host, port }) => ({
-      url: new URL(path, `https://${host}:${port}`),
-      // The name service can be lied to; only the domain's own servers are taken at its word.
-      namedHosts: isBelow(host.toLowerCase(), domain) ? [host] : [],
-      isNamed: true,
-    }));
+    .flatMap(({ name: host, port }) =>
+      paths.map(path => ({
+        url: new URL(path, `https://${host}:${port}`),
+        // The name service can be lied to; only the domain's own servers are taken at its word.
+        namedHosts: isBelow(host.toLowerCase(), domain) ? [host] : [],
+        isNamed: true,
+      })),
+    );
 }
 
 /** A name service that gives no answer has not said that there is nothing. */
