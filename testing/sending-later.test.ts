@@ -40,7 +40,15 @@ beforeAll(async () => {
   running = await startClientWithMail({
     env: clock.env,
     fill(filled) {
-      for (const subject of ['Lunch', 'Picnic', 'Minutes', 'Harvest', 'Choir', 'Concert']) {
+      for (const subject of [
+        'Lunch',
+        'Picnic',
+        'Minutes',
+        'Harvest',
+        'Choir',
+        'Concert',
+        'Regatta',
+      ]) {
         filled.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
       }
     },
@@ -195,6 +203,23 @@ it('sends and archives together, or not at all', async () => {
   await expect.poll(() => timesSent('Harvest'), patiently).toBe(1);
 });
 
+it('waits for a pause of somebody who writes the draft in a window of its own', async () => {
+  await answer('Regatta', 'We');
+  await choose('In 2 hours');
+  await page.getByTitle('Popout composer…').click();
+  const composer = await running.client.page(url =>
+    (url.searchParams.get('window') ?? '').startsWith('composer-'),
+  );
+  await composer.locator('[data-slate-editor]').getByText('We').click(patiently);
+  await composer.keyboard.press('End');
+  await bringForward(1);
+  const rest = ' come, all of us and the dog';
+  await composer.keyboard.type(rest, { delay: 500 });
+  expect(await timesSent('Regatta')).toBe(0);
+  await expect.poll(() => timesSent('Regatta'), patiently).toBe(1);
+  expect((await simpleParser(server.received.at(-1)!.message)).text).toContain(`We${rest}`);
+});
+
 it('sends once what could be taken back while the clock was set back by a day', async () => {
   await answer('Minutes', 'Thank you!');
   await page.keyboard.press('Control+Enter');
@@ -209,7 +234,8 @@ it('has sent nothing again, and nothing that was taken back', async () => {
   await pause(Math.max(startedAt + AFTER_START_MS, Date.now() + UNDO_MS) - Date.now());
   const mails = await Promise.all(server.received.map(({ message }) => simpleParser(message)));
   // The first is the reminder.
-  const sent = ['Choir', 'Re: Choir', 'Re: Concert', 'Re: Harvest', 'Re: Lunch', 'Re: Minutes'];
+  const answered = ['Choir', 'Concert', 'Harvest', 'Lunch', 'Minutes', 'Regatta'];
+  const sent = ['Choir', ...answered.map(subject => `Re: ${subject}`)];
   expect(mails.map(({ subject }) => subject).sort()).toEqual(sent);
   await returnToInbox();
   await page.getByText('Picnic', { exact: true }).first().click();
