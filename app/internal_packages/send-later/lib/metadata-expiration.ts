@@ -37,7 +37,8 @@ async function sendIfDue(message: Message): Promise<void> {
     return;
   }
   const { headerMessageId } = message;
-  await DraftStore.whenLeftAlone(message);
+  // Nobody can write in what may still be taken back.
+  if (!schedule.isUndoSend) await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
   // Deleted meanwhile, or taken back.
   const current = session.draft()?.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);

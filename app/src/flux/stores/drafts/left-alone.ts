@@ -8,6 +8,8 @@ import * as OpenSessions from './open-sessions';
 const PAUSE_MS = 5000;
 /** A window may not be ready to answer yet, or go without an answer. */
 const BEFORE_NEXT_QUESTION_MS = 1000;
+/** Nobody writes for so long without a pause: the window hangs, and the message must leave. */
+const LONGEST_WAIT_MS = 10 * 60_000;
 
 /**
  * For the main window: resolves at once, or in the next pause of a person who is just writing the draft, in
@@ -38,10 +40,11 @@ function pauseIn(windowKey: string, headerMessageId: string): Promise<void> {
     const stopListening = Actions.tellOfPause.listen((id, key) => {
       if (id === headerMessageId && key === windowKey) end();
     });
+    const deadline = performance.now() + LONGEST_WAIT_MS;
     const ask = () => {
-      if (hostOfWindow()?.state.openWindowKeys.includes(windowKey)) {
-        Actions.askForPause(headerMessageId);
-      } else end();
+      const isOpen = hostOfWindow()?.state.openWindowKeys.includes(windowKey);
+      if (isOpen && performance.now() < deadline) Actions.askForPause(headerMessageId);
+      else end();
     };
     const timer = setInterval(ask, BEFORE_NEXT_QUESTION_MS);
     const end = () => {
