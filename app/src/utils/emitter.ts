@@ -35,11 +35,14 @@ export class Emitter<Events extends EventTable = EventTable> {
     return stop;
   }
 
+  hasListeners(event: keyof Events): boolean {
+    return Boolean(this.listeners.get(event)?.size);
+  }
+
   /** Whether anybody listened. */
   emit<Name extends keyof Events>(event: Name, ...args: Events[Name]): boolean {
-    const list = this.listeners.get(event);
-    if (!list?.size) return false;
-    list.tell(...args);
+    if (!this.hasListeners(event)) return false;
+    this.listeners.get(event)!.tell(...args);
     return true;
   }
 }

@@ -266,3 +266,17 @@ it('forgets what is changed in it after its end', () => {
   expect(open.draft()!.subject).toBe('Lunch');
   open.changes.clearDelayedCommit();
 });
+
+it('ends drafts that nobody has had open for long, and loses nothing that is not saved', () => {
+  const [left, shown, unsaved, wanted] = [session(), session(), session(), session()];
+  const stop = shown.listen(() => {});
+  unsaved.changes.add({ subject: 'Not saved yet' });
+  for (let others = 0; others < 25; others++) {
+    session();
+    void modules.DraftStore.sessionForClientId(wanted.headerMessageId);
+  }
+  const ended = [left, shown, unsaved, wanted].map(({ isDestroyed }) => isDestroyed);
+  expect(ended).toEqual([true, false, false, false]);
+  stop();
+  unsaved.changes.clearDelayedCommit();
+});

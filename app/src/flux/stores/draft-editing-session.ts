@@ -112,6 +112,12 @@ export class DraftEditingSession extends QuenbyStore {
     this.takeIn(saved);
   }
 
+  /** Whether somebody shows it, or something would be lost with it. */
+  isInUse(): boolean {
+    const isShown = this._emitter?.hasListeners('trigger') ?? false;
+    return isShown || !this.shown || this.changes.isDirty() || this.changes.isSaving();
+  }
+
   async prepare(): Promise<EditedDraft | null> {
     await this.loading;
     await this.everyoneLookup;

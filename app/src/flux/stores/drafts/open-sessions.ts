@@ -1,7 +1,11 @@
 import type { Message } from '../../models/message';
 import { DraftEditingSession } from '../draft-editing-session';
 
+/** In the order in which somebody has last wanted them. */
 const sessions = new Map<string, DraftEditingSession>();
+
+/** For whoever comes back to a draft, or works on it without showing it. */
+const MOST_UNUSED = 20;
 
 /** The session of a draft that is open in this window. */
 export function held(headerMessageId: string): DraftEditingSession | undefined {
@@ -15,13 +19,14 @@ export function all(): readonly DraftEditingSession[] {
 /** Opens a draft. A session that it had before goes on for whoever holds that. */
 export function open(headerMessageId: string, draft?: Message): DraftEditingSession {
   const session = new DraftEditingSession(headerMessageId, draft);
-  sessions.set(headerMessageId, session);
+  keep(session);
   return session;
 }
 
 /** The session of a draft, opened if need be. That of a draft that is not there has no draft. */
 export async function prepared(headerMessageId: string): Promise<DraftEditingSession> {
-  const session = held(headerMessageId) ?? open(headerMessageId);
+  const session = held(headerMessageId) ?? new DraftEditingSession(headerMessageId);
+  keep(session);
   // The next to ask may find what this one did not.
   if (!(await session.prepare())) end(session);
   return session;
@@ -37,4 +42,12 @@ export function end(session: DraftEditingSession): void {
 /** Before the window goes. */
 export function forgetAll(): void {
   sessions.clear();
+}
+
+function keep(session: DraftEditingSession): void {
+  sessions.delete(session.headerMessageId);
+  sessions.set(session.headerMessageId, session);
+  // A main window stays open for weeks, and would hold the text of all that was written meanwhile.
+  const unused = all().filter(session => !session.isInUse());
+  for (const session of unused.slice(0, -MOST_UNUSED)) end(session);
 }
