@@ -77,3 +77,17 @@ it('runs the commands of menus where the person works, and its own for the rest'
   });
   expect(await page.evaluate(() => (window as any).heard)).toEqual(['list']);
 });
+
+it('takes keys from the moment in which there is mail to see', async () => {
+  await page.addInitScript(() => {
+    const press = (_changes: unknown, observer: MutationObserver) => {
+      if (!document.querySelector('.thread-list')) return;
+      observer.disconnect();
+      const comma = { key: ',', keyCode: 188, ctrlKey: true, bubbles: true };
+      document.body.dispatchEvent(new KeyboardEvent('keydown', comma));
+    };
+    new MutationObserver(press).observe(document, { childList: true, subtree: true });
+  });
+  await page.evaluate(() => AppEnv.reload());
+  await page.locator('.preferences-wrap').waitFor();
+});

@@ -135,8 +135,15 @@ export class AppEnvConstructor extends WindowControl {
     this.initializeBasicSheet();
     this.initializeReactRoot();
     this.packages.activatePackages(this.getWindowType());
+    let areKeysThere = false;
+    const loadKeymaps = () => {
+      if (!areKeysThere) this.keymaps.loadKeymaps();
+      areKeysThere = true;
+    };
+    // A busy computer draws the next frames late, and the person sees their mail already.
+    window.addEventListener('keydown', loadKeymaps, { capture: true, once: true });
     afterFrames(FRAMES_BEFORE_LOADED, () => {
-      this.keymaps.loadKeymaps();
+      loadKeymaps();
       this.menu.update();
       ipcBridge.send('window-command', 'window:loaded');
     });
