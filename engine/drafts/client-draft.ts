@@ -18,10 +18,17 @@ export function readClientDraft(json: unknown): ClientDraft {
   // The file is looked for under this name. Browsers could have any other of the hosted service sent.
   const isNamedWell = ({ id }: FileJSON) => /^[\w-]+$/.test(id);
   if (!(draft.files ?? []).every(isNamedWell)) throw new Error('The draft has no such file');
+  mustBeTexts([draft.body, draft.invitation]);
   const kept = Object.entries(draft).filter(([key]) => !ADDED_KEYS.includes(key));
   const people = Object.fromEntries(PEOPLE.map(key => [key, (draft[key] ?? []).map(contactOf)]));
   const defaults = { metadata: [], files: [], subject: '' };
   return { ...defaults, ...Object.fromEntries(kept), ...people } as unknown as ClientDraft;
+}
+
+/** The library that puts messages together takes anything else for the name of a file, whose content it sends. */
+export function mustBeTexts(values: readonly unknown[]): void {
+  const isText = (value: unknown) => typeof (value ?? '') === 'string';
+  if (!values.every(isText)) throw new Error('The draft holds something other than text');
 }
 
 /** As in mail that was read from a server: the client's contacts carry more. */

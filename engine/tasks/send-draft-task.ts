@@ -1,4 +1,4 @@
-import { readClientDraft } from '../drafts/client-draft';
+import { mustBeTexts, readClientDraft } from '../drafts/client-draft';
 import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
@@ -124,6 +124,7 @@ function keepUnsent(engine: LocalMail, { draft }: Outgoing): void {
 
 /** Also for the task as its row shows it, which has no text. */
 export function outgoingOf({ id: taskId, draft, perRecipientBodies }: SendDraftTask): Outgoing {
+  mustBeTexts(Object.values(perRecipientBodies ?? {}));
   return {
     taskId,
     draft: { ...readClientDraft(draft), body: draft.body ?? '' },

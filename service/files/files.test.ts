@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { clientDraft } from '../../testing/client-draft';
 import { ServiceBed } from '../../testing/service-bed';
@@ -80,15 +81,25 @@ it.each(['..%2f..%2f..%2fservice.db', '%2e%2e', 'a%00b'])('finds no file %s', as
   }
 });
 
-it('sends nothing that lies outside of the files of the mailbox', async () => {
-  const aid = await bed.mailboxOf(bed.ann);
-  const id = `${'../'.repeat(20)}${bed.dataFolder.slice(1)}`;
-  const files = [{ id, aid, filename: 'service.db', __cls: 'File' }];
+it.each<[string, (path: string, aid: string) => object]>([
+  [
+    'file',
+    (path, aid) => ({
+      files: [{ id: `${'../'.repeat(20)}${path}/..`, aid, filename: 'service.db' }],
+    }),
+  ],
+  ['text', path => ({ body: { path } })],
+  ['text for Ben', path => ({ perRecipientBodies: { 'ben@example.org': { path } } })],
+  ['invitation', path => ({ invitation: { path } })],
+])('sends nothing of its own as the %s of a message', async (subject, secretsAt) => {
+  const mailboxId = await bed.mailboxOf(bed.ann);
+  const secrets = secretsAt(join(bed.dataFolder, 'service.db'), mailboxId);
+  const draft = { ...clientDraft(mailboxId, { subject, plaintext: true }), ...secrets };
   const reader = await bed.stream(bed.ann);
-  const draft = { ...clientDraft(aid, { subject: 'Secrets' }), files };
-  const task = await reader.endOf(await bed.queue(bed.ann, 'SendDraftTask', { draft }));
-  expect(task.error).toBeTruthy();
-  expect(bed.mail.received.filter(({ message }) => message.includes('Secrets'))).toEqual([]);
+  const id = await bed.queue(bed.ann, 'SendDraftTask', { ...secrets, draft });
+  expect((await reader.endOf(id)).error).toBeTruthy();
+  const sent = bed.mail.received.map(({ message }) => /^Subject: (.*)\r$/m.exec(`${message}`)?.[1]);
+  expect(sent).not.toContain(subject);
   reader.close();
 });
 
