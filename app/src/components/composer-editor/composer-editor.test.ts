@@ -289,6 +289,16 @@ describe('an input method', () => {
     expect(await html()).toBe('<div>café!</div>');
   });
 
+  it('gives up the last word when the message is sent', async () => {
+    await open('abc ');
+    const end = { selectionStart: 2, selectionEnd: 2 };
+    await input.send('Input.imeSetComposition', { text: 'にほ', ...end });
+    await type('<Control+Enter>');
+    expect(await html()).toBe('<div>abc にほ</div>');
+    await type('!');
+    expect(await html()).toBe('<div>abc にほ!</div>');
+  });
+
   it('leaves nothing behind when it is given up', async () => {
     await open('abc');
     await input.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 });

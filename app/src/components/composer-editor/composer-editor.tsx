@@ -27,6 +27,7 @@ import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
+import { endComposition } from './end-composition';
 import { leaveDrawnText, syncSelectedLine, syncSelection } from './sync-selection';
 import { typeIntoUndrawnText } from './type-undrawn';
 import { useLiveEditor } from './use-live-editor';
@@ -83,6 +84,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
     // The text must not break where the caret is.
     if (isCommandEnter(event)) {
       event.preventDefault();
+      endComposition(editor);
       return true;
     }
     if (isTakenByPlugin(plugins, 'onKeyDown', event, editor)) return true;
