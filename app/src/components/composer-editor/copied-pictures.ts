@@ -1,7 +1,7 @@
 import type { File } from '../../flux/models/file';
 import { generateContentId } from '../../flux/models/utils/temporary-ids';
 import { hub } from '../../global/hub';
-import { attachmentPath } from '../../services/attachment-address';
+import { attachmentAddress, attachmentPath } from '../../services/attachment-address';
 
 /** Beside the copied text, which only names its pictures. */
 const PICTURES_TYPE = 'application/x-quenby-pictures';
@@ -32,6 +32,17 @@ export function bringPictures(
   for (const [path, contentId] of pictures) {
     if (!files.some(file => file.contentId === contentId)) receive(path, contentId);
   }
+}
+
+const PICTURE_OF_DRAFT = /(<img\b[^>]*?\ssrc=")cid:([^"]+)/gi;
+
+/** Tables name the draft's pictures as other mail programs find them, where a window sees none. */
+export function withPicturesOf(html: string, files: Files = []): string {
+  return html.replace(PICTURE_OF_DRAFT, (tag, start: string, contentId: string) => {
+    const file = files.find(each => each.contentId === contentId);
+    const place = file && hub().AttachmentStore.pathForFile(file);
+    return place ? start + attachmentAddress(place) : tag;
+  });
 }
 
 /** Text that was copied from a message, with its pictures as a draft shows its own. */

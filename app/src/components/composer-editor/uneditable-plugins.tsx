@@ -5,7 +5,8 @@ import { localized } from '../../intl';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { RetinaImg } from '../retina-img';
 import type { LiveEditor } from './document-model';
-import { QuotedPicturesContext } from './draft-context';
+import { withPicturesOf } from './copied-pictures';
+import { DraftContext, QuotedPicturesContext } from './draft-context';
 import {
   stringData,
   writtenAsDrawn,
@@ -32,7 +33,8 @@ function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: Li
   const path = ReactEditor.findPath(editor, node);
   const isQuoted = Path.ancestors(path).some(each => isQuoteNode(editor.node(each)[0]));
   const mayLoad = useContext(QuotedPicturesContext) || !isQuoted;
-  const html = sanitizeUneditableHtml(stringData(node.data, 'html'));
+  const files = useContext(DraftContext)?.files;
+  const html = withPicturesOf(sanitizeUneditableHtml(stringData(node.data, 'html')), files);
   return (
     <div {...attributes} className={`uneditable custom-block${isFocused ? ' focused' : ''}`}>
       <a

@@ -125,20 +125,25 @@ it('goes on with an answer as the person left it, and changes only whom it goes 
 it('passes a message on with all of its files', async () => {
   const fetched: string[] = [];
   modules.Actions.fetchFile.listen(({ id }) => fetched.push(id));
-  const files = [new modules.File({ id: 'f', filename: 'a.png', contentId: 'in the text' })];
-  const message = bed.received({ subject: 'RE: <b> & c', cc: people('c@example.org'), files });
+  const picture = (id: string) => new modules.File({ id, filename: 'a.png', contentId: id });
+  const message = bed.received({
+    subject: 'RE: <b> & c',
+    cc: people('c@example.org'),
+    files: [picture('in the text'), picture('beside')],
+    body: '<p>At noon?</p><img src="cid:in the text"><img src="cid:gone">',
+  });
   const draft = await factory.createDraftForForward({ message, thread });
   expect([draft.subject, draft.to, draft.forwardedHeaderMessageId, fetched]).toEqual([
-    ...['Fwd: <b> & c', [], 'm@example.org', ['f']],
+    ...['Fwd: <b> & c', [], 'm@example.org', ['in the text', 'beside']],
   ]);
-  // Nobody would see a picture that its text no longer shows.
-  expect(draft.files).toMatchObject([{ id: 'f', contentId: null }]);
+  // Nobody would see a picture that no text shows.
+  expect(draft.files.map(({ contentId }) => contentId)).toEqual(['in the text', null]);
   expect(draft.body).toBe(
     [
       '<br/><div class="gmail_quote"><br>---------- Forwarded Message ---------<br><br>',
       'From: Ben &lt;ben@example.org&gt;<br>Subject: RE: &lt;b&gt; &amp; c<br>',
       'Date: Mar 5 2026, at 3:07 pm<br>To: Ann &lt;ann@example.org&gt;<br>Cc: c@example.org',
-      '<br><br><p>At noon?</p><br/></div>',
+      '<br><br><p>At noon?</p><img src="cid:in the text"><br/></div>',
     ].join(''),
   );
 });

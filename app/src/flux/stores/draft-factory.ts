@@ -157,11 +157,11 @@ class DraftFactoryClass {
     // They go out from here, and may never have been opened.
     for (const file of message.files) Actions.fetchFile(file);
     const isHTML = this.useHTML();
-    const quoted = await quotableBody(message, isHTML);
+    const quoted = await quotableBody(message, isHTML, message.files);
     return this.createDraft({
       subject: subjectWithPrefix(message.subject, 'Fwd:'),
       from: [this._fromContactForReply(message)],
-      files: message.files.map(asAttachment),
+      files: message.files.map(file => inTextOrBeside(file, quoted)),
       threadId: thread.id,
       accountId: message.accountId,
       forwardedHeaderMessageId: message.headerMessageId,
@@ -239,9 +239,10 @@ class DraftFactoryClass {
 
 export const DraftFactory = new DraftFactoryClass();
 
-/** The quote has no pictures within its text: they go along beside it, or the recipient never sees them. */
-function asAttachment(file: File): File {
-  return Object.assign(file.clone(), { contentId: null });
+/** What no text shows goes along beside it, or the recipient never sees it. */
+function inTextOrBeside(file: File, text: string): File {
+  const isInText = Boolean(file.contentId) && text.includes(`"cid:${file.contentId}"`);
+  return isInText ? file : Object.assign(file.clone(), { contentId: null });
 }
 
 function recipientsFor(type: ReplyType, message: Message): ReplyRecipients {

@@ -8,26 +8,37 @@ import { localized } from '../../../intl';
 import { InlineStyleTransformer } from '../../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../../services/sanitize-transformer';
 import type { Contact } from '../../models/contact';
+import type { File } from '../../models/file';
 import type { Message } from '../../models/message';
 
 const { escapeHTMLCharacters } = DOMUtils;
 
-/** Pictures that came as parts of the message: they do not go along with the answer. */
-const withoutAttachedImages = (cleanHTML: string) =>
-  cleanHTML.replace(/<img\b[^>]*>/gi, tag => (/\ssrc="cid:/i.test(tag) ? '' : tag));
+/** Without pictures that came as parts of the message, unless these go along with the new one. */
+function withoutLostImages(cleanHTML: string, files: readonly File[]): string {
+  const kept = new Set(files.map(({ contentId }) => contentId));
+  return cleanHTML.replace(/<img\b[^>]*>/gi, tag => {
+    const contentId = /\ssrc="cid:([^"]*)"/i.exec(tag)?.[1];
+    return contentId === undefined || kept.has(contentId) ? tag : '';
+  });
+}
 
 /** Other mail programs, and our own search for quotes, know a quoted message by these classes. */
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px #ccc solid;padding-left:1ex;';
 
-/** The message's text as it can stand in a draft. */
+/**
+ * The message's text as it can stand in a draft.
+ *
+ * @param files of the message that the draft gets too
+ */
 export async function quotableBody(
   { body = '', plaintext }: Message,
   isHTML: boolean,
+  files: readonly File[] = [],
 ): Promise<string> {
   const text = body ?? '';
   if (!isHTML) return deepenPlaintextQuote(plaintext ? text : plainTextOf(text));
   const html = plaintext ? convertPlaintextToHTML(text) : text;
-  return InlineStyleTransformer.run(withoutAttachedImages(await SanitizeTransformer.run(html)));
+  return InlineStyleTransformer.run(withoutLostImages(await SanitizeTransformer.run(html), files));
 }
 
 /** @param quoted from `quotableBody` */
