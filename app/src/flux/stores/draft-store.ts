@@ -332,7 +332,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
       const { pluginId, modelHeaderMessageId: id } = task;
       if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
-      if (!isAtHand(id) || this.heldElsewhere.has(id)) continue;
+      // A browser has all composers in the same page.
+      const isForThisWindow = isBrowser() || isAtHand(id);
+      if (!isForThisWindow || this.heldElsewhere.has(id)) continue;
       goOnWriting(id, typed => this.newDrafts.keepInNewDraft(typed));
     }
   }
