@@ -44,6 +44,8 @@ it.each([
   ['Trips', undefined, [], 'Trips'],
   ['Süd', 'Trips', [], 'Trips/S&APw-d'],
   ['Süd', 'G&AOQ-rten', ['Sent', 'INBOX.Sent'], 'G&AOQ-rten.S&APw-d'],
+  // Brought along from another server: the whole is a name.
+  ['Süd', 'Trips', ['INBOX.Old', 'Quenby/Snoozed'], 'Trips/S&APw-d'],
   ['', 'Trips', [], undefined],
 ])('a new folder %j below %s, among %j, is %s', (name, parent, others, path) => {
   categories.mockReturnValue(others.map(folder));

@@ -11,13 +11,17 @@ import {
 } from 'quenby-exports';
 
 const SEPARATORS = ['.', '/', '\\'];
-/** Servers keep folders below these names, which show what parts the levels. */
-const CONTAINERS = ['INBOX', '[Gmail]', '[Quenby]', 'Quenby'];
+/**
+ * Servers keep folders below these names, which show what parts the levels. Our own come first: to a server
+ * that parts them by "/", people bring whole names like "INBOX.Old" along from another one.
+ */
+const CONTAINERS = ['Quenby', '[Quenby]', 'INBOX', '[Gmail]'];
 
 /** What the account's server puts between the names of a folder and the one above it. */
 export function detectFolderSeparator(accountId: string): string {
-  for (const { path } of CategoryStore.categories(accountId)) {
-    for (const container of CONTAINERS) {
+  const paths = CategoryStore.categories(accountId).map(({ path }) => path);
+  for (const container of CONTAINERS) {
+    for (const path of paths) {
       const next = path.startsWith(container) && path.charAt(container.length);
       if (next && SEPARATORS.includes(next)) return next;
     }
