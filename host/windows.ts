@@ -174,9 +174,10 @@ export class Windows extends EventEmitter<WindowsEvents> {
 
   private watch(window: DesktopWindow) {
     const stop = watchResponses({
-      // Nobody waits for a hidden one, unless the program is to end.
+      // Only whoever works in it waits for its answer, unless the program is to end. All day long, the others
+      // would be woken for nothing.
       ask: async withinMs =>
-        (!window.state.isVisible && !this.shared.isQuitting) ||
+        (!window.state.isFocused && !this.shared.isQuitting) ||
         (await this.link.isResponding(window.id, withinMs)),
       changed: isResponding => window.emit(isResponding ? 'responsive' : 'unresponsive'),
       timeToAnswer: this.options.timeToAnswer,
