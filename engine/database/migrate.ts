@@ -32,6 +32,15 @@ const steps: readonly { readonly takesLong: boolean; readonly statements: readon
   },
   // It did not tell when a message had been tried.
   { takesLong: false, statements: ['DROP TABLE IF EXISTS EnginePassedOver'] },
+  {
+    // The search had lost what moved messages say, and took Chinese and Japanese sentences for words.
+    // Most texts are here: the engines read them again while the person goes on.
+    takesLong: false,
+    statements: [
+      `INSERT OR IGNORE INTO EngineUnsearched (accountId, date, messageId)
+        SELECT accountId, date, id FROM Message`,
+    ],
+  },
 ];
 
 const NEWEST_VERSION = FIRST_VERSION + steps.length;
