@@ -198,14 +198,20 @@ it('takes a click into a message that the wheel has just moved below the pointer
     message.contentDocument!.addEventListener('click', () => message.classList.add('clicked'));
   });
   await page.locator('.message-subject').hover();
+  // Noted in the page: asked from here, a busy window could have come to rest each time.
+  await page.evaluate(() => {
+    const region = document.querySelector<HTMLElement>('.messages-wrap')!;
+    const view = region.querySelector(':scope > .scroll-region-content')!;
+    view.addEventListener('scroll', () => {
+      const isWheeled = view.scrollTop > 300 && region.matches('.wheeled');
+      if (isWheeled) region.dataset.hasMoved = 'true';
+    });
+  });
   const wheel = async () => {
     await page.mouse.wheel(0, 80);
-    return page.evaluate(() => {
-      const view = document.querySelector('.messages-wrap.wheeled > .scroll-region-content');
-      return view ? view.scrollTop : 0;
-    });
+    return page.locator('.messages-wrap').getAttribute('data-has-moved');
   };
-  await expect.poll(wheel, { ...patiently, interval: 20 }).toBeGreaterThan(300);
+  await expect.poll(wheel, { ...patiently, interval: 20 }).toBe('true');
   await page.mouse.down();
   await page.mouse.up();
   await page.locator('iframe.clicked').waitFor();
