@@ -65,6 +65,8 @@ interface ComposerOptions {
 
 /** A window that takes longer to close would look as if it hung. */
 const LONGEST_UNLOAD_WAIT_MS = 700;
+/** There the page itself writes the text down, and loads again in sight of the person. */
+const LONGEST_UNLOAD_WAIT_IN_BROWSER_MS = 2500;
 /** For the messages of the last moment to leave the page. */
 const BEFORE_UNLOAD_MS = 15;
 /** The conversation shows first that the message is a draft again. */
@@ -441,7 +443,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       }
     }
     if (work.length === 0) return true;
-    const limit = new Promise(resolve => setTimeout(resolve, LONGEST_UNLOAD_WAIT_MS));
+    const longest = isBrowser() ? LONGEST_UNLOAD_WAIT_IN_BROWSER_MS : LONGEST_UNLOAD_WAIT_MS;
+    const limit = new Promise(resolve => setTimeout(resolve, longest));
     void Promise.race([Promise.allSettled(work), limit]).then(() => {
       OpenSessions.forgetAll();
       setTimeout(done, BEFORE_UNLOAD_MS);

@@ -1,0 +1,35 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { DraftBed } from '../../../../testing/draft-bed';
+import { ModelDatabase } from '../../../../testing/model-database';
+import { replicaIn } from '../../../../testing/replica-in-process';
+
+let bed: DraftBed;
+let database: ModelDatabase;
+
+beforeAll(async () => {
+  bed = await DraftBed.open();
+  // Only the page itself stores drafts here.
+  bed.isEngineAwake = false;
+  Object.assign(window.quenbyHost!.boot, { platform: 'browser' });
+  database = new ModelDatabase(bed.page.folder);
+  bed.modules.DatabaseStore._webDb = replicaIn(database);
+});
+afterAll(async () => {
+  database.close();
+  await bed.close();
+});
+
+it('waits until a browser that is busy with new mail has stored what was written last', async () => {
+  const { writeInTurn } = await import('../../services/replica/write-queue');
+  const { prepareToLeave, unloading } = await import('./page-leaving');
+  for (const callback of bed.page.beforeUnload) unloading.addUnloadCallback(callback);
+  const { DraftFactory, DraftStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ id: 'draft-new', subject: 'Lunch', body: 'Hi' });
+  const session = DraftStore._createSession(draft.headerMessageId, draft);
+  const newMail = () => new Promise<void>(resolve => setTimeout(resolve, 1500));
+  void writeInTurn(replicaIn(database), newMail);
+  session.changes.add({ subject: 'Lunch at noon' });
+  await prepareToLeave();
+  const stored = database.sqlite.prepare("SELECT data FROM Message WHERE id = 'draft-new'").get();
+  expect(JSON.stringify(stored)).toContain('Lunch at noon');
+});
