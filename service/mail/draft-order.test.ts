@@ -7,7 +7,8 @@ import { storedFilePath } from '../files/stored-file';
 import { acceptMessage } from './task-requests';
 
 const file = { id: 'picture', aid: 'home', filename: 'dot.svg' };
-const message = { id: 'm', hMsgId: 'd@x', files: [file] };
+const otherFile = { ...file, id: 'drawing' };
+const message = { id: 'm', hMsgId: 'd@x', files: [file, otherFile] };
 let folder: string;
 /** What the engines have been told. */
 let told: any[];
@@ -78,4 +79,20 @@ it('has all that is asked of a draft done in that order, however long its files 
     'deleted',
     'deleted again',
   ]);
+});
+
+it('looks for the files of a draft at once, however long those of its former text are on their way', async () => {
+  const requests = [file, otherFile].map(one =>
+    post({ id: one.id, __cls: 'SyncbackDraftTask', draft: { hMsgId: 'd@x', files: [one] } }),
+  );
+  const request = { type: 'need-bodies', ids: ['m'] };
+  await vi.waitFor(() => expect(told).toEqual([request, request]));
+  // The later one is there first.
+  for (const { id, filename } of [otherFile, file]) {
+    const path = storedFilePath(join(folder, 'home'), id, filename);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, '<svg/>');
+  }
+  await Promise.all(requests);
+  expect(told.slice(2).map(({ task }) => task.id)).toEqual([file.id, otherFile.id]);
 });

@@ -13,15 +13,18 @@ const underWay = new Map<string, Promise<void>>();
 /**
  * Has all that is asked of a draft done in the order in which it came. Its files may be a while on their way,
  * and an older text that came after a newer one would take its place, or leave.
+ *
+ * @param withFiles begun for all at once: one after the other, they would wait ever longer for a missing file
  */
 export async function inOrderOfDrafts(
   task: TaskJSON,
   database: EngineDatabase,
-  accept: () => Promise<void>,
+  withFiles: Promise<TaskJSON>,
+  accept: (task: TaskJSON) => void,
 ): Promise<void> {
   const drafts = draftsOf(task, database).map(headerMessageId => `${task.aid} ${headerMessageId}`);
   const earlier = drafts.map(draft => underWay.get(draft));
-  const done = Promise.allSettled(earlier).then(accept);
+  const done = Promise.allSettled([withFiles, ...earlier]).then(() => withFiles.then(accept));
   for (const draft of drafts) underWay.set(draft, done);
   try {
     await done;

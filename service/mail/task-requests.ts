@@ -53,9 +53,8 @@ export async function acceptMessage({
       const given = readTask(message['task'], mailbox.id);
       // At once, or what was taken back meanwhile would be sent.
       const task = takeInSchedule(service.schedules, given);
-      await inOrderOfDrafts(task, engine.database, async () => {
-        acceptTask(engine, await withFilesOfDraft(service, session.personId, task));
-      });
+      const withFiles = withFilesOfDraft(service, session.personId, task);
+      await inOrderOfDrafts(task, engine.database, withFiles, whole => acceptTask(engine, whole));
       return {};
     }
     case 'cancel-task':
