@@ -20,6 +20,7 @@ import {
 import { focusBlock } from './editor-value';
 import { selectAll } from './folded-quote';
 import { EditListPlugin, type ListType } from './list-editing';
+import { firstNumberOf } from './list-numbers';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
 import { isRightToLeft } from './text-direction';
 import { BuildToggleButton, type ToggleButton } from './toolbar-component-factories';
@@ -111,7 +112,11 @@ export const BLOCK_CONFIG: Readonly<Record<string, BlockConfig>> = {
   ol_list: {
     type: 'ol_list',
     tagNames: ['ol'],
-    render: drawnAs('ol'),
+    render: ({ node, attributes, children }) => (
+      <ol {...attributes} start={firstNumberOf(node)}>
+        {children}
+      </ol>
+    ),
     button: listButton('ol_list', 'fa fa-list-ol'),
   },
   ul_list: {
@@ -136,9 +141,11 @@ const readBlock: HtmlRule['deserialize'] = (element, next) => {
   const isSpacer = /background|margin|padding/i.test(element.getAttribute('style') ?? '');
   if (tagName === 'div' && !element.firstChild && !isSpacer) return undefined;
   const className = element.getAttribute('class');
+  const { start = 1 } = element as HTMLOListElement;
+  const data = { ...(className && { className }), ...(start !== 1 && { start }) };
   return {
     type,
-    ...(className && { data: { className } }),
+    ...(Object.keys(data).length > 0 && { data }),
     children: next(element.childNodes) as never[],
   };
 };

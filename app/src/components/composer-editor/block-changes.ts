@@ -9,6 +9,7 @@ import {
   type LiveEditor,
 } from './document-model';
 import { blocksAtFocus, focusBlock, type EditorValue } from './editor-value';
+import { keepNumbers } from './list-numbers';
 
 export function isBlockTypeOrWithinType(
   value: Pick<EditorValue, 'children' | 'selection'>,
@@ -36,7 +37,10 @@ export function toggleBlockTypeWithBreakout(editor: LiveEditor, type: string): v
     const line = { match: isLeafBlock, at: editor.selection! };
     editor.setNodes({ type: DEFAULT_BLOCK }, line);
     editor.unsetNodes('data', line);
-    while (isBlockTypeOrWithinType(editor, type)) editor.liftNodes({ match: isLeafBlock });
+    // Whoever answers point by point speaks of these numbers.
+    keepNumbers(editor, () => {
+      while (isBlockTypeOrWithinType(editor, type)) editor.liftNodes({ match: isLeafBlock });
+    });
   });
   ReactEditor.focus(editor);
 }

@@ -208,6 +208,15 @@ describe('typing', () => {
     expect(await html()).toBe(`<div>a</div>${signature}<div>xyz</div>`);
   });
 
+  it('keeps the numbers of points that are answered one by one', async () => {
+    await open('a<blockquote><ol start="2"><li>b</li><li>c</li><li>d</li></ol></blockquote>');
+    await type('<ArrowUp><Enter>x');
+    expect(await html()).toBe(
+      '<div>a</div><blockquote spellcheck="false"><ol start="2"><li>b</li><li>c</li></ol></blockquote>' +
+        '<div>x</div><blockquote spellcheck="false"><ol start="4"><li>d</li></ol></blockquote>',
+    );
+  });
+
   it('goes on in plain text below a heading', async () => {
     await open('<h1>a</h1>');
     await type('<Enter>b');

@@ -40,6 +40,7 @@ it.each([
   ],
   ['<div dir="ltr">שלום, Ann</div>', '<div dir="rtl">שלום, Ann</div>'],
   ['<ul><li>a<ul><li><p>b</p></li></ul></li></ul>', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
+  ['<ol start="3"><li>a</li></ol>', '<ol start="3"><li>a</li></ol>'],
   // Nobody would see these.
   [
     '<title>t</title><style>p{}</style><script>s()</script><i style="display:none">h</i><!-- c -->a',
