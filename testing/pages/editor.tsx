@@ -95,7 +95,9 @@ function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps
       onUpdatedEditor={editor => (shown.editor = editor ?? shown.editor)}
       onFileReceived={path => shown.files.push(path)}
       onBlobReceived={(_file, name) => shown.files.push(name)}
-      onPictureReceived={(...picture) => shown.files.push(picture)}
+      onPictureReceived={(picture, contentId) =>
+        shown.files.push([typeof picture === 'string' ? picture : picture.name, contentId])
+      }
       ref={handle => {
         shown.handle = handle;
       }}

@@ -222,8 +222,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       propsForPlugins: { draft, session, showsQuotedPictures: this.state.showsQuotedPictures },
       onFileReceived: (filePath: string) => this.attachPath(filePath),
       onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
-      onPictureReceived: (filePath: string, contentId: string) =>
-        this.attachCopiedPicture(filePath, contentId),
+      onPictureReceived: (picture: string | globalThis.File, contentId: string) =>
+        void this.attachCopiedPicture(picture, contentId),
       onDrop: (event: DragEvent) =>
         this.dropZone.current!._onDrop(event as DragEvent<HTMLDivElement>),
     };
@@ -339,9 +339,11 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
   }
 
-  /** Any web page can say that it copied one, so only our own attachments count. */
-  private attachCopiedPicture(filePath: string, contentId: string) {
-    if (!AttachmentStore.isPathOfAttachment(filePath)) return;
+  private async attachCopiedPicture(picture: string | globalThis.File, contentId: string) {
+    const isPath = typeof picture === 'string';
+    // Any web page can say that it copied one, so only our own attachments count.
+    if (isPath && !AttachmentStore.isPathOfAttachment(picture)) return;
+    const filePath = isPath ? picture : await pathOf(picture);
     Actions.addAttachment({
       filePath,
       contentId,

@@ -97,7 +97,7 @@ export function isSelectionUneditable(): boolean {
 export function pasteHTML(
   editor: LiveEditor,
   data: DataTransfer,
-  receivePicture: ReceivePicture,
+  receivePicture?: ReceivePicture,
 ): boolean {
   const html = data.getData('text/html');
   if (!html) return false;

@@ -462,6 +462,14 @@ describe('the clipboard', () => {
       expect(await received()).toEqual([['/config/files/f', 'c1']]);
     });
 
+    it('that a word processor has put into their addresses', async () => {
+      await open('a');
+      await paste({ 'text/html': 'b<img src="data:image/png;base64,iVBORw0KGgo=" width="40">c' });
+      const [[picture, contentId]] = (await received()) as [[unknown, string]];
+      expect(picture).toBe('Pasted File.png');
+      expect(await html()).toBe(`<div>ab<img alt="" src="cid:${contentId}" width="40"/>c</div>`);
+    });
+
     it('that stand in a message', async () => {
       await open('a');
       await paste({ 'text/html': 'b<img src="quenby://attachment/f/a%20b.png" width="40">' });

@@ -63,7 +63,6 @@ export interface ComposerEditorHandle {
 /** Edits the text of a draft or a template, with all its formats. */
 export function ComposerEditor(props: ComposerEditorProps) {
   const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
-  const { onPictureReceived = () => {} } = props;
   const { editor, isMounted, isReady, typing, redraw } = useLiveEditor(props);
   const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
@@ -104,7 +103,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
           return true;
         }
       }
-      if (pasteHTML(editor, clipboardData, onPictureReceived)) {
+      if (pasteHTML(editor, clipboardData, props.onPictureReceived)) {
         event.preventDefault();
         return true;
       }

@@ -2,15 +2,16 @@ import type { File } from '../../flux/models/file';
 import { generateContentId } from '../../flux/models/utils/temporary-ids';
 import { hub } from '../../global/hub';
 import { attachmentAddress, attachmentPath } from '../../services/attachment-address';
+import { nameOfPasted } from './pasted-files';
 
 /** Beside the copied text, which only names its pictures. */
 const PICTURES_TYPE = 'application/x-quenby-pictures';
 
-/** Brings a picture into the draft whose text shows it by this id already. */
-export type ReceivePicture = (path: string, contentId: string) => void;
+/** Brings a picture, or the one at a path, into the draft whose text shows it by this id already. */
+export type ReceivePicture = (picture: string | globalThis.File, contentId: string) => void;
 
 type Files = readonly File[];
-type CopiedPicture = Parameters<ReceivePicture>;
+type CopiedPicture = [path: string, contentId: string];
 
 /** Notes where the pictures of a copied text lie: another draft has none of these files. */
 export function notePictures(data: DataTransfer, copied: string, files: Files = []): void {
@@ -45,17 +46,37 @@ export function withPicturesOf(html: string, files: Files = []): string {
   });
 }
 
-/** Text that was copied from a message, with its pictures as a draft shows its own. */
-export function withOwnPictures(html: string, receive: ReceivePicture): string {
+/**
+ * Text that was copied from a message or a word processor, with its pictures as a draft shows its own.
+ *
+ * @param receive absent where the text has no files beside it
+ */
+export function withOwnPictures(html: string, receive?: ReceivePicture): string {
   const page = new DOMParser().parseFromString(html, 'text/html');
   let hasPictures = false;
   for (const image of page.querySelectorAll('img')) {
-    const path = attachmentPath(image.getAttribute('src') ?? '');
-    if (!path) continue;
+    const address = image.getAttribute('src') ?? '';
+    const picture = attachmentPath(address) ?? (receive && pictureWithin(address));
+    if (!picture) continue;
     hasPictures = true;
     const contentId = generateContentId();
     image.setAttribute('src', `cid:${contentId}`);
-    receive(path, contentId);
+    receive?.(picture, contentId);
   }
   return hasPictures ? page.documentElement.outerHTML : html;
+}
+
+const PICTURE_WITHIN_ADDRESS = /^data:(image\/(?:png|jpeg|gif|webp|bmp));base64,/i;
+
+/** Many mail programs show no picture whose content stands in its address. */
+function pictureWithin(address: string): globalThis.File | null {
+  const [start, type] = PICTURE_WITHIN_ADDRESS.exec(address) ?? [];
+  if (!start || !type) return null;
+  try {
+    const content = atob(decodeURIComponent(address.slice(start.length)));
+    const bytes = Uint8Array.from(content, character => character.charCodeAt(0));
+    return new globalThis.File([bytes], nameOfPasted(type.toLowerCase()), { type });
+  } catch {
+    return null;
+  }
 }

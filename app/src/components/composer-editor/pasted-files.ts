@@ -11,8 +11,14 @@ export interface FileReceivers {
 const EXTENSIONS: Readonly<Record<string, string>> = {
   'image/png': '.png',
   'image/jpg': '.jpg',
+  'image/jpeg': '.jpg',
+  'image/gif': '.gif',
+  'image/webp': '.webp',
+  'image/bmp': '.bmp',
   'image/tiff': '.tiff',
 };
+
+export const nameOfPasted = (type: string) => `Pasted File${EXTENSIONS[type] ?? ''}`;
 
 /** Hands on the first file of the clipboard. Returns whether there was one. */
 export function handleFilePasted(
@@ -24,7 +30,7 @@ export function handleFilePasted(
   const item = [...event.clipboardData.items].find(({ kind }) => kind === 'file');
   const file = item?.getAsFile();
   if (!file) return false;
-  const name = `Pasted File${EXTENSIONS[item!.type] ?? ''}`;
+  const name = nameOfPasted(item!.type);
   if (!isBrowser()) {
     void filesBridge.pathOf(file, name).then(onFileReceived);
     return true;
