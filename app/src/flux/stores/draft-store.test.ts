@@ -193,11 +193,20 @@ it('opens a message again that was sent in a window of its own and taken back', 
   const { session, headerMessageId } = await written();
   Actions.composerWindowSentDraft(headerMessageId);
   expect(store.isSendingDraft(headerMessageId)).toBe(true);
-  session.changes.addPluginMetadata('send-later', { expiration: null, isUndoSend: true });
+  (document.activeElement as HTMLElement).blur();
+  const value = { expiration: null, isUndoSend: true };
+  const model = session.draft()!;
+  const undo = modules.SyncbackMetadataTask.forSaving({ model, pluginId: 'send-later', value });
+  Actions.queueTasks([Object.assign(undo, { isUndo: true })]);
+  session.changes.addPluginMetadata('send-later', value);
   await session.changes.commit();
   const windowKey = `composer-${headerMessageId}`;
+  // Until it is there, the next keys would be shortcuts here.
+  const windowProps = expect.objectContaining({ isTypedAhead: true });
   await eventually(() =>
-    expect(AppEnv.newWindow).toHaveBeenCalledWith(expect.objectContaining({ windowKey })),
+    expect(AppEnv.newWindow).toHaveBeenCalledWith(
+      expect.objectContaining({ windowKey, windowProps }),
+    ),
   );
   expect(store.isSendingDraft(headerMessageId)).toBe(false);
 });

@@ -6,6 +6,7 @@ import { ipcBridge } from '../../platform/ipc';
 import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
 import { isUndelivered } from '../../services/replica/local-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
+import type { TypedText } from '../../services/typing-field';
 import {
   endForOtherWindows,
   handOverTypedText,
@@ -293,6 +294,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private delivered(headerMessageId: string): void {
     // Taken back too late: no composer will come for what is typed.
     if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
+    if (isForOtherWindow(headerMessageId)) void endForOtherWindows();
     const isShown = () => isInOpenConversation(headerMessageId);
     if (!isShown()) {
       this.sendingEnded(headerMessageId);
@@ -334,10 +336,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
       const { pluginId, modelHeaderMessageId: id } = task;
       if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
-      // A browser has all composers in the same page.
-      const isForThisWindow = isBrowser() || isAtHand(id);
-      if (!isForThisWindow || this.heldElsewhere.has(id)) continue;
-      goOnWriting(id, typed => this.newDrafts.keepInNewDraft(typed));
+      // A browser has all composers in the same page. On the desktop the main window opens the others.
+      const isInThisWindow = isBrowser() || isAtHand(id);
+      if (this.heldElsewhere.has(id) || (!isInThisWindow && !AppEnv.isMainWindow())) continue;
+      const keepElsewhere = (typed: TypedText) => this.newDrafts.keepInNewDraft(typed);
+      goOnWriting(id, { isInThisWindow, keepElsewhere });
     }
   }
 
