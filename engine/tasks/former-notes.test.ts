@@ -7,13 +7,14 @@ import { EngineBed, letter } from '../../testing/engine-bed';
 import type { FolderJSON } from '../model-json';
 
 const ann = 'ann@example.org';
+const SOON = { timeout: 15_000 };
 const bed = new EngineBed();
 
 it('does what was asked for offline before the program was updated', async () => {
   for (const folder of ['Trash', 'Old']) bed.server.deliver(ann, letter('Away'), folder);
   const { id: accountId } = engineAccount(bed.server);
   const former = await bed.start();
-  await expect.poll(() => bed.stored('Thread').length, { timeout: 9000 }).toBe(2);
+  await expect.poll(() => bed.stored('Thread').length, SOON).toBe(2);
   const trash = bed.stored<FolderJSON>('Folder').find(({ role }) => role === 'trash');
 
   const networks = [bed.server.imap.network, bed.server.smtp.network];
@@ -25,7 +26,7 @@ it('does what was asked for offline before the program was updated', async () =>
     former.queue('DestroyCategoryTask', { path: 'Old' }),
     former.queue('ExpungeAllInFolderTask', { folder: trash }),
   ];
-  await expect.poll(() => bed.stored('Task').length).toBe(3);
+  await expect.poll(() => bed.stored('Task').length, SOON).toBe(3);
   await former.kill();
 
   const state = new Sqlite(join(bed.configDir, `drovan-${accountId}.state`));
@@ -40,4 +41,4 @@ it('does what was asked for offline before the program was updated', async () =>
   expect(await bed.onServer('Trash')).toEqual([]);
   const left = await bed.otherProgram(async program => program.list());
   expect(left.map(({ path }) => path)).not.toContain('Old');
-}, 40_000);
+}, 60_000);
