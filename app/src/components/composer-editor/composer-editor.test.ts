@@ -60,6 +60,8 @@ describe('typing', () => {
     // Markdown
     ['x **b**y', '<div>x <strong>b</strong>\u00a0y</div>'],
     ['x *i*y', '<div>x <em>i</em>\u00a0y</div>'],
+    ['x **b** y *i* z', '<div>x <strong>b</strong>\u00a0y <em>i</em>\u00a0z</div>'],
+    ['3*4*5 * 2 * 1, net* or gross*', '<div>3*4*5 * 2 * 1, net* or gross*</div>'],
     ['`c`y', '<div><code spellcheck="false">c</code>\u00a0y</div>'],
     // Lists
     ['- a<Enter>b<Enter><Enter>c', '<ul><li>a</li><li>b</li></ul><div>c</div>'],

@@ -1,7 +1,8 @@
-import { Range } from 'slate';
-import { autoReplace, type Replacement } from './auto-replace';
+import { Range, type Descendant } from 'slate';
+import { autoReplace, isTyping, type Replacement } from './auto-replace';
 import { CODE_TYPE, setBlockType } from './block-changes';
 import { DEFAULT_BLOCK, type LiveEditor } from './document-model';
+import type { ComposerEditorPlugin } from './editor-plugin';
 import { addMarkInRange, removeMarks } from './mark-changes';
 
 /** Formats the text in the first group of a pattern and removes the signs around it. */
@@ -26,6 +27,19 @@ function formatFoundText(
   return formatted.unref()!;
 }
 
+/** The texts into which a space has just been put, as they were then. */
+const endedBySpace = new WeakMap<LiveEditor, readonly Descendant[]>();
+
+/** Most people type the space that has been put in for them already. */
+const SpaceIsThere: ComposerEditorPlugin = {
+  onKeyDown(event, editor, next) {
+    const isThere = endedBySpace.get(editor) === editor.children;
+    if (event.key.length === 1) endedBySpace.delete(editor);
+    if (event.key === ' ' && isThere && isTyping(event)) event.preventDefault();
+    else next();
+  },
+};
+
 /** The closing sign of a format. What is typed next does not have it. */
 const closes = (type: string, sign: string, before: RegExp) =>
   autoReplace({
@@ -36,6 +50,7 @@ const closes = (type: string, sign: string, before: RegExp) =>
       editor.select(Range.end(formatFoundText(editor, replacement, type)));
       removeMarks(editor, type);
       editor.insertText(' ');
+      endedBySpace.set(editor, editor.children);
     },
   });
 
@@ -60,12 +75,16 @@ const startsCode = autoReplace({
   },
 });
 
-/** In their order: text between single asterisks would also be found between two. */
+/**
+ * In their order: text between single asterisks would also be found between two. Whoever calculates
+ * "3*4*5" or marks a "price* " for a note wants to see the asterisk.
+ */
 export default [
+  SpaceIsThere,
   closes('bold', '*', /\*\*([^*]+)\*$/),
-  closes('italic', '*', /(?<!\*)\*([^*]+)$/),
+  closes('italic', '*', /(?<![*\d])\*(?!\s)([^*]+)(?<!\s)$/),
   opens('bold', { before: /\*$/, after: /^([^*]+)\*\*/ }),
-  opens('italic', { after: /^([^*]+)\*(?!\*)/ }),
+  opens('italic', { before: /(?<!\d)$/, after: /^(?!\s)([^*]+)(?<!\s)\*(?!\*)/ }),
   startsCode,
   closes('codeInline', '`', /(?<!`)`([^`]+)$/),
 ];
