@@ -13,7 +13,7 @@ export function catchFocus(subject: HTMLElement | null) {
   takeLostFocus();
   // On its way from one control to the next, the focus is nowhere for a moment.
   const takeSoon = () => void setTimeout(takeLostFocus);
-  const conversation = subject.closest('.message-list')!;
+  const conversation = subject.closest('.message-list-region')!;
   conversation.addEventListener('focusout', takeSoon);
   return () => conversation.removeEventListener('focusout', takeSoon);
 }
