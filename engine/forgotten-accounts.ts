@@ -2,7 +2,7 @@ import { readdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { forgetDamaged } from './damaged-state';
 import type { MailDatabase } from './database/mail-database';
-import { deleteMail, noteForgetting } from './modes/delete-mail';
+import { deleteMail, noteRemoval } from './modes/delete-mail';
 import { StateFile, stateFilePath } from './state-file';
 import { stateTables } from './state-tables';
 
@@ -52,14 +52,15 @@ export async function finishRemovals(
   const removed = isReset ? [] : [...withMail].filter(id => !accountIds.has(id));
   if (removed.length > 0) onFirst();
   for (const accountId of removed) {
-    await withState(configDir, accountId, state =>
-      deleteMail({ configDir, accountId, state, database }),
-    );
+    await withState(configDir, accountId, state => {
+      noteRemoval(state);
+      return deleteMail({ configDir, accountId, state, database });
+    });
   }
   // With the only account the client has deleted the whole database, and asked no engine.
   for (const accountId of accountsWithState(configDir)) {
     if (accountIds.has(accountId) || withMail.has(accountId)) continue;
-    await withState(configDir, accountId, noteForgetting);
+    await withState(configDir, accountId, noteRemoval);
   }
 }
 

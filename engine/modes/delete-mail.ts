@@ -6,10 +6,11 @@ import type { MessageJSON } from '../model-json';
 import { SentMail } from '../sending/sent-mail';
 import type { StateFile } from '../state-file';
 
-/** Holds a row for as long as an account's mail is being forgotten. */
+/** Holds a row for as long as an account's mail is being forgotten, and one for each reason. */
 export const forgettingTables: readonly string[] = [
   'CREATE TABLE IF NOT EXISTS Forgetting (isUnfinished INTEGER PRIMARY KEY)',
 ];
+const [RESET, REMOVAL] = [1, 2];
 
 export interface StoredMail {
   readonly configDir: string;
@@ -18,9 +19,13 @@ export interface StoredMail {
   readonly database: MailDatabase;
 }
 
-/** The next engine has more to forget (`forget-mail.ts`). */
-export function noteForgetting(state: StateFile): void {
-  state.run('INSERT OR IGNORE INTO Forgetting VALUES (1)');
+/** Should the account come back, its next engine has more to forget (`forget-mail.ts`). */
+export function noteRemoval(state: StateFile): void {
+  state.run('INSERT OR IGNORE INTO Forgetting VALUES (?)', REMOVAL);
+}
+
+export function wasRemoved(state: StateFile): boolean {
+  return !!state.get('SELECT 1 FROM Forgetting WHERE isUnfinished = ?', REMOVAL);
 }
 
 /**
@@ -28,7 +33,7 @@ export function noteForgetting(state: StateFile): void {
  */
 export async function deleteMail(mail: StoredMail): Promise<void> {
   const { configDir, accountId, state, database } = mail;
-  noteForgetting(state);
+  state.run('INSERT OR IGNORE INTO Forgetting VALUES (?)', RESET);
   const unsent = new SentMail(state).withoutCopy().flatMap(({ draft }) => draft?.files ?? []);
   const stillNeeded = new Set(unsent.map(({ id }) => id));
   await removeAccountRows(database, accountId, messages => {

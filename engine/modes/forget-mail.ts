@@ -1,11 +1,12 @@
 import type { Account } from '../account';
 import { DeltaPrinter } from '../deltas';
 import { ClientOutput } from '../line-protocol';
-import { localMail } from '../local-mail';
+import { localMail, type LocalMail } from '../local-mail';
+import { SEND_LATER } from '../sending/other-computers';
 import { StoredTasks } from '../tasks/stored-tasks';
 import { workFor } from '../tasks/task-table';
 import { completeState } from './complete-state';
-import { deleteMail, type StoredMail } from './delete-mail';
+import { deleteMail, wasRemoved, type StoredMail } from './delete-mail';
 
 interface ForgottenMail extends Omit<StoredMail, 'accountId'> {
   readonly account: Account;
@@ -25,10 +26,20 @@ export async function forgetMail({ account, ...stored }: ForgottenMail): Promise
     // What was only received is for the next engine, like all that comes after this.
     if (notes !== undefined) workFor(task).beforeReset?.(task, notes, mail);
   }
+  if (wasRemoved(state)) endPastSchedules(mail);
   // The others name messages by ids that lose their meaning now.
   tasks.dropStarted();
   await deleteMail({ ...stored, accountId: account.id });
   state.run('DELETE FROM Forgetting');
+}
+
+/** What was to leave while the account was away. The draft stays. */
+function endPastSchedules({ metadata }: LocalMail): void {
+  for (const { class: className, owner, pluginId } of metadata.passed(Date.now() / 1000)) {
+    if (className !== 'Message' || pluginId !== SEND_LATER) continue;
+    const schedule = metadata.ofMessage(owner).find(item => item.pluginId === pluginId)!;
+    metadata.save({ class: className, owner }, { ...schedule, v: schedule.v + 1, value: null });
+  }
 }
 
 /**

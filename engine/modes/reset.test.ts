@@ -100,6 +100,20 @@ it.each([
   expect(bed.server.received).toEqual([]);
 });
 
+it.each([
+  ['keeps', 'reset', async () => void (await (await bed.start(undefined, 'reset')).ended), 9],
+  ['ends', 'removed', () => bed.deleteDatabase().then(() => startWith()), undefined],
+])('%s a schedule whose moment has passed when the account was %s', async (_, __, forget, left) => {
+  const engine = await bed.start();
+  const item = { pluginId: 'send-later', v: 1, value: { expiration: 9 }, __cls: 'PluginMetadata' };
+  const draft = { ...clientDraft('annexampleorg'), metadata: [item] };
+  await engine.perform('SyncbackDraftTask', { draft });
+  await engine.kill();
+  await forget();
+  const { metadata } = await (await bed.start()).waitForObject<MessageJSON>('Message');
+  expect(metadata[0]!.value?.['expiration']).toBe(left);
+});
+
 it('makes a database that windows can open, for its owner alone', async () => {
   const folder = join(bed.configDir, 'fresh');
   await mkdir(folder);

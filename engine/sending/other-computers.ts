@@ -6,7 +6,8 @@ import type { Outgoing } from './dispatch';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
 
-const SEND_LATER = 'send-later';
+/** Under which a draft says when it is to leave. */
+export const SEND_LATER = 'send-later';
 /** In seconds. People can take back what they have sent for a minute at most. */
 const JUST_NOW = 120;
 
