@@ -21,7 +21,11 @@ vi.mock('quenby-exports', async () => ({
 
 beforeEach(() => void vi.clearAllMocks());
 
-const folder = (path: string) => new Folder({ id: path, accountId: 'a', path });
+const folder = (path: string) =>
+  new Folder({
+    ...{ id: path, accountId: 'a', path },
+    role: path.endsWith('Snoozed') ? 'snoozed' : '',
+  });
 const queued = () => queueTask.mock.calls.map(([task]) => task);
 
 it.each([
@@ -61,9 +65,10 @@ it('deletes a folder only after the person knows what goes with it', async () =>
     detail: expect.stringMatching(/^This folder contains 3 subfolder\(s\), .* it\. Deleting /),
   });
   expect(queued()).toEqual([]);
-  await deleteCategory(folder('a/b/c'));
+  categories.mockReturnValue(['a', 'a.d', 'Quenby/Snoozed'].map(folder));
+  await deleteCategory(folder('a'));
   expect(showMessageBox.mock.lastCall![0].detail).toMatch(/^Deleting/);
-  expect(queued()).toMatchObject([{ accountId: 'a', path: 'a/b/c' }]);
+  expect(queued()).toMatchObject([{ accountId: 'a', path: 'a' }]);
 });
 
 it('exports into the folder that the person chooses', () => {

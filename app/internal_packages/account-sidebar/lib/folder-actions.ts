@@ -11,22 +11,29 @@ import {
 } from 'quenby-exports';
 
 const SEPARATORS = ['.', '/', '\\'];
-/**
- * Servers keep folders below these names, which show what parts the levels. Our own come first: to a server
- * that parts them by "/", people bring whole names like "INBOX.Old" along from another one.
- */
-const CONTAINERS = ['Quenby', '[Quenby]', 'INBOX', '[Gmail]'];
+/** Servers keep folders below these names, which show what parts the levels. */
+const CONTAINERS = ['INBOX', '[Gmail]', '[Quenby]', 'Quenby'];
 
 /** What the account's server puts between the names of a folder and the one above it. */
 export function detectFolderSeparator(accountId: string): string {
-  const paths = CategoryStore.categories(accountId).map(({ path }) => path);
-  for (const container of CONTAINERS) {
-    for (const path of paths) {
+  const certain = separatorOfOwnFolder(accountId);
+  if (certain) return certain;
+  for (const { path } of CategoryStore.categories(accountId)) {
+    for (const container of CONTAINERS) {
       const next = path.startsWith(container) && path.charAt(container.length);
       if (next && SEPARATORS.includes(next)) return next;
     }
   }
   return '/';
+}
+
+/**
+ * Our folder for snoozed mail always lies in another one. Other names can deceive: people bring "INBOX.Old"
+ * as a whole along to a server that parts the levels by "/".
+ */
+function separatorOfOwnFolder(accountId: string): string | undefined {
+  const own = CategoryStore.categories(accountId).find(({ role }) => role === 'snoozed');
+  return own && /([./\\])Snoozed$/.exec(own.path)?.[1];
 }
 
 export function createCategory(accountId: string, name: string, parent?: Category | null): void {
@@ -50,8 +57,11 @@ export function renameCategory(category: Category, shownName: string, name: stri
 }
 
 export async function deleteCategory({ accountId, path }: Category): Promise<void> {
-  const below = CategoryStore.categories(accountId).filter(
-    other => other.path.startsWith(`${path}/`) || other.path.startsWith(`${path}.`),
+  const separator = separatorOfOwnFolder(accountId);
+  // "Bills.2019" lies beside "Bills" where the server parts the levels by "/", and stays.
+  const beginnings = (separator ? [separator] : ['/', '.']).map(each => path + each);
+  const below = CategoryStore.categories(accountId).filter(other =>
+    beginnings.some(beginning => other.path.startsWith(beginning)),
   );
   const warning = localized(
     'Deleting folders and labels cannot be undone and it may take a few minutes for changes to sync to Quenby.',
