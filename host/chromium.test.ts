@@ -4,6 +4,8 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { startTestHost } from '../testing/test-host';
@@ -82,6 +84,18 @@ describe('with a window', () => {
     // The first window stays until there is another, which it would open now.
     await page.close();
     expect(catchWindow).not.toHaveBeenCalled();
+  });
+
+  it('lets windows go that have closed, though it runs for weeks', async () => {
+    const opened = async () => new WeakRef(await chromium.whileRunning(Promise.resolve({})));
+    const window = await opened();
+    setFlagsFromString('--expose-gc');
+    const collectGarbage = runInNewContext('gc');
+    await vi.waitUntil(() => {
+      collectGarbage();
+      return window.deref() === undefined;
+    });
+    await chromium.close();
   });
 
   it('gets the time that it needs on a busy machine to write down what pages have stored', async () => {

@@ -170,7 +170,17 @@ export class Chromium {
     const explained = result.catch(error =>
       this.pipe.isClosed ? this.end : Promise.reject(error),
     );
-    return Promise.race([explained, this.end, limit]).finally(() => clearInterval(timer));
+    const over = new AbortController();
+    return Promise.race([explained, this.endUntil(over.signal), limit]).finally(() => {
+      clearInterval(timer);
+      over.abort();
+    });
+  }
+
+  /** A promise that lasts as long as Chromium would hold every window that was ever raced with it. */
+  private async endUntil(signal: AbortSignal): Promise<never> {
+    if (!this.hasEnded) await once(this.process, 'exit', { signal });
+    return this.end;
   }
 
   /** Starts the process. Its windows appear only after `attach`. */
