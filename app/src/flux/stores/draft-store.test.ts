@@ -211,6 +211,26 @@ it('opens a message again that was sent in a window of its own and taken back', 
   expect(store.isSendingDraft(headerMessageId)).toBe(false);
 });
 
+it('opens a message that was sent in a window of its conversation and is taken back here', async () => {
+  const { session, headerMessageId } = await written();
+  const draft = session.draft()!;
+  const save = (expiration: number | null) => {
+    draft.directlyAttachMetadata('send-later', { expiration, isUndoSend: true });
+    bed.mail.persist(new modules.Message({ ...draft, id: 'elsewhere' }));
+  };
+  save(Date.now() + 60_000);
+  expect(store.isSendingDraft(headerMessageId)).toBe(true);
+  const value = { expiration: null, isUndoSend: true };
+  const model = draft;
+  const undo = modules.SyncbackMetadataTask.forSaving({ model, pluginId: 'send-later', value });
+  Actions.queueTasks([Object.assign(undo, { isUndo: true })]);
+  save(null);
+  const windowKey = `composer-${headerMessageId}`;
+  await eventually(() =>
+    expect(AppEnv.newWindow).toHaveBeenCalledWith(expect.objectContaining({ windowKey })),
+  );
+});
+
 it('does not take a message for taken back that was so once and is sent again', async () => {
   const { session, headerMessageId } = await written();
   session.changes.addPluginMetadata('send-later', { expiration: null, isUndoSend: true });

@@ -332,13 +332,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Until the message is a draft again, the next words would be shortcuts. */
   private followUndo(tasks: readonly Task[]): void {
+    // In another window.
+    if (Actions.queueTasks.firing) return;
     for (const task of tasks) {
       if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
       const { pluginId, modelHeaderMessageId: id } = task;
       if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
       // A browser has all composers in the same page. On the desktop the main window opens the others.
       const isInThisWindow = isBrowser() || isAtHand(id);
-      if (this.heldElsewhere.has(id) || (!isInThisWindow && !AppEnv.isMainWindow())) continue;
+      if (!isInThisWindow && !AppEnv.isMainWindow()) continue;
+      // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
+      this.heldElsewhere.delete(id);
       const keepElsewhere = (typed: TypedText) => this.newDrafts.keepInNewDraft(typed);
       goOnWriting(id, { isInThisWindow, keepElsewhere });
     }
