@@ -4,7 +4,7 @@ import { isBrowser } from '../../platform/current-platform';
 import { tellApplication } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
-import { isUndelivered } from '../../services/replica/local-drafts';
+import * as LocalDrafts from '../../services/replica/local-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
 import type { TypedText } from '../../services/typing-field';
 import {
@@ -262,16 +262,20 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const schedule = draft.metadataForPluginId(SEND_LATER);
     if (!schedule?.isUndoSend || !(schedule.expiration > Date.now())) return;
     if (this.sending.has(headerMessageId)) return;
-    this.leaveSent(headerMessageId);
+    // A save that is still on its way brings the schedule along, as after a reload of the page that has sent it.
+    this.leaveSent(headerMessageId, { isUndelivered: false });
     this.followSentDraft(headerMessageId);
     this.scheduled.add(headerMessageId);
     this.heldElsewhere.add(headerMessageId);
   }
 
-  private leaveSent(headerMessageId: string): void {
+  private leaveSent(
+    headerMessageId: string,
+    { isUndelivered } = { isUndelivered: LocalDrafts.isUndelivered(headerMessageId) },
+  ): void {
     const session = OpenSessions.held(headerMessageId);
     if (!session) return;
-    const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered(headerMessageId);
+    const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered;
     OpenSessions.end(session);
     const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
     // A text that could not be saved stays in sight.

@@ -57,3 +57,19 @@ it('tells the main window when the person pauses there, and has saved everything
   expect(session.changes.isDirty()).toBe(false);
   stop();
 });
+
+it('makes no second draft of a message that still waits for the service to send it', async () => {
+  const { noteSave } = await import('../../../services/replica/local-drafts');
+  const { DraftFactory, DraftStore, Message } = bed.modules;
+  const draft = await DraftFactory.createDraft({ subject: 'Supper', body: '<div>Hi</div>' });
+  const { headerMessageId } = draft;
+  const noReplica = { exec: async () => {}, run: async () => {} } as never;
+  await noteSave(noReplica, { id: 'save', accountId: 'home', headerMessageId });
+  const schedule = { isUndoSend: true, expiration: Date.now() + 60_000 };
+  draft.directlyAttachMetadata('send-later', schedule);
+  bed.mail.persist(new Message({ ...draft, id: 'supper' }));
+  bed.tasks.length = 0;
+  await DraftStore.sessionForClientId(headerMessageId);
+  expect(DraftStore.isSendingDraft(headerMessageId)).toBe(true);
+  expect(bed.tasksOf('SyncbackDraftTask')).toEqual([]);
+});
