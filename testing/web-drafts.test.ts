@@ -159,6 +159,12 @@ it('brings what was changed and attached without a connection to where the draft
   const photo = { name: 'photo.txt', mimeType: 'text/plain', buffer: Buffer.from('A view') };
   await (await choosing).setFiles(photo);
   await composer.getByText('photo.txt').waitFor();
+  await composer.locator('[data-slate-editor]').evaluate(editor => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['A way'], 'map.txt', { type: 'text/plain' }));
+    editor.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  });
+  await composer.getByText('map.txt').waitFor();
   await composer.getByText(`<${bed.ann.email}>`).click();
   await page.getByText(`<${bed.ben.email}>`).last().click();
   await composer.getByText('On the train').click();
@@ -169,7 +175,7 @@ it('brings what was changed and attached without a connection to where the draft
 
   await browser.context.setOffline(false);
   const next = await browser.openPage();
-  await expect.poll(() => draftsOf(bed.ben), { timeout: 30_000 }).toEqual([[true, 1]]);
+  await expect.poll(() => draftsOf(bed.ben), { timeout: 30_000 }).toEqual([[true, 2]]);
   await expect.poll(() => draftsOf(bed.ann), { timeout: 30_000 }).toEqual([]);
 
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ann.email], '');

@@ -25,7 +25,7 @@ export function remember(file: File, path: string = file.name): string {
   return path;
 }
 
-function fileAt(path: string): File {
+export function fileAt(path: string): File {
   const file = given.get(path);
   if (file) return file;
   throw Object.assign(new Error(`ENOENT: no such file or directory, '${path}'`), {

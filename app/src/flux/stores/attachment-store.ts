@@ -6,7 +6,7 @@ import { makeCacheFolder } from './attachments/attachment-cache';
 import type { AttachmentFiles } from './attachments/attachment-files';
 import { attachFromDisk, desktopFiles } from './attachments/desktop-files';
 import { changeFiles, filesArrive } from './attachments/draft-files';
-import { attachFromBrowser, hostedFiles } from './attachments/hosted-files';
+import { attachFromBrowser, attachFromPage, hostedFiles } from './attachments/hosted-files';
 
 interface PickedFile {
   readonly headerMessageId: string;
@@ -36,7 +36,8 @@ class AttachmentStoreClass extends QuenbyStore {
     });
     this.listenTo(Actions.addAttachment, ({ filePath, ...attachment }) => {
       needDraft(attachment.headerMessageId);
-      void attachFromDisk({ ...attachment, source: filePath });
+      const attachAt = isBrowser() ? attachFromPage : attachFromDisk;
+      void attachAt({ ...attachment, source: filePath });
     });
     this.listenTo(Actions.removeAttachment, this.remove);
     if (!isBrowser()) void makeCacheFolder();

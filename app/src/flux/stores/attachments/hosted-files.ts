@@ -2,6 +2,7 @@ import { rootURLForServer } from '../../../config/service-root';
 import { hub } from '../../../global/hub';
 import { localized } from '../../../intl';
 import { browserDownload } from '../../../platform/browser-download';
+import { fileAt } from '../../../platform/web-files';
 import { currentFileToken } from '../../../services/hosted-service/file-token';
 import { browserPreviewKind } from '../../../services/preview-kind';
 import type { File } from '../../models/file';
@@ -111,6 +112,11 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
       });
     }
   });
+}
+
+/** Adds a file that was dropped or pasted, by the path under which this page knows it. */
+export async function attachFromPage(attachment: DraftAttachment<string>): Promise<void> {
+  await attachFromBrowser({ ...attachment, source: fileAt(attachment.source) });
 }
 
 /** Whether a browser's tab shows it. A known type says more than the name. */
