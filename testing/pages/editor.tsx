@@ -95,9 +95,10 @@ function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps
       onUpdatedEditor={editor => (shown.editor = editor ?? shown.editor)}
       onFileReceived={path => shown.files.push(path)}
       onBlobReceived={(_file, name) => shown.files.push(name)}
-      onPictureReceived={(picture, contentId) =>
-        shown.files.push([typeof picture === 'string' ? picture : picture.name, contentId])
-      }
+      onPictureReceived={async (picture, contentId) => {
+        const given = await picture;
+        shown.files.push([typeof given === 'string' ? given : given.name, contentId]);
+      }}
       ref={handle => {
         shown.handle = handle;
       }}

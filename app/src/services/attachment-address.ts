@@ -1,3 +1,4 @@
+import { rootURLForServer } from '../config/service-root';
 import type {} from '../global/app-env';
 
 /**
@@ -18,6 +19,11 @@ export function attachmentPath(address: string): string | null {
   return address.startsWith(ROOT)
     ? filesFolder() + decodeURIComponent(address.slice(ROOT.length))
     : null;
+}
+
+/** Whether the address leads to an attachment by a right that only this person's browser has. */
+export function isHostedAttachment(address: string): boolean {
+  return address.startsWith(`${rootURLForServer('identity')}/mail/`) || address.startsWith('blob:');
 }
 
 /** Also without the quotation mark that might end the attribute in which the address stands. */

@@ -222,7 +222,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       propsForPlugins: { draft, session, showsQuotedPictures: this.state.showsQuotedPictures },
       onFileReceived: (filePath: string) => this.attachPath(filePath),
       onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
-      onPictureReceived: (picture: string | globalThis.File, contentId: string) =>
+      onPictureReceived: (picture: ReceivedPicture, contentId: string) =>
         void this.attachCopiedPicture(picture, contentId),
       onDrop: (event: DragEvent) =>
         this.dropZone.current!._onDrop(event as DragEvent<HTMLDivElement>),
@@ -339,11 +339,11 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
   }
 
-  private async attachCopiedPicture(picture: string | globalThis.File, contentId: string) {
+  private async attachCopiedPicture(picture: ReceivedPicture, contentId: string) {
     const isPath = typeof picture === 'string';
     // Any web page can say that it copied one, so only our own attachments count.
     if (isPath && !AttachmentStore.isPathOfAttachment(picture)) return;
-    const filePath = isPath ? picture : await pathOf(picture);
+    const filePath = isPath ? picture : await pathOf(await picture);
     Actions.addAttachment({
       filePath,
       contentId,
@@ -368,6 +368,8 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.editor.current!.insertInlineAttachment(picture);
   };
 }
+
+type ReceivedPicture = string | globalThis.File | Promise<globalThis.File>;
 
 const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };
 const FOOTER = { role: 'Composer:Footer' };

@@ -464,6 +464,16 @@ describe('the clipboard', () => {
       expect(await received()).toEqual([['/config/files/f', 'c1']]);
     });
 
+    it('that only this browser may read', async () => {
+      await open('a');
+      const address = await page.evaluate(() =>
+        URL.createObjectURL(new Blob(['x'], { type: 'image/png' })),
+      );
+      await paste({ 'text/html': `b<img src="${address}">` });
+      await expect.poll(received).toEqual([['Pasted File.png', expect.any(String)]]);
+      expect(await html()).toMatch(/^<div>ab<img alt="" src="cid:[^"]+"\/><\/div>$/);
+    });
+
     it('that a word processor has put into their addresses', async () => {
       await open('a');
       await paste({ 'text/html': 'b<img src="data:image/png;base64,iVBORw0KGgo=" width="40">c' });

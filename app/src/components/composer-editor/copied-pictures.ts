@@ -1,14 +1,20 @@
 import type { File } from '../../flux/models/file';
 import { generateContentId } from '../../flux/models/utils/temporary-ids';
 import { hub } from '../../global/hub';
-import { attachmentAddress, attachmentPath } from '../../services/attachment-address';
+import {
+  attachmentAddress,
+  attachmentPath,
+  isHostedAttachment,
+} from '../../services/attachment-address';
 import { nameOfPasted } from './pasted-files';
 
 /** Beside the copied text, which only names its pictures. */
 const PICTURES_TYPE = 'application/x-quenby-pictures';
 
+export type ReceivedPicture = string | globalThis.File | Promise<globalThis.File>;
+
 /** Brings a picture, or the one at a path, into the draft whose text shows it by this id already. */
-export type ReceivePicture = (picture: string | globalThis.File, contentId: string) => void;
+export type ReceivePicture = (picture: ReceivedPicture, contentId: string) => void;
 
 type Files = readonly File[];
 type CopiedPicture = [path: string, contentId: string];
@@ -56,7 +62,7 @@ export function withOwnPictures(html: string, receive?: ReceivePicture): string 
   let hasPictures = false;
   for (const image of page.querySelectorAll('img')) {
     const address = image.getAttribute('src') ?? '';
-    const picture = attachmentPath(address) ?? (receive && pictureWithin(address));
+    const picture = attachmentPath(address) ?? (receive && pictureAt(address));
     if (!picture) continue;
     hasPictures = true;
     const contentId = generateContentId();
@@ -64,6 +70,18 @@ export function withOwnPictures(html: string, receive?: ReceivePicture): string 
     receive?.(picture, contentId);
   }
   return hasPictures ? page.documentElement.outerHTML : html;
+}
+
+function pictureAt(address: string): ReceivedPicture | null {
+  return isHostedAttachment(address) ? readPicture(address) : pictureWithin(address);
+}
+
+/** Whoever got such an address could read the person's other attachments with it for a while. */
+async function readPicture(address: string): Promise<globalThis.File> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`A copied picture could not be read: HTTP ${response.status}`);
+  const content = await response.blob();
+  return new globalThis.File([content], nameOfPasted(content.type), { type: content.type });
 }
 
 const PICTURE_WITHIN_ADDRESS = /^data:(image\/(?:png|jpeg|gif|webp|bmp));base64,/i;
