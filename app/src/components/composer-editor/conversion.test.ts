@@ -119,8 +119,10 @@ it('keeps code in one block with its lines and indents', () => {
 });
 
 it('keeps spaces that browsers would not show', () => {
-  const value = { children: [{ ...emptyBlock(), children: [{ text: ' a   b\r\n\r\nc' }] }] };
-  expect(convertToHTML(value)).toBe('<div>\u00a0a\u00a0\u00a0 b<br/>\u00a0<br/>c</div>');
+  const value = { children: [{ ...emptyBlock(), children: [{ text: ' a   b\r\n\r\nc\td' }] }] };
+  expect(convertToHTML(value)).toBe(
+    '<div>\u00a0a\u00a0\u00a0 b<br/>\u00a0<br/>c\u00a0\u00a0\u00a0 d</div>',
+  );
 });
 
 it('refuses to write what nothing knows, rather than leave it out', () => {

@@ -64,12 +64,16 @@ function contentOf(node: EditorElement): Descendant[] {
   return isFollowedByText ? node.children : [...first.children, ...others];
 }
 
+/** Columns of pasted text stay apart. Elsewhere a tab would look like one space. */
+const TAB = ' '.repeat(4);
+
 /** Browsers show only one of several spaces, and none at the start of a line. */
 function writtenText(text: string): ReactNode {
   return text.split('\n').map((line, index) => (
     <Fragment key={index}>
       {index > 0 && <br />}
       {line
+        .replaceAll('\t', TAB)
         .replace(/ {2,}/g, spaces => `${NO_BREAK_SPACE.repeat(spaces.length - 1)} `)
         .replace(/^ /, NO_BREAK_SPACE)
         .replace(/^\r$/, NO_BREAK_SPACE)
