@@ -35,13 +35,16 @@ describe('visibleText', () => {
   it('shows lists and quotes of a draft to those who read only text', () => {
     const html =
       '<ol start="3"><li>a<ul><li>b<br>c</li></ul></li><li><div>d</div></li></ol>' +
-      '<blockquote><ul><li><a href="https://example.org">example.org</a></li></ul></blockquote>e';
+      '<blockquote><ul><li><a href="https://example.org">example.org</a></li></ul><br/><div>x</div></blockquote><br/>e';
     expect(visibleText(html, { showsLinks: true, isDraft: true }).split('\n')).toEqual([
       '3. a',
       '   - b',
       '     c',
       '4. d',
       '> - example.org',
+      '>',
+      '> x',
+      '',
       'e',
     ]);
   });

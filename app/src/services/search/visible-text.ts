@@ -61,6 +61,7 @@ class TextWriter implements MarkupReader {
   private endsWithBlank = true;
   /** Where its words begin, behind the marks of quotes and lists. */
   private wordsStart = 0;
+  private endsWithEmptyLine = false;
   /** Of the finished lines. */
   private length = 0;
   /** The element that hides what is being read, and how many of its kind are open in it. */
@@ -134,12 +135,15 @@ class TextWriter implements MarkupReader {
     const added = isDoubled ? text.slice(1) : text;
     if (added === '') return;
     if (this.line === '') {
-      const quotes = '> '.repeat(Math.min(this.quoteDepth, DEEPEST_QUOTE));
-      this.line = quotes + this.listMarks.beforeLine();
+      this.line = this.quoteMarks() + this.listMarks.beforeLine();
       this.wordsStart = this.line.length;
     }
     this.line += added;
     this.endsWithBlank = added.endsWith(' ');
+  }
+
+  private quoteMarks(): string {
+    return '> '.repeat(Math.min(this.quoteDepth, DEEPEST_QUOTE));
   }
 
   private openQuote(isQuote: boolean): void {
@@ -165,13 +169,16 @@ class TextWriter implements MarkupReader {
     const isParagraph = PARAGRAPHS.has(name);
     if (!isParagraph && !BLOCKS.has(name)) return;
     if (this.line !== '') this.endLine();
-    if (isParagraph && this.lines.length > 0 && this.lines[this.lines.length - 1] !== '') {
+    if (isParagraph && this.lines.length > 0 && !this.endsWithEmptyLine) {
       this.endLine();
     }
   }
 
   private endLine(): void {
-    const line = this.line.trimEnd();
+    this.endsWithEmptyLine = this.line.trimEnd() === '';
+    // An empty line without marks would part a quote in two.
+    const isWithinQuote = this.endsWithEmptyLine && this.options.isDraft;
+    const line = (isWithinQuote ? this.quoteMarks() : this.line).trimEnd();
     this.lines.push(line);
     this.length += line.length + 1;
     this.line = '';
