@@ -76,6 +76,9 @@ it('follows links to a new message and to a conversation, once', async () => {
   const [id] = await inReplica(page, "SELECT id FROM Thread WHERE subject = 'Lunch'");
   expect(new URL(page.url()).search).toBe('');
   await page.getByRole('button', { name: 'Close (draft is saved)' }).click();
+  // Nothing was written. A page that goes sooner leaves the draft to the next test.
+  const drafts = () => inReplica(page, 'SELECT id FROM Message WHERE draft != 0');
+  await expect.poll(drafts, patiently).toEqual([]);
   await page.goto(`${bed.site}/?thread=${id}&x=1`);
   await page.frameLocator('.message-item-wrap iframe').getByText('All about Lunch').waitFor();
   expect(new URL(page.url()).search).toBe('?x=1');
