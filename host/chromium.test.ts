@@ -39,6 +39,7 @@ it('looks up no server by itself', async () => {
   await new Promise(resolve => setTimeout(resolve, TIME_TO_ASK_MS));
   await stop();
   await display.stop();
+  vi.unstubAllEnvs();
 
   const { constants, events }: NetworkLog = JSON.parse(await readFile(log!, 'utf8'));
   const lookup = constants.logEventTypes['HOST_RESOLVER_MANAGER_JOB'];

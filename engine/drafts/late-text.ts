@@ -23,7 +23,7 @@ export function keepLateText(
   const { drafts, sentMail, store } = mail;
   const { body = '' } = late;
   const words = wordsOf(late);
-  if (words === '' || (sent && words === wordsOf(sent))) return undefined;
+  if (words === '' || (sent && isSaidBy(wordsOf(sent), words))) return undefined;
   const hMsgId = lateTextId(late.hMsgId, body);
   const known = drafts.get(hMsgId);
   // The person may have gone on in it, or sent it.
@@ -43,6 +43,13 @@ export function keepLateText(
 export function textOfSent({ store }: LocalMail, { id, draft }: SentMessage): Text | undefined {
   const body = store.body(id);
   return draft ?? (body === undefined ? undefined : { ...store.message(id), body });
+}
+
+/** The message may say more: an extension can add to it, and an older text of the draft can come late. */
+function isSaidBy(sent: string, late: string): boolean {
+  const words = sent.split(' ');
+  let next = 0;
+  return late.split(' ').every(word => (next = words.indexOf(word, next) + 1) > 0);
 }
 
 /** Without what sending does to the markup. */

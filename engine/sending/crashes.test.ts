@@ -22,7 +22,11 @@ function write(engine: TestEngine, subject: string): Written {
   const draft = clientDraft(annId, { subject, to: [person('Ben')], bcc: [person('Cem')] });
   engine.queue('SyncbackDraftTask', { draft: { ...draft, subject: 'unfinished' } });
   engine.queue('SyncbackDraftTask', { draft });
-  const bodies = { self: 'own', 'ben@example.org': 'Ben', 'cem@example.org': 'Cem' };
+  const bodies = {
+    self: String(draft['body']),
+    'ben@example.org': 'Ben',
+    'cem@example.org': 'Cem',
+  };
   const perRecipientBodies = Math.random() < 0.5 ? { perRecipientBodies: bodies } : {};
   if (isSent) engine.queue('SendDraftTask', { draft, ...perRecipientBodies });
   return { subject, hMsgId: draft['hMsgId'], isSent };

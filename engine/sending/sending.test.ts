@@ -63,7 +63,8 @@ describe('sending', () => {
     imap.network.offline = smtp.network.offline = false;
     const engine = await bed.start();
     expect((await engine.endOf(sending)).error).toBeUndefined();
-    const late = ['<div>At noon?\u200b</div>', '<p>At one</p>', '<p>At one</p>'];
+    // The first two say nothing that has not been sent.
+    const late = ['<div>At noon?\u200b</div>', '<p>At</p>', '<p>At one</p>', '<p>At one</p>'];
     for (const body of late) await write(engine, body);
     const texts = () => stored(bed).map(({ snippet, draft }) => `${snippet} ${draft}`);
     const expected = ['At noon, with Ben? true', 'At noon? false', 'At one true'];
