@@ -25,6 +25,13 @@ async function write(page: Page, text: string): Promise<void> {
   await editor.getByText(text).waitFor();
 }
 
+/** Ann's, as another device would get them. */
+const draftsAtService = async (text: string) =>
+  (await bed.snapshot(bed.ann)).lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs)
+    .filter(({ draft, body }) => draft && body?.includes(text));
+
 /** The texts of the drafts in the browser's own copy. */
 const drafts = (page: Page): Promise<string> =>
   page.evaluate(async () => {
@@ -188,11 +195,7 @@ it('keeps what is written while another device sends the draft', async () => {
   const page = await browser.openPage();
   await browser.signIn(page, bed.ann);
   await write(page, 'Begun here');
-  const draftsOfService = async () =>
-    (await bed.snapshot(bed.ann)).lines
-      .filter(({ modelClass }) => modelClass === 'Message')
-      .flatMap(({ modelJSONs }) => modelJSONs)
-      .filter(({ draft, body }) => draft && body?.includes('Begun here'));
+  const draftsOfService = () => draftsAtService('Begun here');
   await expect.poll(draftsOfService, { timeout: 30_000 }).toHaveLength(1);
   const [draft] = await draftsOfService();
   await page.keyboard.type(', and gone on', { delay: 20 });
@@ -210,11 +213,7 @@ it('keeps what was written without a connection in a draft that another device s
   const page = await browser.openPage();
   await browser.signIn(page, bed.ann);
   await write(page, 'Begun offline');
-  const writtenTexts = async () =>
-    (await bed.snapshot(bed.ann)).lines
-      .filter(({ modelClass }) => modelClass === 'Message')
-      .flatMap(({ modelJSONs }) => modelJSONs)
-      .filter(({ draft, body }) => draft && body?.includes('Begun offline'));
+  const writtenTexts = () => draftsAtService('Begun offline');
   await expect.poll(writtenTexts, { timeout: 30_000 }).toHaveLength(1);
   const [draft] = await writtenTexts();
   await browser.context.setOffline(true);

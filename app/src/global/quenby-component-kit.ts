@@ -99,6 +99,7 @@ export { ListensToFluxStore } from '../components/decorators/listens-to-flux-sto
 export { ListensToObservable } from '../components/decorators/listens-to-observable';
 export { CreateButtonGroup } from '../components/create-button-group';
 
+export type { ReceivedPicture } from '../components/composer-editor/copied-pictures';
 export { ComposerEditor } from '../components/composer-editor/composer-editor';
 export { ComposerEditorPlaintext } from '../components/composer-editor/composer-editor-plaintext';
 export * as ComposerSupport from '../components/composer-editor/composer-support';

@@ -9,6 +9,7 @@ import {
   ScrollRegion,
   TabGroupRegion,
   useSetting,
+  type ReceivedPicture,
 } from 'quenby-component-kit';
 import {
   Actions,
@@ -368,8 +369,6 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.editor.current!.insertInlineAttachment(picture);
   };
 }
-
-type ReceivedPicture = string | globalThis.File | Promise<globalThis.File>;
 
 const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };
 const FOOTER = { role: 'Composer:Footer' };
