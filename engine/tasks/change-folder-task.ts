@@ -1,9 +1,10 @@
 import { ServerRefusal } from '../connection/server-refusal';
+import type { Engine } from '../engine';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
 import { isShownApart } from '../folders/shown-apart';
 import { makeSnoozedFolder } from '../folders/snoozed-folder';
 import { groupByFolder } from '../mail/places';
-import type { FolderReference, MessageJSON } from '../model-json';
+import type { FolderReference, FolderRole, MessageJSON } from '../model-json';
 import {
   dropWishes,
   messagesOf,
@@ -34,7 +35,7 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     }));
     if (undone) return undone;
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
-      movedWithThread(messages, task.previousFolder),
+      movedWithThread(messages, task, engine),
     );
     return [...ofThreads, ...messagesOf(task, engine)]
       .filter(({ folder }) => folder.id !== folderId)
@@ -67,6 +68,9 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   settle: dropWishes,
 };
 
+/** Where conversations go to be out of the way. Nobody means by that what they have filed. */
+const OUT_OF_THE_WAY: readonly FolderRole[] = ['archive', 'all', 'trash', 'snoozed'];
+
 /**
  * Drafts stay where the composer finds them, and sent mail stays in Sent, unless that is what the
  * person is looking at or nothing else is there to move. Spam and deleted mail are shown apart from the
@@ -74,15 +78,31 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
  */
 function movedWithThread(
   messages: readonly MessageJSON[],
-  previousFolder: FolderReference | undefined,
+  { folder: target, previousFolder }: ChangeFolderTask,
+  engine: Engine,
 ): readonly MessageJSON[] {
   const mail = messages.filter(message => !message.draft);
+  // Also when it has just left the folder in which the person sees it.
+  if (mail.length < 2) return mail;
+  const list = previousFolder && (engine.folders.current(previousFolder.id) ?? previousFolder);
+  const sparesFiled =
+    OUT_OF_THE_WAY.includes(findNamedFolder(engine, target).role) || list?.role === 'snoozed';
+  if (sparesFiled && list && isOwnFolder(list)) {
+    return mail.filter(({ folder }) => folder.id === list.id);
+  }
   const shown = mail.filter(({ folder }) =>
-    previousFolder && isShownApart(previousFolder)
-      ? folder.role === previousFolder.role
-      : !isShownApart(folder),
+    list && isShownApart(list) ? folder.role === list.role : !isShownApart(folder),
   );
   const seen = shown.length > 0 ? shown : mail;
   const received = seen.filter(({ folder }) => folder.role !== 'sent');
-  return previousFolder?.role === 'sent' || received.length === 0 ? seen : received;
+  const moving = list?.role === 'sent' || received.length === 0 ? seen : received;
+  if (!sparesFiled) return moving;
+  const others = moving.filter(({ folder }) => !isOwnFolder(folder));
+  // Seen in a list, there was something else a moment ago, and another program has taken it away.
+  return list || others.length > 0 ? others : moving;
+}
+
+/** Made by the person, to file mail in it. */
+function isOwnFolder({ role }: Pick<FolderReference, 'role'>): boolean {
+  return !role;
 }

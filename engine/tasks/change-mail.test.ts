@@ -297,14 +297,14 @@ describe('changes of mail', () => {
     await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
     const before = stored();
     const threadIds = [before[0]!.threadId];
-    const [inbox, trash] = [folder('inbox'), folder('trash')];
+    const [inbox, spam] = [folder('inbox'), folder('spam')];
 
-    const move = { threadIds, folder: trash, previousFolder: inbox };
+    const move = { threadIds, folder: spam, previousFolder: inbox };
     await engine.perform('ChangeFolderTask', move);
-    expect(await bed.onServer('Trash')).toHaveLength(2);
+    expect(await bed.onServer('Junk')).toHaveLength(2);
     await engine.perform('ChangeStarredTask', { threadIds, starred: false });
     await engine.perform('ChangeStarredTask', { threadIds, starred: true, isUndo: true });
-    const back = { threadIds, folder: inbox, previousFolder: trash, isUndo: true };
+    const back = { threadIds, folder: inbox, previousFolder: spam, isUndo: true };
     await engine.perform('ChangeFolderTask', back);
     const places = (messages: readonly MessageJSON[]) =>
       Object.fromEntries(messages.map(item => [item.id, [item.folder.path, item.starred]]));
@@ -333,6 +333,30 @@ describe('changes of mail', () => {
     await move('spam', 'trash');
     expect((await subjects('Trash')).sort()).toEqual(['In Junk', 'In Trash']);
     expect(await subjects('Archive')).toEqual(['In INBOX']);
+  });
+
+  it('takes what was filed out of its folder only where the person sees it there', async () => {
+    const root = 'References: <root@example.org>';
+    const places = ['INBOX', 'Receipts', 'Plans'];
+    for (const path of places) bed.server.deliver(ann, letter(path, { headers: [root] }), path);
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const threadIds = [stored()[0]!.threadId];
+    const own = (path: string) =>
+      bed.stored<FolderJSON>('Folder').find(other => other.path === path);
+    const whereTheyLie = async (to: FolderRole, previousFolder?: FolderJSON) => {
+      await engine.perform('ChangeFolderTask', { threadIds, folder: folder(to), previousFolder });
+      return places.map(name => messageNamed(name).folder.path);
+    };
+
+    expect(await whereTheyLie('trash', folder('inbox'))).toEqual(['Trash', 'Receipts', 'Plans']);
+    // Another program was quicker: nothing is left there.
+    expect(await whereTheyLie('archive', folder('inbox'))).toEqual(['Trash', 'Receipts', 'Plans']);
+    expect(await whereTheyLie('archive', own('Plans'))).toEqual(['Trash', 'Receipts', 'Archive']);
+    const snoozed = await whereTheyLie('snoozed', folder('archive'));
+    expect(snoozed).toEqual(['Trash', 'Receipts', 'Quenby/Snoozed']);
+    expect(await whereTheyLie('inbox', folder('snoozed'))).toEqual(['Trash', 'Receipts', 'INBOX']);
+    expect(await whereTheyLie('spam', folder('inbox'))).toEqual(['Trash', 'Junk', 'Junk']);
   });
 
   it('marks what stays in sight of a conversation, no draft, spam or deleted mail beside it', async () => {

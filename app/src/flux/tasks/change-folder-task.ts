@@ -84,7 +84,9 @@ export function folderLeft(
   const shown = others.length > 0 ? others : folders;
   const received = shown.filter(({ role }) => role !== 'sent');
   const moving = received.length > 0 ? received : shown;
-  return moving.find(({ id }) => id !== target?.id) ?? moving[0];
+  const left = moving.filter(({ id }) => id !== target?.id);
+  // The engine leaves what was filed where it is, unless it is said to be taken from there.
+  return left.find(({ role }) => role) ?? left[0] ?? moving[0];
 }
 
 /** Every folder that something leaves, once. */

@@ -117,7 +117,7 @@ it('can put back what a search has found in several folders', () => {
   const folder = (name: string, role?: string) => new Folder({ id: name, path: name, role });
   const [inbox, sent, plans] = [folder('inbox', 'inbox'), folder('sent', 'sent'), folder('plans')];
   const archive = folder('folders-archive', 'archive');
-  const places = [[inbox], [plans], [sent, inbox], [sent], [archive, sent]];
+  const places = [[inbox], [plans], [sent, plans, inbox], [sent], [archive, sent]];
   const threads = places.map(folders => thread('folders', { folders }));
   const tasks = TaskFactory.tasksForArchiving({ threads, from: { categories: () => [] } });
   expect(
@@ -127,7 +127,7 @@ it('can put back what a search has found in several folders', () => {
       task.threadIds,
     ]),
   ).toEqual([
-    // Not from Sent: what the person wrote in a conversation stays there.
+    // Not from Sent: what the person wrote in a conversation stays there, and so does what was filed.
     [true, 'inbox', [threads[0]!.id, threads[2]!.id]],
     [true, 'plans', [threads[1]!.id]],
     [true, 'sent', [threads[3]!.id]],
