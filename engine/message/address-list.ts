@@ -1,6 +1,9 @@
 import parseAddresses from 'nodemailer/lib/addressparser';
 import type { ContactJSON } from '../model-json';
+import { drawableText } from './drawable-text';
 import { replaceWords } from './encoded-words';
+
+const LONGEST_NAME = 200;
 
 /** Runs in which an address could stand. */
 const WORD = /[^\s<>()[\]",;:\\]+/g;
@@ -39,7 +42,7 @@ function contactInText(text: string): ContactJSON {
 
 function contact(name: string, email: string): ContactJSON {
   return {
-    name: name.replace(/[\0-\x20\x7f]+/g, ' ').trim(),
+    name: drawableText(name.replace(/[\0-\x20\x7f]+/g, ' ').trim(), LONGEST_NAME),
     email,
     __cls: 'Contact',
   };

@@ -35,6 +35,14 @@ describe('readHeaders', () => {
     expect(read(`Subject: ${value}`).subject).toBe(subject);
   });
 
+  it('shortens what would stop the window that draws it', () => {
+    const { subject, from } = read(
+      `Subject: ${utf8('😀'.repeat(90_000))}\r\nFrom: ${utf8(`a${'\u0301'.repeat(9000)}`)} <a@b.example>`,
+    );
+    expect(subject).toBe(`${'😀'.repeat(500)}…`);
+    expect(from).toMatchObject([{ name: `a${'\u0301'.repeat(20)}`, email: 'a@b.example' }]);
+  });
+
   it('reads raw characters in the charset of the text', () => {
     const header =
       'Subject: \xf0\xd2\xc9\xd7\xc5\xd4\r\nContent-Type: text/plain; charset="koi8-r"';

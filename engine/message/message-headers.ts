@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import type { ContactJSON } from '../model-json';
 import { contactsIn } from './address-list';
+import { drawableText } from './drawable-text';
 import { decodeWords } from './encoded-words';
 import { HeaderFields } from './header-fields';
 import { messageDate } from './mail-date';
@@ -21,6 +22,8 @@ export const USED_HEADER_FIELDS = [
   'List-Unsubscribe-Post',
   'Content-Type',
 ] as const;
+
+const LONGEST_SUBJECT = 1000;
 
 export interface MessageHeaders {
   /** Message-IDs stand without angle brackets everywhere: the composer makes and compares them so. */
@@ -61,7 +64,7 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
     references: messageIdsIn(fields.get('references')),
     inReplyTo: messageIdsIn(fields.get('in-reply-to')),
     date: messageDate(fields.get('date'), arrival.time),
-    subject: fields.text('subject'),
+    subject: drawableText(fields.text('subject'), LONGEST_SUBJECT),
     from: contactsIn(fields.list('from')),
     to: recipientsIn(fields.list('to')),
     cc: recipientsIn(fields.list('cc')),

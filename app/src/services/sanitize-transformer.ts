@@ -1,4 +1,5 @@
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
+import { withoutStackedMarks } from '../utils/stacked-marks';
 import { flatMarkup } from './flat-markup';
 import {
   AllowedAttributes,
@@ -40,7 +41,7 @@ function sanitized(html: string, config: Config): string {
       }
     });
   }
-  return purifier.sanitize(flatMarkup(html), config) as string;
+  return withoutStackedMarks(purifier.sanitize(flatMarkup(html), config) as string);
 }
 
 /** An imported sheet would load even where remote pictures are told apart and blocked. */

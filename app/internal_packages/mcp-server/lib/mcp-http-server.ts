@@ -36,7 +36,9 @@ export class McpHttpServer {
     const id = request.headers.get('mcp-session-id');
     const session = this.sessions.get(id ?? '');
     if (session) return session.handleRequest(request);
-    if (request.method !== 'POST') return refusal(-32000, INVALID_SESSION);
+    // We have started anew since. Only this status tells an assistant to begin a new session.
+    const status = id === null ? 400 : 404;
+    if (request.method !== 'POST') return refusal(-32000, INVALID_SESSION, status);
 
     let message: unknown;
     try {
@@ -48,10 +50,8 @@ export class McpHttpServer {
       const transport = await this.openSession(protocol);
       return transport.handleRequest(request, { parsedBody: message });
     }
-    return refusal(
-      -32000,
-      id === null ? 'Bad Request: No valid session ID provided' : INVALID_SESSION,
-    );
+    const reason = id === null ? 'Bad Request: No valid session ID provided' : INVALID_SESSION;
+    return refusal(-32000, reason, status);
   }
 
   private async openSession(protocol: Protocol): Promise<Transport> {
@@ -77,7 +77,7 @@ export class McpHttpServer {
 
 const INVALID_SESSION = 'Bad Request: Invalid or missing session';
 
-function refusal(code: number, message: string): Response {
+function refusal(code: number, message: string, status = 400): Response {
   const body = { jsonrpc: '2.0', error: { code, message }, id: null };
-  return Response.json(body, { status: 400 });
+  return Response.json(body, { status });
 }

@@ -46,6 +46,16 @@ it('cleans HTML and leaves plain text alone', async () => {
   });
 });
 
+it.each([
+  ['HTML', false, '&#769;'],
+  ['plain text', true, '\u0301'],
+])('stops no window with %s full of accents', async (id, plaintext, accent) => {
+  const { body } = await MessageBodyProcessor.retrieve(
+    message(id, `a${accent.repeat(40_000)}`, { plaintext }),
+  );
+  expect(body).toBe(`a${'\u0301'.repeat(20)}`);
+});
+
 it('shows the beginning of a very long message, and all of it when asked', async () => {
   const long = message('long', 'a'.repeat(300_001), { plaintext: true });
   const clipped = { body: 'a'.repeat(300_000), clipped: true };

@@ -2,6 +2,7 @@ import type {} from '../../global/app-env';
 import * as ExtensionRegistry from '../../registries/extension-registry';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { shownPartOf } from '../../services/shown-part';
+import { withoutStackedMarks } from '../../utils/stacked-marks';
 import type { Message } from '../models/message';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
@@ -122,7 +123,7 @@ class MessageBodyProcessorClass {
     if (typeof message.body !== 'string') return { body: '', clipped: false };
     const text = partOf(message);
     const clipped = text.length < message.body.length;
-    if (message.plaintext) return { body: text, clipped };
+    if (message.plaintext) return { body: withoutStackedMarks(text), clipped };
     return { body: withExtensions(message, await SanitizeTransformer.run(text)), clipped };
   }
 }

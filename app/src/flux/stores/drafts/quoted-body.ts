@@ -7,6 +7,7 @@ import { DOMUtils } from '../../../dom-utils';
 import { localized } from '../../../intl';
 import { InlineStyleTransformer } from '../../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../../services/sanitize-transformer';
+import { withoutStackedMarks } from '../../../utils/stacked-marks';
 import type { Contact } from '../../models/contact';
 import type { File } from '../../models/file';
 import type { Message } from '../../models/message';
@@ -36,7 +37,9 @@ export async function quotableBody(
   files: readonly File[] = [],
 ): Promise<string> {
   const text = body ?? '';
-  if (!isHTML) return deepenPlaintextQuote(plaintext ? text : plainTextOf(text));
+  if (!isHTML) {
+    return deepenPlaintextQuote(withoutStackedMarks(plaintext ? text : plainTextOf(text)));
+  }
   const html = plaintext ? convertPlaintextToHTML(text) : text;
   return InlineStyleTransformer.run(withoutLostImages(await SanitizeTransformer.run(html), files));
 }

@@ -1,0 +1,31 @@
+/** More than any language needs, and few enough to be drawn at once. */
+const MOST_MARKS = 20;
+
+/** Accents, and the colours of faces and hands: all that is drawn upon the letter before it. */
+const MARK = String.raw`[\p{M}\p{Emoji_Modifier}]`;
+/** What parts marks in the text, but not in the drawing. */
+const BETWEEN = String.raw`(?:<[^<>]*>|\p{Cf})*`;
+
+const IS_STACKED = new RegExp(`(?:${MARK}${BETWEEN}){${MOST_MARKS + 1}}`, 'u');
+const PIECES = new RegExp(
+  String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}\p{M}\p{Emoji_Modifier}]+`,
+  'gu',
+);
+
+/**
+ * A text or clean HTML with no more marks upon one letter than a language could want. The time that
+ * Chromium takes to lay them out grows with their square, and some ten thousands end the window.
+ */
+export function withoutStackedMarks(text: string): string {
+  if (!IS_STACKED.test(text)) return text;
+  let marks = 0;
+  return text.replace(PIECES, (piece, run?: string) => {
+    if (run === undefined) {
+      if (!piece.startsWith('<')) marks = 0;
+      return piece;
+    }
+    const kept = [...run].slice(0, Math.max(0, MOST_MARKS - marks)).join('');
+    marks += run.length;
+    return kept;
+  });
+}
