@@ -1,4 +1,5 @@
 import { once } from 'node:events';
+import { connect as connectTls } from 'node:tls';
 import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { afterEach, expect, it } from 'vitest';
@@ -83,3 +84,14 @@ it('asks for no other password while the mail server is away', async () => {
   const failure = await connect(password).catch(error => error);
   expect(failure).toMatchObject({ serverResponseCode: 'UNAVAILABLE' });
 });
+
+it('keeps no endless command of somebody who has not signed in', async () => {
+  const { host, imapPort: port } = placesOf(bed.site).mail;
+  const stranger = connectTls({ host, port, ...tls });
+  stranger.on('error', () => undefined);
+  const closed = new Promise(resolve => stranger.on('close', resolve));
+  const part = ` {60000+}\r\n${'x'.repeat(60_000)}`;
+  stranger.resume().write(`a LOGIN${part.repeat(4)}`);
+  await closed;
+  // Whoever is only silent may stay for longer.
+}, 30_000);

@@ -2,8 +2,11 @@ import { once } from 'node:events';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
 
-/** Nobody sends more before they have signed in. */
-const LONGEST_INPUT = 65_536;
+/**
+ * Nobody sends more before they have signed in, all lines together: whoever cannot do so must not fill our
+ * memory. What nobody reads counts too.
+ */
+const MOST_BYTES = 131_072;
 
 /** How long somebody may be silent before they have signed in. */
 const PATIENCE = 60_000;
@@ -22,6 +25,7 @@ export class BrokenTalk extends Error {}
  */
 export class LineSocket {
   private received = Buffer.alloc(0);
+  private bytesLeft = MOST_BYTES;
 
   /** From where it comes. */
   readonly address: string;
@@ -46,7 +50,6 @@ export class LineSocket {
   }
 
   async bytes(length: number): Promise<string> {
-    if (length > LONGEST_INPUT) throw new BrokenTalk('That is too long');
     while (this.received.length < length) await this.more();
     const bytes = this.received.subarray(0, length).toString('utf8');
     this.received = this.received.subarray(length);
@@ -54,6 +57,7 @@ export class LineSocket {
   }
 
   write(text: string): void {
+    if (this.socket.writableLength > MOST_BYTES) throw new BrokenTalk('Nobody reads the answers');
     this.socket.write(text);
   }
 
@@ -109,10 +113,11 @@ export class LineSocket {
   }
 
   private async more(): Promise<void> {
-    if (this.received.length > LONGEST_INPUT) throw new BrokenTalk('That line is too long');
     for (;;) {
       const bytes = this.socket.read() as Buffer | null;
       if (bytes) {
+        this.bytesLeft -= bytes.length;
+        if (this.bytesLeft < 0) throw new BrokenTalk('That is too much before signing in');
         this.received = Buffer.concat([this.received, bytes]);
         return;
       }

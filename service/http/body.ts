@@ -3,6 +3,9 @@ import { Refusal } from './refusal';
 
 const USUAL_LIMIT = 4_000_000;
 
+/** For people who have not signed in: many who each begin a large body could fill our memory. */
+export const LIMIT_FOR_STRANGERS = 10_000;
+
 export async function readBody(
   request: IncomingMessage,
   limit: number = USUAL_LIMIT,
@@ -41,8 +44,11 @@ export async function readJson(
 }
 
 /** What a page's form sends. */
-export async function readForm(request: IncomingMessage): Promise<URLSearchParams> {
-  return new URLSearchParams((await readBody(request, 100_000)).toString('utf8'));
+export async function readForm(
+  request: IncomingMessage,
+  limit = 100_000,
+): Promise<URLSearchParams> {
+  return new URLSearchParams((await readBody(request, limit)).toString('utf8'));
 }
 
 /** A text of a request, or "" for whatever else stands there. */

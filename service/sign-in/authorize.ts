@@ -1,4 +1,4 @@
-import { readForm } from '../http/body';
+import { LIMIT_FOR_STRANGERS, readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { html } from '../portal/markup';
 import { answerPage, redirect } from '../portal/page';
@@ -39,7 +39,7 @@ export async function answerProgram(exchange: Exchange): Promise<void> {
   const asked = readCodeRequest(exchange);
   if (!asked) return;
   const visitor = service.portal.of(request, response);
-  const form = await readForm(request);
+  const form = await readForm(request, LIMIT_FOR_STRANGERS);
   const choice = form.get('choice');
   if (!isOwnForm(visitor, form) || visitor.personId === undefined) {
     return redirect(response, request.url!);

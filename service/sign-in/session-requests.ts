@@ -1,4 +1,4 @@
-import { readJson, textOf } from '../http/body';
+import { LIMIT_FOR_STRANGERS, readJson, textOf } from '../http/body';
 import type { Answer, Exchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import { lacksSecondFactor } from './second-factor';
@@ -6,7 +6,7 @@ import { clientWithId } from './sign-in-clients';
 
 /** POST /v1/auth/oauth: the program comes with the code that the person has brought back to it. */
 export async function exchangeCode({ service, request }: Exchange): Promise<Answer> {
-  const body = await readJson(request);
+  const body = await readJson(request, LIMIT_FOR_STRANGERS);
   const client = clientWithId(textOf(body['clientId']));
   const result =
     client &&

@@ -125,3 +125,8 @@ it('refuses other sites and other names', async () => {
   expect(response.statusCode).toBe(421);
   response.resume();
 });
+
+it('reads no large request of somebody who has not signed in', async () => {
+  const body = { code: 'x'.repeat(20_000) };
+  expect((await bed.ask('POST /v1/auth/oauth', { body })).status).toBe(413);
+});
