@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
+import { networkOf } from '../http/network-address';
 
 /**
  * Nobody sends more before they have signed in, all lines together: whoever cannot do so must not fill our
@@ -31,7 +32,7 @@ export class LineSocket {
   readonly address: string;
 
   constructor(private socket: Socket) {
-    this.address = socket.remoteAddress ?? '';
+    this.address = networkOf(socket.remoteAddress ?? '');
     socket.on('error', () => undefined);
     socket.setTimeout(PATIENCE, () => socket.destroy());
   }

@@ -1,9 +1,33 @@
 import type { Exchange } from '../http/exchange';
 import { networkAddress } from '../http/network-address';
 import { NotAccepted } from '../not-accepted';
+import type { Person } from '../people/people';
 import { WrongPasswords } from '../people/wrong-passwords';
+import { Turns } from './turns';
 
-const wrongPasswords = new WrongPasswords(10, 15);
+const MINUTES = 15;
+
+/** For each person or mailbox and network address together: strangers could otherwise lock people out. */
+const wrongFor = new WrongPasswords(10, MINUTES);
+
+/** For each network address, or invented names would cost nothing. A whole firm can share one. */
+const wrongFrom = new WrongPasswords(50, MINUTES);
+
+/** Each try takes one of the four threads that also read all files. */
+const turns = new Turns(2);
+
+/** Somebody who gives their password; undefined when it is not right. */
+export function personWithPassword(
+  exchange: Exchange,
+  emailAddress: string,
+  password: string,
+): Promise<Person | undefined> {
+  return turns.take(networkAddress(exchange.request), () =>
+    tryPassword(exchange, emailAddress, () =>
+      exchange.service.people.withPassword(emailAddress, password),
+    ),
+  );
+}
 
 /**
  * Tries a password for somebody or something, unless too many were wrong.
@@ -14,13 +38,19 @@ export async function tryPassword<Result>(
   subject: string,
   attempt: () => Promise<Result | undefined>,
 ): Promise<Result | undefined> {
-  const key = `${subject.trim().toLowerCase()} ${networkAddress(request)}`;
-  if (wrongPasswords.areTooMany(key)) {
-    throw new NotAccepted('Too many wrong passwords. Please try again in 15 minutes.');
+  const address = networkAddress(request);
+  const key = `${subject.trim().toLowerCase()} ${address}`;
+  if (wrongFor.areTooMany(key) || wrongFrom.areTooMany(address)) {
+    throw new NotAccepted(`Too many wrong passwords. Please try again in ${MINUTES} minutes.`);
   }
   // Before it is known to be one: tries made at the same time count too.
-  wrongPasswords.note(key);
+  wrongFor.note(key);
+  wrongFrom.note(address);
   const result = await attempt();
-  if (result !== undefined) wrongPasswords.forget(key);
+  if (result !== undefined) {
+    wrongFor.forget(key);
+    // No more than this one: whoever has an account here could otherwise guess on.
+    wrongFrom.takeBack(address);
+  }
   return result;
 }

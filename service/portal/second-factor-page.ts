@@ -3,7 +3,7 @@ import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import { factorAddress, newFactorSecret } from '../people/second-factors';
-import { tryPassword } from './limited-tries';
+import { personWithPassword } from './limited-tries';
 import { html, Markup } from './markup';
 import { answerPage, redirect } from './page';
 import { portalLinks } from './portal-links';
@@ -28,9 +28,7 @@ export async function changeSecondFactor(exchange: Exchange): Promise<void> {
   const secret = form.get('secret');
   try {
     const { emailAddress } = people.get(personId)!;
-    const person = await tryPassword(exchange, emailAddress, () =>
-      people.withPassword(emailAddress, form.get('password') ?? ''),
-    );
+    const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
     if (!person) throw new NotAccepted('That is not your password.');
     if (secret === null) secondFactors.remove(personId);
     else if (!secondFactors.add(personId, secret, form.get('code') ?? '')) {

@@ -4,7 +4,7 @@ import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import { SHORTEST_PASSWORD } from '../people/people';
 import type { Session } from '../people/sessions';
-import { tryPassword } from './limited-tries';
+import { personWithPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { portalLinks } from './portal-links';
@@ -132,9 +132,7 @@ async function changePassword(
 ): Promise<void> {
   const { people, portal, database } = exchange.service;
   const { emailAddress } = people.get(personId)!;
-  const person = await tryPassword(exchange, emailAddress, () =>
-    people.withPassword(emailAddress, form.get('password') ?? ''),
-  );
+  const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
   if (!person) throw new NotAccepted('That is not your password now.');
   const save = await people.prepare(emailAddress, form.get('new-password') ?? '');
   database.write(() => {

@@ -1,9 +1,9 @@
-import { readForm } from '../http/body';
+import { LIMIT_FOR_STRANGERS, readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { HalfSignIns } from './half-sign-ins';
-import { tryPassword } from './limited-tries';
+import { personWithPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { isOwnForm, type SignedIn, type Visitor } from './portal-visits';
@@ -86,7 +86,7 @@ function askForCode(
 export async function signInToPortal(exchange: Exchange): Promise<void> {
   const { service, request, response } = exchange;
   const visitor = service.portal.of(request, response);
-  const form = await readForm(request);
+  const form = await readForm(request, LIMIT_FOR_STRANGERS);
   const emailAddress = form.get('email') ?? '';
   const next = ownPath(form.get('next'));
   const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
@@ -106,9 +106,7 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
 
   let person: Person | undefined;
   try {
-    person = await tryPassword(exchange, emailAddress, () =>
-      service.people.withPassword(emailAddress, form.get('password') ?? ''),
-    );
+    person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
     return refuse(error.message);
@@ -124,7 +122,7 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
 /** POST /portal/sign-out */
 export async function signOutOfPortal({ service, request, response }: Exchange): Promise<void> {
   const visitor = service.portal.of(request, response);
-  const form = await readForm(request);
+  const form = await readForm(request, LIMIT_FOR_STRANGERS);
   if (isOwnForm(visitor, form)) service.portal.signOut(request);
   redirect(response, ownPath(form.get('next')));
 }
