@@ -1,7 +1,5 @@
-import { createServer, type Server } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { DavRelay } from '../../testing/dav-relay';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -106,13 +104,16 @@ describe('calendars and contacts', () => {
     let letGo = () => {};
     const held = new Promise<void>(resolve => (letGo = resolve));
     let isAsked = false;
-    const between = await passOn(server.url, async question => {
-      if (!question.includes('sync-collection')) return;
+    const relay = await DavRelay.before(server.url);
+    relay.interfere = async ({ text }, ask) => {
+      if (!text.includes('sync-collection')) return;
       isAsked = true;
+      const answer = await ask();
       await held;
-    });
+      return answer;
+    };
     try {
-      const engine = await start(`http://127.0.0.1:${(between.address() as AddressInfo).port}/`);
+      const engine = await start(relay.url);
       await expect.poll(() => isAsked, SOON).toBe(true);
       const [calendar] = bed.stored<CalendarJSON>('Calendar');
       await engine.perform('SyncbackEventTask', {
@@ -123,27 +124,7 @@ describe('calendars and contacts', () => {
       await expect.poll(() => bed.stored('Contact'), SOON).toHaveLength(1);
       expect(titles('Event')).toEqual(['Lunch']);
     } finally {
-      between.close();
-      between.closeAllConnections();
+      relay.stop();
     }
   }, 60_000);
 });
-
-/** @param hold what an answer waits for, by the text of its question */
-async function passOn(url: string, hold: (question: string) => Promise<void>): Promise<Server> {
-  const between = createServer(async (request, response) => {
-    const question = await text(request);
-    const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
-    const answer = await fetch(new URL(request.url!, url), {
-      ...{ method: request.method, headers, redirect: 'manual' },
-      ...(question && { body: question }),
-    });
-    const content = await answer.text();
-    await hold(question);
-    const { location, etag } = Object.fromEntries(answer.headers);
-    response.writeHead(answer.status, { ...(location && { location }), ...(etag && { etag }) });
-    response.end(content);
-  });
-  await new Promise<void>(resolve => between.listen(0, '127.0.0.1', resolve));
-  return between;
-}

@@ -62,6 +62,13 @@ export class DavReader {
     this.rounds.start();
   }
 
+  /** Resolves when the servers have been looked at, or could not be. */
+  async lookNow(): Promise<void> {
+    this.isAskedFor = true;
+    this.lastRound = -Infinity;
+    await this.rounds.whenTried();
+  }
+
   end(): void {
     this.rounds.end();
   }

@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { DavRelay } from '../../testing/dav-relay';
 import { DavServer } from '../../testing/dav-server';
 import { engineAccount } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
@@ -26,6 +27,7 @@ const lunch = event(
 describe('changes of events and to-dos', () => {
   const bed = new EngineBed();
   let server: DavServer;
+  let relay: DavRelay;
   beforeEach(async () => {
     server = await DavServer.start();
     await server.give(ann, 'office', {
@@ -33,11 +35,15 @@ describe('changes of events and to-dos', () => {
       objects: { 'lunch.ics': lunch },
     });
     await server.give(ann, 'errands', { kind: 'tasks', name: 'Errands' });
+    relay = await DavRelay.before(server.url);
   });
-  afterEach(() => server.stop());
+  afterEach(() => {
+    relay.stop();
+    return server.stop();
+  });
 
   const start = () =>
-    bed.start(engineAccount(bed.server, undefined, { dav_url: server.url }) as never);
+    bed.start(engineAccount(bed.server, undefined, { dav_url: relay.url }) as never);
   const stored = (uid = 'lunch') =>
     bed.stored<EventJSON>('Event').find(({ icsuid }) => icsuid === uid);
   const onServer = async () => (await server.request('GET', `${office}lunch.ics`)).text;
@@ -74,6 +80,78 @@ describe('changes of events and to-dos', () => {
     }
     expect(stored()!.ics).toContain('Room 4');
   }, 60_000);
+
+  it.each([
+    ['goes when only an answer has come', /PARTSTAT=NEEDS-ACTION/, 'PARTSTAT=ACCEPTED', undefined],
+    ['stays when it has moved', /T12/, 'T15', 'changed-meanwhile'],
+  ])(
+    'delete a meeting that changes meanwhile: it %s',
+    async (_, from, to, key) => {
+      const guest = 'ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:ben@example.org';
+      const meeting = lunch.replace('SUMMARY', `${guest}\r\nSUMMARY`);
+      await server.request('PUT', `${office}lunch.ics`, meeting);
+      const engine = await ready();
+      await server.request('PUT', `${office}lunch.ics`, meeting.replace(from, to));
+      const task = { modelId: stored()!.id, modelName: 'Event' };
+      const { error } = await engine.perform('DestroyModelTask', task);
+      expect(error?.key).toBe(key);
+      expect((await server.request('GET', `${office}lunch.ics`)).status).toBe(key ? 200 : 404);
+      expect(stored()?.ics.includes('T15')).toBe(key && true);
+    },
+    30_000,
+  );
+
+  it('wait while a proxy answers with a page', async () => {
+    const engine = await ready();
+    const page = { status: 200, text: '<!DOCTYPE html><title>Back soon</title>' };
+    const { cid, ...known } = stored()!;
+    const pages = new Set(['PUT', 'DELETE', 'GET']);
+    const seen = new Set<string>();
+    relay.interfere = ({ method }) => {
+      seen.add(method);
+      return pages.has(method) ? page : undefined;
+    };
+    const changed = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    engine.queue('SyncbackEventTask', { event: changed, calendarId: cid });
+    await expect.poll(() => seen.has('GET'), SOON).toBe(true);
+    // Only reading works again: what the page took is still not there.
+    pages.delete('GET');
+    seen.clear();
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(() => seen.has('PUT'), SOON).toBe(true);
+    pages.clear();
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(onServer, SOON).toContain('Late lunch');
+
+    pages.add('DELETE');
+    seen.clear();
+    engine.queue('DestroyModelTask', { modelId: known.id, modelName: 'Event' });
+    await expect.poll(() => seen.has('DELETE'), SOON).toBe(true);
+    pages.clear();
+    await expect.poll(onServer, SOON).not.toContain('BEGIN');
+    expect(stored()).toBeUndefined();
+  }, 60_000);
+
+  it('reach an event that the server has under another address', async () => {
+    const engine = await ready();
+    const conflict = (name: string) =>
+      `<d:error xmlns:d="DAV:" xmlns:c="urn:ietf:params:xml:ns:caldav"><c:${name}>` +
+      `<d:href>${office}lunch.ics</d:href></c:${name}></d:error>`;
+    relay.interfere = ({ method, path }) => {
+      if (method !== 'PUT' || path.endsWith('/lunch.ics')) return undefined;
+      return { status: 403, text: conflict('unique-scheduling-object-resource') };
+    };
+    const calendarId = stored()!.cid;
+    const ics = lunch.replace('Lunch', 'Feast');
+    const { error } = await engine.perform('SyncbackEventTask', { event: { ics }, calendarId });
+    expect(error).toBeUndefined();
+    expect(await onServer()).toContain('Feast');
+    relay.interfere = ({ method }) =>
+      method === 'PUT' ? { status: 403, text: conflict('valid-calendar-data') } : undefined;
+    const event = stored()!;
+    const refused = await engine.perform('SyncbackEventTask', { event, calendarId });
+    expect(refused.error?.debuginfo).toBe('The server answered 403');
+  }, 30_000);
 
   it('show at once while the server is away, and survive a crash and a lost database', async () => {
     const first = await ready();

@@ -109,6 +109,20 @@ describe('invitations', () => {
     expect(others).toEqual([]);
   }, 60_000);
 
+  it('are declined in the calendar also when that has them only now', async () => {
+    const engine = await ready();
+    const ics = meeting('REQUEST', invited).replace('METHOD:REQUEST\r\n', '');
+    await arrive(meeting('REQUEST', invited));
+    await server.request('PUT', `${ann}/office/from-phone.ics`, ics);
+    await engine.perform('EventRSVPTask', {
+      ics: meeting('REPLY', 'ATTENDEE;PARTSTAT=DECLINED:mailto:ann@example.org'),
+      ...{ icsRSVPStatus: 'DECLINED', to: 'ben@example.org', subject: 'Declined: Meeting' },
+      messageId: message()!.id,
+    });
+    const { text } = await server.request('GET', `${ann}/office/from-phone.ics`);
+    expect(text).toContain('PARTSTAT=DECLINED');
+  }, 60_000);
+
   it('from others than its organizer leave a meeting as it is', async () => {
     const engine = await ready();
     const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;

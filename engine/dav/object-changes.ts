@@ -39,6 +39,8 @@ export interface ObjectChange {
   readonly before: string | null;
   /** Null to delete it. */
   readonly text: string | null;
+  /** Of a deletion: what the server had, where something else was shown. */
+  readonly knownBefore?: string | null;
 }
 
 export function collectionNamed(engine: Engine, id: string): DavCollection {
@@ -78,7 +80,8 @@ export function deletionOf(engine: Engine, id: string): ObjectChange | null {
   const { uid, tableName, url } = object;
   const collection = collectionNamed(engine, object.collectionId);
   const before = shownText(engine.store, object) ?? null;
-  return { id, uid, tableName, collection, url, before, text: null };
+  const knownBefore = object.serverText;
+  return { id, uid, tableName, collection, url, before, text: null, knownBefore };
 }
 
 export function merge(

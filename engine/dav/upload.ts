@@ -12,12 +12,15 @@ import { descend, readXml } from './dav-xml';
 import { AllRefused } from './find-homes';
 import { isLocal, keepLocalCard } from './local-book';
 import { merge, type ObjectChange } from './object-changes';
+import { isSameMeeting } from './same-meeting';
 
 /** While somebody else changes the same object again and again. */
 const MOST_TRIES = 8;
 /** While the server is away; the last one again and again. */
 const RETRY_SECONDS = [5, 30, 120, 600];
 const PEOPLE = ['ORGANIZER', 'ATTENDEE'];
+/** How the text of an event, task or card begins. */
+const OBJECT = /^\s*BEGIN:(VCALENDAR|VCARD)\b/i;
 
 /** Brings a change to the server, however long that is away. Fails when the server refuses it. */
 export async function upload(
@@ -88,9 +91,11 @@ class Upload {
     const isChanged = there !== null && there !== before;
     const merged =
       isChanged && text !== null ? merge(before ?? there, text, there, 'theirs') : null;
-    const answer = await this.put(object, merged?.text ?? text!);
+    const sent = merged?.text ?? text!;
+    const answer = await this.put(object, sent);
     if (answer.status >= 200 && answer.status < 300) {
-      await this.readBack(object);
+      const now = await this.readBack(object);
+      if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) return false;
       if (merged?.isConflict) await this.keepBeside(object, text!);
       return true;
     }
@@ -108,19 +113,30 @@ class Upload {
     throw new KeyedError('refused', wordsOf(answer));
   }
 
+  /** Whether the server has heard of it now. */
   private async remove(object: DavObject): Promise<boolean> {
+    if (!this.isAsSeen(object)) throw changedMeanwhile();
     const answer = await this.connection.ask(new URL(object.url), {
       method: 'DELETE',
       headers: object.etag ? { 'If-Match': object.etag } : {},
     });
-    if (answer.status < 300 || answer.status === 404 || answer.status === 410) {
+    if (answer.status === 204 || answer.status === 404 || answer.status === 410) {
       this.note(object, { etag: '', serverText: '' });
       return true;
     }
-    // Somebody has changed it: that is worth more, and it comes back.
-    await this.readBack(object);
-    if (answer.status === 412) return true;
-    throw new KeyedError('refused', wordsOf(answer));
+    const isGone = (await this.readBack(object)) === null;
+    if (isGone || answer.status < 300) return isGone;
+    if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
+    // Events change by themselves when guests answer, all else only when somebody changes it.
+    if (object.tableName !== 'Event') throw changedMeanwhile();
+    return false;
+  }
+
+  /** What somebody has written into a meeting since is worth more than its deletion. */
+  private isAsSeen({ tableName, serverText }: DavObject): boolean {
+    const { before, knownBefore } = this.change;
+    if (tableName !== 'Event' || !serverText || !before) return true;
+    return [before, knownBefore].some(seen => !!seen && isSameMeeting(seen, serverText));
   }
 
   private put({ url, etag }: Pick<DavObject, 'url' | 'etag'>, text: string): Promise<DavAnswer> {
@@ -133,16 +149,25 @@ class Upload {
     });
   }
 
-  /** Servers sort lines, invite people and tell nobody. What they have now is the truth. */
-  private async readBack(object: Pick<DavObject, 'id' | 'url'>): Promise<void> {
-    const answer = await this.connection.ask(new URL(object.url), { method: 'GET' });
-    if (answer.status === 200) {
-      this.note(object, { etag: String(answer.headers.etag ?? ''), serverText: answer.text });
-    } else if (answer.status === 404 || answer.status === 410) {
-      this.note(object, { etag: '', serverText: '' });
-    } else {
+  /**
+   * Servers sort lines, invite people and tell nobody. What they have now is the truth. Null when they have
+   * nothing there.
+   */
+  private async readBack(object: Pick<DavObject, 'id' | 'url'>): Promise<string | null> {
+    const answer = await this.read(object.url);
+    const etag = String(answer?.headers.etag ?? '');
+    this.note(object, { etag, serverText: answer?.text ?? '' });
+    return answer && answer.text;
+  }
+
+  private async read(url: string): Promise<DavAnswer | null> {
+    const answer = await this.connection.ask(new URL(url), { method: 'GET' });
+    if (answer.status === 404 || answer.status === 410) return null;
+    // "We'll be back soon", says the page that stands in for many a server.
+    if (answer.status !== 200 || !OBJECT.test(answer.text)) {
       throw new DavFailure('Reading back', answer);
     }
+    return answer;
   }
 
   private note({ id }: Pick<DavObject, 'id'>, facts: Partial<DavObject>): void {
@@ -164,8 +189,12 @@ class Upload {
     if (!written) return;
     const uid = randomUUID();
     const copy = writeComponent(withUid(written, uid));
-    const address = new URL(`${uid}${/\.\w+$/.exec(url)?.[0] ?? '.ics'}`, url);
-    await this.put({ url: address.href, etag: '' }, copy);
+    const address = new URL(`${uid}${/\.\w+$/.exec(url)?.[0] ?? '.ics'}`, url).href;
+    const answer = await this.put({ url: address, etag: '' }, copy);
+    if (answer.status >= 300) throw new KeyedError('refused', wordsOf(answer));
+    if (mayBeOfAnother(answer) && !(await this.read(address))) {
+      throw new DavFailure('Keeping both versions', answer);
+    }
     (await this.engine.dav.load()).reader.look();
   }
 }
@@ -180,17 +209,28 @@ function withUid(component: ContentComponent, uid: string): ContentComponent {
   };
 }
 
+/** A server says little to a change. A proxy that stands in for it while it is away sends a page. */
+const mayBeOfAnother = ({ status, text }: DavAnswer) => status === 200 && text.trim() !== '';
+
+const changedMeanwhile = () =>
+  new KeyedError('changed-meanwhile', 'Somebody has changed it since it was read');
+
+/** Servers that invite people by themselves have a name of their own for it (RFC 6638). */
+const NAMESAKE = /:(no-uid-conflict|unique-scheduling-object-resource)$/;
+
 /** The server has the event already, under another address. */
 async function addressOfNamesake(answer: DavAnswer): Promise<string | null> {
   if (answer.status !== 403 && answer.status !== 409) return null;
   const error = await readXml(answer.text);
-  const conflict = error?.children.find(({ name }) => name.endsWith(':no-uid-conflict'));
+  const conflict = error?.children.find(({ name }) => NAMESAKE.test(name));
   const href = descend(conflict, 'd:href')?.text.trim();
   return href ? new URL(href, answer.url).href : null;
 }
 
 function wordsOf({ status, text }: DavAnswer): string {
   const words = text
+    // Which object it is about is an address that says nothing to people.
+    .replace(/<([\w-]+:)?href\b[^<>]*>[^<>]*/gi, ' ')
     .replace(/<[^<>]*>/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()

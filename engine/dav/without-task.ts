@@ -1,5 +1,6 @@
 import { readCard } from '../../app/src/utils/card-facts';
 import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
 import { forEachOwed } from '../owed-work';
 import { collectionsOf, type DavObject, davObject, DavRows, shownText } from './dav-objects';
 import type { DavKind } from './find-homes';
@@ -12,7 +13,7 @@ import {
   settleShown,
   showChange,
 } from './object-changes';
-import { upload } from './upload';
+import { LOGIN_REFUSED, upload } from './upload';
 
 /** Changes whose tasks are over or lost, and that the server still does not have. */
 
@@ -69,6 +70,12 @@ export async function moveLocalCards(engine: Engine): Promise<void> {
 }
 
 async function send(engine: Engine, wanted: ObjectChange): Promise<void> {
-  await upload(engine, wanted, NEVER);
-  engine.store.change('soon', change => settleShown(change, engine, wanted));
+  const settle = () => engine.store.change('soon', change => settleShown(change, engine, wanted));
+  await upload(engine, wanted, NEVER).catch((error: unknown) => {
+    // What the server keeps must not stay hidden: nobody would know of it.
+    const isKept = error instanceof KeyedError && error.key !== LOGIN_REFUSED;
+    if (isKept && wanted.text === null) settle();
+    throw error;
+  });
+  settle();
 }

@@ -105,6 +105,8 @@ async function noteAnswer(
   callOff: AbortSignal,
 ): Promise<void> {
   const invitation = await invitationOf(task, engine);
+  // Another program or the server itself may just have entered it.
+  if (!storedEvent(engine, uid)) await (await engine.dav.load()).reader.lookNow();
   const change = answerInCalendar(task, uid, invitation, engine);
   if (!change) return;
   engine.store.change('now', store => showChange(store, engine, change));

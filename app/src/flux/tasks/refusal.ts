@@ -34,6 +34,8 @@ function reasonOf({ key, debuginfo = '' }: TaskError): string {
       return localized('The mailbox is full. Empty the trash to make room.');
     case 'no-right':
       return localized('You do not have permission to change this on the mail server.');
+    case 'changed-meanwhile':
+      return localized('It was changed in the meantime, and is still there.');
     default:
       return textOfReason(debuginfo);
   }

@@ -1,0 +1,66 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { text } from 'node:stream/consumers';
+
+export interface DavQuestion {
+  readonly method: string;
+  readonly path: string;
+  readonly text: string;
+}
+
+export interface RelayedAnswer {
+  readonly status: number;
+  readonly text?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
+/** What the relay says in the server's place; with nothing the server is asked. */
+type Interference = (
+  question: DavQuestion,
+  ask: () => Promise<RelayedAnswer>,
+) => Promise<RelayedAnswer | void> | RelayedAnswer | void;
+
+/** Stands between an engine and its calendar server, and can misbehave as proxies and servers do. */
+export class DavRelay {
+  interfere: Interference = () => undefined;
+
+  private constructor(private readonly server: Server) {}
+
+  static async before(target: string): Promise<DavRelay> {
+    const server = createServer();
+    const relay = new DavRelay(server);
+    server.on('request', async (request, response) => {
+      const { method = 'GET', url: path = '/' } = request;
+      const question = { method, path, text: await text(request) };
+      const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
+      const ask = async (): Promise<RelayedAnswer> => {
+        const answer = await fetch(new URL(path, target), {
+          ...{ method, headers, redirect: 'manual' },
+          ...(question.text && { body: question.text }),
+        });
+        const { location, etag } = Object.fromEntries(answer.headers);
+        const kept = { ...(location && { location }), ...(etag && { etag }) };
+        return { status: answer.status, text: await answer.text(), headers: kept };
+      };
+      try {
+        const answer = (await relay.interfere(question, ask)) ?? (await ask());
+        response.writeHead(answer.status, answer.headers);
+        response.end(answer.text);
+      } catch {
+        // The server is away.
+        response.destroy();
+      }
+    });
+    await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve));
+    return relay;
+  }
+
+  get url(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/`;
+  }
+
+  stop(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+}
