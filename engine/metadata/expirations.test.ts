@@ -28,7 +28,8 @@ let store: MailStore;
 let expirations: Expirations;
 let version = 0;
 const told: Delta[] = [];
-let inboxReadAt = 0;
+const looks = { inboxReadAt: 0, foldersReadAt: 0 };
+const server = { isUp: true };
 
 /** The engine's start; a second one finds what the first has stored. */
 function start(): void {
@@ -41,7 +42,7 @@ function start(): void {
   });
   const printer = new DeltaPrinter(output);
   store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);
-  expirations = new Expirations({ metadata, store }, () => inboxReadAt);
+  expirations = new Expirations({ metadata, store, server }, () => looks);
   expirations.start();
 }
 
@@ -152,26 +153,34 @@ it('finds a moment that the database has lost in a power cut', () => {
   expect(told).toMatchObject([{ modelJSONs: [{ metadata: [{ pluginId: 'later' }] }] }]);
 });
 
+const readInbox = () => (looks.inboxReadAt = performance.now());
+const readFolders = () => (looks.foldersReadAt = performance.now());
+const loseLine = () => {
+  server.isUp = false;
+  vi.advanceTimersByTime(5 * 60_000);
+  server.isUp = true;
+};
+
 it.each([
-  ['the inbox was read', () => (inboxReadAt = performance.now()), 20_000],
-  ['the server could not be reached for long', () => undefined, 11 * 60_000],
-])('reminds of no answer after a sleep once %s', (_, read, wait) => {
-  inboxReadAt = performance.now();
-  schedule(now() + DAY);
+  ['send-reminders', 'a sleep', () => sleep(2), 'the inbox was read', readInbox, 20_000],
+  ['thread-snooze', 'a sleep', () => sleep(2), 'all folders were read', readFolders, 20_000],
+  ['thread-snooze', 'an outage', loseLine, 'all folders were read', readFolders, 20_000],
+  ['thread-snooze', 'a sleep', () => sleep(2), 'it has waited long', () => {}, 11 * 60_000],
+])('tells of %s after %s once %s', (pluginId, _event, happen, _news, read, wait) => {
+  readInbox();
+  readFolders();
+  schedule(now() + 240);
   store.change('now', change => {
-    const value = { expiration: now() + DAY };
-    store.metadata.save(
-      { class: 'Thread', owner: 'd1@x' },
-      { pluginId: 'send-reminders', v: 1, value },
-    );
+    const value = { expiration: now() + 240 };
+    store.metadata.save({ class: 'Thread', owner: 'd1@x' }, { pluginId, v: 1, value });
     const knowThread = 'INSERT INTO EngineReference (accountId, headerMessageId, threadId)';
     change.database.run(`${knowThread} VALUES ('a1', 'd1@x', 't1')`);
     change.sumThread('t1');
   });
   vi.advanceTimersByTime(60_000);
-  sleep(2);
+  happen();
   vi.advanceTimersByTime(60_000);
-  // What waits for no answer must not wait with it.
+  // What waits for no news must not wait with it.
   expect(told).toMatchObject([{ modelClass: 'Message' }]);
   read();
   vi.advanceTimersByTime(wait);

@@ -12,10 +12,22 @@ const LONGEST_TIMER = 20_000;
 const LONGEST_WAIT = 60_000;
 /** Timers that are later than this have stood still. */
 const SHORTEST_SLEEP = 10_000;
-/** Of mail that nobody has answered. */
-const REMINDERS = 'send-reminders';
-/** Without a server nobody can tell whether an answer has come, and the person has to be reminded. */
-const LONGEST_WAIT_FOR_ANSWERS = 10 * 60_000;
+/** Without a server nobody can tell what has become of the mail, and the person has to hear of it. */
+const LONGEST_WAIT_FOR_NEWS = 10 * 60_000;
+
+/** When the last looks began that have come to their end, by the clock that nobody can set. */
+interface Looks {
+  readonly inboxReadAt: number;
+  readonly foldersReadAt: number;
+}
+
+/** Where the client has to know what has happened meanwhile before it acts on a package's moment. */
+const NEWS_NEEDED = new Map<string, keyof Looks>([
+  // An answer may have come.
+  ['send-reminders', 'inboxReadAt'],
+  // Another device may have taken the mail out of the folder in which it waits.
+  ['thread-snooze', 'foldersReadAt'],
+]);
 
 /**
  * Tells the client when a moment has passed that a package has set on a message or conversation.
@@ -29,20 +41,21 @@ export class Expirations {
   private heardFrom = Infinity;
   private timer: NodeJS.Timeout | undefined;
   private lastLook = Infinity;
-  /** Answers that have come before this may not be known yet, by the clock that nobody can set. */
+  /** What has happened to the mail before this may not be known yet, by the clock that nobody can set. */
   private awakeSince = 0;
-  /** Until then reminders wait for a look at the inbox; none when they wait for nothing. */
-  private latestReminders: number | undefined;
+  /** Until then some moments wait for news; none when nothing of the sort is to be waited for. */
+  private latestNews: number | undefined;
 
-  /** @param inboxReadAt when the last look at the inbox began that has read all of its news */
   constructor(
-    private readonly engine: Pick<Engine, 'metadata' | 'store'>,
-    private readonly inboxReadAt: () => number,
+    private readonly engine: Pick<Engine, 'metadata' | 'store'> & {
+      readonly server: Pick<Engine['server'], 'isUp'>;
+    },
+    private readonly looks: () => Looks,
   ) {}
 
   start(): void {
     this.startedAt = Date.now();
-    this.waitForAnswers();
+    this.waitForNews();
     this.heardFrom = performance.now() + AFTER_START;
     // Not at once: the change that sets the moment is not committed yet.
     this.engine.metadata.onExpiration = () => this.checkIn(0);
@@ -56,7 +69,7 @@ export class Expirations {
 
   /** The computer has slept, or is online again: the clock may have jumped, and mail may have come. */
   wake(): void {
-    this.waitForAnswers();
+    this.waitForNews();
     this.check();
   }
 
@@ -66,9 +79,10 @@ export class Expirations {
     this.checkIn(LONGEST_TIMER);
     const now = Date.now();
     // This timer may ring before anybody has noticed that the computer slept.
-    if (now - this.lastLook > LONGEST_TIMER + SHORTEST_SLEEP) this.waitForAnswers();
+    const hasSlept = now - this.lastLook > LONGEST_TIMER + SHORTEST_SLEEP;
+    if (hasSlept || !this.engine.server.isUp) this.waitForNews();
     this.lastLook = now;
-    const mayRemind = this.knowsAnswers();
+    const lacking = this.lackingNews();
     const passed = Math.floor((now - AFTER_MOMENT) / 1000);
     const untilHeard = this.heardFrom - performance.now();
     const isHeard = untilHeard <= 0;
@@ -84,7 +98,7 @@ export class Expirations {
       // Not read from the server yet: a later look may find it.
       if (!object) continue;
       // Also when something else is due there: the client would see both.
-      if (!mayRemind && hasDueReminder(object, passed)) continue;
+      if (object.metadata.some(item => lacking.has(item.pluginId) && isDue(item, passed))) continue;
       this.told.set(key, expiration.expiration);
       if (object.__cls === 'Message') messages.set(object.id, object);
       else threads.set(object.id, object);
@@ -96,17 +110,21 @@ export class Expirations {
     this.checkIn(Math.min(next - now, isHeard ? Infinity : untilHeard, LONGEST_TIMER));
   }
 
-  private waitForAnswers(): void {
+  private waitForNews(): void {
     this.awakeSince = performance.now();
-    this.latestReminders ??= this.awakeSince + LONGEST_WAIT_FOR_ANSWERS;
+    this.latestNews ??= this.awakeSince + LONGEST_WAIT_FOR_NEWS;
   }
 
-  private knowsAnswers(): boolean {
-    if (this.latestReminders === undefined) return true;
-    const isRead = this.inboxReadAt() >= this.awakeSince;
-    if (!isRead && performance.now() < this.latestReminders) return false;
-    this.latestReminders = undefined;
-    return true;
+  /** The packages whose moments have to wait. */
+  private lackingNews(): ReadonlySet<string> {
+    if (this.latestNews === undefined) return new Set();
+    const looks = this.looks();
+    const lacking = [...NEWS_NEEDED].filter(([, look]) => looks[look] < this.awakeSince);
+    if (lacking.length > 0 && performance.now() < this.latestNews) {
+      return new Set(lacking.map(([pluginId]) => pluginId));
+    }
+    this.latestNews = undefined;
+    return new Set();
   }
 
   private checkIn(wait: number): void {
@@ -139,9 +157,7 @@ function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boole
   return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
 }
 
-function hasDueReminder({ __cls, metadata }: MessageJSON | ThreadJSON, passed: number): boolean {
-  if (__cls !== 'Thread') return false;
-  const reminder = metadata.find(({ pluginId }) => pluginId === REMINDERS);
-  const due = Number(reminder?.value?.['expiration']);
+function isDue({ value }: MetadataJSON, passed: number): boolean {
+  const due = Number(value?.['expiration']);
   return due > 0 && due <= passed;
 }

@@ -150,7 +150,7 @@ class SyncRun {
     const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
     this.engine = { ...mail, ...connections, ...others };
     this.results = new ReadingResults(this.engine, hostedService);
-    this.expirations = new Expirations(this.engine, () => this.reader.inboxReadAt);
+    this.expirations = new Expirations(this.engine, () => this.reader);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
     const owed = [this.draftUploads, this.sentCopies];

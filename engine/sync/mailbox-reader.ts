@@ -47,6 +47,8 @@ export interface ReaderEvents {
 export class MailboxReader {
   /** When the last look at the inbox began that has come to its end, by the clock that nobody can set. */
   inboxReadAt = -Infinity;
+  /** The same for a look at all folders. */
+  foldersReadAt = -Infinity;
   private ended = false;
   private readonly timers: NodeJS.Timeout[] = [];
   private searchTimer: NodeJS.Timeout | undefined;
@@ -143,7 +145,7 @@ export class MailboxReader {
   private readonly lookAtFolders = oneAtATime(async () => {
     await this.attempt('look at all folders', async () => {
       const { engine } = this;
-      const start = Date.now();
+      const [start, begunAt] = [Date.now(), performance.now()];
       const listed = await this.readFolders();
       let isWhole = true;
       for (const { path, status } of listed) {
@@ -153,6 +155,7 @@ export class MailboxReader {
         const isDone = await this.attempt(`look at ${path}`, () => this.lookAt(folder, status));
         isWhole = isWhole && (isDone || this.closed.has(folder.id));
       }
+      if (isWhole) this.foldersReadAt = begunAt;
       // Folders that are new, or numbered anew.
       if (!this.isAllRead) void this.readRest();
       void this.attempt('tidy up', () => this.tidyUp(start, isWhole));

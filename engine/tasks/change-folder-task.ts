@@ -21,6 +21,8 @@ import type { TaskWork } from './task-work';
 interface ChangeFolderTask extends MailTask {
   readonly folder: FolderReference;
   readonly previousFolder?: FolderReference;
+  /** What has left `previousFolder` by then stays where it is. The finished task names what was moved. */
+  readonly onlyFromPrevious?: boolean;
 }
 
 /** Moves conversations or messages into a folder. */
@@ -37,8 +39,9 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     const ofThreads = threadsOf(task, engine).flatMap(messages =>
       movedWithThread(messages, task, engine),
     );
+    const isLeft = leftBy(task, engine);
     return [...ofThreads, ...messagesOf(task, engine)]
-      .filter(({ folder }) => folder.id !== folderId)
+      .filter(({ folder }) => folder.id !== folderId && isLeft(folder.id))
       .map(message => noteOf(message, { folderId }, engine));
   },
 
@@ -47,26 +50,48 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
   async changeServer(task, notes, engine, isRepeat) {
     await knowFolders(engine);
     const { id } = findNamedFolder(engine, task.folder);
+    const isLeft = leftBy(task, engine);
+    const brought = new Set<string>();
+    const move = async (messages: MessageNote[], target: FolderReference, isAgain: boolean) => {
+      for (const one of await moveMessages(messages, target, engine, isAgain, isLeft)) {
+        brought.add(one);
+      }
+    };
     const wished = notes.map(note => ({ note, folderId: note.wish.folderId ?? id }));
     for (const [folderId, there] of groupByFolder(wished)) {
       const target = engine.folders.current(folderId) ?? findNamedFolder(engine, task.folder);
       await makeSnoozedFolder(engine, target);
       const messages = there.map(({ note }) => note);
       try {
-        await moveMessages(messages, target, engine, isRepeat);
+        await move(messages, target, isRepeat);
       } catch (error) {
         if (!(error instanceof ServerRefusal)) throw error;
         // Another program may have renamed the folder.
         await engine.findMoved();
         const renamed = engine.folders.current(target.id);
         if (!renamed || renamed.id === target.id) throw error;
-        await moveMessages(messages, renamed, engine, true);
+        await move(messages, renamed, true);
       }
     }
+    if (task.onlyFromPrevious) return { threadIds: threadsWith(brought, engine) };
   },
 
   settle: dropWishes,
 };
+
+/** Whether the task takes anything out of a folder. */
+function leftBy(
+  { previousFolder, onlyFromPrevious }: ChangeFolderTask,
+  engine: Engine,
+): (folderId: string) => boolean {
+  if (!onlyFromPrevious || !previousFolder) return () => true;
+  return id => id === findNamedFolder(engine, previousFolder).id;
+}
+
+function threadsWith(messageIds: ReadonlySet<string>, { store }: Engine): readonly string[] {
+  const threadIds = [...messageIds].flatMap(id => store.message(id)?.threadId ?? []);
+  return [...new Set(threadIds)];
+}
 
 /** Where conversations go to be out of the way. Nobody means by that what they have filed. */
 const OUT_OF_THE_WAY: readonly FolderRole[] = ['archive', 'all', 'trash', 'snoozed'];

@@ -83,6 +83,37 @@ describe('in a mailbox', () => {
     expect(await bed.onServer('INBOX/Projects')).toHaveLength(1);
   });
 
+  it('wakes only what still waits in the folder for snoozed mail', async () => {
+    for (const name of ['Waits', 'Filed', 'Deleted']) bed.server.deliver(ann, letter(name));
+    const engine = await bed.start();
+    await expect.poll(() => subjects().length, patience).toBe(3);
+    const threads = bed.stored<ThreadJSON>('Thread');
+    const threadIds = threads.map(({ id }) => id);
+    const [inbox, snoozed] = ['inbox', 'snoozed'].map(role =>
+      folders().find(folder => folder.role === role),
+    );
+    await engine.perform('ChangeFolderTask', { threadIds, folder: snoozed });
+    // Nobody has told the engine yet.
+    await bed.otherProgram(async program => {
+      await program.mailboxOpen(snoozed!.path);
+      await program.messageMove({ subject: 'Filed' }, 'Archive');
+      await program.messageMove({ subject: 'Deleted' }, 'Trash');
+    });
+    const move = { folder: inbox, previousFolder: snoozed, onlyFromPrevious: true };
+    const task = await engine.perform('ChangeFolderTask', { ...move, threadIds });
+    const waiting = threads.find(({ subject }) => subject === 'Waits')!;
+    expect(task).toMatchObject({ threadIds: [waiting.id] });
+    const places = ['INBOX', 'Archive', 'Trash'].map(path => bed.onServer(path));
+    expect(await Promise.all(places)).toMatchObject(
+      ['Waits', 'Filed', 'Deleted'].map(subject => [{ subject }]),
+    );
+    const shown = () =>
+      bed.stored<ThreadJSON>('Thread').map(thread => [thread.subject, thread.folders[0]?.role]);
+    await expect
+      .poll(() => Object.fromEntries(shown()), patience)
+      .toEqual({ Waits: 'inbox', Filed: 'archive', Deleted: 'trash' });
+  });
+
   it('lets the person choose the folder for a role, also across a rebuilt database', async () => {
     bed.server.deliver(ann, letter('Kept'), 'Cellar');
     const engine = await bed.start();

@@ -11,23 +11,32 @@ import { inTheirFolders, type MessageNote } from './message-notes';
 
 const MOST_TRIES = 3;
 
-/** Moves messages on the server, from wherever they lie now. */
+/**
+ * Moves messages on the server, from wherever they lie now. Returns the ids of those that were brought there.
+ *
+ * @param isLeft whether messages are to leave the folder with that id
+ */
 export async function moveMessages(
   notes: readonly MessageNote[],
   wanted: FolderReference,
   engine: Engine,
   isRepeat: boolean,
-): Promise<void> {
+  isLeft: (folderId: string) => boolean = () => true,
+): Promise<ReadonlySet<string>> {
+  const brought = new Set<string>();
   // While the messages are looked for, the folder may turn out to have another name.
   const target = () => findNamedFolder(engine, wanted);
   for (let tries = 1; ; tries++) {
     try {
       // A try that was cut off may have come far: a second copy would be worse than a slow move.
-      if (isRepeat || tries > 1) await findInFolder(notes, target(), engine);
-      await moveFromTheirFolders(notes, target, engine);
+      if (isRepeat || tries > 1) {
+        await findInFolder(notes, target(), engine);
+        for (const { id } of notes) if (liesIn(target().id, id, engine)) brought.add(id);
+      }
+      await moveFromTheirFolders(notes, target, engine, isLeft, brought);
       // Not every server tells the new numbers.
       await findInFolder(notes, target(), engine);
-      return;
+      return brought;
     } catch (error) {
       if (!(error instanceof ConnectionLost) || tries === MOST_TRIES) throw error;
     }
@@ -38,12 +47,14 @@ async function moveFromTheirFolders(
   notes: readonly MessageNote[],
   findTarget: () => FolderReference,
   engine: Engine,
+  isLeft: (folderId: string) => boolean,
+  brought: Set<string>,
 ): Promise<void> {
   const work = async (open: OpenFolder, placesThere: readonly Place[]) => {
     const target = findTarget();
-    if (placesThere[0].folderId === target.id) return;
-    const hasArrived = ({ messageId }: Place) =>
-      engine.places.of(messageId).some(({ folderId }) => folderId === target.id);
+    const [{ folderId: left }] = placesThere;
+    if (left === target.id || !isLeft(left)) return;
+    const hasArrived = ({ messageId }: Place) => liesIn(target.id, messageId, engine);
     const arrived = placesThere.filter(hasArrived);
     const waiting = placesThere.filter(place => !hasArrived(place));
     for (let start = 0; start < waiting.length; start += UIDS_PER_COMMAND) {
@@ -53,8 +64,13 @@ async function moveFromTheirFolders(
       await open.remove(arrived.map(({ uid }) => uid));
       engine.store.change('now', change => takeAll(change, arrived, engine));
     }
+    for (const { messageId } of placesThere) brought.add(messageId);
   };
   await inTheirFolders(notes, engine, work, 'once');
+}
+
+function liesIn(folderId: string, messageId: string, { places }: Engine): boolean {
+  return places.of(messageId).some(place => place.folderId === folderId);
 }
 
 async function move(

@@ -9,16 +9,24 @@ import {
   SendDraftTask,
   TaskFactory,
   localized,
+  type Task,
   type Thread,
 } from 'quenby-exports';
+
+const SOURCE = 'Snooze Move';
 
 interface Move {
   /** Out of the inbox, or back into it. */
   readonly snooze: boolean;
   readonly description: string;
+  /** Their time has come: what was taken out of the folder meanwhile stays where it is. */
+  readonly isWaking?: boolean;
 }
 
-export function moveThreads(threads: readonly Thread[], { snooze, description }: Move): void {
+export function moveThreads(
+  threads: readonly Thread[],
+  { snooze, description, isWaking = false }: Move,
+): readonly Task[] {
   const tasks = TaskFactory.tasksForThreadsByAccountId<ChangeFolderTask | ChangeLabelsTask>(
     threads,
     (own, accountId) => {
@@ -26,15 +34,30 @@ export function moveThreads(threads: readonly Thread[], { snooze, description }:
       const inbox = CategoryStore.getInboxCategory(accountId);
       const [target, left] = snooze ? [snoozed, inbox] : [inbox, snoozed];
       const move = {
-        ...{ source: 'Snooze Move', threads: own },
+        ...{ source: SOURCE, threads: own },
         ...{ taskDescription: description, canBeUndone: snooze },
       };
       return snoozed instanceof Label
         ? new ChangeLabelsTask({ ...move, labelsToAdd: [target], labelsToRemove: [left] })
-        : TaskFactory.tasksForMovingTo(target!, move);
+        : TaskFactory.tasksForMovingTo(target!, {
+            ...move,
+            ...(isWaking && { onlyFromPrevious: true, from: { categories: () => [left!] } }),
+          });
     },
   );
   Actions.queueTasks(tasks);
+  return tasks;
+}
+
+/** Whether the task has brought conversations back whose time had come. */
+export function hasWoken(task: unknown): task is ChangeFolderTask {
+  return (
+    task instanceof ChangeFolderTask &&
+    task.source === SOURCE &&
+    task.onlyFromPrevious &&
+    task.status === 'complete' &&
+    !task.error
+  );
 }
 
 export function snoozedUntilMessage(date?: Date): string {

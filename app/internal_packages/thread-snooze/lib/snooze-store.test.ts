@@ -12,6 +12,7 @@ const { hub } = vi.hoisted(() => ({
     queued: [] as any[],
     refuses: (_task: any): boolean => false,
     categories: [] as any[],
+    stored: [] as any[],
     tell: (_record: object) => {},
     closePopover: (() => {}) as () => void,
   },
@@ -48,7 +49,11 @@ vi.mock('quenby-exports', async () => {
         hub.tell = listener;
         return () => (hub.tell = () => {});
       },
+      modelify: async (_class: object, ids: string[]) =>
+        hub.stored.filter(({ id }) => ids.includes(id)),
     },
+    Platform: { isBrowser: () => false },
+    Thread: (await import('../../../src/flux/models/thread')).Thread,
     DraftFactory: {
       createDraftForResurfacing: async ({ id }: Thread, _message: null, body: string) => {
         if (id === 'broken') throw new Error('No message');
@@ -85,6 +90,16 @@ function thread(id: string, accountId: string, role = 'inbox', secondsFromNow?: 
 }
 const expire = (...objects: Thread[]) =>
   hub.tell({ type: 'metadata-expiration', objectClass: 'Thread', objects });
+/** The engine has done the last move, as far as the conversations were still waiting. */
+const finishMoves = (...returned: Thread[]) => {
+  hub.stored = returned;
+  const moves = hub.queued.filter(({ onlyFromPrevious }) => onlyFromPrevious);
+  for (const task of moves) {
+    const own = returned.filter(({ accountId }) => accountId === task.accountId);
+    Object.assign(task, { status: 'complete', threadIds: own.map(({ id }) => id) });
+  }
+  hub.tell({ type: 'persist', objectClass: 'Task', objects: moves });
+};
 const summaries = () =>
   hub.queued.map(({ constructor, threadIds, modelId, folder, labelsToAdd, value, draft }) =>
     [
@@ -148,8 +163,19 @@ it('wakes only what has waited long enough and still waits', () => {
     'SyncbackMetadataTask past ',
     'SyncbackMetadataTask taken out ',
     'ChangeFolderTask past ann-inbox',
-    'ChangeUnreadTask past ',
   ]);
+  expect(hub.queued.at(-1)).toMatchObject({
+    onlyFromPrevious: true,
+    previousFolder: { id: 'ann-snoozed' },
+  });
+});
+
+it('draws attention only to what has come back', async () => {
+  expire(...['back', 'filed', 'gone on'].map(id => thread(id, 'ann', 'snoozed', -5)));
+  hub.queued.splice(0, 3);
+  expect(summaries()).toEqual(['ChangeFolderTask back,filed,gone on ann-inbox']);
+  finishMoves(thread('back', 'ann'), thread('gone on', 'ann', 'snoozed'));
+  await vi.waitFor(() => expect(summaries()).toContain('ChangeUnreadTask back '));
 });
 
 it('wakes in the main window alone', () => {
@@ -160,12 +186,10 @@ it('wakes in the main window alone', () => {
 
 it('brings each to the top by a silent message, also after one that fails', async () => {
   appEnv.config.get.mockReturnValue(true);
-  expire(
-    ...['a', 'broken', 'c'].map(id => thread(id, 'ann', 'snoozed', -5)),
-    thread('b', 'bob', 'snoozed', -5),
-  );
+  expire(...['a', 'broken', 'c'].map(id => thread(id, 'ann', 'snoozed', -5)));
+  finishMoves(...['a', 'broken', 'c'].map(id => thread(id, 'ann')));
   const sent = () => hub.queued.filter(({ draft }) => draft);
-  await vi.waitFor(() => expect(sent().map(({ draft }) => draft.id)).toEqual(['a', 'c', 'b']));
+  await vi.waitFor(() => expect(sent().map(({ draft }) => draft.id)).toEqual(['a', 'c']));
   expect(sent().every(({ silent }) => silent)).toBe(true);
   expect(appEnv.reportError).toHaveBeenCalledTimes(1);
   expect(summaries()).not.toContainEqual(expect.stringContaining('Unread'));

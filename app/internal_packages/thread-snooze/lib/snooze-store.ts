@@ -1,14 +1,20 @@
 import {
   Actions,
   DatabaseStore,
+  Platform,
   SyncbackMetadataTask,
+  Thread,
   localized,
   type DatabaseChangeRecord,
-  type Thread,
 } from 'quenby-exports';
 import { snoozeThreads } from './snooze-actions';
-import { markUnreadOrResurfaceThreads, moveThreads, snoozedUntilMessage } from './snooze-moves';
-import { PLUGIN_ID, isSnoozed, wakeUpTime } from './snoozed-thread';
+import {
+  hasWoken,
+  markUnreadOrResurfaceThreads,
+  moveThreads,
+  snoozedUntilMessage,
+} from './snooze-moves';
+import { PLUGIN_ID, isInInbox, isSnoozed, wakeUpTime } from './snoozed-thread';
 
 const UNSNOOZED = { snooze: false, description: 'Unsnoozed' };
 
@@ -18,13 +24,24 @@ const UNSNOOZED = { snooze: false, description: 'Unsnoozed' };
  */
 class SnoozeStoreClass {
   private subscriptions: (() => void)[] = [];
+  /** Ids of the tasks by which this page brings conversations back. */
+  private readonly waking = new Set<string>();
 
   activate(): void {
     this.subscriptions = [
       snoozeThreads.listen(this._onSnoozeThreads),
       DatabaseStore.listen(({ type, objectClass, objects }: DatabaseChangeRecord) => {
-        if (type !== 'metadata-expiration' || objectClass !== 'Thread') return;
-        this._onMetadataExpired(objects as readonly Thread[]);
+        // Every window hears of it.
+        if (!AppEnv.isMainWindow()) return;
+        if (type === 'metadata-expiration' && objectClass === 'Thread') {
+          this._onMetadataExpired(objects as readonly Thread[]);
+        } else if (type === 'persist' && objectClass === 'Task') {
+          for (const task of objects.filter(hasWoken)) {
+            // All of somebody's browsers hear of it. On the desktop the program may have been started anew.
+            const isOurs = this.waking.delete(task.id) || !Platform.isBrowser();
+            if (isOurs) void this.resurface(task.threadIds);
+          }
+        }
       }),
     ];
   }
@@ -54,8 +71,6 @@ class SnoozeStoreClass {
 
   /** The record also carries conversations for which another feature has noted a time. */
   _onMetadataExpired(threads: readonly Thread[]): void {
-    // Every window hears of it.
-    if (!AppEnv.isMainWindow()) return;
     const now = Date.now();
     const expired = threads.filter(thread => {
       const time = wakeUpTime(thread);
@@ -68,8 +83,17 @@ class SnoozeStoreClass {
   }
 
   _onUnsnoozeThreads(threads: readonly Thread[]): void {
-    moveThreads(threads, UNSNOOZED);
-    void markUnreadOrResurfaceThreads(threads, localized('Unsnoozed message'));
+    for (const { id } of moveThreads(threads, { ...UNSNOOZED, isWaking: true })) {
+      this.waking.add(id);
+    }
+  }
+
+  /** Only when they are back: what another device has dealt with meanwhile is no news. */
+  private async resurface(threadIds: readonly string[]): Promise<void> {
+    const threads = await DatabaseStore.modelify(Thread, threadIds);
+    const returned = threads.filter(isInInbox);
+    if (returned.length === 0) return;
+    await markUnreadOrResurfaceThreads(returned, localized('Unsnoozed message'));
   }
 }
 

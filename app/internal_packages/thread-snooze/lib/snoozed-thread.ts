@@ -9,6 +9,10 @@ export function wakeUpTime(thread: Thread): Date | null {
 
 export const isForSnoozed = ({ role }: Category) => role === 'snoozed';
 
+export function isInInbox({ categories }: Thread): boolean {
+  return categories.some(({ role }) => role === 'inbox');
+}
+
 /** The person may have taken it out early; its time stands until it passes. */
 export function isSnoozed({ categories }: Thread): boolean {
   return categories.some(isForSnoozed);

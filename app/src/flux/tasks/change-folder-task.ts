@@ -12,6 +12,11 @@ const attributes = {
   /** Where everything came from, so that it can go back. */
   previousFolder: Attributes.Obj<Folder>({ modelKey: 'previousFolder', itemClass: Folder }),
   folder: Attributes.Obj<Folder>({ modelKey: 'folder', itemClass: Folder }),
+  /**
+   * What has left the previous folder by the time of the move stays where it is. The finished task names only
+   * the conversations of which something was moved.
+   */
+  onlyFromPrevious: Attributes.Boolean({ modelKey: 'onlyFromPrevious' }),
 };
 
 export interface ChangeFolderTask extends MembersOf<typeof attributes> {}
