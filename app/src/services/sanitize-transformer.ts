@@ -41,7 +41,9 @@ function sanitized(html: string, config: Config): string {
       }
     });
   }
-  return withoutStackedMarks(purifier.sanitize(flatMarkup(html), config) as string);
+  // Text without any tag would come back unread, with marks that are still written as numbers.
+  const markup = html.includes('&#') ? `${flatMarkup(html)}<!---->` : flatMarkup(html);
+  return withoutStackedMarks(purifier.sanitize(markup, config) as string);
 }
 
 /** An imported sheet would load even where remote pictures are told apart and blocked. */

@@ -7,10 +7,7 @@ const MARK = String.raw`[\p{M}\p{Emoji_Modifier}]`;
 const BETWEEN = String.raw`(?:<[^<>]*>|\p{Cf})*`;
 
 const IS_STACKED = new RegExp(`(?:${MARK}${BETWEEN}){${MOST_MARKS + 1}}`, 'u');
-const PIECES = new RegExp(
-  String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}\p{M}\p{Emoji_Modifier}]+`,
-  'gu',
-);
+const PIECES = new RegExp(String.raw`(${MARK}+)|<[^<>]*>|[^<\p{Cf}\p{M}\p{Emoji_Modifier}]+`, 'gu');
 
 /**
  * A text or clean HTML with no more marks upon one letter than a language could want. The time that
