@@ -39,6 +39,15 @@ const begunElsewhere = letter('Begun elsewhere', {
   ].join('\r\n'),
 });
 
+/** Each way to hide words from the reader, and what looks like one and hides nothing. */
+const invoice = `
+  <style>.a { display: none } @media (min-width: 600px) { .wide { display: block !important } }</style>
+  <p>Please pay <b>5 Euro</b> by <a href="https://shop.example/pay" title="HIDDEN">Friday</a></p>
+  <p class="a wide">Shown on wide screens</p><p style="background: navy; color: white">White on blue</p>
+  <!-- HIDDEN --><p class="a">HIDDEN</p><p style="font-size: 0">HIDDEN</p><p style="color: #fff">HIDDEN</p>
+  <div style="max-height: 0; overflow: hidden"><p>HIDDEN</p></div><p style="opacity: 0"><b>HIDDEN</b></p>
+  <p style="position: absolute; left: -9999px">HIDDEN</p><p style="visibility: hidden">HIDDEN</p>`;
+
 let running: ClientWithMail;
 let page: Page;
 let assistant: Client;
@@ -53,6 +62,11 @@ beforeAll(async () => {
       for (const subject of subjects) {
         server.deliver(email, letter(subject, { headers, text: `About ${subject}` }));
       }
+      const hidden = letter('Invoice', {
+        headers: [...headers, 'MIME-Version: 1.0', 'Content-Type: text/html'],
+        text: invoice,
+      });
+      server.deliver(email, hidden);
       const long = `About ${'this and that, '.repeat(10_000)}and the end`;
       server.deliver(email, letter('Chronicle', { headers, text: long }));
       server.deliver(
@@ -161,6 +175,11 @@ it('shows the mail to assistants, also to one of another maker', async () => {
   const { messages } = await call('get_thread', { threadId: id });
   expect(messages[0].body).toContain('About Lunch');
   expect(await call('get_message', { messageId: messages[0].id })).toEqual(messages[0]);
+  const bill = await call('get_thread', { threadId: (await threadNamed('Invoice')).id });
+  const { body } = bill.messages[0];
+  expect(body).toContain('<b>5 Euro</b> by <a href="https://shop.example/pay">Friday</a>');
+  expect(body).toMatch(/Shown on wide screens.*White on blue/s);
+  expect(body).not.toContain('HIDDEN');
   // It comes in parts.
   const chronicle = await call('get_thread', { threadId: (await threadNamed('Chronicle')).id });
   expect(chronicle.messages[0].body).toContain('and the end');
@@ -441,6 +460,8 @@ it('is closed to strangers, and keeps the token to itself', async () => {
   expect(await status({})).toBe(401);
   expect(await status({ ...login().headers, Origin: 'http://evil.example' })).toBe(403);
   expect(await status(login().headers)).toBe(400);
+  // Upon this status an assistant begins anew, after Quenby has.
+  expect(await status({ ...login().headers, 'Mcp-Session-Id': 'of another start' })).toBe(404);
 
   expect(running.client.output).not.toContain(token);
   const { configDir } = running.options;

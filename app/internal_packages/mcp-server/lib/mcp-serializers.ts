@@ -1,5 +1,6 @@
 import type { Category, Contact, Message, Thread } from 'quenby-exports';
 import { isMessageAllowed, isThreadAllowed } from './mcp-access-control';
+import { shownHTML } from './shown-html';
 
 // What assistants get to see of the mail. Nothing is left of what they may not see.
 
@@ -43,7 +44,8 @@ export function serializeThreadDetail(thread: Thread, messages: readonly Message
 /** With its body, which must have been loaded. */
 export function serializeMessageDetail(message: Message) {
   if (!isMessageAllowed(message)) return null;
-  const { id, headerMessageId, threadId, subject, date, body, snippet } = message;
+  const { id, headerMessageId, threadId, subject, date, snippet, plaintext } = message;
+  const body = message.body && !plaintext ? shownHTML(message.body) : message.body;
   const { unread, starred, draft, replyToHeaderMessageId, accountId } = message;
   return {
     ...{ id, headerMessageId, threadId },
