@@ -7,13 +7,18 @@ export interface AuditEntry {
   readonly params: string;
   readonly resultSummary: string;
   readonly durationMs: number;
+  /** The tool can do more than read. */
+  readonly changes?: boolean;
 }
 
+/** Of each kind: whoever was talked into sending mail could else hide it behind harmless calls. */
 const MOST_ENTRIES = 50;
 const LONGEST_PARAMS = 200;
 const LONGEST_SUMMARY = 100;
 
-let entries: readonly AuditEntry[] = [];
+const STORAGE_KEY = 'quenby.mcp-changes';
+
+let entries: readonly AuditEntry[] = storedChanges();
 const listeners = new Set<() => void>();
 
 /** The last calls, oldest first. */
@@ -38,10 +43,22 @@ export function noteCall({ params, resultSummary, ...call }: AuditEntry): void {
     params: params.slice(0, LONGEST_PARAMS),
     resultSummary: resultSummary.slice(0, LONGEST_SUMMARY),
   };
-  replace([...entries, entry].slice(-MOST_ENTRIES));
+  const kind = entries.filter(({ changes }) => changes === entry.changes);
+  const dropped = kind.length < MOST_ENTRIES ? undefined : kind[0];
+  replace([...entries.filter(each => each !== dropped), entry]);
+}
+
+/** What assistants have changed or sent is still told after a restart. */
+function storedChanges(): readonly AuditEntry[] {
+  try {
+    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]');
+  } catch {
+    return [];
+  }
 }
 
 function replace(next: readonly AuditEntry[]): void {
   entries = next;
+  localStorage.setItem(STORAGE_KEY, JSON.stringify(next.filter(({ changes }) => changes)));
   for (const listener of [...listeners]) listener();
 }

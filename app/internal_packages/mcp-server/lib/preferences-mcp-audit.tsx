@@ -4,7 +4,7 @@ import { clearAuditLog, getAuditLog, onAuditLogChanged } from './audit-log';
 
 const SHOWN_PARAMS = 100;
 
-/** What assistants have done since the program has started. */
+/** What assistants have done: all since the program has started, and what they changed before. */
 export function PreferencesMcpAudit() {
   const entries = useSyncExternalStore(onAuditLogChanged, getAuditLog);
   return (

@@ -1,3 +1,4 @@
+import { JSDOM } from 'jsdom';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { z } from 'zod';
 import { clearAuditLog, getAuditLog, onAuditLogChanged } from './audit-log';
@@ -20,7 +21,10 @@ async function call(run: () => Promise<unknown>, { category = 'read', query = 'x
   return { answer: JSON.parse(content[0].text), isError };
 }
 
+const { localStorage } = new JSDOM('', { url: 'https://quenby.example' }).window;
+
 beforeEach(() => {
+  vi.stubGlobal('localStorage', localStorage);
   vi.stubGlobal('AppEnv', { config: { get: () => settings } });
   clearAuditLog();
 });
@@ -48,9 +52,17 @@ it('answers every call, and notes how it ended', async () => {
 });
 
 it('keeps the last 50 calls until somebody clears them', async () => {
+  settings.accessLevel = 'read-write';
+  await call(async () => 1, { category: 'write', query: 'sent' });
   for (let count = 0; count <= 50; count++) await call(async () => 1, { query: String(count) });
-  expect(getAuditLog()).toHaveLength(50);
-  expect(getAuditLog()[0]!.params).toBe('{"query":"1"}');
+  expect(getAuditLog()).toHaveLength(51);
+  // No number of harmless calls hides the others, and no restart.
+  expect(getAuditLog().slice(0, 2)).toMatchObject([
+    { params: '{"query":"sent"}' },
+    { params: '{"query":"1"}' },
+  ]);
+  vi.resetModules();
+  expect((await import('./audit-log')).getAuditLog()).toEqual(getAuditLog().slice(0, 1));
   const listener = vi.fn();
   const stop = onAuditLogChanged(listener);
   clearAuditLog();

@@ -1,7 +1,7 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import type { CallToolResult } from '@modelcontextprotocol/sdk/types.js';
 import type { ZodObject, ZodRawShape, output } from 'zod';
-import { noteCall } from './audit-log';
+import { noteCall, type AuditEntry } from './audit-log';
 import { checkAccessLevel, type AccessCategory } from './mcp-access-control';
 
 /** The validator's library, which is there only while the server runs. */
@@ -25,7 +25,7 @@ export function defineTool<Schema extends ZodRawShape>(
   handler: (args: output<ZodObject<Schema>>) => Promise<unknown>,
 ): void {
   const callback = (args: output<ZodObject<Schema>>) =>
-    withAudit(name, args, async () => {
+    withAudit({ toolName: name, changes: accessCategory !== 'read' }, args, async () => {
       refuseIf(checkAccessLevel(accessCategory));
       return handler(args);
     });
@@ -52,15 +52,15 @@ export function errorResult(message: string): CallToolResult {
 
 /** Every call gets an answer and a line in the log, however it ends. */
 async function withAudit(
-  toolName: string,
+  tool: Pick<AuditEntry, 'toolName' | 'changes'>,
   args: object,
   run: () => Promise<unknown>,
 ): Promise<CallToolResult> {
   const begin = performance.now();
   const note = (resultSummary: string) =>
     noteCall({
+      ...tool,
       timestamp: Date.now(),
-      toolName,
       params: JSON.stringify(args),
       resultSummary,
       durationMs: Math.round(performance.now() - begin),

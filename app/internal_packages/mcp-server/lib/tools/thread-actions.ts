@@ -65,6 +65,8 @@ export function registerThreadActionTools(server: McpServer, z: Validators): voi
         TaskFactory.tasksForThreadsByAccountId(all, (threads, accountId) => {
           const folder = CategoryStore.byId(accountId, folderId);
           if (!folder || !isFolderAllowed(accountId, folderId)) return null;
+          // Received mail among the drafts would look as if the person had written it.
+          if (folder.isLockedCategory()) return null;
           return new ChangeFolderTask({ threads, folder: folder as Folder, source });
         }),
       );
