@@ -1,12 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  readFileSync,
-  readdirSync,
-  writeFileSync,
-} from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { isBusy } from '../engine/database/sqlite-file';
@@ -25,12 +18,6 @@ export class DataFolder {
   /** The configuration directory of a mailbox's engine. */
   mailFolder(mailboxId: string): string {
     return join(this.path, 'mail', mailboxId);
-  }
-
-  /** The ids of all mailboxes that have one. */
-  mailFolders(): string[] {
-    const folder = join(this.path, 'mail');
-    return existsSync(folder) ? readdirSync(folder) : [];
   }
 
   /** What stored passwords are encrypted with: whoever copies the database alone cannot read them. */

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { FormBrowser, ServiceBed } from '../../testing/service-bed';
@@ -69,8 +70,12 @@ it('takes a mailbox away from a person, and its mail from the disk with the last
   expect(existsSync(folder)).toBe(true);
   await bed.run(['mailbox', 'ann@example.org', '--not-for', 'ann@example.org'], '');
   await bed.stop();
+  // As after the loss of the database: drafts and contacts that no server has are there alone.
+  const unknown = join(bed.dataFolder, 'mail', '0badcafe');
+  await mkdir(unknown);
   await bed.start();
   await expect.poll(() => existsSync(folder)).toBe(false);
+  expect(existsSync(unknown)).toBe(true);
 }, 60_000);
 
 it('runs once on a folder', async () => {

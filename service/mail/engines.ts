@@ -27,8 +27,6 @@ export class Engines {
   }
 
   start(): void {
-    // Also those whose mailbox was removed while the service was away: they are tidied up then.
-    for (const id of this.service.folder.mailFolders()) this.of(id);
     this.arrange();
     const timers = [
       setInterval(() => this.arrange(), MINUTE),
@@ -51,13 +49,8 @@ export class Engines {
   }
 
   private arrange(): void {
+    for (const id of this.service.mailboxes.removed()) void this.remove(id);
     const mailboxes = this.service.mailboxes.all();
-    const ids = new Set(mailboxes.map(({ id }) => id));
-    for (const [id, engine] of this.engines) {
-      if (ids.has(id)) continue;
-      this.engines.delete(id);
-      void engine.remove();
-    }
     const needed = mailboxes.filter(({ id }) => this.of(id).isNeeded);
     const others = mailboxes.filter(mailbox => mailbox.isAlwaysOn && !needed.includes(mailbox));
     const turns = inTurn(
@@ -73,6 +66,21 @@ export class Engines {
       else if (running.has(id)) engine.start();
       else if (engine.isRunning) void engine.stop();
     }
+  }
+
+  /**
+   * Only what is known to have been taken away: after the loss of the database no mailbox is known, and what
+   * no server has, such as drafts and contacts, lies in these folders alone.
+   */
+  private async remove(id: string): Promise<void> {
+    const engine = this.of(id);
+    await engine.stop();
+    // Somebody may have added it anew meanwhile.
+    const isBack = this.service.mailboxes.get(id) !== undefined;
+    if (isBack || this.engines.get(id) !== engine) return;
+    this.engines.delete(id);
+    engine.remove();
+    this.service.mailboxes.forgetRemoved(id);
   }
 }
 

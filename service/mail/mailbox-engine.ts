@@ -224,10 +224,9 @@ export class MailboxEngine {
     await this.process?.end();
   }
 
-  /** The mailbox is no longer here: nothing of its mail may stay behind. */
-  async remove(): Promise<void> {
+  /** The mailbox is no longer here, and its engine has stopped: nothing of its mail may stay behind. */
+  remove(): void {
     for (const { onRestart } of this.listeners) onRestart?.();
-    await this.stop();
     this.log.close();
     rmSync(this.folder, { recursive: true, force: true });
   }

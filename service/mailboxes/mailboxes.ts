@@ -19,6 +19,8 @@ export const mailboxTables = [
     isAdded INTEGER NOT NULL,
     PRIMARY KEY (personId, mailboxId)
   ) WITHOUT ROWID`,
+  /** Those whose mail still has to go from the disk. */
+  `CREATE TABLE IF NOT EXISTS RemovedMailbox (id TEXT PRIMARY KEY) WITHOUT ROWID`,
 ];
 
 export interface Mailbox {
@@ -86,7 +88,9 @@ export class Mailboxes {
       this.secrets.close(JSON.stringify(settings)),
       Date.now(),
     );
-    return this.named(emailAddress)!;
+    const saved = this.named(emailAddress)!;
+    this.forgetRemoved(saved.id);
+    return saved;
   }
 
   /** Whether its engine runs also while no client is there. */
@@ -153,8 +157,20 @@ export class Mailboxes {
         personId,
         id,
       );
-      if (this.peopleOf(id).length === 0) this.database.run('DELETE FROM Mailbox WHERE id = ?', id);
+      if (this.peopleOf(id).length > 0) return;
+      this.database.run('DELETE FROM Mailbox WHERE id = ?', id);
+      this.database.run('INSERT OR IGNORE INTO RemovedMailbox (id) VALUES (?)', id);
     });
+  }
+
+  /** The ids of those that were taken away from their last person. */
+  removed(): string[] {
+    return this.database.all<{ id: string }>('SELECT id FROM RemovedMailbox').map(({ id }) => id);
+  }
+
+  /** Nothing is left of it, or it is here again. */
+  forgetRemoved(id: string): void {
+    this.database.run('DELETE FROM RemovedMailbox WHERE id = ?', id);
   }
 
   /** Everybody who may use it. */
