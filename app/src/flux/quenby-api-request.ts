@@ -1,6 +1,6 @@
 import { rootURLForServer, type ServiceName } from '../config/service-root';
 import { fetchFromAnywhere } from '../platform/http-client';
-import { storedIdentity } from '../services/hosted-service/stored-identity';
+import { identityOfPage } from '../services/hosted-service/stored-identity';
 import { APIError } from './errors';
 import { IdentityStore } from './stores/identity-store';
 
@@ -116,5 +116,5 @@ export const QuenbyAPIRequest = {
 
 /** Null when nobody is signed in. The browser build's sign-in leaves the identity in the page's storage. */
 export function identityToken(): string | null {
-  return storedIdentity()?.token ?? IdentityStore.identity()?.token ?? null;
+  return identityOfPage()?.token ?? IdentityStore.identity()?.token ?? null;
 }

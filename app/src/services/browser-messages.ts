@@ -3,7 +3,7 @@ import type { Message } from '../flux/models/message';
 import { browserDownload } from '../platform/browser-download';
 import { buildEmlFromMessage, defaultEmlFilename } from './eml-utils';
 import { askService, mailPath } from './hosted-service/ask-service';
-import { storedIdentity } from './hosted-service/stored-identity';
+import { identityOfPage } from './hosted-service/stored-identity';
 
 const TYPE = 'message/rfc822';
 
@@ -15,7 +15,7 @@ pre { margin: 16px; font: 12px/1.5 ui-monospace, monospace; white-space: pre-wra
 /** Never fails: in place of what the service does not give, it is written from what we know. */
 export async function fetchMessageRawBlob(message: Message): Promise<Blob> {
   const { id, accountId } = message;
-  if (storedIdentity() && id && accountId) {
+  if (identityOfPage() && id && accountId) {
     const path = mailPath(accountId, `rfc2822?id=${encodeURIComponent(id)}`);
     try {
       const response = await askService(path);

@@ -1,4 +1,5 @@
 import { rootURLForServer } from '../config/service-root';
+import { identityOfPage } from '../services/hosted-service/stored-identity';
 import type { FilterServer } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
 
@@ -23,7 +24,7 @@ interface HostedState {
 
 /** In the browser build the hosted service talks with the mail server. */
 export function hostedFilterServer(accountId: string): FilterServer {
-  const token = identityToken();
+  const token = identityOfPage()?.token;
   if (!token) throw new NoFilterServer('Not signed in.');
   const request = (method: string, content?: object) =>
     fetch(`${rootURLForServer('identity')}/mail/${accountId}/sieve`, {
@@ -56,13 +57,4 @@ export function hostedFilterServer(accountId: string): FilterServer {
       if (!response.ok) throw new HTTPRefusal('remove filters', response.status);
     },
   };
-}
-
-/** The browser build's sign-in leaves it there. */
-function identityToken(): string | null {
-  try {
-    return JSON.parse(localStorage.getItem('quenby.identity')!).token ?? null;
-  } catch {
-    return null;
-  }
 }

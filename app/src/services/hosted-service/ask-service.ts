@@ -1,7 +1,7 @@
 import { rootURLForServer } from '../../config/service-root';
 import { fetchFromAnywhere } from '../../platform/http-client';
 import { sessionExpired } from './session-expiry';
-import { storedIdentity } from './stored-identity';
+import { identityOfPage } from './stored-identity';
 
 /**
  * Asks the hosted service in the person's name; the browser build's mail comes from there. Fails only
@@ -19,7 +19,7 @@ export async function askService(path: string, options: RequestInit = {}): Promi
 export function tellService(
   path: string,
   options: RequestInit = {},
-  token = storedIdentity()?.token,
+  token = identityOfPage()?.token,
 ): Promise<Response> {
   const headers = new Headers(options.headers);
   if (token) headers.set('Authorization', `Basic ${btoa(`${token}:`)}`);

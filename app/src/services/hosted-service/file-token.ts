@@ -1,5 +1,5 @@
 import { askService } from './ask-service';
-import { storedIdentity } from './stored-identity';
+import { identityOfPage } from './stored-identity';
 
 interface FileToken {
   readonly token: string;
@@ -23,7 +23,7 @@ let timer: ReturnType<typeof setTimeout> | undefined;
  * in messages and open tabs, where the person's own token must never get.
  */
 export async function refreshFileToken(): Promise<void> {
-  if (!storedIdentity()) return;
+  if (!identityOfPage()) return;
   try {
     const response = await askService('/v1/auth/file-token');
     // The page is about to load again.

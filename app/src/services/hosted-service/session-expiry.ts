@@ -1,5 +1,5 @@
 import { prepareToLeave } from '../../environment/browser/page-leaving';
-import { forgetIdentity } from './stored-identity';
+import { forgetToken } from './stored-identity';
 
 /** Kept for the next page of this tab only. */
 const EXPIRED_KEY = 'quenby.sessionExpired';
@@ -13,7 +13,7 @@ let hasExpired = false;
 export function sessionExpired(): void {
   if (hasExpired) return;
   hasExpired = true;
-  forgetIdentity();
+  forgetToken();
   sessionStorage.setItem(EXPIRED_KEY, 'true');
   void prepareToLeave().then(() => location.reload());
 }

@@ -6,7 +6,7 @@ import { deleteReplicas } from '../browser-database';
 import { draftsOnlyHere } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { expectRefusals } from './session-expiry';
-import { forgetIdentity, storedIdentity } from './stored-identity';
+import { forgetPerson, identityOfPage } from './stored-identity';
 
 /** What belongs to a session and goes with it. Settings stay for the next time. */
 const OF_SESSION = ['quenby.cursor.', 'quenby.windowstate.'];
@@ -25,7 +25,7 @@ export async function signOutEverywhere(): Promise<void> {
   if (!(await mayDeleteDrafts())) return;
   await prepareToLeave();
   expectRefusals();
-  if (storedIdentity()) {
+  if (identityOfPage()) {
     await tellService('/v1/auth/logout-all', { method: 'POST' }).catch(error =>
       console.warn('[session] logout-all failed:', error),
     );
@@ -38,11 +38,10 @@ async function endSession(): Promise<void> {
   // What is being written reaches the service while there is somebody to send it.
   await prepareToLeave();
   expectRefusals();
-  const token = storedIdentity()?.token;
-  forgetIdentity();
+  const tokens = forgetPerson();
   const subscription = await pushSubscription();
   const endpoint = subscription?.endpoint;
-  if (token) {
+  for (const token of tokens) {
     const body = JSON.stringify(endpoint ? { pushEndpoint: endpoint } : {});
     await tellService('/v1/auth/logout', { method: 'POST', body }, token).catch(error =>
       console.warn('[session] token revoke failed:', error),
@@ -51,7 +50,9 @@ async function endSession(): Promise<void> {
   if (subscription) {
     const body = JSON.stringify({ endpoint });
     const options = { method: 'POST', body };
-    if (token) await tellService('/v1/push/unsubscribe', options, token).catch(() => {});
+    for (const token of tokens) {
+      await tellService('/v1/push/unsubscribe', options, token).catch(() => {});
+    }
     await subscription
       .unsubscribe()
       .catch(error => console.warn('[session] push unsubscribe failed:', error));

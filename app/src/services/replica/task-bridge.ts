@@ -21,7 +21,7 @@ import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
-import { storedIdentity } from '../hosted-service/stored-identity';
+import { identityOfPage } from '../hosted-service/stored-identity';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import {
   isLastSave,
@@ -241,7 +241,7 @@ async function deliver(
   message: TaskMessage,
   { files = [], onFailure, isWanted = () => true }: DeliveryOptions = {},
 ): Promise<void> {
-  if (!storedIdentity()) throw new Error('not signed in');
+  if (!identityOfPage()) throw new Error('not signed in');
   const body = JSON.stringify(message);
   const size = new Blob([body]).size;
   const isWish = message.type.endsWith('-task');

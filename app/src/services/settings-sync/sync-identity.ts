@@ -1,6 +1,6 @@
 import { IdentityStore } from '../../flux/stores/identity-store';
 import { isBrowser } from '../../platform/current-platform';
-import { storedIdentity } from '../hosted-service/stored-identity';
+import { identityOfPage } from '../hosted-service/stored-identity';
 
 /** Whose settings are kept in step. */
 export interface SyncIdentity {
@@ -11,7 +11,7 @@ export interface SyncIdentity {
 
 /** Null when nobody is signed in. */
 export function identityOfSync(): SyncIdentity | null {
-  const identity = isBrowser() ? storedIdentity() : IdentityStore.identity();
+  const identity = isBrowser() ? identityOfPage() : IdentityStore.identity();
   if (!identity?.token) return null;
   return { token: identity.token, person: (identity.emailAddress ?? '').toLowerCase() };
 }

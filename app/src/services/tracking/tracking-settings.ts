@@ -1,6 +1,7 @@
 import type {} from '../../global/app-env';
 import type { Message } from '../../flux/models/message';
 import { isBrowser } from '../../platform/current-platform';
+import { identityOfPage } from '../hosted-service/stored-identity';
 
 /** Each is also the name of its package, and of what that keeps on a message. */
 export const OPEN_TRACKING_ID = 'open-tracking';
@@ -20,11 +21,7 @@ export function trackingEnabled(pluginId: string): boolean {
 /** The hosted service counts for people who are signed in there. */
 export function hasTrackingIdentity(): boolean {
   if (!isBrowser()) return Boolean(AppEnv.config.get('identity'));
-  try {
-    return Boolean(JSON.parse(localStorage.getItem('quenby.identity') ?? '{}')?.token);
-  } catch {
-    return false;
-  }
+  return identityOfPage() !== null;
 }
 
 export function trackingAvailable(pluginId: string): boolean {
