@@ -48,6 +48,9 @@ export class WebBrowser {
   /** Through the service's own pages, and back to the client. */
   async signIn(page: Page, { email, password }: Login): Promise<void> {
     await page.getByRole('button', { name: 'Sign in with Kestova' }).click();
+    const isSomebodyKnown = page.getByRole('button', { name: 'Use another account' });
+    await isSomebodyKnown.or(page.getByLabel('E-mail address')).waitFor();
+    if (await isSomebodyKnown.isVisible()) await isSomebodyKnown.click();
     await page.getByLabel('E-mail address').fill(email);
     await page.getByLabel('Password').fill(password);
     await page.getByRole('button', { name: 'Sign in' }).click();

@@ -72,6 +72,34 @@ it('keeps what is being written when another tab takes over, and when the person
   await expect.poll(() => drafts(second), { timeout: 30_000 }).toContain('Written before leaving');
 });
 
+it('keeps people apart who sign in in two tabs, and what one of them has yet to save', async () => {
+  const [first, second] = [await browser.openPage(), await browser.openPage()];
+  await browser.signIn(first, bed.ann);
+  await write(first, 'Only for Cara');
+  await browser.signIn(second, bed.ben);
+  await second.getByText('Quenby is open in another tab.').waitFor();
+  // As if she came back from there.
+  const mailboxes = first.waitForResponse(/accounts/);
+  await first.evaluate(() => dispatchEvent(new Event('focus')));
+  expect(await (await mailboxes).text()).toContain(bed.ann.email);
+  await first.keyboard.type(', and nobody else', { delay: 20 });
+  const atService = () => draftsAtService('Only for Cara, and nobody else');
+  await expect.poll(atService, { timeout: 30_000 }).toHaveLength(1);
+  await first.route('**/tasks', route => route.abort());
+  await first.keyboard.type('. Never delivered', { delay: 20 });
+  await expect.poll(() => drafts(first), { timeout: 30_000 }).toContain('Never delivered');
+
+  await second.getByRole('button', { name: 'Use here' }).click();
+  await second.getByText(bed.ben.email).first().waitFor();
+  expect(await drafts(second)).not.toContain('Only for Cara');
+  await second.locator('.app-bar-avatar').click();
+  await second.getByRole('menuitem', { name: 'Sign Out', exact: true }).click();
+  await browser.signIn(second, bed.ann);
+  const rest = () => draftsAtService('Never delivered');
+  await expect.poll(rest, { timeout: 40_000 }).toHaveLength(1);
+  // Three clients start in it, one after the other.
+}, 180_000);
+
 it('fetches damaged mail anew, and keeps the draft that only this browser has', async () => {
   bed.mail.deliver(bed.ben.email, letter('Lunch'));
   const lunch = (page: Page) => page.locator('.thread-list .list-item', { hasText: 'Lunch' });

@@ -1,7 +1,7 @@
 /** The browser build's entry: signs the person in, and opens the client in this page. */
 import './idle-callbacks';
 import { BrowserAppEnv } from '../src/environment/browser/browser-app-env';
-import { setBrowserDatabaseWorkerUrl } from '../src/services/browser-database';
+import { openReplica, setBrowserDatabaseWorkerUrl } from '../src/services/browser-database';
 import { refreshFileToken } from '../src/services/hosted-service/file-token';
 import { beginPageFor, isPageCurrent } from '../src/services/hosted-service/stored-identity';
 import { buildStamp } from '../src/theme-stylesheet';
@@ -26,16 +26,18 @@ async function boot() {
   const accounts = await accountsOfPerson();
   const fileToken = refreshFileToken();
   const [firstAccount] = accounts;
+  const personKey = identity.emailAddress || firstAccount?.accountId || '';
+  // A cached worker of an earlier build would not understand us.
+  const worker = new URL(`db-worker.js?v=${buildStamp()}`, import.meta.url);
+  setBrowserDatabaseWorkerUrl(worker.href, await replicaName(personKey));
   if (!firstAccount) return noMailboxesScreen();
   setStatus('Starting…');
   await claimReplica(closeReplica);
   // Waiting for another tab can take days. Its person may have signed out there, and somebody else in.
   if (!isPageCurrent()) return location.reload();
 
-  const personKey = identity.emailAddress || firstAccount.accountId;
-  // A cached worker of an earlier build would not understand us.
-  const worker = new URL(`db-worker.js?v=${buildStamp()}`, import.meta.url);
-  setBrowserDatabaseWorkerUrl(worker.href, await replicaName(personKey));
+  // It gets ready while the client is still loading. Whoever waits for it hears of a failure.
+  openReplica().catch(() => {});
   await loadBrowserLocalization(personKey);
   const environment = new BrowserAppEnv(personKey);
   seedAccounts(accounts);

@@ -6,7 +6,8 @@ import type {
   ReplicaRow,
   ReplicaStatement,
 } from '../src/services/replica-worker';
-import { openReplicaFile, type FilePool, type OpenDatabase } from './replica-files';
+import type { FilePool, OpenDatabase } from './file-pool';
+import { deleteReplicaFile, openReplicaFile } from './replica-files';
 
 type Work = {
   [Name in keyof ReplicaOperations]: (
@@ -17,10 +18,12 @@ type Statement = ReturnType<OpenDatabase['prepare']>;
 
 let opened: OpenDatabase | undefined;
 let pool: FilePool | undefined;
+let openedName = '';
 let persistent = false;
 
 const work: Work = {
   async open({ dbName }) {
+    openedName = dbName;
     const sqlite = await init({
       print: () => {},
       printErr: text => console.error('[sqlite]', text),
@@ -63,7 +66,7 @@ const work: Work = {
     const files = pool;
     pool = undefined;
     if (!files) return false;
-    await files.removeVfs();
+    await deleteReplicaFile(files, openedName);
     return true;
   },
 };

@@ -1,19 +1,24 @@
-import type init from '@sqlite.org/sqlite-wasm';
 import { REPLICA_FOLDER } from '../src/services/browser-database';
+import {
+  DAMAGED,
+  pathOf,
+  unlink,
+  type FilePool,
+  type OpenDatabase,
+  type Sqlite,
+} from './file-pool';
+import { deleteMailOfOthers } from './former-replicas';
 
-export type Sqlite = Awaited<ReturnType<typeof init>>;
-export type FilePool = Awaited<ReturnType<Sqlite['installOpfsSAHPoolVfs']>>;
-export type OpenDatabase = InstanceType<Sqlite['oo1']['DB']>;
+/** With those that SQLite needs beside it for a while. */
+const FILES_OF_REPLICA = 8;
 
 const POOL = {
   name: 'quenby-opfs',
   directory: REPLICA_FOLDER,
-  initialCapacity: 8,
+  initialCapacity: FILES_OF_REPLICA,
   // Otherwise the second try would only repeat the first one's failure.
   forceReinitIfPreviouslyFailed: true,
 };
-
-const DAMAGED = /SQLITE_(CORRUPT|NOTADB)/;
 
 /** The worker of a page that has just gone still holds its files for a while. */
 const WAITS_MS = [0, 150, 300, 600, 1000, 1500, 2000];
@@ -26,10 +31,7 @@ const SETTINGS = `
   PRAGMA cache_size = -65536;
   PRAGMA temp_store = memory;`;
 
-/**
- * Opens the replica among the files that the browser keeps for this site. Those of other people, who
- * have signed in here before, are deleted.
- */
+/** Opens the replica among the files that the browser keeps for this site. */
 export async function openReplicaFile(
   sqlite: Sqlite,
   dbName: string,
@@ -41,7 +43,10 @@ export async function openReplicaFile(
       // A pool that finds one of its files in use deletes them all.
       await expectFreeFiles();
       const pool = await sqlite.installOpfsSAHPoolVfs(POOL);
-      return { pool, database: openIn(pool, `/${dbName}.sqlite`) };
+      const path = pathOf(dbName);
+      await pool.reserveMinimumCapacity(pool.getFileCount() + FILES_OF_REPLICA);
+      await deleteMailOfOthers(pool, path);
+      return { pool, database: openIn(pool, path) };
     } catch (error) {
       failure = error;
     }
@@ -69,10 +74,13 @@ interface LockableFile extends FileSystemFileHandle {
   createSyncAccessHandle(): Promise<{ close(): void }>;
 }
 
+/** What other people have written here stays. */
+export async function deleteReplicaFile(pool: FilePool, dbName: string): Promise<void> {
+  unlink(pool, pathOf(dbName));
+  if (pool.getFileCount() === 0) await pool.removeVfs();
+}
+
 function openIn(pool: FilePool, path: string): OpenDatabase {
-  for (const name of pool.getFileNames()) {
-    if (name !== path && !name.startsWith(`${path}-`)) pool.unlink(name);
-  }
   const database = new pool.OpfsSAHPoolDb(path);
   try {
     database.exec(SETTINGS);
@@ -81,7 +89,7 @@ function openIn(pool: FilePool, path: string): OpenDatabase {
     database.close();
     if (!DAMAGED.test((error as Error).message)) throw error;
     console.warn('[sqlite] the replica cannot be read, beginning anew:', error);
-    for (const name of pool.getFileNames()) pool.unlink(name);
+    unlink(pool, path);
     return openIn(pool, path);
   }
 }

@@ -91,6 +91,49 @@ it('deletes the replica of whoever was signed in before, and all when somebody s
   await page.close();
 });
 
+it('keeps of somebody else only the drafts that the service may not have', async () => {
+  const page = await browser.openPage();
+  await open(page, 'mailbox-f');
+  await page.evaluate(async () => {
+    await replica.exec(`
+      CREATE TABLE _quenby_meta (key TEXT PRIMARY KEY, value TEXT);
+      CREATE TABLE Message (id TEXT, accountId TEXT, headerMessageId TEXT, draft INTEGER);
+      CREATE INDEX MessageDraft ON Message (draft);
+      CREATE TABLE MessageBody (id TEXT PRIMARY KEY, value TEXT);
+      CREATE VIRTUAL TABLE Search USING fts5 (text);
+      INSERT INTO Search VALUES ('PrivateMail');
+      INSERT INTO Message VALUES ('kept', 'a', 'kept@x', 1), ('saved', 'a', 'saved@x', 1), ('mail', 'a', 'm@x', 0);
+      INSERT INTO MessageBody VALUES ('kept', 'Unsaved'), ('saved', 'PrivateMail'), ('mail', 'PrivateMail');
+      INSERT INTO _quenby_meta VALUES ('draft.a.kept@x', 'save'), ('cursor.a', '7')`);
+  });
+  // Also the second time, and when the replica of the person in between goes.
+  for (const other of ['mailbox-g', 'mailbox-h']) {
+    await page.reload();
+    await open(page, other);
+    expect(await page.evaluate(() => replica.wipe())).toBe(true);
+  }
+  const isMailLeft = await page.evaluate(async () => {
+    const pool = await (await navigator.storage.getDirectory()).getDirectoryHandle('.quenby-opfs');
+    const files = await pool.getDirectoryHandle('.opaque');
+    const texts = [];
+    for await (const handle of files.values()) {
+      texts.push(await (await (handle as FileSystemFileHandle).getFile()).text());
+    }
+    return [texts.join().includes('Unsaved'), texts.join().includes('PrivateMail')];
+  });
+  expect(isMailLeft).toEqual([true, false]);
+  await page.reload();
+  await open(page, 'mailbox-f');
+  expect(
+    await all(
+      page,
+      'SELECT key, id, MessageBody.value FROM _quenby_meta, Message JOIN MessageBody USING (id)',
+    ),
+  ).toEqual([{ key: 'draft.a.kept@x', id: 'kept', value: 'Unsaved' }]);
+  expect(await page.evaluate(() => replica.wipe())).toBe(true);
+  await page.close();
+});
+
 it('begins anew when the file is no database any more', async () => {
   const page = await browser.openPage();
   await open(page, 'mailbox-e');

@@ -22,7 +22,7 @@ export interface BrowserDatabase {
   exec(sql: string): Promise<void>;
   /** Calls that are still waiting get no answer. */
   close(): void;
-  /** Deletes the replicas of everybody who has signed in here. Resolves with whether there were any. */
+  /** Deletes it, but nothing that other people have written here. Resolves with whether it was on disk. */
   wipe(): Promise<boolean>;
 }
 
@@ -30,25 +30,27 @@ export interface BrowserDatabase {
 const DAMAGED = /SQLITE_(CORRUPT|NOTADB)/;
 
 let opening: Promise<BrowserDatabase> | undefined;
-let openAnew: () => Promise<BrowserDatabase>;
+let replicaName = 'mailbox';
+let openAnew = (): Promise<BrowserDatabase> => {
+  throw new Error(
+    'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
+  );
+};
 
-/**
- * To be called before anything loads the database store. The worker gets ready while the rest of the client
- * is still loading.
- */
+/** To be called before anything loads the database store. */
 export function setBrowserDatabaseWorkerUrl(workerUrl: string, name = 'mailbox'): void {
+  replicaName = name;
   openAnew = () => openBrowserDatabase(name, workerUrl);
-  opening = openAnew();
-  // Whoever waits for it hears of the failure.
-  opening.catch(() => {});
+}
+
+/** Each person has their own. */
+export function nameOfReplica(): string {
+  return replicaName;
 }
 
 /** The one that the page's mail is kept in. */
 export async function openReplica(): Promise<BrowserDatabase> {
-  if (opening) return opening;
-  throw new Error(
-    'DatabaseStore: browser worker URL not set — call setBrowserDatabaseWorkerUrl() during shell boot',
-  );
+  return (opening ??= openAnew());
 }
 
 /** In place of one that was wiped. */
@@ -60,11 +62,9 @@ export function openReplicaAnew(): Promise<BrowserDatabase> {
 export const REPLICA_FOLDER = '.quenby-opfs';
 
 /** For a page that has none open. */
-export async function deleteReplicas(): Promise<void> {
-  const root = await navigator.storage.getDirectory();
-  await root.removeEntry(REPLICA_FOLDER, { recursive: true }).catch(error => {
-    if (error.name !== 'NotFoundError') throw error;
-  });
+export async function deleteReplica(): Promise<void> {
+  const replica = await openAnew();
+  await replica.wipe();
 }
 
 interface PendingCall {

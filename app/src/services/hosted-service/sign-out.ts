@@ -2,7 +2,7 @@ import { prepareToLeave } from '../../environment/browser/page-leaving';
 import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files';
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
-import { deleteReplicas } from '../browser-database';
+import { deleteReplica } from '../browser-database';
 import { draftsOnlyHere } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { expectRefusals } from './session-expiry';
@@ -58,7 +58,7 @@ async function endSession(): Promise<void> {
       .catch(error => console.warn('[session] push unsubscribe failed:', error));
   }
   await deleteWaitingFiles().catch(error => console.warn('[session] files stay:', error));
-  await wipeReplicas().catch(error => console.warn('[session] replica wipe failed:', error));
+  await wipeReplica().catch(error => console.warn('[session] replica wipe failed:', error));
   await clearNotices().catch(error => console.warn('[session] notices stay:', error));
   // Not before: as the page goes, it stores where the person was.
   window.addEventListener('pagehide', forgetSession);
@@ -102,10 +102,10 @@ async function hasDraftsOnlyHere(): Promise<boolean> {
 }
 
 /** The page can also end before it has opened the one of this person. */
-async function wipeReplicas(): Promise<void> {
+async function wipeReplica(): Promise<void> {
   const replica = globalThis.AppEnv && hub().DatabaseStore._webDb;
   if (replica) await replica.wipe();
-  else await deleteReplicas();
+  else await deleteReplica();
 }
 
 /** What the system shows of the mail beside the page. Nothing would take it away any more. */

@@ -11,7 +11,7 @@ import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
-import { removeNote, writeNote } from './replica-notes';
+import { removeNote, SAVED_HERE, writeNote } from './replica-notes';
 import { writeInTurn } from './write-queue';
 
 type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
@@ -26,7 +26,7 @@ const waiting = new Set<string>();
 const departing = new Set<string>();
 const sent = new Set<string>();
 
-const keyPrefix = (accountId: string) => `draft.${accountId}.`;
+const keyPrefix = (accountId: string) => `${SAVED_HERE}${accountId}.`;
 const keyOf = ({ accountId, headerMessageId }: Omit<DraftSave, 'id'>) =>
   keyPrefix(accountId) + headerMessageId;
 

@@ -32,13 +32,17 @@ export function removalOf(key: string): Statement {
   return { sql: 'DELETE FROM _quenby_meta WHERE key = ?', values: [key] };
 }
 
-/** How the notes on drafts begin that are to go from the service. */
+/** How the notes on drafts begin that the service may not have as they are now. */
+export const SAVED_HERE = 'draft.';
+/** How those on drafts begin that are to go from the service. */
 export const DISCARDED = 'discarded.';
+/** What may only be done when the same person signs in here again. */
+export const NOT_AT_SERVICE = [SAVED_HERE, DISCARDED] as const;
 
 /** The drafts that only this browser has as they are now, each with the note that says so. */
 export function draftsOnlyHere(webDb: BrowserDatabase): Promise<readonly ReplicaRow[]> {
   const sql = `SELECT key, _quenby_meta.value AS save, Message.id, data FROM _quenby_meta
-    JOIN Message ON key = 'draft.' || accountId || '.' || headerMessageId WHERE draft`;
+    JOIN Message ON key = '${SAVED_HERE}' || accountId || '.' || headerMessageId WHERE draft`;
   return webDb.all(sql).catch(() => []);
 }
 

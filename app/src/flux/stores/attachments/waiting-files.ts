@@ -3,9 +3,9 @@
  * the hosted service has them. No draft that lists them may reach it before.
  */
 import type { File } from '../../models/file';
+import { nameOfReplica } from '../../../services/browser-database';
 import { uploadFile, UploadRefused } from './upload-file';
-
-const CACHE = 'quenby-waiting-files';
+import { OWNER, WAITING_FILES } from './waiting-file-cache';
 
 /** Where this page shows those that are waiting, or were when it began. */
 const addresses = new Map<string, string>();
@@ -15,18 +15,21 @@ const keyOf = (id: string) => `/waiting-files/${encodeURIComponent(id)}`;
 
 /** What an earlier page has left. The client also starts where the browser keeps nothing. */
 export async function rememberWaitingFiles(): Promise<void> {
-  const isKept = await globalThis.caches?.has(CACHE).catch(() => false);
+  const isKept = await globalThis.caches?.has(WAITING_FILES).catch(() => false);
   if (!isKept) return;
-  const cache = await caches.open(CACHE);
+  const cache = await caches.open(WAITING_FILES);
   for (const request of await cache.keys()) {
-    const content = await (await cache.match(request))!.blob();
-    note(decodeURIComponent(request.url.split('/').pop()!), content);
+    const kept = (await cache.match(request))!;
+    // Earlier versions have named nobody.
+    const owner = kept.headers.get(OWNER) ?? nameOfReplica();
+    if (owner !== nameOfReplica()) continue;
+    note(decodeURIComponent(request.url.split('/').pop()!), await kept.blob());
   }
 }
 
 export async function keepWaitingFile({ id }: File, content: Blob): Promise<void> {
-  const cache = await caches.open(CACHE);
-  await cache.put(keyOf(id), new Response(content));
+  const cache = await caches.open(WAITING_FILES);
+  await cache.put(keyOf(id), new Response(content, { headers: { [OWNER]: nameOfReplica() } }));
   note(id, content);
 }
 
@@ -46,7 +49,7 @@ export function shownAddressOf({ id }: File): string | undefined {
 
 export async function waitingContent({ id }: File): Promise<Blob | undefined> {
   if (!waiting.has(id)) return undefined;
-  return (await (await caches.open(CACHE)).match(keyOf(id)))?.blob();
+  return (await (await caches.open(WAITING_FILES)).match(keyOf(id)))?.blob();
 }
 
 /** Brings those of a draft to the service. Fails when it cannot be reached. */
@@ -71,10 +74,13 @@ async function deliver(accountId: string, file: File, content: Blob): Promise<vo
   }
 }
 
-export async function forgetWaitingFile({ id }: File): Promise<void> {
-  if (waiting.delete(id)) await (await caches.open(CACHE)).delete(keyOf(id));
+export async function forgetWaitingFile({ id }: Pick<File, 'id'>): Promise<void> {
+  if (waiting.delete(id)) await (await caches.open(WAITING_FILES)).delete(keyOf(id));
 }
 
+/** For whoever signs out. Those of others belong to drafts that are still here. */
 export async function deleteWaitingFiles(): Promise<void> {
-  await globalThis.caches?.delete(CACHE);
+  // The page may not have come so far yet.
+  await rememberWaitingFiles();
+  for (const id of [...waiting]) await forgetWaitingFile({ id });
 }
