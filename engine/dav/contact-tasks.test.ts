@@ -40,6 +40,14 @@ describe('contacts', () => {
       contact: { ...ben, info: { ...ben.info, vcf: vcf.replace('FN:Ben', 'FN:Ben Frost') } },
     });
     expect(named('Ben Frost')!.id).toBe(ben.id);
+    // The form was open since before, and knows neither that name nor the shoes.
+    const base = vcf.replace(/X-SHOE.*\r\n/i, '');
+    await engine.perform('SyncbackContactTask', {
+      ...{ contact: { ...ben, info: { ...ben.info, vcf: `${base}`.replace('ben@', 'b@') } }, base },
+    });
+    const merged = (named('Ben Frost')!.info as { vcf: string }).vcf;
+    expect(merged).toMatch(/X-SHOE;SIZE=big:44/i);
+    expect(merged).toContain('b@example.org');
 
     await engine.perform('SyncbackContactGroupTask', { group: { name: 'Team' } });
     const [group] = bed.stored<ContactGroupJSON>('ContactGroup');

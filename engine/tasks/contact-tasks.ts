@@ -12,17 +12,27 @@ import { deletionsOf } from './event-tasks';
 interface SyncbackContactTask extends TaskJSON {
   /** A new one has no id yet. */
   readonly contact: Partial<ContactRowJSON>;
+  /** The card that the person has changed, as the window knew it. */
+  readonly base?: string | null;
 }
 
 /** Saves a card of the address book. */
 export const syncbackContactTask = davTask<SyncbackContactTask>(
   'contacts',
-  ({ contact: { id, info } }, engine) => {
+  ({ contact: { id, info }, base }, engine) => {
     const { vcf } = (info ?? {}) as { vcf?: string };
     if (!vcf) throw new KeyedError('not-supported', 'SyncbackContactTask without a card');
     const text = completeCard(vcf);
     const isKnown = id !== undefined && davObject(engine.store, id) !== undefined;
-    return [isKnown ? changeOf(engine, id, text) : newObject(engine, bookFor(engine), text)];
+    return [
+      isKnown
+        ? changeOf(engine, id, text, base ?? undefined)
+        : newObject(engine, bookFor(engine), text),
+    ];
+  },
+  // Every window reads all tasks at each change, and a card may have a photo.
+  {
+    shown: task => ({ ...task, contact: { ...task.contact, info: undefined }, base: undefined }),
   },
 );
 

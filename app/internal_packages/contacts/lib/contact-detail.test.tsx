@@ -113,6 +113,19 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(document.body.textContent).toContain('CardDAV (Work)');
 });
 
+it('deletes no number that came while another one was corrected', () => {
+  beginToEdit();
+  type('Phone', '10');
+  act(() => {
+    state.contact = stored('Old Firm', '1\r\nTEL:2');
+    state.change();
+  });
+  press('Save Changes');
+  const [{ contact, base }] = queueTask.mock.lastCall!;
+  expect(base).toContain('ORG:Old Firm\r\nTEL:1\r\nEND');
+  expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:10\r\nEND');
+});
+
 it('goes on in the entry that was just added, and in the next one after a removal', () => {
   beginToEdit();
   const phones = () =>

@@ -103,14 +103,23 @@ function NewContact() {
 /** A new version of the contact replaces only what the person has not touched. */
 function ContactEditor({ contact }: { readonly contact: Contact }) {
   const [changes, setChanges] = useState<ContactFormData>({});
+  /** What the person has touched, as it was before. */
+  const [former, setFormer] = useState<ContactFormData>({});
   const unedited = useMemo(() => parse(contact).data, [contact]);
   const data = { ...unedited, ...changes };
+  const change = (changed: ContactFormData) => {
+    const touched = Object.keys(changed).map(field => [field, Reflect.get(data, field)]);
+    setFormer(earlier => ({ ...Object.fromEntries(touched), ...earlier }));
+    setChanges(earlier => ({ ...earlier, ...changed }));
+  };
   const save = () => {
-    const changed = apply(contact, data);
+    // A telephone number that came meanwhile is missing in the form, and was not deleted by the person.
+    const begun = apply(contact, { ...unedited, ...former });
+    const changed = apply(begun, { ...parse(begun).data, ...changes });
     const { accountId } = contact;
     Actions.queueTask(
       contact.id
-        ? SyncbackContactTask.forUpdating({ contact: changed })
+        ? SyncbackContactTask.forUpdating({ contact: changed, base: begun.info?.vcf })
         : SyncbackContactTask.forCreating({ contact: changed, accountId }),
     );
     Store.setEditing(false);
@@ -118,11 +127,7 @@ function ContactEditor({ contact }: { readonly contact: Contact }) {
   return (
     <>
       <ScrollRegion className="contact-scroll">
-        <ContactDetailEdit
-          contact={contact}
-          data={data}
-          onChange={changed => setChanges(former => ({ ...former, ...changed }))}
-        />
+        <ContactDetailEdit contact={contact} data={data} onChange={change} />
       </ScrollRegion>
       <footer className="contact-edit-footer">
         <button type="button" className="btn" onClick={() => Store.setEditing(false)}>

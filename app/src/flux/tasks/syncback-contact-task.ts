@@ -8,6 +8,8 @@ import { Task, type TaskError } from './task';
 const attributes = {
   ...Task.attributes,
   contact: Attributes.Obj<Contact>({ modelKey: 'contact', itemClass: Contact }),
+  /** The card from which the change was made. What others have added to it since stays. */
+  base: Attributes.String<string | null>({ modelKey: 'base' }),
 };
 
 export interface SyncbackContactTask extends MembersOf<typeof attributes> {}
@@ -28,8 +30,14 @@ export class SyncbackContactTask extends Task {
     return new SyncbackContactTask({ contact, accountId });
   }
 
-  static forUpdating({ contact }: { readonly contact: Contact }): SyncbackContactTask {
-    return new SyncbackContactTask({ contact, accountId: contact.accountId });
+  static forUpdating({
+    contact,
+    base,
+  }: {
+    readonly contact: Contact;
+    readonly base?: string;
+  }): SyncbackContactTask {
+    return new SyncbackContactTask({ contact, base, accountId: contact.accountId });
   }
 
   override onError(error: TaskError): void {
