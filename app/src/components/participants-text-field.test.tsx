@@ -16,7 +16,9 @@ const { known, groups, menus } = vi.hoisted(() => ({
 vi.mock('../flux/stores/contact-store', async () => {
   const { contactsInText } = await import('../flux/stores/contacts-in-text');
   const beginningWith = (items: any[]) => async (text: string) =>
-    items.filter(({ name }) => text && name.startsWith(text));
+    items.filter(
+      ({ name, email = '' }) => text && (name.startsWith(text) || email.startsWith(text)),
+    );
   return {
     ContactStore: {
       isValidContact: ({ email }: Contact) => email.includes('@'),
@@ -55,14 +57,20 @@ const contacts = (text: string) =>
     .map(name => new Contact({ id: name, name, email: `${name}@x.org` }));
 const names = (kind: keyof Participants) => shown[kind].map(({ name, email }) => name || email);
 
-function Recipients({ first }: { readonly first: Participants }) {
+function Recipients({
+  first,
+  kind = 'to',
+}: {
+  readonly first: Participants;
+  readonly kind?: keyof Participants;
+}) {
   const [participants, setParticipants] = useState(first);
   shown = participants;
   return (
     <>
       <ParticipantsTextField
         ref={field}
-        field="to"
+        field={kind}
         participants={participants}
         change={updates => setParticipants({ ...participants, ...updates })}
         onEmptied={emptied}
@@ -114,9 +122,15 @@ it.each([
   ['b', 'Enter', 'ann ben'],
   ['b', 'ArrowDown Enter', 'ann bea'],
   ['ben@x.org', 'Enter', 'ann ben@x.org'], // as it was typed
+  ['ben@x.or', 'Enter', 'ann ben'],
+  ['ben@x.or', 'Tab', 'ann ben'],
+  ['ben@x.or', 'Space', 'ann ben@x.or'],
+  ['bea@x.org', 'Enter', 'ann bea@x.org'], // which begins another's address
+  ['bea@x.org', 'ArrowDown Enter', 'ann bea2'],
   ['', ',', 'ann'],
 ])('makes of "%s" by %s the recipients %s', async (text, keys, recipients) => {
-  known.contacts = contacts('ben bea');
+  const other = new Contact({ id: 'bea2', name: 'bea2', email: 'bea@x.org.example' });
+  known.contacts = [...contacts('ben bea'), other];
   open('ann');
   await type(text);
   await press(keys);
@@ -156,6 +170,14 @@ it('takes a recipient out of the other fields, and offers nobody twice', async (
   expect(offered).toHaveLength(1);
   await press('Enter');
   expect([names('to'), names('cc')]).toEqual([['carl', 'cleo'], ['dan']]);
+});
+
+it('leaves the message to those who are to get the answers, too', async () => {
+  const first = { to: contacts('list'), cc: [], bcc: [], replyTo: [] };
+  render(<Recipients kind="replyTo" first={first} />);
+  await type('list@x.org');
+  await press('Enter');
+  expect([names('to'), names('replyTo')]).toEqual([['list'], ['list@x.org']]);
 });
 
 it('adds the members of a group, unless they cannot be found', async () => {

@@ -17,7 +17,11 @@ import { menuBridge } from '../platform/menu-bridge';
 import { RegExpUtils } from '../regexp-utils';
 import { InjectedComponentSet } from './injected-component-set';
 import { Menu } from './menu';
-import { TokenizingTextField, type AddOptions } from './tokenizing-text-field';
+import {
+  TokenizingTextField,
+  type AddOptions,
+  type HighlightedSuggestion,
+} from './tokenizing-text-field';
 
 export type RecipientKind = 'to' | 'cc' | 'bcc' | 'replyTo';
 export type Participants = Pick<Message, RecipientKind>;
@@ -72,9 +76,10 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
           tokenRenderer={RecipientChip}
           onRequestCompletions={suggestionsFor as (text: string) => Promise<Contact[]>}
           shouldBreakOnKeydown={endsRecipient}
-          onInputTrySubmit={(text, completions, candidate) =>
-            holdsAddress(text) ? text : (candidate ?? completions[0])
-          }
+          onInputTrySubmit={(text, completions, candidate, highlighted) => {
+            if (!holdsAddress(text)) return candidate ?? completions[0];
+            return isMeant(highlighted, text, completions) ? highlighted!.item : text;
+          }}
           completionNode={suggestionRow}
           onAdd={this.add}
           onRemove={this.remove}
@@ -107,8 +112,10 @@ export class ParticipantsTextField extends Component<ParticipantsTextFieldProps>
     ];
     const { field, change } = this.props;
     const updates = this.participantsNow();
+    // Whoever gets the answers often gets the message as well: a mailing list does.
+    const kinds: RecipientKind[] = field === 'replyTo' ? ['replyTo'] : ['to', 'cc', 'bcc'];
     for (const contact of contacts) {
-      for (const kind of Object.keys(updates) as RecipientKind[]) {
+      for (const kind of kinds) {
         updates[kind] = updates[kind].filter(({ email }) => email !== contact.email);
       }
       updates[field] = [...updates[field], contact];
@@ -155,6 +162,20 @@ function keyOf({ email, id }: Contact): string {
 
 function holdsAddress(text: string): boolean {
   return RegExpUtils.emailRegex().test(text);
+}
+
+/** Whether a suggestion is taken in place of an address that may be half typed. */
+function isMeant(
+  highlighted: HighlightedSuggestion<Contact> | undefined,
+  text: string,
+  completions: readonly Contact[],
+): boolean {
+  if (!highlighted || highlighted.isChosen) return Boolean(highlighted);
+  const typed = text.trim().toLowerCase();
+  const addresses = completions.map(({ email }) => email?.toLowerCase());
+  return (
+    !addresses.includes(typed) && Boolean(highlighted.item.email?.toLowerCase().startsWith(typed))
+  );
 }
 
 function endsRecipient({ key, currentTarget }: KeyboardEvent<HTMLInputElement>): boolean {

@@ -40,6 +40,13 @@ export interface AddOptions {
   readonly skipNameLookup?: boolean;
 }
 
+/** The suggestion that was highlighted before the person's eyes when they pressed Enter or Tab. */
+export interface HighlightedSuggestion<Item> {
+  readonly item: Item;
+  /** They moved to it; otherwise it was the first. */
+  readonly isChosen: boolean;
+}
+
 type MaybeLater<Value> = Value | Promise<Value>;
 
 export interface TokenizingTextFieldProps<Item extends Model = any> {
@@ -72,6 +79,7 @@ export interface TokenizingTextFieldProps<Item extends Model = any> {
     text: string,
     completions: readonly Item[],
     candidate: Item | undefined,
+    highlighted: HighlightedSuggestion<Item> | undefined,
   ) => Item | string | undefined;
   /** Which keys end a token; the comma, without it. */
   readonly shouldBreakOnKeydown?: (event: KeyboardEvent<HTMLInputElement>) => boolean;
@@ -117,6 +125,8 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
   private requests = 0;
   /** The suggestions for the text as it is now, while they are on their way. */
   private awaited: Promise<readonly Item[]> | null = null;
+  /** Among the suggestions for the text as it is. */
+  private hasMoved = false;
   /** What the owner is still making of a text. */
   private readonly additions = new Set<Promise<unknown>>();
 
@@ -278,6 +288,7 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
 
   private readonly type = ({ target }: { readonly target: HTMLInputElement }) => {
     const inputValue = target.value.trimStart();
+    this.hasMoved = false;
     this.setState({ inputValue, selectedKeys: [] });
     this.refreshCompletions(inputValue);
   };
@@ -326,6 +337,10 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       case 'ArrowRight':
         this.pressArrow(event);
         break;
+      case 'ArrowUp':
+      case 'ArrowDown':
+        if (this.state.completions.length > 0) this.hasMoved = true;
+        break;
       case 'a':
         // The shortcut is left to text fields, and there is no text here to select.
         if ((event.ctrlKey || event.metaKey) && !this.state.inputValue) this.selectAll();
@@ -359,15 +374,24 @@ export class TokenizingTextField<Item extends Model = any> extends Component<
       // Those in sight fit the first letters only: the message would go to somebody else.
       this.note(this.awaited.then(found => this.addFinished(inputValue, found, found[0])));
     } else {
-      const selected = completions.length > 0 ? this.menu.current!.getSelectedItem() : undefined;
-      this.note(this.addFinished(inputValue, completions, selected ?? completions[0]));
+      const item = completions.length > 0 ? this.menu.current!.getSelectedItem() : undefined;
+      const isTaken = item && (event.key === 'Enter' || event.key === 'Tab');
+      const highlighted = isTaken ? { item, isChosen: this.hasMoved } : undefined;
+      this.note(this.addFinished(inputValue, completions, item ?? completions[0], highlighted));
     }
     this.clear();
   }
 
-  private addFinished(text: string, completions: readonly Item[], candidate: Item | undefined) {
+  private addFinished(
+    text: string,
+    completions: readonly Item[],
+    candidate: Item | undefined,
+    highlighted?: HighlightedSuggestion<Item>,
+  ) {
     const { onAdd, onInputTrySubmit } = this.props;
-    const chosen = onInputTrySubmit ? onInputTrySubmit(text, completions, candidate) : candidate;
+    const chosen = onInputTrySubmit
+      ? onInputTrySubmit(text, completions, candidate, highlighted)
+      : candidate;
     if (typeof chosen === 'string') return onAdd(chosen, { skipNameLookup: true });
     return onAdd(chosen ? [chosen] : text);
   }
