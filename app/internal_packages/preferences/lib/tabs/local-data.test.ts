@@ -1,13 +1,16 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import { resetCache } from './local-data';
+import { removeAccount, resetCache } from './local-data';
 
-const { state, send, showMessageBox } = vi.hoisted(() => ({
-  state: { tasks: [] as object[], expiration: null as Date | null },
+const { state, removed, send, showMessageBox } = vi.hoisted(() => ({
+  state: { tasks: [] as object[], expiration: null as Date | null, rules: [] as string[] },
+  removed: vi.fn(),
   send: vi.fn(),
   showMessageBox: vi.fn(),
 }));
 vi.mock('quenby-exports', () => ({
+  Actions: { removeAccount: removed },
   localized: (text: string) => text,
+  sieveStatusForAccount: () => ({ serverRuleIds: new Set(state.rules) }),
   Message: { attributes: { pluginMetadata: { contains: () => null } } },
   DatabaseStore: {
     findAll: () => ({
@@ -21,7 +24,7 @@ vi.mock('quenby-exports', () => ({
   },
   TaskQueue: { queue: () => state.tasks },
 }));
-beforeEach(() => vi.clearAllMocks());
+beforeEach(() => vi.resetAllMocks());
 
 it.each<[before: string, tasks: object[], expiration: Date | null, asks: boolean]>([
   ['everything is done', [], null, false],
@@ -34,3 +37,22 @@ it.each<[before: string, tasks: object[], expiration: Date | null, asks: boolean
   expect(showMessageBox).toHaveBeenCalledTimes(asks ? 1 : 0);
   expect(send).toHaveBeenCalledTimes(asks ? 0 : 1);
 });
+
+it.each<[rules: string[], tasks: object[], named: string[]]>([
+  [[], [], ['password']],
+  [['r'], [{ accountId: 'ann' }], ['password', 'rules that sort', 'have not been sent']],
+])(
+  'removes no account by a mere click, and names what goes with it',
+  async (rules, tasks, named) => {
+    Object.assign(state, { rules, tasks, expiration: null });
+    const account = { id: 'ann', label: 'Ann' } as never;
+    showMessageBox.mockResolvedValueOnce({ response: 0 });
+    expect(await removeAccount(account)).toBe(false);
+    expect(removed).not.toHaveBeenCalled();
+    const { detail } = showMessageBox.mock.calls[0]![0];
+    expect(detail.split('\n\n')).toEqual(named.map(words => expect.stringContaining(words)));
+    showMessageBox.mockResolvedValueOnce({ response: 1 });
+    expect(await removeAccount(account)).toBe(true);
+    expect(removed).toHaveBeenCalledWith('ann');
+  },
+);

@@ -6,6 +6,7 @@ import {
   Platform,
   TaskQueue,
   localized,
+  sieveStatusForAccount,
   type Account,
 } from 'quenby-exports';
 
@@ -19,7 +20,8 @@ export async function resetCache(): Promise<void> {
   }
   const mayReset =
     !(await hasUnfinishedWork()) ||
-    (await mayForgetWork(
+    (await isConfirmed(
+      unfinishedWork(),
       localized(
         'If you reset the cache now, they are lost, and so are messages that have not been sent yet.',
       ),
@@ -32,15 +34,23 @@ export async function resetCache(): Promise<void> {
  * The account leaves this computer. Its mail stays on the server. False when the person would rather
  * keep it.
  */
-export async function removeAccount({ id }: Account): Promise<boolean> {
-  const mayRemove =
-    !(await hasUnfinishedWork(id)) ||
-    (await mayForgetWork(
-      localized(
-        'If you remove the account now, they are lost, and so are messages that have not been sent yet.',
-      ),
-      localized('Remove'),
-    ));
+export async function removeAccount({ id, label }: Account): Promise<boolean> {
+  const losses = [
+    localized(
+      'Its password, aliases and other settings are deleted here. Your mail stays on the mail server.',
+    ),
+  ];
+  if (sieveStatusForAccount(id)?.serverRuleIds.size) {
+    losses.push(localized('The rules that sort its mail on the mail server stop working.'));
+  }
+  if (await hasUnfinishedWork(id)) {
+    const lost = localized(
+      'If you remove the account now, they are lost, and so are messages that have not been sent yet.',
+    );
+    losses.push(`${unfinishedWork()} ${lost}`);
+  }
+  const question = localized('Remove the account “%@”?', label);
+  const mayRemove = await isConfirmed(question, losses.join('\n\n'), localized('Remove'));
   if (mayRemove) Actions.removeAccount(id);
   return mayRemove;
 }
@@ -79,10 +89,8 @@ async function hasUnfinishedWork(accountId?: string): Promise<boolean> {
   return scheduled.filter(isMeant).some(draft => draft.metadataForPluginId(SEND_LATER)?.expiration);
 }
 
-function mayForgetWork(detail: string, action: string): Promise<boolean> {
-  const message = localized('Some of your changes have not reached the mail server yet.');
-  return isConfirmed(message, detail, action);
-}
+const unfinishedWork = () =>
+  localized('Some of your changes have not reached the mail server yet.');
 
 async function isConfirmed(message: string, detail: string, action: string): Promise<boolean> {
   const { response } = await Platform.dialogBridge.showMessageBox({
