@@ -94,6 +94,17 @@ export class OpenFolder {
     return this.search({ deleted: false });
   }
 
+  /**
+   * The same as the server has it now, with those that are marked as deleted: other programs leave them lying,
+   * and may still show them.
+   */
+  async uidsWithDeleted(): Promise<number[]> {
+    // Where nothing lies, STATUS of some servers goes on saying so for a second.
+    await this.client.noop();
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    return this.search({ all: true });
+  }
+
   /** UIDs from the given one on, ascending. */
   async uidsFrom(uid: number): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];

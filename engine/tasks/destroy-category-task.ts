@@ -2,9 +2,12 @@ import type { ImapSession, ListedFolder } from '../connection/imap-session';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
+import { knowFolders } from '../folders/named-folder';
 import { refreshFolders } from '../folders/refresh-folders';
-import type { TaskJSON } from '../model-json';
+import type { FolderJSON, TaskJSON } from '../model-json';
+import { moveAllToTrash } from './move-all-to-trash';
 import type { TaskWork } from './task-work';
+import { thereByThen, type SeenThen } from './there-by-then';
 
 interface DestroyCategoryTask extends TaskJSON {
   readonly path: string;
@@ -13,37 +16,48 @@ interface DestroyCategoryTask extends TaskJSON {
 interface Notes {
   /** What was on its way to other folders then, each message with the id of its new one. */
   readonly moves: ReturnType<Engine['wishes']['moves']>;
+  /** How far the folders had been read when the person confirmed, by their ids. */
+  readonly seen: Readonly<Record<string, SeenThen['seen']>>;
+  /** When that was, in Unix milliseconds. */
+  readonly time: number;
 }
 
-/** Deletes a folder with all that is below it. */
+/** Deletes a folder with all that is below it. The mail in them goes to the trash. */
 export const destroyCategoryTask: TaskWork<DestroyCategoryTask, Notes> = {
   // What was moved out of the folder before has to have left it.
   lane: 'mail',
 
-  prepare({ path }, { wishes }) {
+  prepare({ path }, { folders, wishes }) {
     // On many servers every other folder lies below it.
     if (path.toUpperCase() === 'INBOX') throw new KeyedError('refused', 'The inbox has to stay.');
-    return { moves: wishes.moves() };
+    const doomed = folders.all().filter(folder => folder.path.startsWith(path));
+    const seen = Object.fromEntries(doomed.map(({ id }) => [id, folders.state(id) ?? null]));
+    return { moves: wishes.moves(), seen, time: Date.now() };
   },
 
-  completeNotes: notes => ({ moves: [], ...notes }),
+  completeNotes: notes => ({ moves: [], seen: {}, time: 0, ...notes }),
 
   changeLocally() {
     // Nothing is shown before the server has agreed.
   },
 
-  async changeServer({ path }, { moves }, engine) {
+  async changeServer({ path }, notes, engine) {
+    await knowFolders(engine);
     try {
-      await engine.server.use('task', async session => {
-        const doomed = await withAllBelow(session, path);
-        if (holdsMoved(doomed, moves, engine)) {
-          throw new KeyedError('refused', 'Mail is left there that was to be moved out of it.');
-        }
-        for (const folder of doomed) await deleteFolder(session, folder);
-        await refreshFolders(session, engine);
-      });
+      const doomed = await engine.server.use('task', session => withAllBelow(session, path));
+      if (holdsMoved(doomed, notes.moves, engine)) {
+        throw new KeyedError('refused', 'Mail is left there that was to be moved out of it.');
+      }
+      const rescue = (folder: ListedFolder) => rescueMail(folder, doomed, notes, engine);
+      for (const folder of doomed) await rescue(folder);
+      for (const folder of doomed) {
+        // More may have come while the others were looked at.
+        await rescue(folder);
+        await engine.server.use('task', session => deleteFolder(session, folder));
+      }
+      await engine.server.use('task', session => refreshFolders(session, engine));
     } finally {
-      // Their mail goes too, unless it turns up elsewhere. After a refusal some may be gone as well.
+      // Their mail has to be found in the trash. After a refusal some folders may be gone as well.
       void engine.findMoved();
     }
   },
@@ -68,6 +82,45 @@ function holdsMoved(
     ([messageId, target]) =>
       !doomedIds.has(target) &&
       places.of(messageId).some(({ folderId }) => doomedIds.has(folderId)),
+  );
+}
+
+/** Afterwards the folder can go. Throws when it still has mail that nobody meant to delete. */
+async function rescueMail(
+  folder: ListedFolder,
+  doomed: readonly ListedFolder[],
+  notes: Notes,
+  engine: Engine,
+): Promise<void> {
+  if (folder.flags.has('\\Noselect')) return;
+  // There a folder is a label, and what it is taken off stays among all mail.
+  if (await engine.server.use('task', async session => session.offers('X-GM-EXT-1'))) return;
+  const trash = engine.folders.withRole('trash');
+  const goesToo = ({ path }: FolderJSON) => doomed.some(other => other.path === path);
+  const isRescued =
+    trash && !goesToo(trash) && !folder.path.startsWith(trash.path + folder.delimiter)
+      ? await moveAllToTrash(folder.path, trash, engine)
+      : await holdsOnlySeen(folder, notes, engine);
+  if (!isRescued) throw new KeyedError('new-mail', 'Mail has just come into the folder.');
+}
+
+/** What the person has seen there, or has put there, goes with the folder when there is no trash for it. */
+function holdsOnlySeen(
+  { path }: ListedFolder,
+  { moves, seen, time }: Notes,
+  { ids, places, server }: Engine,
+): Promise<boolean> {
+  const id = ids.folder(path);
+  const isPutThere = (uid: number) => {
+    const messageId = places.at(id, uid)?.messageId;
+    return moves.some(([moved, folderId]) => moved === messageId && folderId === id);
+  };
+  return server.use('task', session =>
+    session.inFolder(path, async open => {
+      const uids = await open.uids();
+      const old = new Set(await thereByThen(open, uids, { seen: seen[id] ?? null, time }));
+      return uids.every(uid => old.has(uid) || isPutThere(uid));
+    }),
   );
 }
 

@@ -2,29 +2,22 @@ import type { OpenFolder } from '../connection/open-folder';
 import { UIDS_PER_COMMAND } from '../connection/uid-set';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
-import type { FolderState } from '../folders/folders';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
 import type { FolderReference, TaskJSON } from '../model-json';
 import type { TaskWork } from './task-work';
+import { thereByThen, type SeenThen } from './there-by-then';
 
 interface ExpungeAllInFolderTask extends TaskJSON {
   readonly folder: FolderReference;
 }
 
 /** What lay in the folder when the person emptied it: nothing else is meant. */
-interface Notes {
-  /** null when the folder had not been looked at yet. */
-  readonly seen: Pick<FolderState, 'uidValidity' | 'uidNext'> | null;
+interface Notes extends SeenThen {
   /** Shown there, though the server had still to be told. */
   readonly coming: readonly string[];
   /** UIDs of what was shown elsewhere already. Should the server refuse to move it, it stays. */
   readonly leaving: readonly number[];
-  /** When that was, in Unix milliseconds. */
-  readonly time: number;
 }
-
-/** The server's clock may be behind: rather leave something there than delete what nobody has seen. */
-const CLOCKS_DISAGREE = 10 * 60_000;
 
 /** Deletes all messages of a folder for good. */
 export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
@@ -68,9 +61,7 @@ export const expungeAllInFolderTask: TaskWork<ExpungeAllInFolderTask, Notes> = {
     const spared = new Set(leaving);
     const doomed = await inFolder(async open => {
       const uids = (await open.uids()).filter(uid => !spared.has(uid));
-      const old = seen
-        ? uids.filter(uid => uid < seen.uidNext)
-        : await open.arrivedBefore(new Date(time - CLOCKS_DISAGREE), uids);
+      const old = await thereByThen(open, uids, { seen, time });
       return [...new Set([...old, ...uids.filter(uid => arrivedUids.has(uid))])];
     });
     for (let start = 0; start < doomed.length; start += UIDS_PER_COMMAND) {

@@ -51,7 +51,8 @@ describe.each([
     const deleted = await engine.perform('DestroyCategoryTask', { path: path('Journeys') });
     expect(deleted.error).toBeUndefined();
     expect(await isAnywhere('Journeys')).toBe(false);
-    await expect.poll(() => bed.stored('Message'), patience).toEqual([]);
+    const inTrash = () => bed.stored<ThreadJSON>('Thread')[0]?.folders[0]?.role;
+    await expect.poll(inTrash, patience).toBe('trash');
     const again = await engine.perform('DestroyCategoryTask', { path: path('Journeys') });
     expect(again.error).toBeUndefined();
   }, 40_000);
@@ -112,6 +113,42 @@ describe('in a mailbox', () => {
     await expect
       .poll(() => Object.fromEntries(shown()), patience)
       .toEqual({ Waits: 'inbox', Filed: 'archive', Deleted: 'trash' });
+  });
+
+  it('brings the mail of a deleted folder to the trash, also what nobody has seen yet', async () => {
+    bed.server.deliver(ann, letter('Seen'), 'Fresh');
+    bed.server.deliver(ann, letter('Below'), 'Fresh/Below');
+    bed.server.deliver(ann, letter('Marked elsewhere'), 'Fresh', { flags: ['\\Deleted'] });
+    const engine = await bed.start();
+    await expect.poll(subjects, patience).toHaveLength(2);
+    const ids = () => bed.stored<MessageJSON>('Message').map(({ id }) => id);
+    const before = ids();
+    let isNew = true;
+    bed.server.imap.network.beforeCommand = text => {
+      // After the look that has found the folder empty.
+      if (!isNew || !/ DELETE "?Fresh\/Below/.test(text)) return;
+      isNew = false;
+      bed.server.deliver(ann, letter('New'), 'Fresh');
+    };
+    expect((await engine.perform('DestroyCategoryTask', { path: 'Fresh' })).error).toBeUndefined();
+    const left = (await bed.onServer('Trash')).map(({ subject }) => subject);
+    expect(left.sort()).toEqual(['Below', 'Marked elsewhere', 'New', 'Seen']);
+    await expect.poll(subjects, patience).toHaveLength(3);
+    expect(ids()).toEqual(expect.arrayContaining(before));
+    expect(folders().filter(({ path }) => path.startsWith('Fresh'))).toEqual([]);
+  });
+
+  it('deletes a folder in the trash with what the person has seen there, and with nothing else', async () => {
+    bed.server.deliver(ann, letter('Old'), 'Trash/Old');
+    const engine = await bed.start();
+    await expect.poll(subjects, patience).toEqual(['Old']);
+    bed.server.deliver(ann, letter('New'), 'Trash/Old');
+    const destroy = () => engine.perform('DestroyCategoryTask', { path: 'Trash/Old' });
+    expect((await destroy()).error).toMatchObject({ key: 'new-mail' });
+    expect(await bed.onServer('Trash/Old')).toHaveLength(2);
+    await expect.poll(subjects, patience).toHaveLength(2);
+    expect((await destroy()).error).toBeUndefined();
+    expect(folders().filter(({ path }) => path === 'Trash/Old')).toEqual([]);
   });
 
   it('lets the person choose the folder for a role, also across a rebuilt database', async () => {

@@ -38,7 +38,8 @@ it('does what was asked for offline before the program was updated', async () =>
   const updated = await bed.start();
   for (const id of tasks) expect((await updated.endOf(id)).error).toBeUndefined();
   expect(bed.server.received).toHaveLength(1);
-  expect(await bed.onServer('Trash')).toEqual([]);
+  // What lay in the folder has come there only now.
+  expect(await bed.onServer('Trash')).toHaveLength(1);
   const left = await bed.otherProgram(async program => program.list());
   expect(left.map(({ path }) => path)).not.toContain('Old');
 }, 60_000);

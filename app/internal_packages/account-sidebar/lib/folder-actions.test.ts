@@ -14,6 +14,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/tasks/get-many-rfc2822-task')),
   ...(await import('../../../src/utils/imap-utf7')),
   ...(await import('../../../src/intl')),
+  AccountStore: { accountForId: (id: string) => ({ usesLabels: () => id === 'labels' }) },
   Actions: { queueTask },
   CategoryStore: { categories },
   Platform: { dialogBridge: { showMessageBox } },
@@ -24,7 +25,7 @@ beforeEach(() => void vi.clearAllMocks());
 const folder = (path: string) =>
   new Folder({
     ...{ id: path, accountId: 'a', path },
-    role: path.endsWith('Snoozed') ? 'snoozed' : '',
+    role: path.endsWith('Snoozed') ? 'snoozed' : path === 'Trash' ? 'trash' : '',
   });
 const queued = () => queueTask.mock.calls.map(([task]) => task);
 
@@ -62,14 +63,29 @@ it('deletes a folder only after the person knows what goes with it', async () =>
   showMessageBox.mockResolvedValueOnce({ response: 1 }).mockResolvedValueOnce({ response: 0 });
   await deleteCategory(folder('a'));
   expect(showMessageBox.mock.lastCall![0]).toMatchObject({
-    detail: expect.stringMatching(/^This folder contains 3 subfolder\(s\), .* it\. Deleting /),
+    detail: expect.stringMatching(/^This folder contains 3 subfolder\(s\), .* it\. The messages /),
   });
   expect(queued()).toEqual([]);
   categories.mockReturnValue(['a', 'a.d', 'Quenby/Snoozed'].map(folder));
   await deleteCategory(folder('a'));
-  expect(showMessageBox.mock.lastCall![0].detail).toMatch(/^Deleting/);
+  expect(showMessageBox.mock.lastCall![0].detail).toMatch(/^The messages/);
   expect(queued()).toMatchObject([{ accountId: 'a', path: 'a' }]);
 });
+
+it.each([
+  ['a', 'a', ['Trash'], /^The messages .* moved to the trash\. Deleting /],
+  ['a', 'Trash/a', ['Trash'], /^The messages .* deleted for good\. Deleting /],
+  ['a', 'a', [], /^The messages .* deleted for good\. Deleting /],
+  ['labels', 'a', ['Trash'], /^Deleting /],
+])(
+  'says what becomes of the mail: account %s, folder %s',
+  async (accountId, path, others, text) => {
+    categories.mockReturnValue([path, ...others].map(folder));
+    showMessageBox.mockResolvedValueOnce({ response: 1 });
+    await deleteCategory(new Folder({ id: path, accountId, path }));
+    expect(showMessageBox.mock.lastCall![0].detail).toMatch(text);
+  },
+);
 
 it('exports into the folder that the person chooses', () => {
   const showOpenDialog = vi.fn();

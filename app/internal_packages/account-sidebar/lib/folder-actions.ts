@@ -1,4 +1,5 @@
 import {
+  AccountStore,
   Actions,
   CategoryStore,
   DestroyCategoryTask,
@@ -56,7 +57,8 @@ export function renameCategory(category: Category, shownName: string, name: stri
   Actions.queueTask(SyncbackCategoryTask.forRenaming({ path, accountId, newName }));
 }
 
-export async function deleteCategory({ accountId, path }: Category): Promise<void> {
+export async function deleteCategory(category: Category): Promise<void> {
+  const { accountId, path } = category;
   const separator = separatorOfOwnFolder(accountId);
   // "Bills.2019" lies beside "Bills" where the server parts the levels by "/", and stays.
   const beginnings = (separator ? [separator] : ['/', '.']).map(each => path + each);
@@ -66,18 +68,31 @@ export async function deleteCategory({ accountId, path }: Category): Promise<voi
   const warning = localized(
     'Deleting folders and labels cannot be undone and it may take a few minutes for changes to sync to Quenby.',
   );
+  const subfolders =
+    below.length > 0 &&
+    localized(
+      'This folder contains %@ subfolder(s), which will be deleted along with it.',
+      below.length,
+    );
   const { response } = await Platform.dialogBridge.showMessageBox({
     type: 'info',
     message: localized('Are you sure?'),
-    detail:
-      below.length > 0
-        ? `${localized('This folder contains %@ subfolder(s), which will be deleted along with it.', below.length)} ${warning}`
-        : warning,
+    detail: [subfolders, whatBecomesOfMail(category), warning].filter(Boolean).join(' '),
     buttons: [localized('Delete'), localized('Cancel')],
     defaultId: 0,
     cancelId: 1,
   });
   if (response === 0) Actions.queueTask(new DestroyCategoryTask({ path, accountId }));
+}
+
+/** As the sync engine does it. Nothing where the folder is only a label of its mail. */
+function whatBecomesOfMail({ accountId, path }: Category): string | undefined {
+  if (AccountStore.accountForId(accountId)?.usesLabels()) return undefined;
+  const trash = CategoryStore.categories(accountId).find(({ role }) => role === 'trash');
+  const isInTrash = trash && ['/', '.'].some(separator => path.startsWith(trash.path + separator));
+  return trash && !isInTrash
+    ? localized('The messages in this folder will be moved to the trash.')
+    : localized('The messages in this folder will be deleted for good.');
 }
 
 /** One file for each message, in a folder that the person chooses. */

@@ -2,7 +2,7 @@ import { localized } from '../../intl';
 import { imapUtf7 } from '../../utils/imap-utf7';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
-import { Task } from './task';
+import { Task, type TaskError } from './task';
 
 const attributes = {
   ...Task.attributes,
@@ -19,13 +19,17 @@ export class DestroyCategoryTask extends Task {
     return localized('Deleting %@', imapUtf7.decode(this.path));
   }
 
-  override onError(): void {
+  override onError({ key }: TaskError): void {
+    const name = imapUtf7.decode(this.path);
     void AppEnv.showErrorDialog({
       title: localized('Could not delete folder'),
-      message: localized(
-        'The mail server was unable to delete "%@". Please try again in a moment.',
-        imapUtf7.decode(this.path),
-      ),
+      message:
+        key === 'new-mail'
+          ? localized('"%@" was not deleted, because new mail has just come into it.', name)
+          : localized(
+              'The mail server was unable to delete "%@". Please try again in a moment.',
+              name,
+            ),
     });
   }
 }

@@ -33,7 +33,7 @@ it('says when a folder could not be made, renamed or deleted', () => {
     { title: 'Could not create folder.', message: 'Invalid name' },
     { title: 'The folder could not be renamed', message: 'Invalid name' },
   ]);
-  new DestroyCategoryTask({ path: 'Gel&APY-scht' }).onError();
+  new DestroyCategoryTask({ path: 'Gel&APY-scht' }).onError(error);
   expect(showErrorDialog).toHaveBeenLastCalledWith({
     title: 'Could not delete folder',
     message: 'The mail server was unable to delete "Gelöscht". Please try again in a moment.',
