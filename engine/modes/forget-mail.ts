@@ -1,8 +1,8 @@
+import { SEND_LATER } from '../../app/src/flux/models/send-schedule';
 import type { Account } from '../account';
 import { DeltaPrinter } from '../deltas';
 import { ClientOutput } from '../line-protocol';
 import { localMail, type LocalMail } from '../local-mail';
-import { SEND_LATER } from '../sending/other-computers';
 import { StoredTasks } from '../tasks/stored-tasks';
 import { workFor } from '../tasks/task-table';
 import { completeState } from './complete-state';

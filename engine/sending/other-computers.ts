@@ -1,3 +1,9 @@
+import {
+  SEND_LATER,
+  isHeld,
+  isScheduled,
+  storedSchedule,
+} from '../../app/src/flux/models/send-schedule';
 import { fetchBodies } from '../bodies/fetch-bodies';
 import { ConnectionLost } from '../connection/server-connection';
 import { draftNamed } from '../drafts/draft-row';
@@ -6,8 +12,6 @@ import type { Outgoing } from './dispatch';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
 
-/** Under which a draft says when it is to leave. */
-export const SEND_LATER = 'send-later';
 /** In seconds. People can take back what they have sent for a minute at most. */
 const JUST_NOW = 120;
 
@@ -21,12 +25,12 @@ export function mayLeaveElsewhere(
 ): boolean {
   const draft = draftNamed(store, headerMessageId);
   if (!draft || !places.digestOf(draft.id)) return false;
-  const schedule = metadata.ofMessage(draft.id).find(({ pluginId }) => pluginId === SEND_LATER);
-  if (!schedule?.value?.['expiration']) return false;
+  const schedule = storedSchedule(metadata.ofMessage(draft.id));
+  if (!isScheduled(schedule)) return false;
   // Sent here a moment ago: it need not wait until the server for incoming mail can be asked.
   const setAt = metadata.setAt({ class: 'Message', owner: draft.id }, SEND_LATER) ?? 0;
   const isJustSent = Math.abs(Date.now() / 1000 - setAt) < JUST_NOW;
-  return !(schedule.value['isUndoSend'] && isJustSent);
+  return !(isHeld(schedule) && isJustSent);
 }
 
 /**

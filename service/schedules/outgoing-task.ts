@@ -1,7 +1,7 @@
 import { hash } from 'node:crypto';
+import { SEND_LATER, type TrackedText } from '../../app/src/flux/models/send-schedule';
 import type { MessageJSON, TaskJSON } from '../../engine/model-json';
 import { ownTaskId } from '../mail/own-tasks';
-import { SEND_LATER, type TrackedCopy } from './schedule-value';
 
 /** The plain-text editor puts one into each soft line break. */
 const ZERO_WIDTH_SPACES = /\u200b/g;
@@ -11,7 +11,7 @@ export function taskToSend(
   id: string,
   draft: MessageJSON,
   text: string,
-  copy: TrackedCopy | undefined,
+  copy: TrackedText | undefined,
 ): TaskJSON {
   const body = draft.plaintext ? text.replace(ZERO_WIDTH_SPACES, '') : text;
   // The person may have written on: better send the new text without marks than the old one.
@@ -29,7 +29,7 @@ export function taskToSend(
 }
 
 function bodiesFrom(
-  { template, placeholder }: TrackedCopy,
+  { template, placeholder }: TrackedText,
   { to, cc, bcc }: MessageJSON,
   self: string,
 ): Record<string, string> {

@@ -1,3 +1,4 @@
+import { SEND_LATER, storedSchedule } from '../../app/src/flux/models/send-schedule';
 import type { FolderJSON, MessageJSON, TaskError, TaskJSON } from '../../engine/model-json';
 import { textOfError } from '../mail/engine-errors';
 import type { MailboxEngine } from '../mail/mailbox-engine';
@@ -6,7 +7,6 @@ import { isOver, type EngineLine } from '../mail/published-lines';
 import type { Service } from '../service';
 import { scheduleTaskId, taskToSend } from './outgoing-task';
 import type { ScheduledDraft } from './schedules';
-import { momentToSend, scheduleOf, SEND_LATER } from './schedule-value';
 
 const BETWEEN_LOOKS = 10_000;
 /** An engine tells of moments that were set before its start only after a while. */
@@ -114,7 +114,8 @@ export class ScheduledSending {
 
   /** The message has left: nothing is scheduled any more, and its conversation goes where it was to go. */
   private finish(engine: MailboxEngine, message: MessageJSON): void {
-    if (scheduleOf(message)?.actionKey === 'send-and-archive') this.archive(engine, message);
+    if (storedSchedule(message.metadata)?.actionKey === 'send-and-archive')
+      this.archive(engine, message);
     this.replaceValue(engine, message, { expiration: null });
   }
 
@@ -160,4 +161,10 @@ function reasonOf(error: TaskError | null | undefined): string {
   const [reason = '', reached] = error.debuginfo.split(':::');
   const text = textOfError(reason || error.key);
   return reached === undefined ? text : `${text} (It has reached ${reached}.)`;
+}
+
+/** Undefined when this service has not to send the message: without `serverScheduled` a desktop does. */
+function momentToSend({ metadata }: MessageJSON): number | undefined {
+  const schedule = storedSchedule(metadata);
+  return (schedule?.serverScheduled && schedule.expiration) || undefined;
 }

@@ -1,5 +1,5 @@
+import type { TrackedText } from '../../app/src/flux/models/send-schedule';
 import type { ServiceDatabase } from '../service-database';
-import type { TrackedCopy } from './schedule-value';
 
 export const scheduleTables = [
   /**
@@ -91,7 +91,7 @@ export class Schedules {
     );
   }
 
-  keepTracked({ mailboxId, headerMessageId }: ScheduledDraft, given: number, copy: TrackedCopy) {
+  keepTracked({ mailboxId, headerMessageId }: ScheduledDraft, given: number, copy: TrackedText) {
     this.database.run(
       'UPDATE Schedule SET tracked = ? WHERE mailboxId = ? AND headerMessageId = ? AND given = ?',
       JSON.stringify(copy),
@@ -101,14 +101,14 @@ export class Schedules {
     );
   }
 
-  trackedCopy({ mailboxId, headerMessageId }: ScheduledDraft): TrackedCopy | undefined {
+  trackedCopy({ mailboxId, headerMessageId }: ScheduledDraft): TrackedText | undefined {
     const row = this.database.get<{ tracked: string }>(
       `SELECT tracked FROM Schedule
         WHERE mailboxId = ? AND headerMessageId = ? AND isOver = 0 AND tracked IS NOT NULL`,
       mailboxId,
       headerMessageId,
     );
-    return row && (JSON.parse(row.tracked) as TrackedCopy);
+    return row && (JSON.parse(row.tracked) as TrackedText);
   }
 
   /** What was to be sent before the given Unix second and still stands. */

@@ -1,6 +1,6 @@
+import { SEND_LATER, type StoredSchedule } from '../../app/src/flux/models/send-schedule';
 import type { MetadataJSON, TaskJSON } from '../../engine/model-json';
 import type { Schedules, ScheduledDraft } from './schedules';
-import { SEND_LATER, type ScheduleValue } from './schedule-value';
 
 /** "Undo" has to remain possible, by whatever clock. */
 const SHORTEST_WAIT = 5;
@@ -14,8 +14,8 @@ interface DraftTask extends TaskJSON {
 interface MetadataTask extends TaskJSON {
   readonly pluginId?: string;
   readonly modelHeaderMessageId?: string | null;
-  readonly value?: ScheduleValue | null;
-  readonly undoValue?: ScheduleValue | null;
+  readonly value?: StoredSchedule | null;
+  readonly undoValue?: StoredSchedule | null;
 }
 
 /**
@@ -50,7 +50,7 @@ function ofDraft(schedules: Schedules, task: DraftTask): TaskJSON {
 function takeIn(
   schedules: Schedules,
   draft: ScheduledDraft,
-  value: ScheduleValue,
+  value: StoredSchedule,
 ): MetadataJSON['value'] {
   const { expiration: given, tracked } = value;
   if (!given || !value.serverScheduled) return withoutCopy(value);
@@ -69,12 +69,12 @@ function takeIn(
 }
 
 /** Clocks of clients go wrong. "Send now" moves a schedule that stands, and holds at once. */
-function dueTime({ isUndoSend }: ScheduleValue, given: number, isMoved: boolean): number {
+function dueTime({ isUndoSend }: StoredSchedule, given: number, isMoved: boolean): number {
   const now = Math.floor(Date.now() / 1000);
   const due = isMoved ? given : Math.max(given, now + SHORTEST_WAIT);
   return isUndoSend ? Math.min(due, now + LONGEST_UNDO) : due;
 }
 
-function withoutCopy({ tracked: _, ...value }: ScheduleValue): MetadataJSON['value'] {
+function withoutCopy({ tracked: _, ...value }: StoredSchedule): MetadataJSON['value'] {
   return value;
 }

@@ -10,7 +10,7 @@ const { sent, queued, state } = vi.hoisted(() => ({
   },
 }));
 
-vi.mock('quenby-exports', () => ({
+vi.mock('quenby-exports', async () => ({
   Actions: {
     queueTask: (task: object) => queued.push(task),
     sendDraft: (...options: unknown[]) => sent.push(options),
@@ -27,6 +27,7 @@ vi.mock('quenby-exports', () => ({
     sendActionForKey: (configKey: string) =>
       configKey === 'send-and-archive' ? { configKey } : undefined,
   },
+  SendSchedules: await import('../../../src/flux/models/send-schedule'),
   SyncbackMetadataTask: { forSaving: (task: object) => task },
 }));
 

@@ -2,16 +2,12 @@ import {
   Actions,
   DraftStore,
   SendActionsStore,
+  SendSchedules,
   SyncbackMetadataTask,
   type DatabaseStore,
   type Message,
 } from 'quenby-exports';
-import {
-  PLUGIN_ID,
-  isServerScheduled,
-  usesServerScheduledSend,
-  type SendLaterMetadata,
-} from './send-later-metadata';
+import { PLUGIN_ID, isServerScheduled, usesServerScheduledSend } from './send-later-metadata';
 
 type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 
@@ -25,12 +21,11 @@ export function handleMetadataExpiration({ type, objectClass, objects }: Change)
 }
 
 async function sendIfDue(message: Message): Promise<void> {
-  const schedule = message.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
-  if (!schedule?.expiration || Number(schedule.expiration) > Date.now()) return;
-  if (isServerScheduled(schedule)) return;
+  const schedule = SendSchedules.scheduleOf(message);
+  if (!SendSchedules.isDue(schedule) || isServerScheduled(schedule)) return;
   if (!message.draft) {
     // It has left in another way.
-    const value = { expiration: null };
+    const value = { ...SendSchedules.NOT_SCHEDULED };
     Actions.queueTask(
       SyncbackMetadataTask.forSaving({ model: message, pluginId: PLUGIN_ID, value }),
     );
@@ -38,14 +33,14 @@ async function sendIfDue(message: Message): Promise<void> {
   }
   const { headerMessageId } = message;
   // Nobody can write in what may still be taken back.
-  if (!schedule.isUndoSend) await DraftStore.whenLeftAlone(message);
+  if (!SendSchedules.isHeld(schedule)) await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
   // Deleted meanwhile, or taken back.
-  const current = session.draft()?.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
-  if (!current?.expiration || Number(current.expiration) > Date.now()) return;
+  const draft = session.draft();
+  if (!draft || !SendSchedules.isDue(SendSchedules.scheduleOf(draft))) return;
   // The package that added the wanted way may be switched off by now, and the message must leave.
   const action =
-    SendActionsStore.sendActionForKey(schedule.actionKey ?? '') ??
+    SendActionsStore.sendActionForKey(schedule?.actionKey ?? '') ??
     SendActionsStore.DefaultSendAction;
   // The store ends the schedule when the message is on its way, and not before.
   Actions.sendDraft(headerMessageId, { actionKey: action.configKey, delay: 0 });

@@ -13,6 +13,7 @@ vi.mock('quenby-exports', async () => ({
     isBrowser: () => state.isBrowser,
     dialogBridge: { showMessageBox: async () => ({ response: state.answer }) },
   },
+  SendSchedules: await import('../../../src/flux/models/send-schedule'),
   Tracking: {
     OPEN_TRACKING_ID: 'open-tracking',
     LINK_TRACKING_ID: 'link-tracking',

@@ -1,14 +1,15 @@
 import {
   Actions,
   Platform,
+  SendSchedules,
   SyncbackMetadataTask,
   Tracking,
   localized,
   type DraftEditingSession,
 } from 'quenby-exports';
-import { PLUGIN_ID, usesServerScheduledSend, type SendLaterMetadata } from './send-later-metadata';
+import { PLUGIN_ID, usesServerScheduledSend } from './send-later-metadata';
 
-const NOT_SCHEDULED: SendLaterMetadata = { expiration: null };
+type SendSchedule = SendSchedules.SendSchedule;
 
 /** Has the draft leave at that time, and resolves when it will. The person may decide against it. */
 export async function scheduleDraft(session: DraftEditingSession, date: Date): Promise<boolean> {
@@ -38,8 +39,8 @@ export async function scheduleDraft(session: DraftEditingSession, date: Date): P
 
 /** At once: a pause in writing may come too late for it. */
 export async function unscheduleDraft(session: DraftEditingSession): Promise<void> {
-  if (usesServerScheduledSend()) await publishServerSchedule(session, NOT_SCHEDULED);
-  else await save(session, NOT_SCHEDULED);
+  if (usesServerScheduledSend()) await publishServerSchedule(session, SendSchedules.NOT_SCHEDULED);
+  else await save(session, SendSchedules.NOT_SCHEDULED);
 }
 
 /**
@@ -49,8 +50,8 @@ export async function unscheduleDraft(session: DraftEditingSession): Promise<voi
  */
 export async function publishServerSchedule(
   session: DraftEditingSession,
-  schedule: SendLaterMetadata,
-  tracked?: object,
+  schedule: SendSchedule,
+  tracked?: SendSchedule['tracked'],
 ): Promise<void> {
   await save(session, schedule);
   const model = session.draft();
@@ -59,7 +60,7 @@ export async function publishServerSchedule(
   Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: PLUGIN_ID, value }));
 }
 
-async function save({ changes }: DraftEditingSession, schedule: SendLaterMetadata): Promise<void> {
+async function save({ changes }: DraftEditingSession, schedule: SendSchedule): Promise<void> {
   // An untouched draft would go away together with its window.
   changes.add({ pristine: false });
   changes.addPluginMetadata(PLUGIN_ID, schedule);

@@ -2,6 +2,7 @@ import {
   Actions,
   DateUtils,
   PoppedOutDrafts,
+  SendSchedules,
   localized,
   type DraftEditingSession,
   type EditedDraft,
@@ -9,7 +10,6 @@ import {
 import { RetinaImg, usePassingTime } from 'quenby-component-kit';
 import { useState, type MouseEvent } from 'react';
 import { scheduleDraft, unscheduleDraft } from './schedule-draft';
-import { PLUGIN_ID, type SendLaterMetadata } from './send-later-metadata';
 import { SendLaterPopover } from './send-later-popover';
 
 interface SendLaterButtonProps {
@@ -22,7 +22,7 @@ interface SendLaterButtonProps {
 /** Lets the person choose when the draft leaves. */
 export function SendLaterButton({ draft, session, isValidDraft }: SendLaterButtonProps) {
   const [isSaving, setSaving] = useState(false);
-  const date = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID)?.expiration ?? null;
+  const date = SendSchedules.scheduleOf(draft)?.expiration ?? null;
   const remainingTime = usePassingTime(() => (date ? whenItLeaves(date) : ''));
 
   const change = async (save: () => Promise<unknown>) => {

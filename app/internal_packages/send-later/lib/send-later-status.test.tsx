@@ -11,6 +11,7 @@ vi.mock('quenby-exports', async () => ({
   AccountStore: { accountForId: () => ({ settings: { imap_host: 'imap.example.org' } }) },
   OnlineStatusStore: { isAccountOnline: () => state.isOnline },
   SendDraftTask: Object,
+  SendSchedules: await import('../../../src/flux/models/send-schedule'),
   SyncbackMetadataTask: { forSaving: ({ value }: { value: object }) => value },
   TaskQueue: { findTasks: () => state.tasks },
 }));

@@ -4,13 +4,14 @@ import {
   DateUtils,
   OnlineStatusStore,
   SendDraftTask,
+  SendSchedules,
   SyncbackMetadataTask,
   TaskQueue,
   localized,
   type Message,
 } from 'quenby-exports';
 import { RetinaImg, pressable, useStores } from 'quenby-component-kit';
-import { PLUGIN_ID, type SendLaterMetadata } from './send-later-metadata';
+import { PLUGIN_ID } from './send-later-metadata';
 
 /** Before that it is no longer worth to say at what time. */
 const SOON_MS = 60_000;
@@ -29,11 +30,9 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
     const text = localized('Still trying to reach %@…', missingServer);
     return <span className="send-later-status">{text}</span>;
   }
-  const schedule = draft.metadataForPluginId<SendLaterMetadata>(PLUGIN_ID);
+  const schedule = SendSchedules.scheduleOf(draft);
   const clear = () => {
-    // Without that, whoever has just sent it could neither change it nor send it again.
-    const { isUndoSend } = schedule ?? {};
-    const value = { expiration: null, ...(isUndoSend && { isUndoSend }) };
+    const value = { ...SendSchedules.ended(schedule) };
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model: draft, pluginId: PLUGIN_ID, value }));
   };
   if (!schedule?.expiration) {

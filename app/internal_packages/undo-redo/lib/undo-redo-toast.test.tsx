@@ -8,6 +8,7 @@ type Block = { description: string; tasks: object[] };
 
 const { store, find, queueTask, SyncbackMetadataTask } = vi.hoisted(() => {
   class Metadata {
+    readonly pluginId = 'send-later';
     static forSaving = (saving: object) => saving;
     constructor(
       readonly modelId: string,
@@ -38,6 +39,7 @@ vi.mock('quenby-exports', async () => ({
   Actions: { queueTask },
   DatabaseStore: { find },
   Message: class {},
+  SendSchedules: await import('../../../src/flux/models/send-schedule'),
   SyncbackMetadataTask,
   UndoRedoStore: store,
 }));

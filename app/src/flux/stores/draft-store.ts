@@ -15,6 +15,14 @@ import {
 import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
+import {
+  SEND_LATER,
+  isDue,
+  isHeld,
+  isScheduled,
+  isTakenBack,
+  scheduleOf,
+} from '../models/send-schedule';
 import { lateTextId } from '../models/utils/late-text-id';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
@@ -28,7 +36,7 @@ import type { DraftEditingSession } from './draft-editing-session';
 import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft } from './drafts/departing-mail';
-import { DraftSender, SEND_LATER, type SendOptions } from './drafts/draft-sender';
+import { DraftSender, type SendOptions } from './drafts/draft-sender';
 import { goOnWriting } from './drafts/go-on-writing';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
@@ -259,9 +267,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   /** Sent in another window, it can still be taken back. Whatever was changed here would leave with it. */
   private leaveWhileHeld(draft: Message): void {
     const { headerMessageId } = draft;
-    const schedule = draft.metadataForPluginId(SEND_LATER);
-    if (!schedule?.isUndoSend || !(schedule.expiration > Date.now())) return;
-    if (this.sending.has(headerMessageId)) return;
+    const schedule = scheduleOf(draft);
+    if (!isHeld(schedule) || isDue(schedule) || this.sending.has(headerMessageId)) return;
     // A save that is still on its way brings the schedule along, as after a reload of the page that has sent it.
     this.leaveSent(headerMessageId, { isUndelivered: false });
     this.followSentDraft(headerMessageId);
@@ -313,19 +320,19 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */
   private followSchedule(draft: Message): void {
-    const schedule = draft.metadataForPluginId(SEND_LATER);
+    const schedule = scheduleOf(draft);
     const { threadId, headerMessageId } = draft;
-    if (schedule?.expiration) this.scheduled.add(headerMessageId);
-    if (!schedule || schedule.expiration || !this.scheduled.has(headerMessageId)) return;
+    if (isScheduled(schedule)) this.scheduled.add(headerMessageId);
+    if (!schedule || isScheduled(schedule) || !this.scheduled.has(headerMessageId)) return;
     if (this.heldElsewhere.has(headerMessageId)) {
-      if (schedule.sendFailed || schedule.isUndoSend) this.sendingEnded(headerMessageId);
+      if (schedule.sendFailed || isTakenBack(schedule)) this.sendingEnded(headerMessageId);
     } else if (schedule.sendFailed) {
       const errorMessage = localized(
         'Quenby could not send this message: %@',
         schedule.error ?? '',
       );
       Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
-    } else if (schedule.isUndoSend) {
+    } else if (isTakenBack(schedule)) {
       this.sendingEnded(headerMessageId);
       // Its composer is gone, and whoever takes a message back wants to change it.
       if (AppEnv.isMainWindow() && !isAtHand(headerMessageId)) {

@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { Actions } from '../actions';
+import { SEND_LATER, isDue, isHeld } from '../models/send-schedule';
 import { descriptionOf } from '../tasks/description-of-tasks';
 import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
@@ -114,11 +115,11 @@ export const UndoRedoStore = new UndoRedoStoreClass();
 
 /** After the few seconds in which the person can take it back. */
 function sendsMessage(task: Task): task is SyncbackMetadataTask {
-  return task instanceof SyncbackMetadataTask && Boolean(task.value?.['isUndoSend']);
+  return task instanceof SyncbackMetadataTask && task.pluginId === SEND_LATER && isHeld(task.value);
 }
 
 function hasLeft(task: Task): boolean {
-  return sendsMessage(task) && Number(task.value['expiration']) * 1000 <= Date.now();
+  return sendsMessage(task) && isDue(task.value);
 }
 
 function undoOf(task: Task): Task {

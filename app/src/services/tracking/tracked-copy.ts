@@ -1,5 +1,6 @@
 import { Contact } from '../../flux/models/contact';
 import type { Message } from '../../flux/models/message';
+import type { TrackedText } from '../../flux/models/send-schedule';
 import { applyExtensionTransforms } from '../../flux/tasks/outgoing-body';
 import { sha256 } from '../content-key';
 import { encodedAddress } from './tracking-addresses';
@@ -8,12 +9,7 @@ import { TRACKING_SETTING, trackingAvailable } from './tracking-settings';
 /** A body in which each recipient's address can be put in later, by whoever sends it. */
 export interface TrackedCopy {
   /** None when there is nothing in the draft to track: then everybody gets the same. */
-  readonly tracked?: {
-    readonly template: string;
-    readonly placeholder: string;
-    /** Of the body without any marks. When it has changed since, the template is out of date. */
-    readonly bodySha256: string;
-  };
+  readonly tracked?: TrackedText;
   /** What the plug-ins then keep on the draft, by plug-in id. */
   readonly metadata: Readonly<Record<string, object>>;
 }

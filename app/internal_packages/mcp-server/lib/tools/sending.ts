@@ -5,6 +5,7 @@ import {
   Message,
   SendActionsStore,
   SendDraftTask,
+  SendSchedules,
   SyncbackMetadataTask,
 } from 'quenby-exports';
 import {
@@ -19,14 +20,7 @@ import { isoDate } from './iso-date';
 import { withText } from './mail-reading';
 import { queue } from './queue';
 
-const SEND_LATER_ID = 'send-later';
-
-interface Schedule {
-  readonly expiration?: Date | null;
-  readonly actionKey?: string;
-  /** The person has just sent it, and can still take it back. */
-  readonly isUndoSend?: boolean;
-}
+const { SEND_LATER, NOT_SCHEDULED, ended, isDue, isScheduled, scheduleOf } = SendSchedules;
 
 /** The tools with which mail leaves, now or later. */
 export function registerSendingTools(server: McpServer, z: Validators): void {
@@ -72,7 +66,7 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
       const draft = await findDraft(headerMessageId);
       refuseWhileSending(headerMessageId);
       const value = { expiration, actionKey: actionKey || SendActionsStore.DefaultSendActionKey };
-      saveSchedule('send', draft, value, { expiration: null });
+      saveSchedule('send', draft, value, NOT_SCHEDULED);
       return { scheduled: true, headerMessageId, sendAt: expiration };
     },
   );
@@ -86,12 +80,10 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
     async ({ headerMessageId }) => {
       const draft = await findDraft(headerMessageId);
       const schedule = scheduleOf(draft);
-      if (!schedule?.expiration) {
+      if (!isScheduled(schedule)) {
         throw new ToolRefusal(`Draft '${headerMessageId}' does not have a pending scheduled send`);
       }
-      // Without that its window would go on showing it as being sent.
-      const { isUndoSend } = schedule;
-      saveSchedule('write', draft, { expiration: null, ...(isUndoSend && { isUndoSend }) });
+      saveSchedule('write', draft, ended(schedule));
       return { cancelled: true, headerMessageId };
     },
   );
@@ -108,11 +100,11 @@ export function registerSendingTools(server: McpServer, z: Validators): void {
         draft: true,
         accountId: accountId ? [accountId] : idsOfAllowedAccounts(),
       })
-        .where(Message.attributes.pluginMetadata.contains(SEND_LATER_ID))
+        .where(Message.attributes.pluginMetadata.contains(SEND_LATER))
         .distinct();
       return (await allowedMessages(drafts))
         .map(draft => ({ draft, schedule: scheduleOf(draft) }))
-        .filter(({ schedule }) => Number(schedule?.expiration) > Date.now())
+        .filter(({ schedule }) => isScheduled(schedule) && !isDue(schedule))
         .sort((one, other) => Number(one.schedule!.expiration) - Number(other.schedule!.expiration))
         .map(({ draft, schedule }) => ({
           headerMessageId: draft.headerMessageId,
@@ -162,15 +154,13 @@ function refuseWhileWriting(headerMessageId: string): void {
   );
 }
 
-const scheduleOf = (draft: Message) => draft.metadataForPluginId<Schedule>(SEND_LATER_ID);
-
 function saveSchedule(
   category: AccessCategory,
   model: Message,
-  value: Schedule,
-  undoValue?: Schedule,
+  value: SendSchedules.SendSchedule,
+  undoValue?: SendSchedules.SendSchedule,
 ): void {
   // The task counts the time in its own way, in the very objects that it gets.
   const values = { value: { ...value }, ...(undoValue && { undoValue: { ...undoValue } }) };
-  queue([SyncbackMetadataTask.forSaving({ model, pluginId: SEND_LATER_ID, ...values })], category);
+  queue([SyncbackMetadataTask.forSaving({ model, pluginId: SEND_LATER, ...values })], category);
 }

@@ -7,7 +7,7 @@ const { state, removed, send, showMessageBox } = vi.hoisted(() => ({
   send: vi.fn(),
   showMessageBox: vi.fn(),
 }));
-vi.mock('quenby-exports', () => ({
+vi.mock('quenby-exports', async () => ({
   Actions: { removeAccount: removed },
   localized: (text: string) => text,
   sieveStatusForAccount: () => ({ serverRuleIds: new Set(state.rules) }),
@@ -22,6 +22,7 @@ vi.mock('quenby-exports', () => ({
     ipcBridge: { send },
     dialogBridge: { showMessageBox },
   },
+  SendSchedules: await import('../../../../src/flux/models/send-schedule'),
   TaskQueue: { queue: () => state.tasks },
 }));
 beforeEach(() => vi.resetAllMocks());

@@ -4,13 +4,12 @@ import {
   IdentityStore,
   Message,
   Platform,
+  SendSchedules,
   TaskQueue,
   localized,
   sieveStatusForAccount,
   type Account,
 } from 'quenby-exports';
-
-const SEND_LATER = 'send-later';
 
 /** Drops this computer's copy of the mail, and fetches it again. */
 export async function resetCache(): Promise<void> {
@@ -84,9 +83,11 @@ async function hasUnfinishedWork(accountId?: string): Promise<boolean> {
     accountId === undefined || one.accountId === accountId;
   if (TaskQueue.queue().some(isMeant)) return true;
   const scheduled = await DatabaseStore.findAll(Message, { draft: true }).where(
-    Message.attributes.pluginMetadata.contains(SEND_LATER),
+    Message.attributes.pluginMetadata.contains(SendSchedules.SEND_LATER),
   );
-  return scheduled.filter(isMeant).some(draft => draft.metadataForPluginId(SEND_LATER)?.expiration);
+  return scheduled
+    .filter(isMeant)
+    .some(draft => SendSchedules.isScheduled(SendSchedules.scheduleOf(draft)));
 }
 
 const unfinishedWork = () =>

@@ -1,8 +1,8 @@
 import { Message } from '../../models/message';
+import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { DatabaseStore } from '../database-store';
 import { TaskQueue } from '../task-queue';
-import { SEND_LATER } from './draft-sender';
 
 const INTERVAL_MS = 500;
 
@@ -23,8 +23,5 @@ async function isMailDeparting(): Promise<boolean> {
     draft.equal(true),
     pluginMetadata.contains(SEND_LATER),
   ]);
-  return planned.some(message => {
-    const schedule = message.metadataForPluginId(SEND_LATER);
-    return schedule?.isUndoSend && schedule.expiration;
-  });
+  return planned.some(message => isHeld(scheduleOf(message)));
 }

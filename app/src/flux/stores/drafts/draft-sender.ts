@@ -3,6 +3,15 @@ import { isBrowser } from '../../../platform/current-platform';
 import { draftHasTracking, renderTrackedCopy, type TrackedCopy } from '../../../services/tracking';
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
+import {
+  NOT_SCHEDULED,
+  SEND_LATER,
+  TAKEN_BACK,
+  isDue,
+  isScheduled,
+  scheduleOf,
+  type SendSchedule,
+} from '../../models/send-schedule';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import { AccountStore } from '../account-store';
 import { DatabaseStore } from '../database-store';
@@ -12,9 +21,6 @@ import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import * as OpenSessions from './open-sessions';
 import { unableToSync } from './performed-locally';
 
-/** The plug-in under whose id a draft keeps when it is to leave. */
-export const SEND_LATER = 'send-later';
-
 export interface SendOptions {
   /** Milliseconds in which the person can take it back. */
   readonly delay?: number;
@@ -23,8 +29,8 @@ export interface SendOptions {
 
 /** When a draft leaves by itself, and how. The task tells the hosted service more. */
 interface NewSchedule {
-  readonly onDraft: object;
-  readonly inTask: object;
+  readonly onDraft: SendSchedule;
+  readonly inTask: SendSchedule;
 }
 
 interface DraftsOfWindow {
@@ -34,8 +40,6 @@ interface DraftsOfWindow {
   tell(headerMessageId: string): void;
 }
 
-const NOT_SCHEDULED = { expiration: null };
-const TAKEN_BACK = { ...NOT_SCHEDULED, isUndoSend: true };
 const BEFORE_SECOND_LOOK_MS = 150;
 
 /** The draft is not where it was just saved. */
@@ -92,22 +96,23 @@ class Sending {
     try {
       this.facts.sessionExisted = OpenSessions.held(headerMessageId) !== undefined;
       const session = (this.session = await OpenSessions.prepared(headerMessageId));
-      const former = session.draft()?.metadataForPluginId(SEND_LATER);
-      const isDue = Boolean(former?.expiration) && former!.expiration <= Date.now();
+      const shown = session.draft();
+      const former = shown && scheduleOf(shown);
+      const hasWaited = isDue(former);
       await this.moveToRightAccount(session);
       const schedule = await this.newSchedule(session);
       const { files, pristine } = session.draft()!;
       const used = filesInUse(session.draft()!);
       // An untouched draft would go away together with its composer.
       if (pristine || used.length < files.length) session.changes.add({ files: used });
-      this.leavesBySchedule = isDue || schedule !== null;
+      this.leavesBySchedule = hasWaited || schedule !== null;
       if (schedule) {
         session.changes.addPluginMetadata(SEND_LATER, schedule.onDraft);
-      } else if (former?.serverScheduled && former.expiration) {
+      } else if (former?.serverScheduled && isScheduled(former)) {
         session.changes.addPluginMetadata(SEND_LATER, NOT_SCHEDULED);
       }
       const draft = await this.save(session);
-      if (isDue && !draft.metadataForPluginId(SEND_LATER)?.expiration) {
+      if (hasWaited && !isScheduled(scheduleOf(draft))) {
         // Taken back in the last moment.
         drafts.mark(headerMessageId, undefined);
         drafts.tell(headerMessageId);
@@ -122,7 +127,7 @@ class Sending {
       drafts.tell(headerMessageId);
 
       if (schedule) this.offerUndo(draft, schedule.inTask);
-      else await this.sendNow(draft, { endsSchedule: isDue || former?.serverScheduled });
+      else await this.sendNow(draft, { endsSchedule: hasWaited || former?.serverScheduled });
       if (AppEnv.isComposerWindow()) AppEnv.close();
     } catch (error) {
       this.fail(error as Error);
@@ -216,7 +221,7 @@ class Sending {
   }
 
   /** The schedule went out with the draft. On the desktop the task is only there to be undone. */
-  private offerUndo(model: Message, value: object): void {
+  private offerUndo(model: Message, value: SendSchedule): void {
     const task = SyncbackMetadataTask.forSaving({
       model,
       pluginId: SEND_LATER,
