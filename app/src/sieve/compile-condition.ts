@@ -1,4 +1,6 @@
 import type { RuleCondition } from '../mail-rules/mail-rule';
+import { need } from './extensions';
+import { formsOf } from './letter-case';
 import { quoted } from './quoted-string';
 import { sieveString } from './sieve-string';
 import { Unsupported } from './unsupported';
@@ -36,16 +38,14 @@ export function compileCondition(
   const { templateKey, comparatorKey, value } = condition;
   if (comparatorKey !== 'exists' && !value) throw new Unsupported('a condition has no value');
   const isAboutBody = templateKey === 'body';
-  if (isAboutBody && !capabilities.has('body')) {
-    throw new Unsupported('server has no body extension');
-  }
+  if (isAboutBody) need('body', requires, capabilities);
   const names = isAboutBody ? [] : headerNames(condition);
   if (comparatorKey === 'matchesExpression') {
     throw new Unsupported('regular-expression rules run on this computer only');
   }
-  if (!isAboutBody) return headerTest(names, comparatorKey, value ?? '');
-  requires.add('body');
-  return bodyTest(comparatorKey, value ?? '');
+  return isAboutBody
+    ? bodyTest(comparatorKey, value ?? '')
+    : headerTest(names, comparatorKey, value ?? '');
 }
 
 function headerNames({ templateKey, field }: RuleCondition): readonly string[] {
@@ -58,8 +58,9 @@ function headerNames({ templateKey, field }: RuleCondition): readonly string[] {
 }
 
 function bodyTest(comparatorKey: string | undefined, value: string): string {
-  if (comparatorKey === 'contains') return `body :text :contains ${sieveString(value)}`;
-  if (comparatorKey === 'doesNotContain') return `not body :text :contains ${sieveString(value)}`;
+  const test = () => `body :text :contains ${stringList(formsOf(value))}`;
+  if (comparatorKey === 'contains') return test();
+  if (comparatorKey === 'doesNotContain') return `not ${test()}`;
   const name = HEADERS_ONLY[comparatorKey ?? ''];
   throw name ? new Unsupported(`${name} is not supported for body`) : unknown(comparatorKey);
 }
@@ -72,19 +73,20 @@ function headerTest(
   const header = stringList(names);
   switch (comparatorKey) {
     case 'contains':
-      return `header :contains ${header} ${sieveString(value)}`;
+      return `header :contains ${header} ${stringList(formsOf(value))}`;
     case 'doesNotContain':
-      return `not header :contains ${header} ${sieveString(value)}`;
+      return `not header :contains ${header} ${stringList(formsOf(value))}`;
     case 'exists':
       return `header :matches ${header} "*"`;
     case 'equals':
     case 'beginsWith':
     case 'endsWith': {
-      const test = wholeValueTest(comparatorKey, header, value);
+      const forms = formsOf(value);
+      const test = wholeValueTest(comparatorKey, header, forms);
       const isOfAddresses = names.every(name => ADDRESS_HEADERS.includes(name.toLowerCase()));
       if (!isOfAddresses) return `header ${test}`;
       // People mean one of the names or addresses in `"Boss" <boss@example.com>, Ann <ann@example.com>`.
-      const patterns = stringList(NAME_PATTERNS[comparatorKey](value));
+      const patterns = stringList(forms.flatMap(NAME_PATTERNS[comparatorKey]));
       return `anyof (header ${test}, address :all ${test}, header :matches ${header} ${patterns})`;
     }
     default:
@@ -92,10 +94,16 @@ function headerTest(
   }
 }
 
-function wholeValueTest(comparatorKey: keyof typeof NAME_PATTERNS, header: string, value: string) {
-  if (comparatorKey === 'equals') return `:is ${header} ${sieveString(value)}`;
-  const text = escapeMatch(value);
-  return `:matches ${header} ${sieveString(comparatorKey === 'beginsWith' ? `${text}*` : `*${text}`)}`;
+function wholeValueTest(
+  comparatorKey: keyof typeof NAME_PATTERNS,
+  header: string,
+  forms: readonly string[],
+) {
+  if (comparatorKey === 'equals') return `:is ${header} ${stringList(forms)}`;
+  const patterns = forms
+    .map(escapeMatch)
+    .map(text => (comparatorKey === 'beginsWith' ? `${text}*` : `*${text}`));
+  return `:matches ${header} ${stringList(patterns)}`;
 }
 
 /** What a header with such a name in it looks like; names stand there with quotes or without. */
@@ -107,8 +115,8 @@ const NAME_PATTERNS = {
   endsWith: (end: string) => [end, quoted(end).slice(1)].map(form => `*${escapeMatch(form)} <*`),
 };
 
-/** First, or after another address and some white space. */
-const atAnyPlace = (pattern: string) => [pattern, `*>,?${pattern}`];
+/** First, or after another address and some white space; an address without a name has no brackets. */
+const atAnyPlace = (pattern: string) => [pattern, `*@*,?${pattern}`];
 
 /** For a `:matches` pattern, where the value stands for itself. */
 function escapeMatch(text: string): string {
