@@ -165,6 +165,8 @@ export interface MessageJSON extends ModelJSON {
   readonly folder: FolderReference;
   readonly hListUnsub?: string;
   readonly hListUnsubPost?: string;
+  /** The keywords by which the mail server has told which of the person's rules hold for it. */
+  readonly metRules?: readonly string[];
   readonly __cls: 'Message';
 }
 

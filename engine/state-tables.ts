@@ -7,6 +7,7 @@ import { metadataTables } from './metadata/stored-metadata';
 import { forgettingTables } from './modes/delete-mail';
 import { claimTables } from './sending/claims';
 import { deliveryTables } from './sending/deliveries';
+import { ruleForwardTables } from './sending/rule-forwards';
 import { sentMailTables } from './sending/sent-mail';
 import { firstSightTables } from './sync/first-sight';
 import { namesakeTables } from './sync/namesakes';
@@ -24,6 +25,7 @@ export const stateTables: readonly string[] = [
   ...draftTables,
   ...deliveryTables,
   ...claimTables,
+  ...ruleForwardTables,
   ...sentMailTables,
   ...folderExportTables,
   ...davStateTables,

@@ -1,3 +1,4 @@
+import { rulesMetBy } from '../../app/src/utils/rule-keywords';
 import type { ListedMessage } from '../connection/open-folder';
 import { countRecipients } from '../contacts/count-recipients';
 import { recogniseCopy } from '../drafts/recognise-copy';
@@ -197,6 +198,7 @@ function messageFrom(
     ? readStructure(summary.structure, { ids, accountId: account.id, messageId: id }).files
     : [];
   const draft = folder.role === 'drafts' || summary.flags.has('\\Draft');
+  const metRules = rulesMetBy(summary.flags);
   return {
     id,
     aid: account.id,
@@ -228,6 +230,7 @@ function messageFrom(
     folder,
     ...(headers.hListUnsub && { hListUnsub: headers.hListUnsub }),
     ...(headers.hListUnsubPost && { hListUnsubPost: headers.hListUnsubPost }),
+    ...(metRules.length > 0 && { metRules }),
     __cls: 'Message',
   };
 }

@@ -9,7 +9,7 @@ import { Deliveries, NOBODY_KNOWS, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing } from '../sending/dispatch';
 import { asLeftElsewhere, dropLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
-import { dropForward, isForwardedElsewhere } from '../sending/rule-forwards';
+import { dropForward, isForwardedAlready } from '../sending/rule-forwards';
 import { LeftElsewhere, ScheduledDraft } from '../sending/scheduled-draft';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
@@ -98,7 +98,7 @@ async function send(
   giveWay: () => void,
 ): Promise<void> {
   const hasBegun = new Deliveries(engine.state, given.taskId).all().length > 0;
-  if (!hasBegun && (await unlessAborted(isForwardedElsewhere(engine, given, giveWay), callOff))) {
+  if (!hasBegun && (await unlessAborted(isForwardedAlready(engine, given, giveWay), callOff))) {
     return dropForward(engine, given.draft.hMsgId);
   }
   const wanted =

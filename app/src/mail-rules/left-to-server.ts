@@ -13,13 +13,18 @@ export class LeftToServer {
     this.mail.set(ruleId, [...(this.mail.get(ruleId) ?? []), ...messages]);
   }
 
-  /** Only what still lies where it arrived: with the rest the person has dealt already. */
-  async take(ruleId: string): Promise<readonly Message[]> {
+  /** `untouched`: what still lies where it arrived. With the rest the person, or another rule, has dealt already. */
+  async take(
+    ruleId: string,
+  ): Promise<{ readonly all: readonly Message[]; readonly untouched: ReadonlySet<Message> }> {
     const left = this.mail.get(ruleId) ?? [];
     this.mail.delete(ruleId);
-    if (left.length === 0) return [];
     const folders = new Map(left.map(({ id, folder }) => [id, folder?.id]));
-    const present = await DatabaseStore.findAll(Message, { id: [...folders.keys()] });
-    return present.filter(({ id, folder }) => folder?.id === folders.get(id));
+    if (left.length === 0) return { all: [], untouched: new Set() };
+    const all = await DatabaseStore.findAll(Message, { id: [...folders.keys()] }).include(
+      Message.attributes.body,
+    );
+    const isUntouched = ({ id, folder }: Message) => folder?.id === folders.get(id);
+    return { all, untouched: new Set(all.filter(isUntouched)) };
   }
 }

@@ -145,6 +145,7 @@ it('leaves rules to the mail server, with what they stop', async () => {
 
 it('sorts later what a mail server had no rules for any more', async () => {
   const { keepServerRules, forgetServerRules } = await import('../sieve/publish-status');
+  const { noteForwardMarks } = await import('../sieve/forward-marks');
   keepServerRules('ann', ['lost', 'kept']);
   const folder = new bed.Folder({
     id: 'ann-inbox',
@@ -152,20 +153,46 @@ it('sorts later what a mail server had no rules for any more', async () => {
     path: 'inbox',
     role: 'inbox',
   });
-  const arrived = ['m1', 'm2'].map(id => message(id, { folder, threadId: 't1' }));
-  bed.mail.persist(arrived[0]!, Object.assign(arrived[1]!.clone(), { folder: null }));
-  expect(await process([rule('lost', ['star']), rule('kept', ['markAsRead'])], arrived)).toEqual(
-    [],
-  );
-  forgetServerRules('ann');
-  keepServerRules('ann', ['kept']);
-  const matching = vi.spyOn(bed.MailRulesProcessor as any, 'matching');
-  for (const _again of [1, 2]) bed.MailRulesProcessor.serversWereAsked(['ann', 'gmail']);
-  await bed.MailRulesProcessor.processMessages([message('other', { subject: 'Bye' })]);
-  expect(done).toEqual(['t1 starred']);
-  // The person has moved the other one meanwhile.
-  expect(matching.mock.calls[0]![1]).toMatchObject([{ id: 'm1' }]);
+  const arrive = async () => {
+    const date = new Date(Date.now() + 1000);
+    const arrived = ['m1', 'm2'].map((id, index) =>
+      message(id, { folder, date, threadId: `t${index + 1}` }),
+    );
+    // The person has moved the other one meanwhile.
+    bed.mail.persist(arrived[0]!, Object.assign(arrived[1]!.clone(), { folder: null }));
+    const lost = rule('lost', ['moveToTrash', 'forward boss@example.com']);
+    expect(await process([lost, rule('kept', ['markAsRead'])], arrived)).toEqual([]);
+    forgetServerRules('ann');
+    keepServerRules('ann', ['kept']);
+    for (const _again of [1, 2]) bed.MailRulesProcessor.serversWereAsked(['ann', 'gmail']);
+    await bed.MailRulesProcessor.processMessages([message('other', { subject: 'Bye' })]);
+    keepServerRules('ann', ['lost', 'kept']);
+    return done.splice(0);
+  };
+  const redirect = 'redirect :copy "boss@example.com";';
+  noteForwardMarks('ann', { activeScript: redirect });
+  expect(await arrive()).toEqual(['t1 trash']);
+  // From here on a message shows if the server has forwarded it, and the sync engine looks.
+  noteForwardMarks('ann', { activeScript: `addflag "quenby-forwards-1";\n${redirect}` });
+  expect(await arrive()).toEqual([
+    ...['m1', 'm2'].map(id => `forward ${id} to boss@example.com`),
+    't1 trash',
+  ]);
   keepServerRules('ann', []);
+});
+
+it('knows from the mail server what only that can find out', async () => {
+  const { meetsRuleKeyword } = await import('../utils/rule-keywords');
+  const exists = [{ templateKey: 'header', comparatorKey: 'exists', field: 'List-Id' }];
+  const rules = [
+    rule('list', ['star', 'stopProcessing'], { conditions: exists }),
+    rule('all', ['markAsRead'], { conditions: [] }),
+  ];
+  expect(await process(rules, [message('m1')])).toEqual(['t1 read']);
+  done = [];
+  expect(await process(rules, [message('m1', { metRules: [meetsRuleKeyword('list')] })])).toEqual([
+    't1 starred',
+  ]);
 });
 
 it('does to each conversation what has not been done yet, and to all at once', async () => {

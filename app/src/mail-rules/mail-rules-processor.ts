@@ -5,12 +5,15 @@ import { CategoryStore } from '../flux/stores/category-store';
 import { DatabaseStore } from '../flux/stores/database-store';
 import { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { hub } from '../global/hub';
+import { tellsOfForward } from '../sieve/forward-marks';
 import { isServerOwnedRule, serverRuleSince } from '../sieve/publish-status';
+import { meetsRuleKeyword } from '../utils/rule-keywords';
 import { WorkInSlices } from '../utils/work-in-slices';
 import { messagesMeeting } from './condition-templates';
 import { LeftToServer } from './left-to-server';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
+import { isJudgedByServer } from './server-judged';
 
 interface ProcessingOptions {
   /** The mail is not new: the person wants the rules applied to what is there. */
@@ -66,10 +69,18 @@ class RulesProcessor {
   private async catchUp(accountIds: readonly string[]): Promise<void> {
     for (const rule of hub().MailRulesStore.rules()) {
       if (!accountIds.includes(rule.accountId)) continue;
-      const left = await this.leftToServer.take(rule.id);
+      const { all, untouched } = await this.leftToServer.take(rule.id);
       if (rule.disabled || isServerOwnedRule(rule.id)) continue;
+      const forwards = rule.actions.filter(isForward);
+      const others = rule.actions.filter(action => !isForward(action));
       try {
-        await apply(rule.actions, rule.accountId, await this.matching(rule, left));
+        const matching = await this.matching(rule, all);
+        await apply(forwards, rule.accountId, matching.filter(tellsOfForward));
+        await apply(
+          others,
+          rule.accountId,
+          matching.filter(message => untouched.has(message)),
+        );
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
       }
@@ -87,8 +98,7 @@ class RulesProcessor {
       const stops = rule.actions.some(isStop);
       const isDue = dueHere(rule, forReprocessing);
       const left = messages.filter(({ id }) => !stopped.has(id));
-      // Nobody could tell which ones the server has still forwarded.
-      if (!forReprocessing && !rule.actions.some(isForward)) {
+      if (!forReprocessing) {
         const isLeft = (message: Message) =>
           message.accountId === rule.accountId && !isDue(message);
         this.leftToServer.note(rule.id, left.filter(isLeft));
@@ -123,10 +133,10 @@ export const MailRulesProcessor = new RulesProcessor();
 function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) => boolean {
   if (!isServerOwnedRule(rule.id)) return () => true;
   // Nobody minds if a message is moved twice.
-  if (rule.actions.some(isForward)) return () => false;
-  if (forReprocessing) return () => true;
+  const forwards = rule.actions.some(isForward);
+  if (forReprocessing) return () => !forwards;
   const since = serverRuleSince(rule.accountId, rule.id);
-  return ({ date }) => date?.getTime() < since;
+  return message => message.date?.getTime() < since && (!forwards || tellsOfForward(message));
 }
 
 function accountsOf(messages: readonly Message[]): string[] {
@@ -138,6 +148,17 @@ function foldersAreKnown(): Promise<void> {
 }
 
 async function messagesMatching(
+  rule: MailRule,
+  messages: readonly Message[],
+): Promise<readonly Message[]> {
+  const found = await messagesFound(rule, messages);
+  if (!isJudgedByServer(rule)) return found;
+  const keyword = meetsRuleKeyword(rule.id);
+  return messages.filter(each => found.includes(each) || each.metRules?.includes(keyword));
+}
+
+/** By what can be read here. */
+async function messagesFound(
   { conditionMode, conditions }: MailRule,
   messages: readonly Message[],
 ): Promise<readonly Message[]> {

@@ -12,6 +12,7 @@ import { ChangeLabelsTask } from '../flux/tasks/change-labels-task';
 import type { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { ChangeStarredTask } from '../flux/tasks/change-starred-task';
 import { ChangeUnreadTask } from '../flux/tasks/change-unread-task';
+import { isForwardAddress } from './forward-address';
 
 /**
  * What an action comes to: a task for the sync engine, nothing, or a failure. A failure that is
@@ -91,8 +92,8 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
   },
 
   forward({ messages, threads }, value) {
-    // The person has not got to the address yet.
-    if (!value) return undefined;
+    // The person has not typed all of the address yet.
+    if (!value || !isForwardAddress(value)) return undefined;
     for (const message of messages) {
       // Two people who forward their mail to each other would never come to an end.
       const comesBack = message.from.some(
@@ -100,7 +101,11 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
       );
       if (comesBack) continue;
       const thread = threads.find(({ id }) => id === message.threadId)!;
-      Actions.composeAndSendForward({ thread, message, to: [new Contact({ email: value })] });
+      Actions.composeAndSendForward({
+        thread,
+        message,
+        to: [new Contact({ email: value.trim() })],
+      });
     }
     return undefined;
   },

@@ -1,5 +1,8 @@
 import type { RuleAction } from '../mail-rules/mail-rule';
+import { isForwardAddress } from '../mail-rules/forward-address';
 import { imapUtf7 } from '../utils/imap-utf7';
+import type { Command } from './compiled-rule';
+import { need } from './extensions';
 import { sieveString } from './sieve-string';
 import { Unsupported } from './unsupported';
 
@@ -21,13 +24,16 @@ export function compileAction(
   requires: Set<string>,
   capabilities: ReadonlySet<string>,
   context: CompileContext,
-): string {
+): Command {
   const fileInto = (path: string) => {
-    requires.add('fileinto');
-    return `fileinto ${sieveString(imapUtf7.decode(path))};`;
+    need('fileinto', requires, capabilities);
+    const folder = imapUtf7.decode(path);
+    if (folder === path || !capabilities.has('mailbox')) return { folder };
+    requires.add('mailbox');
+    return { folder, imapName: path };
   };
   const addFlag = (flag: string) => {
-    requires.add('imap4flags');
+    need('imap4flags', requires, capabilities);
     return `addflag ${sieveString(flag)};`;
   };
   switch (templateKey) {
@@ -46,9 +52,10 @@ export function compileAction(
     }
     case 'forward':
       if (!value) throw new Unsupported('forward has no address');
-      if (!capabilities.has('copy')) throw new Unsupported('server has no copy extension');
-      requires.add('copy');
-      return `redirect :copy ${sieveString(value)};`;
+      // The server would refuse the rules altogether.
+      if (!isForwardAddress(value)) throw new Unsupported(`"${value}" is no address`);
+      need('copy', requires, capabilities);
+      return `redirect :copy ${sieveString(value.trim())};`;
     case 'stopProcessing':
       return 'stop;';
     default:

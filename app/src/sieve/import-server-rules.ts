@@ -54,7 +54,8 @@ async function importNow(accountId: string): Promise<SieveImportResult> {
   if (taken.length === 0) return { imported: 0, skipped, notPublished: 0 };
 
   const add = taken.map(({ rule }) => rule);
-  changeRules(accountId, rules => [...rules, ...add]);
+  // As before: the script of the webmail comes first, and then runs ours.
+  changeRules(accountId, rules => [...add, ...rules]);
   const { serverRuleIds } = await publishAccountNow(accountId);
   const landed = taken.filter(({ rule }) => serverRuleIds.has(rule.id));
   if (landed.length < taken.length) {

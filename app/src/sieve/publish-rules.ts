@@ -6,6 +6,7 @@ import type { MailRule } from '../mail-rules/mail-rule';
 import { isBrowser } from '../platform/current-platform';
 import { compileRulesToSieve, SCRIPT_WITHOUT_RULES, type CompiledRules } from './compile-rules';
 import { filterServerFor, type FilterServer, type FilterServerState } from './filter-server';
+import { noteForwardMarks } from './forward-marks';
 import { NoFilterServer } from './no-filter-server';
 import { notePublishedScript } from './published-script';
 import {
@@ -74,8 +75,12 @@ async function stateOf(account: Account, server: FilterServer): Promise<KnownSta
   const isPublished = lastPublished(account.id) !== null;
   // The hosted service answers at once, and may have lost our script.
   if (known?.host === host && isPublished && !isBrowser()) return known!;
-  const state = { ...(await server.state()), host };
-  knownStates.set(account.id, state);
+  return noteState(account.id, { ...(await server.state()), host });
+}
+
+function noteState(accountId: string, state: KnownState): KnownState {
+  knownStates.set(accountId, state);
+  noteForwardMarks(accountId, state);
   return state;
 }
 
@@ -120,7 +125,9 @@ async function bringUpToDate(
   changeStatus(id, { localReasons });
   if (!isSameScript(running, script)) {
     await server.publish(script);
-    knownStates.set(id, { ...state, runsQuenbyScript: true, quenbyScript: script });
+    const isActive = !state.activeScript || isSameScript(state.activeScript, running);
+    const activeScript = isActive ? script : state.activeScript;
+    noteState(id, { ...state, activeScript, runsQuenbyScript: true, quenbyScript: script });
     const rest = localRules.length > 0 ? ` (${localRules.length} stay local)` : '';
     console.log(`[sieve] published ${serverRuleIds.length} rule(s) for ${id}${rest}`);
   }

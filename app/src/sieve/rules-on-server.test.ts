@@ -257,8 +257,8 @@ it('takes over the filters of a webmail, but leaves those that would not run as 
       { name: 'odd', reason: 'it uses an action Quenby cannot represent yet' },
     ],
   });
-  const [, , imported, ...others] = MailRulesStore.rulesForAccountId('ann');
-  expect(others).toEqual([]);
+  const [imported, ...others] = MailRulesStore.rulesForAccountId('ann');
+  expect(others).toEqual(rules);
   expect(imported).toMatchObject({ name: 'works', actions: [{ value: 'works' }] });
   expect(await scriptOnServer()).toContain('"Straße";');
   await elsewhere(async session => {

@@ -13,6 +13,7 @@ import type { MailRule, RuleCondition } from '../../mail-rules/mail-rule';
 import { compileRulesToSieve } from '../../sieve/compile-rules';
 import { summarizeSieveScript } from '../../sieve/script-summary';
 import { imapUtf7 } from '../../utils/imap-utf7';
+import { meetsRuleKeyword, serverForwardKeyword } from '../../utils/rule-keywords';
 import { adoptStrip, fetchScripts, publishQuenbyScript } from './operations';
 import { ManageSieveSession } from './session';
 
@@ -72,6 +73,7 @@ describe('a server sorts mail by our rules', () => {
     'From: "Lind, Nora" <nora@example.com>',
     'To: Ann <ann@example.org>, "Boss" <boss@example.com>,',
     '\t=?utf-8?Q?J=C3=BCrgen?= <j@example.net>',
+    'Cc: office@example.net, Cleo <c@example.net>',
     'List-Id: <friends.example.org>',
     'Subject: 50% *off* "today"',
     '',
@@ -84,7 +86,9 @@ describe('a server sorts mail by our rules', () => {
       [true, 'to', 'equals', 'BOSS@example.com'],
       [true, 'to', 'equals', 'Ann'],
       [true, 'to', 'equals', 'boss'],
-      [true, 'to', 'equals', 'Jürgen'],
+      [true, 'to', 'equals', 'JÜRGEN'],
+      [true, 'to', 'contains', 'jÜr'],
+      [true, 'cc', 'equals', 'Cleo'],
       [false, 'to', 'equals', 'Bos'],
       [true, 'anyRecipient', 'beginsWith', 'Bo'],
       [true, 'to', 'beginsWith', 'Jü'],
@@ -139,6 +143,38 @@ describe('a server sorts mail by our rules', () => {
     expect(summarizeSieveScript(script).map(({ folder }) => folder)).toEqual([
       ...['Offers', 'Half', 'Nothing', undefined, 'Late'],
     ]);
+  });
+
+  it('and tells people and their computers what it has done, wherever the mail goes', async () => {
+    const about = (value: string) => [{ templateKey: 'subject', comparatorKey: 'contains', value }];
+    const header = (field: string) => [{ templateKey: 'header', comparatorKey: 'exists', field }];
+    const doing = (name: string, conditions: RuleCondition[], ...actions: [string, string?][]) => ({
+      ...rule(name, conditions),
+      actions: actions.map(([templateKey, value]) => ({ templateKey, value })),
+    });
+    const expression = [{ templateKey: 'subject', comparatorKey: 'matchesExpression', value: 'a' }];
+    const { script, localRules } = await compile([
+      rule('Größe', about('off')),
+      doing('Weekly', about('50%'), ['star'], ['forward', 'team@example.com']),
+      doing('Friends', header('List-Id'), ['stopProcessing']),
+      doing('Here', expression, ['moveToTrash']),
+      doing('Late', header('List-Id'), ['forward', 'late@example.com']),
+    ]);
+    expect(localRules.map(({ id }) => id)).toEqual(['Here', 'Late']);
+    await publishQuenbyScript(loginOf(2), script);
+    await server.receive('cem@example.org', message);
+    expect(server.received.map(({ to }) => to)).toEqual([['team@example.com']]);
+    const client = await logIn(server, server.accounts[2]);
+    await client.mailboxOpen('Größe');
+    const [{ flags }] = await client.fetchAll('1:*', { flags: true });
+    client.close();
+    flags!.delete('\\Recent');
+    expect([...flags!].sort()).toEqual(
+      [
+        ...['\\Flagged', '\\Seen', serverForwardKeyword('team@example.com')],
+        ...['Friends', 'Late'].map(meetsRuleKeyword),
+      ].sort(),
+    );
   });
 
   it('beside the script of another program, which keeps its place and its text', async () => {

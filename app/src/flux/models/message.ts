@@ -56,6 +56,8 @@ const attributes = {
     modelKey: 'listUnsubscribePost',
     jsonKey: 'hListUnsubPost',
   }),
+  /** What only the mail server could find out for the mail rules, by its keywords. */
+  metRules: Attributes.Collection({ modelKey: 'metRules' }),
 };
 
 /** Reminders come as a copy of a message, sent by the account to itself under such a name. */
