@@ -137,6 +137,10 @@ export interface MetadataJSON {
   readonly v: number;
   /** `expiration`, when set, is the Unix second at which the client wants to hear of it. */
   readonly value: Readonly<Record<string, unknown>> | null;
+  /** Of values that follow a conversation to other devices: the Message-ID under which all keep it. */
+  readonly owner?: string;
+  /** When the person decided it, on whichever device, in Unix milliseconds. */
+  readonly decidedAt?: number;
   readonly __cls: 'PluginMetadata';
 }
 

@@ -17,6 +17,7 @@ import {
   listAccounts,
   listOffered,
 } from './mailboxes/account-requests';
+import { claimDeeds } from './moments/claim-requests';
 import { answerNewsletter } from './newsletter/newsletter';
 import { changeMailbox, showMailbox } from './portal/mailbox-page';
 import { addToMail, showMailboxes } from './portal/mailboxes-page';
@@ -77,6 +78,7 @@ export const routes: readonly Route[] = [
   forPerson('POST /metadata/:account/:object/:plugin', takeMetadata),
   forPerson('GET /deltas/:account/head', tellLastChange),
   forPerson('GET /deltas/:account/streaming', streamMetadata),
+  forPerson('POST /claims/:account', claimDeeds),
 
   forPerson('GET /v1/settings/keys', tellSettings),
   forPerson('POST /v1/settings/keys', changeSettings),

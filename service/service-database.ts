@@ -8,6 +8,7 @@ import { settingTables } from './following/setting-keys';
 import { devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
+import { claimTables } from './moments/claims';
 import { newsletterTables } from './newsletter/newsletter';
 import { personTables } from './people/people';
 import { secondFactorTables } from './people/second-factors';
@@ -32,6 +33,7 @@ const tables: readonly string[] = [
   ...pushTables,
   ...newsletterTables,
   ...toldMetadataTables,
+  ...claimTables,
   ...devicePasswordTables,
   ...settingTables,
   ...mailRuleTables,

@@ -6,6 +6,8 @@ import { DevicePasswords } from './gateway/device-passwords';
 import { MailGateway } from './gateway/mail-gateway';
 import { Engines } from './mail/engines';
 import { Mailboxes } from './mailboxes/mailboxes';
+import { Claims } from './moments/claims';
+import { SharedValues } from './moments/shared-values';
 import { Newsletter } from './newsletter/newsletter';
 import { People } from './people/people';
 import { SecondFactors } from './people/second-factors';
@@ -39,6 +41,8 @@ export class Service {
   readonly gateway: MailGateway;
   readonly told: ToldMetadataStore;
   readonly tracking: Tracking;
+  readonly sharedValues: SharedValues;
+  readonly claims: Claims;
   readonly newsletter: Newsletter;
   readonly pushSubscriptions: PushSubscriptions;
   readonly push: PushMessages;
@@ -65,6 +69,8 @@ export class Service {
     this.gateway = new MailGateway(this);
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);
+    this.sharedValues = new SharedValues(this);
+    this.claims = new Claims(this.database);
     this.newsletter = new Newsletter(this.database);
     this.pushSubscriptions = new PushSubscriptions(this.database);
     this.push = new PushMessages(this);

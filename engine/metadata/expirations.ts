@@ -15,6 +15,9 @@ const SHORTEST_SLEEP = 10_000;
 /** Without a server nobody can tell what has become of the mail, and the person has to hear of it. */
 const LONGEST_WAIT_FOR_NEWS = 10 * 60_000;
 
+/** Whoever has claimed a moment has acted on it by then, or will not. */
+const LONGEST_CLAIM = 10 * 60_000;
+
 /** When the last looks began that have come to their end, by the clock that nobody can set. */
 interface Looks {
   readonly inboxReadAt: number;
@@ -36,6 +39,12 @@ const NEWS_NEEDED = new Map<string, keyof Looks>([
  */
 export class Expirations {
   private readonly told = new Map<string, number>();
+  /** On which another device acts, and until when that is to be believed. */
+  private readonly left = new Map<
+    string,
+    { readonly expiration: number; readonly until: number }
+  >();
+  private hasEnded = false;
   private startedAt = Infinity;
   /** By a clock that nobody can set: otherwise nothing would be heard until the other has caught up. */
   private heardFrom = Infinity;
@@ -51,6 +60,8 @@ export class Expirations {
       readonly server: Pick<Engine['server'], 'isUp'>;
     },
     private readonly looks: () => Looks,
+    /** Finds out which moments are for this computer to act on. None where no other device knows of them. */
+    private readonly claim?: (moments: readonly Expiration[]) => Promise<readonly Expiration[]>,
   ) {}
 
   start(): void {
@@ -63,6 +74,7 @@ export class Expirations {
   }
 
   end(): void {
+    this.hasEnded = true;
     clearTimeout(this.timer);
     this.engine.metadata.onExpiration = () => undefined;
   }
@@ -74,7 +86,7 @@ export class Expirations {
   }
 
   private check(): void {
-    const { metadata, store } = this.engine;
+    const { metadata } = this.engine;
     // Whatever goes wrong now, there is another look.
     this.checkIn(LONGEST_TIMER);
     const now = Date.now();
@@ -87,27 +99,52 @@ export class Expirations {
     const untilHeard = this.heardFrom - performance.now();
     const isHeard = untilHeard <= 0;
     metadata.restartWaits(now, LONGEST_WAIT);
-    const messages = new Map<string, MessageJSON>();
-    const threads = new Map<string, ThreadJSON>();
+    const due: (MessageJSON | ThreadJSON)[] = [];
+    const shared: Expiration[] = [];
     for (const expiration of metadata.passed(passed)) {
       // Whoever sets a moment while this engine runs is there to hear of it.
       if (!isHeard && expiration.changedAt < this.startedAt) continue;
-      const key = `${expiration.class} ${expiration.owner} ${expiration.pluginId}`;
-      if (this.told.get(key) === expiration.expiration) continue;
+      const key = keyOf(expiration);
+      if (this.told.get(key) === expiration.expiration || this.isLeft(expiration)) continue;
       const object = this.objectWith(expiration);
       // Not read from the server yet: a later look may find it.
       if (!object) continue;
       // Also when something else is due there: the client would see both.
       if (object.metadata.some(item => lacking.has(item.pluginId) && isDue(item, passed))) continue;
       this.told.set(key, expiration.expiration);
-      if (object.__cls === 'Message') messages.set(object.id, object);
-      else threads.set(object.id, object);
+      if (this.claim && expiration.decidedAt) shared.push(expiration);
+      else due.push(object);
     }
-    if (messages.size > 0) store.tellExpired('Message', [...messages.values()]);
-    if (threads.size > 0) store.tellExpired('Thread', [...threads.values()]);
+    this.tell(due);
+    if (shared.length > 0) void this.tellClaimed(shared);
 
     const next = (metadata.next(passed) ?? Infinity) * 1000 + AFTER_MOMENT;
     this.checkIn(Math.min(next - now, isHeard ? Infinity : untilHeard, LONGEST_TIMER));
+  }
+
+  private tell(objects: readonly (MessageJSON | ThreadJSON)[]): void {
+    for (const modelClass of ['Message', 'Thread'] as const) {
+      const own = objects.filter(({ __cls }) => __cls === modelClass);
+      const once = new Map(own.map(object => [object.id, object]));
+      if (once.size > 0) this.engine.store.tellExpired(modelClass, [...once.values()]);
+    }
+  }
+
+  private async tellClaimed(moments: readonly Expiration[]): Promise<void> {
+    const ours = await this.claim!(moments);
+    if (this.hasEnded) return;
+    for (const moment of moments.filter(moment => !ours.includes(moment))) {
+      const { expiration } = moment;
+      this.left.set(keyOf(moment), { expiration, until: performance.now() + LONGEST_CLAIM });
+      this.told.delete(keyOf(moment));
+    }
+    // Another device may have decided anew meanwhile.
+    this.tell(ours.flatMap(moment => this.objectWith(moment) ?? []));
+  }
+
+  private isLeft(moment: Expiration): boolean {
+    const left = this.left.get(keyOf(moment));
+    return left?.expiration === moment.expiration && performance.now() < left.until;
   }
 
   private waitForNews(): void {
@@ -151,6 +188,10 @@ export class Expirations {
     const threadId = store.threadKnowing(owner);
     return threadId === undefined ? undefined : store.thread(threadId);
   }
+}
+
+function keyOf({ class: className, owner, pluginId }: Expiration): string {
+  return `${className} ${owner} ${pluginId}`;
 }
 
 function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boolean {

@@ -19,7 +19,18 @@ export const metadataTables = [
   ) WITHOUT ROWID`,
   `CREATE INDEX IF NOT EXISTS StoredMetadataExpiration ON StoredMetadata (expiration)
     WHERE expiration IS NOT NULL`,
+  /** Which of the values that other devices hear of stands: the one that was decided last. */
+  `CREATE TABLE IF NOT EXISTS SharedMetadata (
+    owner TEXT NOT NULL,
+    pluginId TEXT NOT NULL,
+    decidedAt INTEGER NOT NULL,
+    isTold INTEGER NOT NULL,
+    PRIMARY KEY (owner, pluginId)
+  ) WITHOUT ROWID`,
 ];
+
+/** The packages whose values on conversations follow the mailbox to the person's other devices. */
+export const SHARED_PACKAGES: readonly string[] = ['thread-snooze', 'send-reminders'];
 
 export interface MetadataOwner {
   readonly class: 'Message' | 'Thread';
@@ -33,13 +44,25 @@ export interface Expiration extends MetadataOwner {
   readonly expiration: number;
   /** Unix milliseconds. */
   readonly changedAt: number;
+  /** When the person decided it, if other devices know of it. */
+  readonly decidedAt: number | null;
 }
 
-interface Row extends MetadataOwner {
+/** What a package keeps on a conversation, on all devices. */
+export interface SharedValue {
+  readonly owner: string;
   readonly pluginId: string;
+  readonly value: MetadataJSON['value'];
+  /** Unix milliseconds. */
+  readonly decidedAt: number;
+}
+
+interface Row extends MetadataOwner, Pick<Expiration, 'pluginId' | 'decidedAt'> {
   readonly version: number;
   readonly value: string;
 }
+
+const SHARED = SHARED_PACKAGES.map(name => `'${name}'`).join();
 
 /** An emptied value is kept for a while: a late save must not bring the old one back. */
 const EMPTY_KEPT_FOR = 30 * 86_400_000;
@@ -47,6 +70,8 @@ const EMPTY_KEPT_FOR = 30 * 86_400_000;
 export class StoredMetadata {
   /** Called when a moment to watch for may have been set. The change it belongs to is still open. */
   onExpiration: () => void = () => undefined;
+  /** Called when other devices are to hear of a value. The change it belongs to is still open. */
+  onDecision: () => void = () => undefined;
   /** Most mail has none of this, and every change of a conversation asks. */
   private readonly threadOwners: Set<string>;
 
@@ -54,6 +79,12 @@ export class StoredMetadata {
     state.run(
       "DELETE FROM StoredMetadata WHERE value IN ('null', '{}') AND changedAt < ?",
       Date.now() - EMPTY_KEPT_FOR,
+    );
+    // Set before there was anybody to tell.
+    state.run(
+      `INSERT OR IGNORE INTO SharedMetadata (owner, pluginId, decidedAt, isTold)
+        SELECT owner, pluginId, changedAt, 0 FROM StoredMetadata
+          WHERE class = 'Thread' AND expiration > 0 AND pluginId IN (${SHARED})`,
     );
     const rows = state.all<{ owner: string }>(
       "SELECT DISTINCT owner FROM StoredMetadata WHERE class = 'Thread'",
@@ -87,13 +118,72 @@ export class StoredMetadata {
     for (const row of owners.flatMap(owner => this.rowsOf({ class: 'Thread', owner }))) {
       // Two conversations with a value of their own each have turned out to be one.
       const other = byPlugin.get(row.pluginId);
-      if (!other || other.version < row.version) byPlugin.set(row.pluginId, row);
+      if (!other || isLater(row, other)) byPlugin.set(row.pluginId, row);
     }
     return [...byPlugin.values()].map(metadataOf);
   }
 
   /** An older version than the stored one comes too late: it would schedule anew what was undone. */
-  save(owner: MetadataOwner, { pluginId, v, value }: Omit<MetadataJSON, '__cls'>): void {
+  save(owner: MetadataOwner, item: Omit<MetadataJSON, '__cls'>): void {
+    if (!this.write(owner, item)) return;
+    const { pluginId } = item;
+    if (owner.class !== 'Thread' || !SHARED_PACKAGES.includes(pluginId)) return;
+    const before = this.decidedAt(owner.owner, pluginId) ?? 0;
+    // What was decided after all that is known here, though another device's clock may be ahead.
+    this.noteDecision(owner.owner, pluginId, Math.max(Date.now(), before + 1), false);
+    this.onDecision();
+  }
+
+  /** Keeps what was decided on another device. The caller has seen that it is the newest. */
+  saveHeard({ owner, pluginId, value, decidedAt }: SharedValue, v: number): void {
+    this.write({ class: 'Thread', owner }, { pluginId, v, value });
+    this.noteDecision(owner, pluginId, decidedAt, true);
+  }
+
+  /** Values of which other devices have not heard. */
+  untold(): SharedValue[] {
+    return this.state
+      .all<Omit<SharedValue, 'value'> & { value: string }>(
+        `SELECT owner, pluginId, value, decidedAt
+          FROM SharedMetadata JOIN StoredMetadata USING (owner, pluginId)
+          WHERE class = 'Thread' AND isTold = 0 ORDER BY decidedAt`,
+      )
+      .map(row => ({ ...row, value: JSON.parse(row.value) as SharedValue['value'] }));
+  }
+
+  noteTold({ owner, pluginId, decidedAt }: Omit<SharedValue, 'value'>): void {
+    this.state.run(
+      'UPDATE SharedMetadata SET isTold = 1 WHERE owner = ? AND pluginId = ? AND decidedAt = ?',
+      owner,
+      pluginId,
+      decidedAt,
+    );
+  }
+
+  private decidedAt(owner: string, pluginId: string): number | undefined {
+    return this.state.get<{ decidedAt: number }>(
+      'SELECT decidedAt FROM SharedMetadata WHERE owner = ? AND pluginId = ?',
+      owner,
+      pluginId,
+    )?.decidedAt;
+  }
+
+  private noteDecision(owner: string, pluginId: string, decidedAt: number, isTold: boolean): void {
+    this.state.run(
+      `INSERT OR REPLACE INTO SharedMetadata (owner, pluginId, decidedAt, isTold)
+        VALUES (?, ?, ?, ?)`,
+      owner,
+      pluginId,
+      decidedAt,
+      Number(isTold),
+    );
+  }
+
+  /** Returns whether that has changed anything. */
+  private write(
+    owner: MetadataOwner,
+    { pluginId, v, value }: Omit<MetadataJSON, '__cls'>,
+  ): boolean {
     const expiration = Number(value?.['expiration']) || null;
     const { changes } = this.state.run(
       `INSERT INTO StoredMetadata (class, owner, pluginId, version, value, expiration, changedAt)
@@ -112,6 +202,14 @@ export class StoredMetadata {
     );
     if (owner.class === 'Thread') this.threadOwners.add(owner.owner);
     if (changes > 0 && expiration !== null) this.onExpiration();
+    return changes > 0;
+  }
+
+  /** Another value has taken its place, which the conversation has under another of its Message-IDs. */
+  forgetReplaced(owner: string, pluginId: string): void {
+    for (const table of ['StoredMetadata', 'SharedMetadata']) {
+      this.state.run(`DELETE FROM ${table} WHERE owner = ? AND pluginId = ?`, owner, pluginId);
+    }
   }
 
   forget({ class: className, owner }: MetadataOwner): void {
@@ -121,7 +219,8 @@ export class StoredMetadata {
   /** Moments that have passed by the given Unix second. */
   passed(by: number): Expiration[] {
     return this.state.all<Expiration>(
-      `SELECT class, owner, pluginId, expiration, changedAt FROM StoredMetadata
+      `SELECT class, owner, pluginId, expiration, changedAt, decidedAt
+        FROM StoredMetadata LEFT JOIN SharedMetadata USING (owner, pluginId)
         WHERE expiration > 0 AND expiration <= ?`,
       by,
     );
@@ -157,7 +256,8 @@ export class StoredMetadata {
 
   private rowsOf({ class: className, owner }: MetadataOwner): Row[] {
     return this.state.all<Row>(
-      `SELECT class, owner, pluginId, version, value FROM StoredMetadata
+      `SELECT class, owner, pluginId, version, value, decidedAt
+        FROM StoredMetadata LEFT JOIN SharedMetadata USING (owner, pluginId)
         WHERE class = ? AND owner = ? ORDER BY pluginId`,
       className,
       owner,
@@ -165,11 +265,17 @@ export class StoredMetadata {
   }
 }
 
-function metadataOf({ pluginId, version, value }: Row): MetadataJSON {
+function isLater(a: Row, b: Row): boolean {
+  const difference = (a.decidedAt ?? 0) - (b.decidedAt ?? 0) || a.version - b.version;
+  return difference > 0;
+}
+
+function metadataOf({ owner, pluginId, version, value, decidedAt }: Row): MetadataJSON {
   return {
     pluginId,
     v: version,
     value: JSON.parse(value) as MetadataJSON['value'],
+    ...(decidedAt && { owner, decidedAt }),
     __cls: 'PluginMetadata',
   };
 }

@@ -75,10 +75,13 @@ function completeMetadata(mail: LocalMail): void {
   }
   for (const thread of rowsOf<ThreadJSON>(mail, `SELECT data FROM Thread WHERE ${named}`)) {
     const known = new Set(store.metadataOfThread(thread.id).map(({ pluginId }) => pluginId));
-    const owner = ownerOfThread(store, thread.id);
-    if (owner === undefined) continue;
     for (const item of thread.metadata.filter(({ pluginId }) => !known.has(pluginId))) {
-      metadata.save({ class: 'Thread', owner }, item);
+      const { pluginId, v, value, decidedAt } = item;
+      const owner = item.owner ?? ownerOfThread(store, thread.id, pluginId);
+      if (owner === undefined) continue;
+      // Decided anew now, it would outdo what other devices have decided since.
+      if (decidedAt) metadata.saveHeard({ owner, pluginId, value, decidedAt }, v);
+      else metadata.save({ class: 'Thread', owner }, item);
     }
   }
 }

@@ -18,7 +18,9 @@ import { KeyedError } from '../error-keys';
 import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol';
 import { localMail } from '../local-mail';
 import { EngineLog } from '../log';
+import { claimMoments } from '../metadata/claimed-moments';
 import { Expirations } from '../metadata/expirations';
+import { SharedValues } from '../metadata/shared-values';
 import { ProcessState } from '../process-state';
 import { SearchRows } from '../search/search-rows';
 import { Deliveries } from '../sending/deliveries';
@@ -102,6 +104,7 @@ class SyncRun {
   private readonly dav = new LazyDav(() => this.engine);
   private readonly expirations: Expirations;
   private readonly results: ReadingResults;
+  private readonly sharedValues: SharedValues;
   private readonly draftUploads: DraftUploads;
   private readonly sentCopies: SentCopies;
   private readonly sleepWatch = new SleepWatch(() => this.wake());
@@ -150,7 +153,14 @@ class SyncRun {
     const others = { configDir, log, dav, hostedService, findMoved, refreshCopies };
     this.engine = { ...mail, ...connections, ...others };
     this.results = new ReadingResults(this.engine, hostedService);
-    this.expirations = new Expirations(this.engine, () => this.reader);
+    this.expirations = new Expirations(
+      this.engine,
+      () => this.reader,
+      hostedService?.hasToken
+        ? moments => claimMoments(this.engine, hostedService, moments)
+        : undefined,
+    );
+    this.sharedValues = new SharedValues(this.engine, hostedService);
     this.draftUploads = new DraftUploads(this.engine);
     this.sentCopies = new SentCopies(this.engine);
     const owed = [this.draftUploads, this.sentCopies];
@@ -196,6 +206,7 @@ class SyncRun {
       this.holdLinesFor(this.tasks.resume());
       this.expirations.start();
       this.results.start();
+      this.sharedValues.start();
       this.downloads.start();
       this.searchRows.start();
       this.input.listen(line => this.receive(line), end);
@@ -251,6 +262,7 @@ class SyncRun {
     this.connections.wake();
     this.draftUploads.start();
     this.sentCopies.start();
+    this.results.wake();
     this.expirations.wake();
     this.reader.lookAround();
     this.dav.wake();
@@ -265,6 +277,7 @@ class SyncRun {
     this.diskWatch.end();
     this.expirations.end();
     this.results.end();
+    this.sharedValues.end();
     this.dav.end();
     this.draftUploads.end();
     this.sentCopies.end();

@@ -62,7 +62,8 @@ export function keywordsFor(matter: string, flags: ReadonlySet<string>): string[
   return [...flags].filter(flag => flag.startsWith(`quenby-${matter}-`));
 }
 
-function nameOfComputer(state: StateFile): string {
+/** The same for as long as the account is on this computer. */
+export function nameOfComputer(state: StateFile): string {
   const known = state.get<{ name: string }>('SELECT name FROM ComputerName');
   const name = known?.name ?? randomUUID();
   if (!known) state.run('INSERT INTO ComputerName VALUES (?)', name);

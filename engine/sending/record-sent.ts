@@ -100,7 +100,7 @@ function moveMetadata(engine: LocalMail, id: string, draft: ClientDraft, threadI
         : item.value;
     if (!value) continue;
     const before = store.metadataOfThread(threadId).find(other => other.pluginId === pluginId);
-    const owner = ownerOfThread(store, threadId) ?? draft.hMsgId;
+    const owner = ownerOfThread(store, threadId, pluginId) ?? draft.hMsgId;
     metadata.save({ class: 'Thread', owner }, { pluginId, v: (before?.v ?? 0) + 1, value });
   }
 }

@@ -1,6 +1,7 @@
 import type { Engine } from '../engine';
 import type { LocalMail } from '../local-mail';
 import type { MetadataOwner } from '../metadata/stored-metadata';
+import { takeDecision } from '../metadata/take-decision';
 import { ownerOfThread } from '../metadata/thread-owner';
 import type { MetadataJSON, TaskJSON } from '../model-json';
 import type { TaskWork } from './task-work';
@@ -12,6 +13,8 @@ interface SyncbackMetadataTask extends TaskJSON {
   readonly modelHeaderMessageId: string | null;
   readonly pluginId: string;
   readonly value: MetadataJSON['value'];
+  /** By the hosted service alone: what was decided on another device, of the conversation with that message. */
+  readonly decidedAt?: number;
 }
 
 interface Notes {
@@ -24,6 +27,7 @@ export const syncbackMetadataTask: TaskWork<SyncbackMetadataTask, Notes | null> 
   lane: 'metadata',
 
   prepare(task, engine) {
+    if (task.decidedAt) return null;
     const owner = ownerOf(task, engine);
     if (!owner) return null;
     const { metadata, store } = engine;
@@ -37,6 +41,10 @@ export const syncbackMetadataTask: TaskWork<SyncbackMetadataTask, Notes | null> 
   },
 
   changeLocally(change, task, notes, engine) {
+    const { decidedAt, modelHeaderMessageId, pluginId, value } = task;
+    if (decidedAt && modelHeaderMessageId) {
+      takeDecision(change, { owner: modelHeaderMessageId, pluginId, value, decidedAt });
+    }
     if (!notes) return;
     store(task, notes, engine);
     const { owner } = notes;
@@ -62,12 +70,12 @@ function store(
 }
 
 function ownerOf(task: SyncbackMetadataTask, { store }: Engine): MetadataOwner | null {
-  const { modelClassName, modelId, modelHeaderMessageId } = task;
+  const { modelClassName, modelId, modelHeaderMessageId, pluginId } = task;
   if (modelClassName === 'message') {
     const isKnown = store.message(modelId) !== undefined || !modelHeaderMessageId;
     const named = isKnown ? undefined : store.messagesNamed(modelHeaderMessageId)[0];
     return { class: 'Message', owner: named?.id ?? modelId };
   }
-  const owner = modelClassName === 'thread' ? ownerOfThread(store, modelId) : undefined;
+  const owner = modelClassName === 'thread' ? ownerOfThread(store, modelId, pluginId) : undefined;
   return owner === undefined ? null : { class: 'Thread', owner };
 }

@@ -1,5 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import type { Engine } from '../engine';
+import { SHARED_PACKAGES } from '../metadata/stored-metadata';
+import { takeDecision } from '../metadata/take-decision';
 import type { MetadataJSON } from '../model-json';
 import type { StateFile } from '../state-file';
 import type { HostedService } from './hosted-service';
@@ -30,9 +32,19 @@ interface Result {
   };
 }
 
-/** Brings home who has opened the account's messages and followed their links. */
+/** The service gives a sign of life every 15 seconds. */
+const LONGEST_SILENCE = 45_000;
+
+/**
+ * Brings home who has opened the account's messages and followed their links, and what the person has decided
+ * on other devices.
+ */
 export class ReadingResults {
   private readonly ending = new AbortController();
+  /** Ends what goes on now, for another try. */
+  private again = new AbortController();
+  /** By the wall clock: others stand still while the computer sleeps. */
+  private heardAt = 0;
 
   constructor(
     private readonly engine: Pick<Engine, 'account' | 'log' | 'metadata' | 'state' | 'store'>,
@@ -45,42 +57,66 @@ export class ReadingResults {
 
   end(): void {
     this.ending.abort();
+    this.again.abort();
+  }
+
+  /** The computer has slept, or is online again: nobody would notice that the line is dead. */
+  wake(): void {
+    if (Date.now() - this.heardAt > LONGEST_SILENCE) this.again.abort();
   }
 
   private async read(service: HostedService): Promise<void> {
     const { signal } = this.ending;
     for (let failures = 0; !signal.aborted;) {
+      if (this.again.signal.aborted) {
+        this.again = new AbortController();
+        failures = 0;
+      }
       try {
         await this.readStream(service);
         failures = 0;
       } catch (error) {
         if (signal.aborted) return;
+        if (this.again.signal.aborted) continue;
         // Once is enough: a computer can be offline for days.
         if (failures === 0) this.engine.log.write('The results of tracking cannot be read', error);
         failures += 1;
       }
       const wait = WAITS[Math.min(failures, WAITS.length) - 1] ?? WAITS[0]!;
-      await pause(wait * 1000, undefined, { signal }).catch(() => {});
+      await pause(wait * 1000, undefined, { signal: this.again.signal }).catch(() => {});
     }
   }
 
   private async readStream(service: HostedService): Promise<void> {
     const { account, state } = this.engine;
     const cursor = encodeURIComponent(readUpTo(state));
-    const path = `/deltas/${account.id}/streaming?cursor=${cursor}&p=desktop`;
-    const { body } = await service.ask(path, this.ending.signal);
-    if (!body) return;
-    let rest = '';
-    for await (const piece of body.pipeThrough(new TextDecoderStream())) {
-      const lines = (rest + piece).split('\n');
-      rest = lines.pop()!;
-      if (rest.length > LONGEST_LINE) throw new Error('A result of tracking is endless');
-      for (const line of lines) if (line.trim()) this.take(JSON.parse(line) as Result);
+    const address = encodeURIComponent(account.emailAddress);
+    const path = `/deltas/${account.id}/streaming?cursor=${cursor}&p=desktop&address=${address}`;
+    const { again } = this;
+    const silence = setTimeout(() => again.abort(), LONGEST_SILENCE);
+    try {
+      const { body } = await service.ask(path, again.signal);
+      if (!body) return;
+      let rest = '';
+      for await (const piece of body.pipeThrough(new TextDecoderStream())) {
+        silence.refresh();
+        this.heardAt = Date.now();
+        const lines = (rest + piece).split('\n');
+        rest = lines.pop()!;
+        if (rest.length > LONGEST_LINE) throw new Error('A result of tracking is endless');
+        for (const line of lines) if (line.trim()) this.take(JSON.parse(line) as Result);
+      }
+    } finally {
+      clearTimeout(silence);
     }
   }
 
   private take({ cursor, attributes }: Result): void {
     const { account, metadata, state, store } = this.engine;
+    if (attributes?.aid === account.id && SHARED_PACKAGES.includes(attributes.plugin_id)) {
+      const { object_id: owner, plugin_id: pluginId, v: decidedAt, value } = attributes;
+      store.change('now', change => takeDecision(change, { owner, pluginId, value, decidedAt }));
+    }
     if (attributes?.aid === account.id && MARKING_PACKAGES.includes(attributes.plugin_id)) {
       const { object_id: id, plugin_id: pluginId, v, value } = attributes;
       store.change('now', change => {

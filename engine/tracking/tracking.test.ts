@@ -79,7 +79,7 @@ it('tells the service of the marks first, and brings home what it has counted', 
     results!.write(`${JSON.stringify({ cursor: `c${cursor}`, attributes: result })}\n\n`);
   }
   await expect.poll(marks, SOON).toMatchObject([{ pluginId: 'open-tracking', value: counted }]);
-  const goesOn = `GET /deltas/${account().id}/streaming?cursor=c1&p=desktop `;
+  const goesOn = `GET /deltas/${account().id}/streaming?cursor=c1&p=desktop&address=ann%40example.org `;
   expect(asked).not.toContain(goesOn);
   results!.end();
   await expect.poll(() => asked, SOON).toContain(goesOn);

@@ -1,9 +1,10 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { MessageJSON, TaskJSON } from '../../engine/model-json';
+import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import type { Obstacles } from '../../engine/process-state';
 import { engineAccount } from '../mailboxes/register-mailbox';
+import { hasSharedValue } from '../moments/shared-values';
 import type { Service } from '../service';
 import { AcceptedMessages, type EngineMessage } from './accepted-messages';
 import { EngineDatabase } from './engine-database';
@@ -290,6 +291,7 @@ export class MailboxEngine {
     const isRead =
       modelClass === 'Task' ||
       text.startsWith('{"type":"metadata-expiration"') ||
+      (modelClass === 'Thread' && hasSharedValue(text)) ||
       (modelClass === 'Message' && (this.accepted.awaitsTexts || SPECIAL_MESSAGES.test(text)));
     if (!isRead) return this.store([text]);
     const line = JSON.parse(text) as EngineLine;
@@ -326,6 +328,11 @@ export class MailboxEngine {
   private noteAnswers({ type, modelClass, modelJSONs }: EngineLine): void {
     if (type === 'metadata-expiration') {
       for (const { id } of modelJSONs as readonly MessageJSON[]) this.toldExpirations.add(id);
+      return;
+    }
+    if (modelClass === 'Thread') {
+      const threads = modelJSONs as readonly ThreadJSON[];
+      if (type === 'persist') this.service.sharedValues.noteThreads(this.mailboxId, threads);
       return;
     }
     if (modelClass === 'Task') {

@@ -1,25 +1,38 @@
+import { SHARED_PACKAGES } from '../../engine/metadata/stored-metadata';
 import { readJson, textOf } from '../http/body';
 import type { Answer, PersonExchange } from '../http/exchange';
-import { notFound, Refusal } from '../http/refusal';
+import { Refusal } from '../http/refusal';
 import { readOn } from '../mail/stream-request';
+import { isStillTheirs, scopeOf, sharedScopeOf, type Scope } from '../moments/scope';
 import type { MarkedValue } from './marked-value';
 import type { ToldMetadata } from './told-metadata';
 
 const BETWEEN_SIGNS_OF_LIFE = 15_000;
 
-/** POST /metadata/:account/:object/:plugin: an engine elsewhere is about to send a marked message. */
+/**
+ * POST /metadata/:account/:object/:plugin: an engine elsewhere is about to send a marked message, or has put a
+ * conversation off. Then the object is a Message-ID, and the version the time at which it was decided.
+ */
 export async function takeMetadata(exchange: PersonExchange): Promise<Answer> {
   const { service, parts, request } = exchange;
-  const { objectType, version, value, headerMessageId, recipients } = await readJson(request);
+  const { objectType, version, value, headerMessageId, recipients, emailAddress } =
+    await readJson(request);
   const isValue = value === null || (typeof value === 'object' && !Array.isArray(value));
   if (!isValue || !Number.isInteger(version)) {
     throw new Refusal(400, 'There is no metadata in this request.');
   }
+  const pluginId = parts['plugin']!;
+  const objectId = parts['object']!;
+  if (SHARED_PACKAGES.includes(pluginId)) {
+    const decision = { owner: objectId, pluginId, value: value as MarkedValue | null };
+    const scope = sharedScopeOf(exchange, textOf(emailAddress));
+    service.sharedValues.tell(scope, { ...decision, decidedAt: version as number });
+    return {};
+  }
   service.tracking.tell({
-    owner: ownerOf(exchange),
-    accountId: parts['account']!,
-    objectId: parts['object']!,
-    pluginId: parts['plugin']!,
+    ...scopeOf(exchange),
+    objectId,
+    pluginId,
     objectType: textOf(objectType),
     version: version as number,
     value: value as MarkedValue | null,
@@ -31,15 +44,15 @@ export async function takeMetadata(exchange: PersonExchange): Promise<Answer> {
 
 /** GET /deltas/:account/head */
 export function tellLastChange(exchange: PersonExchange): Answer {
-  ownerOf(exchange);
+  scopeOf(exchange);
   return { cursor: `${exchange.service.told.lastChange}` };
 }
 
 /** GET /deltas/:account/streaming: what was told and counted since the cursor, and then all that follows. */
 export async function streamMetadata(exchange: PersonExchange): Promise<void> {
-  const { service, session, parts, query, response } = exchange;
-  const owner = ownerOf(exchange);
-  const accountId = parts['account']!;
+  const { service, session, query, response } = exchange;
+  const own = scopeOf(exchange);
+  const shared = sharedScopeOf(exchange, query.get('address') ?? '');
   const given = Number(query.get('cursor') || 0);
   // Of a store that is gone: then everything is news.
   let position = given <= service.told.lastChange ? given : 0;
@@ -49,10 +62,7 @@ export async function streamMetadata(exchange: PersonExchange): Promise<void> {
   const forgetEnd = service.sessions.onEnd(session.id, () => response.end());
   const signs = setInterval(() => {
     // The right to a mailbox can go while somebody listens.
-    const isAllowed =
-      service.sessions.has(session.id) &&
-      (owner !== '' || service.mailboxes.ofPerson(session.personId, accountId));
-    if (!isAllowed) response.end();
+    if (!isStillTheirs(exchange, own) || !isStillTheirs(exchange, shared)) response.end();
     else if (!response.writableNeedDrain) response.write('\n');
   }, BETWEEN_SIGNS_OF_LIFE);
   response.on('close', () => {
@@ -67,20 +77,20 @@ export async function streamMetadata(exchange: PersonExchange): Promise<void> {
   });
   response.write('\n');
   while (!response.writableEnded && !response.destroyed) {
-    const changes = service.told.changedSince(owner, accountId, position);
+    const changes = service.told.changedSince(own, shared, position);
     if (changes.length === 0) {
       await new Promise<void>(resolve => (wake = resolve));
       continue;
     }
     position = changes.at(-1)!.changeNumber;
-    if (!response.write(changes.map(lineOf).join(''))) await readOn(response);
+    if (!response.write(changes.map(told => lineOf(told, own)).join(''))) await readOn(response);
   }
 }
 
-/** Clients take a cursor for one only when it is text. */
-function lineOf(told: ToldMetadata): string {
+/** Clients take a cursor for one only when it is text, and know the account by the id that they have named. */
+function lineOf(told: ToldMetadata, { accountId }: Scope): string {
   const attributes = {
-    aid: told.accountId,
+    aid: accountId,
     object_id: told.objectId,
     plugin_id: told.pluginId,
     object_type: told.objectType,
@@ -88,12 +98,4 @@ function lineOf(told: ToldMetadata): string {
     value: told.value,
   };
   return `${JSON.stringify({ cursor: `${told.changeNumber}`, attributes })}\n`;
-}
-
-/** An account that is none of our mailboxes belongs to whoever speaks of it. */
-function ownerOf({ service, session, parts }: PersonExchange): string {
-  const accountId = parts['account']!;
-  if (!service.mailboxes.get(accountId)) return session.personId;
-  if (!service.mailboxes.ofPerson(session.personId, accountId)) throw notFound();
-  return '';
 }

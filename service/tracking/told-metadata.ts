@@ -1,5 +1,6 @@
 import type { ServiceDatabase } from '../service-database';
-import type { MarkedValue } from './marked-value';
+import type { Scope } from '../moments/scope';
+import { MARKING_PACKAGES, type MarkedValue } from './marked-value';
 
 export const toldMetadataTables = [
   /**
@@ -57,23 +58,18 @@ export class ToldMetadataStore {
   /** A version that is not higher than ours comes from somebody who has not heard of ours. */
   save(told: Omit<ToldMetadata, 'changeNumber'>, { isOwed = false } = {}): void {
     const { owner, accountId, objectId, pluginId } = told;
+    // Anybody can write one into another value, and a token stands in one place only.
+    const token = MARKING_PACKAGES.includes(pluginId) ? told.value?.tracking_token : null;
     this.database.write(() => {
-      const before = this.database.get<{ version: number }>(
-        `SELECT version FROM ToldMetadata
-          WHERE owner = ? AND accountId = ? AND objectId = ? AND pluginId = ?`,
-        owner,
-        accountId,
-        objectId,
-        pluginId,
-      );
+      const before = this.version(told, objectId, pluginId);
       this.database.run(
         `INSERT OR REPLACE INTO ToldMetadata (owner, accountId, objectId, pluginId, objectType, version,
           value, token, headerMessageId, recipients, changeNumber, isOwed)
           VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
         ...[owner, accountId, objectId, pluginId, told.objectType],
-        Math.max(told.version, (before?.version ?? 0) + 1),
+        Math.max(told.version, (before ?? 0) + 1),
         JSON.stringify(told.value),
-        told.value?.tracking_token ?? null,
+        token ?? null,
         told.headerMessageId,
         JSON.stringify(told.recipients),
         this.lastChange + 1,
@@ -83,18 +79,31 @@ export class ToldMetadataStore {
     for (const listener of this.listeners) listener();
   }
 
+  version({ owner, accountId }: Scope, objectId: string, pluginId: string): number | undefined {
+    const row = this.database.get<{ version: number }>(
+      `SELECT version FROM ToldMetadata
+        WHERE owner = ? AND accountId = ? AND objectId = ? AND pluginId = ?`,
+      owner,
+      accountId,
+      objectId,
+      pluginId,
+    );
+    return row?.version;
+  }
+
   withToken(token: string): ToldMetadata | undefined {
     const row = this.database.get<Row>('SELECT * FROM ToldMetadata WHERE token = ?', token);
     return row && toldOf(row);
   }
 
-  changedSince(owner: string, accountId: string, change: number): ToldMetadata[] {
+  /** Of an account, and of what it shares with the person's other devices. */
+  changedSince(own: Scope, shared: Scope, change: number): ToldMetadata[] {
     return this.database
       .all<Row>(
-        `SELECT * FROM ToldMetadata WHERE owner = ? AND accountId = ? AND changeNumber > ?
+        `SELECT * FROM ToldMetadata
+          WHERE (owner, accountId) IN (VALUES (?, ?), (?, ?)) AND changeNumber > ?
           ORDER BY changeNumber LIMIT 200`,
-        owner,
-        accountId,
+        ...[own.owner, own.accountId, shared.owner, shared.accountId],
         change,
       )
       .map(toldOf);

@@ -1,0 +1,68 @@
+import type { Engine } from '../engine';
+import { oneAtATime } from '../one-at-a-time';
+import type { HostedService } from '../tracking/hosted-service';
+import type { SharedValue } from './stored-metadata';
+
+const BEFORE_NEXT_TRY = 30_000;
+const LONGEST_ANSWER_TIME = 15_000;
+
+/**
+ * Tells the hosted service until when conversations sleep and of what the person is to be reminded: their
+ * other devices are to bring the mail back too.
+ */
+export class SharedValues {
+  private readonly ending = new AbortController();
+  private timer: NodeJS.Timeout | undefined;
+  private isFailing = false;
+
+  constructor(
+    private readonly engine: Pick<Engine, 'account' | 'log' | 'metadata'>,
+    private readonly service: HostedService | null,
+  ) {}
+
+  start(): void {
+    if (!this.service?.hasToken) return;
+    // Not at once: the change that the value belongs to is not committed yet.
+    this.engine.metadata.onDecision = () => this.tellIn(0);
+    this.tellIn(0);
+  }
+
+  end(): void {
+    clearTimeout(this.timer);
+    this.ending.abort();
+    this.engine.metadata.onDecision = () => undefined;
+  }
+
+  private tellIn(wait: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.tellAll(), wait);
+  }
+
+  private readonly tellAll = oneAtATime(async () => {
+    const { metadata, log } = this.engine;
+    for (const value of metadata.untold()) {
+      try {
+        await this.tell(value);
+        this.isFailing = false;
+      } catch (error) {
+        if (this.ending.signal.aborted) return;
+        // Once is enough: a computer can be offline for days.
+        if (!this.isFailing) log.write('Other devices cannot hear of snoozed mail', error);
+        this.isFailing = true;
+        this.tellIn(BEFORE_NEXT_TRY);
+        continue;
+      }
+      if (this.ending.signal.aborted) return;
+      metadata.noteTold(value);
+    }
+  });
+
+  private async tell({ owner, pluginId, value, decidedAt }: SharedValue): Promise<void> {
+    const { id, emailAddress } = this.engine.account;
+    const path = `/metadata/${id}/${encodeURIComponent(owner)}/${pluginId}`;
+    const signal = AbortSignal.any([this.ending.signal, AbortSignal.timeout(LONGEST_ANSWER_TIME)]);
+    const body = { objectType: 'thread', version: decidedAt, value, emailAddress };
+    const response = await this.service!.ask(path, signal, body);
+    await response.body?.cancel();
+  }
+}

@@ -1,0 +1,92 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { afterAll, afterEach, expect, it } from 'vitest';
+import type { MetadataJSON, ThreadJSON } from '../../engine/model-json';
+import {
+  engineAccount,
+  removeEngineProgram,
+  startEngine,
+  type TestEngine,
+} from '../../testing/engine';
+import { letter } from '../../testing/engine-bed';
+import { ServiceBed } from '../../testing/service-bed';
+
+const bed = new ServiceBed();
+const patience = { timeout: 30_000 };
+const PACKAGE = 'thread-snooze';
+const stops: (() => Promise<unknown>)[] = [];
+afterEach(() => Promise.all(stops.splice(0).map(stop => stop())));
+afterAll(removeEngineProgram);
+
+/** Ann's desktop, which speaks with the mail server itself. */
+async function startDesktop(): Promise<TestEngine> {
+  const configDir = await mkdtemp(`${tmpdir()}/drovan-`);
+  const account = engineAccount(bed.mail);
+  const service = { address: bed.site, token: bed.ann.token };
+  const engine = await startEngine({ configDir, account, service });
+  stops.push(async () => {
+    await engine.kill('SIGKILL');
+    await rm(configDir, { recursive: true, force: true });
+  });
+  return engine;
+}
+
+const isAbout = (subject: string) => (thread: ThreadJSON) => thread.subject === subject;
+const soon = (seconds: number) => Math.floor(Date.now() / 1000) + seconds;
+const timeOf = ({ metadata }: { readonly metadata: readonly MetadataJSON[] }) =>
+  metadata.find(({ pluginId }) => pluginId === PACKAGE)?.value?.['expiration'];
+
+async function putOff(desktop: TestEngine, subject: string, expiration: number | null) {
+  const { id: modelId } = await desktop.waitForObject<ThreadJSON>('Thread', isAbout(subject));
+  const about = { modelId, modelClassName: 'thread', pluginId: PACKAGE };
+  await desktop.perform('SyncbackMetadataTask', { ...about, value: { expiration } });
+}
+
+const hears = (desktop: TestEngine, subject: string, expiration: number) =>
+  desktop.waitForObject<ThreadJSON>(
+    'Thread',
+    thread => thread.subject === subject && timeOf(thread) === expiration,
+    patience.timeout,
+  );
+
+/** How many moments the desktops have been told of, in which order ever. */
+const told = (...desktops: TestEngine[]) =>
+  desktops.map(
+    ({ lines }) =>
+      lines.filter(
+        ({ type, modelJSONs }) =>
+          type === 'metadata-expiration' && modelJSONs.some(isAbout('Shared')),
+      ).length,
+  );
+
+it('has one device bring back what was put off on another, and browsers know the time', async () => {
+  bed.mail.deliver(bed.ann.email, letter('Shared'));
+  const [first, second] = await Promise.all([startDesktop(), startDesktop()]);
+  const browser = await bed.stream(bed.ann);
+  await second.waitForObject<ThreadJSON>('Thread', isAbout('Shared'));
+  const former = soon(600);
+  await putOff(first, 'Shared', former);
+  await hears(second, 'Shared', former);
+  await browser.object('Thread', each => timeOf(each) === former);
+
+  const current = soon(6);
+  await putOff(second, 'Shared', current);
+  await hears(first, 'Shared', current);
+  const { id: threadId } = await browser.object('Thread', each => timeOf(each) === current);
+  await expect.poll(() => told(first, second).sort(), patience).toEqual([0, 1]);
+
+  const accountId = await bed.mailboxOf(bed.ann);
+  const claim = async (claimant: string, ...claims: object[]) => {
+    const body = { claimant, claims };
+    const { json } = await bed.ask(`POST /claims/${accountId}`, { as: bed.ann, body });
+    return json.granted;
+  };
+  const moment = { threadId, pluginId: PACKAGE, expiration: current };
+  expect(await claim('page', moment, { ...moment, expiration: former })).toEqual([false, false]);
+  expect(await claim('page', { deed: 'sort 1' }, { deed: 'sort 2' })).toEqual([true, true]);
+  expect(await claim('other page', { deed: 'sort 1' }, { deed: 'sort 3' })).toEqual([false, true]);
+  // Its answer was lost.
+  expect(await claim('page', { deed: 'sort 1' })).toEqual([true]);
+  expect(told(first, second).sort()).toEqual([0, 1]);
+  browser.close();
+}, 120_000);
