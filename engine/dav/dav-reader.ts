@@ -15,6 +15,7 @@ import {
   collectionsOf,
   type DavCollection,
   type DavObject,
+  davObject,
   davObjectAt,
   DavRows,
   type DavText,
@@ -99,6 +100,7 @@ export class DavReader {
   private async readAll(kind: DavKind, server: DavServer): Promise<void> {
     await sendWaiting(this.engine, kind);
     const listed = await listCollections(kind, server);
+    const away = collectionsOf(this.engine.store).filter(({ missing }) => missing > 0);
     const known = await this.noteCollections(kind, listed);
     await forEachOwed(listed, async collection => {
       const before = known.get(collection.url.href)!;
@@ -108,6 +110,10 @@ export class DavReader {
         : changeTag !== '' && changeTag === before.changeTag;
       if (!isUnchanged) await this.readCollection(server, before, collection);
     });
+    // What was changed in it meanwhile has been refused.
+    if (away.some(({ url }) => listed.some(({ url: { href } }) => href === url))) {
+      await sendWaiting(this.engine, kind, true);
+    }
     if (kind === 'contacts') await moveLocalCards(this.engine);
   }
 
@@ -217,7 +223,7 @@ export class DavReader {
         missing,
         collection.id,
       );
-      if (missing >= MISSING_UNTIL_GONE) await this.removeCollection(collection);
+      if (missing >= MISSING_UNTIL_GONE) await this.emptyCollection(collection);
     }
     return new Map(all.map(collection => [collection.url, collection]));
   }
@@ -246,18 +252,32 @@ export class DavReader {
     });
   }
 
-  private async removeCollection({ id, kind }: DavCollection): Promise<void> {
+  /**
+   * Only what the person has changed and the server has not got yet stays: the calendar may come back, when a
+   * disk is there again.
+   */
+  private async emptyCollection({ id, kind }: DavCollection): Promise<void> {
     const { store, ids, account } = this.engine;
-    const objects = store.database.all<DavObject>(
-      'SELECT * FROM EngineDavObject WHERE collectionId = ?',
+    const objects = store.database.all<Pick<DavObject, 'id'>>(
+      'SELECT id FROM EngineDavObject WHERE collectionId = ? AND serverText IS NULL',
       id,
     );
-    await store.changeSlowly(objects, (change, object) => new DavRows(change, ids).remove(object));
+    await store.changeSlowly(objects, (change, { id: objectId }) => {
+      const object = davObject(change, objectId);
+      if (object?.serverText === null) new DavRows(change, ids).remove(object);
+    });
     store.change('soon', change => {
+      const { database } = change;
+      if (database.get('SELECT 1 FROM EngineDavObject WHERE collectionId = ? LIMIT 1', id)) {
+        const forgotten =
+          "UPDATE EngineDavCollection SET syncToken = '', changeTag = '' WHERE id = ?";
+        database.run(forgotten, id);
+        return;
+      }
       const table = kind === 'calendars' ? 'Calendar' : 'ContactBook';
       const trace = { id, aid: account.id, __cls: table };
       if (change.object(table, id)) change.remove(table, trace);
-      change.database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
+      database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
     });
   }
 }

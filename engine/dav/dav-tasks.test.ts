@@ -132,6 +132,43 @@ describe('changes of events and to-dos', () => {
     expect(stored()).toBeUndefined();
   }, 60_000);
 
+  it('outlast a calendar that the server does not list for a while', async () => {
+    await server.request('PUT', `${office}walk.ics`, lunch.replace(/lunch/gi, 'walk'));
+    const engine = await ready();
+    await expect.poll(() => stored('walk'), SOON).toBeDefined();
+    const { cid, ...known } = stored()!;
+    relay.interfere = async ({ method, path, text }, ask) => {
+      // The first change is refused, the second one waits.
+      const status = path.endsWith('lunch.ics') ? 409 : 503;
+      if (path.startsWith(office)) return { status: method === 'GET' ? 404 : status };
+      const answer = await ask();
+      if (!text.includes('supported-calendar-component-set')) return answer;
+      const others = answer.text!.replace(
+        /<response>(?:(?!<\/response>).)*office.*?<\/response>/gs,
+        '',
+      );
+      return { ...answer, text: others };
+    };
+    const changed = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    engine.queue('SyncbackEventTask', { event: changed, calendarId: cid });
+    const tea = event('tea', 'SUMMARY:Tea', 'DTSTART:20260105T160000Z');
+    engine.queue('SyncbackEventTask', { event: { ics: tea }, calendarId: cid });
+    const lookAgain = () => {
+      engine.send({ type: 'sync-calendar' });
+      return stored('walk');
+    };
+    await expect.poll(lookAgain, { interval: 1000, timeout: 40_000 }).toBeUndefined();
+    relay.interfere = () => undefined;
+    const isBack = async () => {
+      engine.send({ type: 'sync-calendar' });
+      return (await onServer()) + (await server.request('GET', office)).text;
+    };
+    const both = expect.stringMatching(/Late lunch[^]*Tea|Tea[^]*Late lunch/);
+    await expect.poll(isBack, { interval: 1000, timeout: 40_000 }).toEqual(both);
+    await expect.poll(() => stored('walk'), SOON).toBeDefined();
+    expect([stored()!.ics, stored('tea')!.ics].join()).toEqual(both);
+  }, 90_000);
+
   it('reach an event that the server has under another address', async () => {
     const engine = await ready();
     const conflict = (name: string) =>

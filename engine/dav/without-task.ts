@@ -22,7 +22,9 @@ const NEVER = new AbortController().signal;
 /** What a server has refused, or what a lost state file knew of, is tried once in each run. */
 const tried = new Set<string>();
 
-export async function sendWaiting(engine: Engine, kind: DavKind): Promise<void> {
+/** `again`: also what was tried before, since the reason may be gone. */
+export async function sendWaiting(engine: Engine, kind: DavKind, again = false): Promise<void> {
+  if (again) tried.clear();
   const waiting = engine.store.database
     .all<DavObject>(
       'SELECT * FROM EngineDavObject WHERE accountId = ? AND serverText IS NOT NULL',
