@@ -146,11 +146,19 @@ it('sums up much mail at once, and is quiet when the person wants that', async (
     .toMatchObject({ title: '5 new messages', body: 'Ben' });
 });
 
+const received = () => running.server.received.map(({ message }) => String(message));
+
+it('quits out of the tray, but not before all mail has left', async () => {
+  await page.evaluate(() => (window as any).sayGoodbye());
+  await tray.choose('Quit Quenby');
+  expect(await running.client.ended).toBe(0);
+  expect(received()).toEqual([expect.stringContaining('Subject: Goodbye')]);
+  page = await running.restart();
+});
+
 it('ends with its last window where no tray shows it, but not before all mail has left', async () => {
   tray.stop();
   await page.evaluate(() => (window as any).sayGoodbye());
   expect(await running.client.ended).toBe(0);
-  expect(running.server.received.map(({ message }) => String(message))).toEqual([
-    expect.stringContaining('Subject: Goodbye'),
-  ]);
+  expect(received().slice(1)).toEqual([expect.stringContaining('Subject: Goodbye')]);
 });

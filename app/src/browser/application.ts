@@ -72,6 +72,8 @@ export class Application extends EventEmitter {
   private prepared: Promise<boolean> | undefined;
   private isInitialized = false;
   private isResetting = false;
+  /** The next one goes on at once, also with the mail that waits. */
+  isRelaunching = false;
   /** What has arrived while the program was starting, in order. */
   private readonly waiting: (() => void)[] = [];
 
@@ -125,6 +127,7 @@ export class Application extends EventEmitter {
 
   /** Begins when this process has ended; callers then quit. */
   relaunch(args: readonly string[] = process.argv.slice(2)) {
+    this.isRelaunching = true;
     this.host.relaunch(argumentsForSuccessor(args));
   }
 
@@ -326,7 +329,7 @@ export class Application extends EventEmitter {
       autoUpdateManager: this.autoUpdateManager,
       getOpenWindows: () => this.windowManager?.getOpenWindows() ?? [],
       sendCommand: (command, args) => this.sendCommand(command, args),
-      quit: () => host.quit(),
+      quit: () => this.sendCommand('application:quit'),
     });
     this.windowManager = new WindowManager({
       ...options,

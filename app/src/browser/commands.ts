@@ -3,6 +3,7 @@ import { DOCUMENTATION, FIRST_STEPS, SUPPORT_ADDRESS } from '../config/service-a
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
 import type { Application } from './application';
+import { Quitting } from './quitting';
 import { CALENDAR_WINDOW, CONTACTS_WINDOW, ONBOARDING_WINDOW, TASKS_WINDOW } from './window-kinds';
 
 interface AddAccountRequest {
@@ -14,6 +15,7 @@ interface AddAccountRequest {
 export function installCommands(application: Application) {
   const { host, windowManager, autoUpdateManager, options } = application;
   const shell = safeShell(host.shell);
+  const quitting = new Quitting(application);
   const openWebPage = (address: string | undefined) => {
     if (address) shell.openExternal(address).catch(application.reportError);
   };
@@ -25,7 +27,7 @@ export function installCommands(application: Application) {
   };
 
   const commands: Record<string, (argument?: any) => void> = {
-    'application:quit': () => host.quit(),
+    'application:quit': () => quitting.begin(),
     'application:reset-database': request => void application.resetDatabase(request),
     'application:reset-accounts-and-settings': () => application.resetAccountsAndSettings(),
     'application:show-main-window': () => application.ensureWindowsForTokenState(),

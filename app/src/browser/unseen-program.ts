@@ -32,8 +32,13 @@ export class UnseenProgram {
 
   /** The person has closed a window. One that runs on out of reach would only be in the way. */
   windowGone() {
-    const { isSeen, isInReach, askAboutMail, quit } = this.options;
-    if (isSeen() || isInReach()) return;
+    const { isSeen, isInReach } = this.options;
+    if (!isSeen() && !isInReach()) this.endAfterMail();
+  }
+
+  /** Unless somebody brings a window back meanwhile. */
+  endAfterMail() {
+    const { askAboutMail, quit } = this.options;
     clearTimeout(this.hiddenTimer);
     this.hiddenTimer = setTimeout(quit, HIDDEN_MS);
     askAboutMail();

@@ -175,6 +175,12 @@ export class WindowManager {
     this.unseenProgram.mailHasLeft();
   }
 
+  /** Ends the program out of sight, once the mail has left that the person has sent. */
+  quitAfterMail() {
+    for (const window of [...this.getVisibleWindows(), ...this.othersInSight]) window.hide();
+    this.unseenProgram.endAfterMail();
+  }
+
   /** The program ends a while after its last window, unless another one opens. */
   quitWinLinuxIfNoWindows() {
     if (!isMac()) this.unseenProgram.checkLater();

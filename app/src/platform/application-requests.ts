@@ -85,9 +85,14 @@ export type ApplicationMessages = McpMessages & {
   'launch-at-login:turn': [on: boolean];
   /** Answers `report-when-mail-has-left`: nothing that the person has sent waits here any more. */
   'application:mail-has-left': [];
+  /** Answers `report-departing-mail`. */
+  'application:departing-mail': [mail: DepartingMail];
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };
+
+/** What the person has sent and is still here; "held-up" when its server cannot be reached. */
+export type DepartingMail = 'none' | 'leaving' | 'held-up';
 
 /** What the hosted service's sign-in came to. */
 export interface SignInResult {

@@ -1,7 +1,7 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
-import { tellApplication } from '../../platform/application-requests';
+import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
 import * as LocalDrafts from '../../services/replica/local-drafts';
@@ -35,7 +35,7 @@ import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
 import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
-import { allMailHasLeft } from './drafts/departing-mail';
+import { allMailHasLeft, departingMail } from './drafts/departing-mail';
 import { DraftSender, type SendOptions } from './drafts/draft-sender';
 import { goOnWriting } from './drafts/go-on-writing';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
@@ -138,6 +138,10 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       ipcBridge.on('report-when-mail-has-left', () => {
         const report = () => tellApplication('application:mail-has-left');
         allMailHasLeft().then(report, error => AppEnv.reportError(error));
+      });
+      ipcBridge.on('report-departing-mail', () => {
+        const report = (mail: DepartingMail) => tellApplication('application:departing-mail', mail);
+        departingMail().then(report, error => AppEnv.reportError(error));
       });
     }
     ipcBridge.on('mailto', (_event, link: string) => void newDrafts.composeForLink(link));

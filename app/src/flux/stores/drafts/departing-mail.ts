@@ -1,7 +1,9 @@
+import type { DepartingMail } from '../../../platform/application-requests';
 import { Message } from '../../models/message';
 import { SEND_LATER, isHeld, scheduleOf } from '../../models/send-schedule';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { DatabaseStore } from '../database-store';
+import { OnlineStatusStore } from '../online-status-store';
 import { TaskQueue } from '../task-queue';
 
 const INTERVAL_MS = 500;
@@ -11,17 +13,27 @@ export async function allMailHasLeft(): Promise<void> {
   // Where its schedule ends and its delivery begins, a message can be overlooked once.
   for (let isGone = false, wasGone = false; !wasGone || !isGone;) {
     wasGone = isGone;
-    isGone = !(await isMailDeparting());
+    isGone = (await departingAccounts()).length === 0;
     await new Promise(resolve => setTimeout(resolve, INTERVAL_MS));
   }
 }
 
-async function isMailDeparting(): Promise<boolean> {
-  if (TaskQueue.queue().some(task => task instanceof SendDraftTask)) return true;
+/** What has become of the mail that the person has sent, for somebody who cannot wait long for an answer. */
+export async function departingMail(): Promise<DepartingMail> {
+  const accountIds = await departingAccounts();
+  if (accountIds.length === 0) return 'none';
+  const isHeldUp = accountIds.some(id => !OnlineStatusStore.isAccountOnline(id));
+  return isHeldUp ? 'held-up' : 'leaving';
+}
+
+/** The accounts by which mail is about to be sent. */
+async function departingAccounts(): Promise<readonly string[]> {
+  const sending = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
   const { draft, pluginMetadata } = Message.attributes;
   const planned = await DatabaseStore.findAll<Message>(Message, [
     draft.equal(true),
     pluginMetadata.contains(SEND_LATER),
   ]);
-  return planned.some(message => isHeld(scheduleOf(message)));
+  const undoable = planned.filter(message => isHeld(scheduleOf(message)));
+  return [...sending, ...undoable].map(({ accountId }) => accountId);
 }

@@ -1,0 +1,70 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { DepartingMail } from '../platform/application-requests';
+import type { Application } from './application';
+import { Quitting } from './quitting';
+
+const quit = vi.fn();
+const quitAfterMail = vi.fn();
+const messageBox = vi.fn();
+const main = { isLoaded: () => true, sendMessage: vi.fn() };
+let answer: (mail: DepartingMail) => void;
+let windowsInSight: number;
+
+vi.mock('./client-pages', () => ({
+  ClientPages: class {
+    hear(_channel: string, heard: (window: unknown, mail: DepartingMail) => void) {
+      answer = mail => heard(null, mail);
+    }
+  },
+}));
+
+const begin = (more = {}) => {
+  const windowManager = {
+    get: () => main,
+    getVisibleWindowCount: () => windowsInSight,
+    focusedWindow: () => undefined,
+    quitAfterMail,
+  };
+  const host = { quit, dialogs: { messageBox } };
+  const quitting = new Quitting({ host, windowManager, ...more } as unknown as Application);
+  quitting.begin();
+  return quitting;
+};
+
+beforeEach(() => {
+  vi.resetAllMocks();
+  vi.useFakeTimers();
+  windowsInSight = 1;
+});
+afterEach(() => vi.useRealTimers());
+
+it.each<[mail: DepartingMail, button: number, quits: number, waits: number]>([
+  ['none', 0, 1, 0],
+  ['leaving', 0, 0, 1],
+  ['held-up', 0, 0, 0],
+  ['held-up', 1, 1, 0],
+])('with mail that is %s, and button %i pressed', async (mail, response, quits, waits) => {
+  messageBox.mockResolvedValue({ response });
+  begin();
+  expect(quit).not.toHaveBeenCalled();
+  answer(mail);
+  await vi.runAllTimersAsync();
+  expect(messageBox).toHaveBeenCalledTimes(mail === 'held-up' ? 1 : 0);
+  expect([quit, quitAfterMail].map(act => act.mock.calls.length)).toEqual([quits, waits]);
+});
+
+it('waits for no page that stands still, and for nobody who quits once more', () => {
+  const quitting = begin();
+  vi.runAllTimers();
+  expect(quit).toHaveBeenCalledTimes(1);
+  quitting.begin();
+  answer('leaving');
+  windowsInSight = 0;
+  quitting.begin();
+  expect(quit).toHaveBeenCalledTimes(2);
+});
+
+it('starts anew without waiting', () => {
+  begin({ isRelaunching: true });
+  expect(quit).toHaveBeenCalledOnce();
+});
