@@ -1,6 +1,7 @@
 import { wrapPlaintext } from '../../components/composer-editor/plaintext';
 import { MESSAGE_ID_DOMAIN } from '../../config/service-addresses';
 import type {} from '../../global/app-env';
+import { hub } from '../../global/hub';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
@@ -8,6 +9,7 @@ import { Contact } from '../models/contact';
 import type { File } from '../models/file';
 import { Message } from '../models/message';
 import type { ReplyRecipients } from '../models/message-recipients';
+import { isScheduled, scheduleOf } from '../models/send-schedule';
 import type { Thread } from '../models/thread';
 import { subjectWithPrefix } from '../models/utils/text-patterns';
 import { AccountStore } from './account-store';
@@ -118,8 +120,8 @@ class DraftFactoryClass {
   ): Promise<Message | null> {
     if (behavior !== 'prefer-existing' && behavior !== 'prefer-existing-if-pristine') return null;
     const drafts = (await messagesAround(message)).filter(
-      ({ draft, replyToHeaderMessageId }) =>
-        draft && replyToHeaderMessageId === message.headerMessageId,
+      each =>
+        each.draft && each.replyToHeaderMessageId === message.headerMessageId && !isSent(each),
     );
     // A touched one may still wait for its text, and would be of no use.
     const wanted =
@@ -129,7 +131,7 @@ class DraftFactoryClass {
     );
     const found = sessions
       .map(session => session.draft())
-      .find(draft => draft && (behavior === 'prefer-existing' || draft.pristine));
+      .find(draft => draft && !isSent(draft) && (behavior === 'prefer-existing' || draft.pristine));
     return found ? fastCloneDraft(found) : null;
   }
 
@@ -247,6 +249,11 @@ function inTextOrBeside(file: File, text: string): File {
 
 function recipientsFor(type: ReplyType, message: Message): ReplyRecipients {
   return type === 'reply' ? message.participantsForReply() : message.participantsForReplyAll();
+}
+
+/** Whoever answers once more would change whom it reaches, though it waits for its moment. */
+function isSent(draft: Message): boolean {
+  return hub().DraftStore.isSendingDraft(draft.headerMessageId) || isScheduled(scheduleOf(draft));
 }
 
 /** The messages of its conversation, from the oldest to the newest. */

@@ -67,6 +67,46 @@ it('begins an answer once, and loses nothing of it when asked again', async () =
   });
 });
 
+it.each([
+  ['can still be taken back', (id: string) => Actions.sendDraft(id)],
+  [
+    'leaves tomorrow',
+    async (id: string) => {
+      const { changes } = await store.sessionForClientId(id);
+      changes.addPluginMetadata('send-later', { expiration: new Date(Date.now() + 864e5) });
+      await changes.commit();
+    },
+  ],
+])('begins another answer beside one that %s', async (what, send) => {
+  const { Contact } = modules;
+  const cc = [new Contact({ email: 'carl@example.org' })];
+  const message = bed.received({ id: what, threadId: what, headerMessageId: what, cc });
+  const reply = { message, threadId: what, behavior: 'prefer-existing' } as const;
+  Actions.composeReply({ ...reply, type: 'reply' });
+  await eventually(() => expect(saved()).toHaveLength(1));
+  const { headerMessageId } = saved()[0];
+  const { changes } = await store.sessionForClientId(headerMessageId);
+  changes.add({ body: 'Carl must not know' });
+  await send(headerMessageId);
+  Actions.composeReply({ ...reply, type: 'reply-all' });
+  await eventually(() => expect(saved().at(-1).cc).toMatchObject(cc));
+  expect(saved().at(-1).headerMessageId).not.toBe(headerMessageId);
+  expect(saved().at(-1).body).not.toContain('Carl');
+  const ofPrivate = saved().filter(draft => draft.headerMessageId === headerMessageId);
+  expect(ofPrivate.flatMap(draft => draft.cc)).toEqual([]);
+});
+
+it('keeps what was typed for an answer out of it once that has been sent', async () => {
+  const { headerMessageId } = await written();
+  Actions.sendDraft(headerMessageId);
+  await eventually(() => expect(undoable).toHaveLength(1));
+  const { keepInDraft } = await import('./drafts/typed-text');
+  await keepInDraft(headerMessageId, { text: 'Half a thought', isToBeSent: true });
+  const [kept, ...others] = saved().filter(({ body }) => body.includes('Half a thought'));
+  expect([kept.headerMessageId === headerMessageId, others]).toEqual([false, []]);
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+});
+
 it('quotes a message as soon as its text is there, unless the person writes already', async () => {
   const fetched: unknown[] = [];
   const stop = Actions.fetchBodies.listen(messages => fetched.push(...messages));

@@ -6,7 +6,6 @@ import { ipcBridge } from '../../platform/ipc';
 import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
 import * as LocalDrafts from '../../services/replica/local-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
-import type { TypedText } from '../../services/typing-field';
 import {
   endForOtherWindows,
   handOverTypedText,
@@ -94,15 +93,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     mark: (headerMessageId, isSending) => this.mark(headerMessageId, isSending),
     tell: headerMessageId => this.trigger({ headerMessageId }),
   });
-  private readonly newDrafts = new NewDrafts({
-    openWindow: (headerMessageId, options) => this.composePopoutDraft(headerMessageId, options),
-    send: headerMessageId => this.sendDraft(headerMessageId),
-  });
 
   constructor() {
     super();
     this.listenTo(DatabaseStore, this.draftsChanged);
-    const { newDrafts } = this;
+    const newDrafts = new NewDrafts({
+      openWindow: (headerMessageId, options) => this.composePopoutDraft(headerMessageId, options),
+      send: headerMessageId => this.sendDraft(headerMessageId),
+    });
     this.listenTo(Actions.composeReply, reply => newDrafts.composeReply(reply));
     this.listenTo(Actions.composeForward, forward => newDrafts.composeForward(forward));
     this.listenTo(Actions.composeAndSendForward, forward =>
@@ -358,8 +356,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!isInThisWindow && !AppEnv.isMainWindow()) continue;
       // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
       this.heldElsewhere.delete(id);
-      const keepElsewhere = (typed: TypedText) => this.newDrafts.keepInNewDraft(typed);
-      goOnWriting(id, { isInThisWindow, keepElsewhere });
+      goOnWriting(id, isInThisWindow);
     }
   }
 

@@ -12,13 +12,12 @@ import { attachFromDisk } from '../attachments/desktop-files';
 import { DraftFactory, type ReplyBehavior, type ReplyType } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
-import { browserDraftId } from './browser-draft-id';
 import { fillInQuoteLater } from './fill-in-quote';
+import { openNewDraft, saveInSight } from './first-save';
 import * as OpenSessions from './open-sessions';
 import { performedLocally, unableToSync } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
-import { showInBrowser } from './shown-in-browser';
-import { bodyBeginningWith, keepInDraft } from './typed-text';
+import { bodyBeginningWith, keepInDraft, keepInNewDraft } from './typed-text';
 import { whenFetched } from './when-fetched';
 
 interface AnswerRequest extends AnswerContext {
@@ -142,22 +141,7 @@ export class NewDrafts {
   }
 
   private typeAhead(): void {
-    TypedAhead.begin(typed => this.keepInNewDraft(typed));
-  }
-
-  /** The text has no draft: its own could not be made, or has left. */
-  async keepInNewDraft({ text }: TypedText): Promise<void> {
-    try {
-      const draft = await DraftFactory.createDraft();
-      draft.body = bodyBeginningWith(text, draft);
-      draft.pristine = false;
-      await this._finalizeAndPersistNewMessage(draft, { popout: true });
-    } catch (error) {
-      AppEnv.reportError(error);
-      void AppEnv.showErrorDialog(localized('Could not create the draft. Please try again.'), {
-        detail: text,
-      });
-    }
+    TypedAhead.begin(keepInNewDraft);
   }
 
   /** The person types on meanwhile. */
@@ -242,8 +226,7 @@ export class NewDrafts {
       // An answer that has been begun: what the person has written stays, saved or not.
       session.changes.add({ to: draft.to, cc: draft.cc }, { skipSaving: true });
     } else {
-      if (isBrowser()) draft.id ??= browserDraftId(headerMessageId);
-      session = OpenSessions.open(headerMessageId, draft);
+      session = openNewDraft(draft);
     }
     const keep = (typed: TypedText) => keepInDraft(headerMessageId, typed);
     if (typedAheadFor) {
@@ -252,11 +235,7 @@ export class NewDrafts {
       give(headerMessageId, keep);
     }
     const saved = session.draft()!;
-    const task = session.queueSave(saved);
-    let isInSight = true;
-    if (isBrowser()) await showInBrowser(saved);
-    // Without a sync engine only the main window's conversations know of the draft.
-    else isInSight = (await performedLocally(task)) || AppEnv.isMainWindow();
+    const isInSight = await saveInSight(session);
     if (!isInSight && TypedAhead.isFor(headerMessageId)) giveToOtherWindow(headerMessageId, keep);
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
