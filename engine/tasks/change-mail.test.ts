@@ -300,14 +300,22 @@ describe('changes of mail', () => {
     const [inbox, spam] = [folder('inbox'), folder('spam')];
 
     const move = { threadIds, folder: spam, previousFolder: inbox };
-    await engine.perform('ChangeFolderTask', move);
+    const moved = await engine.perform('ChangeFolderTask', move);
     expect(await bed.onServer('Junk')).toHaveLength(2);
-    await engine.perform('ChangeStarredTask', { threadIds, starred: false });
-    await engine.perform('ChangeStarredTask', { threadIds, starred: true, isUndo: true });
-    const back = { threadIds, folder: inbox, previousFolder: spam, isUndo: true };
-    await engine.perform('ChangeFolderTask', back);
+    const unstarred = await engine.perform('ChangeStarredTask', { threadIds, starred: false });
+    // By a rule, since then.
+    const messageIds = [messageNamed('Received').id];
+    await engine.perform('ChangeFolderTask', { messageIds, folder: folder('archive') });
+    const undo = ({ id, __cls }: TaskJSON, opposite: object) =>
+      engine.perform(__cls, { threadIds, ...opposite, isUndo: true, undoneTaskId: id });
+    await undo(unstarred, { starred: true });
+    const back = { folder: inbox, previousFolder: spam };
+    await undo(moved, back);
     const places = (messages: readonly MessageJSON[]) =>
       Object.fromEntries(messages.map(item => [item.id, [item.folder.path, item.starred]]));
+    expect(places(stored())).toEqual(places(before));
+    // Undone already: by its own words it would take all of the conversation along.
+    await undo(moved, back);
     expect(places(stored())).toEqual(places(before));
     expect(await bed.onServer('INBOX')).toHaveLength(1);
     expect(await bed.onServer('Projects')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);

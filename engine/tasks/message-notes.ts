@@ -16,6 +16,8 @@ export interface MailTask extends TaskJSON {
   readonly threadIds?: readonly string[];
   readonly messageIds?: readonly string[];
   readonly isUndo?: boolean;
+  /** Older clients leave it out. */
+  readonly undoneTaskId?: string;
 }
 
 /** A message before a task changed it, and how it is to be. */
@@ -38,7 +40,8 @@ export function noteOf(message: MessageJSON, wish: Wish, { places }: Engine): Me
 
 /**
  * What an undo restores: of each message that the undone task has changed only what that task
- * changes. undefined when nothing is known of it any more; then the task's own words have to do.
+ * changes. Nothing when that was undone before, or is no longer known: by its own words an undo would
+ * take along what the task had left alone. undefined for other tasks.
  */
 export function notesOfUndo(
   task: MailTask,
@@ -47,12 +50,14 @@ export function notesOfUndo(
 ): MessageNote[] | undefined {
   if (!task.isUndo) return undefined;
   const isUndone = (other: MailTask) =>
-    other.__cls === task.__cls &&
-    !other.isUndo &&
-    haveSame(other.threadIds, task.threadIds) &&
-    haveSame(other.messageIds, task.messageIds);
+    task.undoneTaskId === undefined
+      ? other.__cls === task.__cls &&
+        !other.isUndo &&
+        haveSame(other.threadIds, task.threadIds) &&
+        haveSame(other.messageIds, task.messageIds)
+      : other.id === task.undoneTaskId;
   const notes = new StoredTasks(engine.state).notesToUndo(isUndone) as MessageNote[] | undefined;
-  return notes?.map(note => {
+  return (notes ?? []).map(note => {
     const message = engine.store.message(note.id);
     return message ? noteOf(message, restored(note), engine) : { ...note, wish: restored(note) };
   });

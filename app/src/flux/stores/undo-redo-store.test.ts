@@ -45,6 +45,9 @@ it('takes back what was queued together, and does it again', () => {
   UndoRedoStore.undo();
   UndoRedoStore.undo();
   expect(queued).toHaveLength(4);
+  // The engine knows by these what to take back.
+  const [again, , undo] = queued as { id: string; undoneTaskId?: string }[];
+  expect(undo!.undoneTaskId).toBe(again!.id);
 });
 
 it('says once what was done in several accounts', () => {

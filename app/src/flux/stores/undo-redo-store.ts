@@ -91,12 +91,17 @@ class UndoRedoStoreClass extends QuenbyStore {
   }
 
   private blockOf(tasks: readonly Task[]): UndoBlock {
+    // As they were queued last: done again, they have other ids.
+    let done = tasks;
     return {
       tasks,
       description: descriptionOf(tasks),
       do() {},
-      undo: () => this.queue(tasks.map(undoOf)),
-      redo: () => this.queue(tasks.map(task => task.createIdenticalTask())),
+      undo: () => this.queue(tasks.map((task, index) => undoOf(task, done[index]!.id))),
+      redo: () => {
+        done = tasks.map(task => task.createIdenticalTask());
+        this.queue(done);
+      },
     };
   }
 
@@ -122,8 +127,9 @@ function hasLeft(task: Task): boolean {
   return sendsMessage(task) && isDue(task.value);
 }
 
-function undoOf(task: Task): Task {
+function undoOf(task: Task, undoneTaskId: string): Task {
   const undo = task.createUndoTask();
   undo.isUndo = true;
+  undo.undoneTaskId = undoneTaskId;
   return undo;
 }

@@ -20,6 +20,8 @@ const attributes = {
   error: Attributes.Obj<TaskError | null | undefined>({ modelKey: 'error' }),
   /** Takes another task back. No window offers to undo it: that could send a recalled message. */
   isUndo: Attributes.Boolean({ modelKey: 'isUndo' }),
+  /** Of an undo: others may have changed the same mail in the same way since. */
+  undoneTaskId: Attributes.String({ modelKey: 'undoneTaskId' }),
 };
 
 export interface Task extends MembersOf<typeof attributes> {
