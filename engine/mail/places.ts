@@ -52,6 +52,13 @@ export class Places {
       .map(placeOf);
   }
 
+  /** The same without a folder of all mail, which only repeats what lies in the others. */
+  shownPlaces(messageId: string): Place[] {
+    const places = this.of(messageId);
+    const others = places.filter(({ folderId }) => this.folders.get(folderId)?.role !== 'all');
+    return others.length > 0 ? others : places;
+  }
+
   /**
    * Those that still hold in the open folder. The server may have numbered it anew since they were looked
    * up: then other messages lie there.
@@ -205,10 +212,8 @@ export class Places {
     else change.saveMessage({ ...message, ...shown });
   }
 
-  /** A folder of all mail only repeats what lies in the others. */
   private shownPlace(messageId: string): Place | undefined {
-    const places = this.of(messageId);
-    return places.find(({ folderId }) => this.folders.get(folderId)?.role !== 'all') ?? places[0];
+    return this.shownPlaces(messageId)[0];
   }
 
   /**

@@ -30,6 +30,12 @@ export class Wishes {
     });
   }
 
+  /** Where unfinished tasks are to bring the message, one after the other. */
+  folderIdsOf(messageId: string): string[] {
+    const wishes = [...this.byTask.values()].map(wanted => wanted.get(messageId)?.folderId);
+    return wishes.filter(folderId => folderId !== undefined);
+  }
+
   of(messageId: string): Wish {
     let wish: Wish = {};
     for (const wishes of this.byTask.values()) wish = { ...wish, ...wishes.get(messageId) };

@@ -3,7 +3,7 @@ import type { Engine } from '../engine';
 import { findNamedFolder, knowFolders } from '../folders/named-folder';
 import { isShownApart } from '../folders/shown-apart';
 import { makeSnoozedFolder } from '../folders/snoozed-folder';
-import { groupByFolder } from '../mail/places';
+import { groupByFolder, type Place } from '../mail/places';
 import type { FolderReference, FolderRole, MessageJSON } from '../model-json';
 import {
   dropWishes,
@@ -16,6 +16,7 @@ import {
   type MessageNote,
 } from './message-notes';
 import { moveMessages } from './move-messages';
+import { movesThatStand } from './moves-that-stand';
 import type { TaskWork } from './task-work';
 
 interface ChangeFolderTask extends MailTask {
@@ -51,9 +52,11 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     await knowFolders(engine);
     const { id } = findNamedFolder(engine, task.folder);
     const isLeft = leftBy(task, engine);
+    const stands = movesThatStand(notes, engine);
+    const leaves = (place: Place) => isLeft(place.folderId) && stands(place);
     const brought = new Set<string>();
     const move = async (messages: MessageNote[], target: FolderReference, isAgain: boolean) => {
-      for (const one of await moveMessages(messages, target, engine, isAgain, isLeft)) {
+      for (const one of await moveMessages(messages, target, engine, isAgain, leaves)) {
         brought.add(one);
       }
     };

@@ -30,12 +30,22 @@ export interface MessageNote {
   readonly unread: boolean;
   readonly starred: boolean;
   readonly wish: Wish;
+  /** When the person decided, in Unix milliseconds. Former notes lack this and the next. */
+  readonly time?: number;
+  /** Where the server had it then, and where earlier tasks were still to bring it. */
+  readonly expectedIn?: readonly string[];
 }
 
-export function noteOf(message: MessageJSON, wish: Wish, { places }: Engine): MessageNote {
+export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Engine): MessageNote {
   const { id, hMsgId, folder, unread, starred } = message;
-  const { id: folderId, path: folderPath } = folder;
-  return { id, hMsgId, digest: places.digestOf(id), folderId, folderPath, unread, starred, wish };
+  return {
+    ...{ id, hMsgId, digest: places.digestOf(id), unread, starred, wish },
+    ...{ folderId: folder.id, folderPath: folder.path, time: Date.now() },
+    expectedIn: [
+      ...places.shownPlaces(id).map(({ folderId }) => folderId),
+      ...wishes.folderIdsOf(id),
+    ],
+  };
 }
 
 /**
@@ -59,7 +69,9 @@ export function notesOfUndo(
   const notes = new StoredTasks(engine.state).notesToUndo(isUndone) as MessageNote[] | undefined;
   return (notes ?? []).map(note => {
     const message = engine.store.message(note.id);
-    return message ? noteOf(message, restored(note), engine) : { ...note, wish: restored(note) };
+    if (message) return noteOf(message, restored(note), engine);
+    const expectedIn = [...(note.expectedIn ?? []), note.wish.folderId ?? note.folderId];
+    return { ...note, wish: restored(note), time: Date.now(), expectedIn };
   });
 }
 

@@ -14,14 +14,14 @@ const MOST_TRIES = 3;
 /**
  * Moves messages on the server, from wherever they lie now. Returns the ids of those that were brought there.
  *
- * @param isLeft whether messages are to leave the folder with that id
+ * @param isLeft whether the message is to leave that place
  */
 export async function moveMessages(
   notes: readonly MessageNote[],
   wanted: FolderReference,
   engine: Engine,
   isRepeat: boolean,
-  isLeft: (folderId: string) => boolean = () => true,
+  isLeft: (place: Place) => boolean = () => true,
 ): Promise<ReadonlySet<string>> {
   const brought = new Set<string>();
   // While the messages are looked for, the folder may turn out to have another name.
@@ -47,16 +47,16 @@ async function moveFromTheirFolders(
   notes: readonly MessageNote[],
   findTarget: () => FolderReference,
   engine: Engine,
-  isLeft: (folderId: string) => boolean,
+  isLeft: (place: Place) => boolean,
   brought: Set<string>,
 ): Promise<void> {
   const work = async (open: OpenFolder, placesThere: readonly Place[]) => {
     const target = findTarget();
-    const [{ folderId: left }] = placesThere;
-    if (left === target.id || !isLeft(left)) return;
+    if (placesThere[0].folderId === target.id) return;
+    const leaving = placesThere.filter(isLeft);
     const hasArrived = ({ messageId }: Place) => liesIn(target.id, messageId, engine);
-    const arrived = placesThere.filter(hasArrived);
-    const waiting = placesThere.filter(place => !hasArrived(place));
+    const arrived = leaving.filter(hasArrived);
+    const waiting = leaving.filter(place => !hasArrived(place));
     for (let start = 0; start < waiting.length; start += UIDS_PER_COMMAND) {
       await move(open, waiting.slice(start, start + UIDS_PER_COMMAND), target, engine);
     }
@@ -64,7 +64,7 @@ async function moveFromTheirFolders(
       await open.remove(arrived.map(({ uid }) => uid));
       engine.store.change('now', change => takeAll(change, arrived, engine));
     }
-    for (const { messageId } of placesThere) brought.add(messageId);
+    for (const { messageId } of leaving) brought.add(messageId);
   };
   await inTheirFolders(notes, engine, work, 'once');
 }

@@ -1,0 +1,29 @@
+import type { Engine } from '../engine';
+import type { Place } from '../mail/places';
+import type { MessageNote } from './message-notes';
+
+/** What others did until then was mostly done before, and only not seen here yet. */
+const AT_ONCE = 60_000;
+
+/**
+ * Whether a move that was decided earlier still stands for the message at a place. After a wait, as for a
+ * connection, whoever has put it somewhere else meanwhile has decided later. What filters take for spam is no
+ * such decision.
+ */
+export function movesThatStand(
+  notes: readonly MessageNote[],
+  { folders, places }: Engine,
+): (place: Place) => boolean {
+  const now = Date.now();
+  const late = notes.filter(({ time = now }) => now - time > AT_ONCE);
+  const lateById = new Map(late.map(note => [note.id, note]));
+  return ({ messageId }) => {
+    const note = lateById.get(messageId);
+    if (!note) return true;
+    const expectedIn = [...(note.expectedIn ?? []), note.folderId, note.wish.folderId];
+    const isExpected = (id: string) =>
+      folders.get(id)?.role === 'spam' ||
+      expectedIn.some(expected => expected !== undefined && folders.current(expected)?.id === id);
+    return places.shownPlaces(messageId).some(({ folderId }) => isExpected(folderId));
+  };
+}
