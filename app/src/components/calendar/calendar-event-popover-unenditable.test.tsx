@@ -19,8 +19,16 @@ it('names guests who come first, and those who do not last', () => {
 });
 
 it.each([
-  ['a\n\n\nb', 'a\nb'],
-  ['<p>Bring <b>water</b></p>', 'Bring water'],
+  [
+    'Ann <ann@x.org> & co\n\nDial in<https://meet.example/1>',
+    'Ann <ann@x.org> & co\n\nDial in<https://meet.example/1>',
+  ],
+  ['<p>Bring <b>water</b> to <p.lind@x.org></p>', 'Bring water to <p.lind@x.org>'],
+  [
+    '<b>Agenda</b><br>1. Budget<br><br>2. Staff &amp; <a href="https://x.org/a">The document</a>',
+    'Agenda\n1. Budget\n\n2. Staff & The document <https://x.org/a>',
+  ],
+  ['An <i>old</i>\nlist', 'An old\nlist'],
   ['<meta itemprop="description" content="a"><meta itemprop="description" content="b">c', 'a\nb'],
   [undefined, ''],
 ])('reads %j as %j', (description, notes) => {
