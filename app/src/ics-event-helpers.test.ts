@@ -1,3 +1,4 @@
+import ICAL from 'ical.js';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { parseCalendar } from './icalendar/calendar-text';
 import { datesInWindow } from './icalendar/event-dates';
@@ -43,21 +44,47 @@ describe('a new event', () => {
     ]);
   });
 
-  it('describes summer and winter time when it repeats', () => {
+  it('describes summer and winter time, also where it takes place once', () => {
     const timezone = 'Europe/Berlin';
     const once = ICSEventHelpers.createICSString({ ...lunch, timezone });
     expect(line(once, 'DTSTART;')).toEqual(['DTSTART;TZID=Europe/Berlin:20240701T120000']);
-    expect(line(once, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200']);
-    const weekly = ICSEventHelpers.createICSString({
-      ...{ ...lunch, timezone, recurrenceRule: 'FREQ=WEEKLY' },
-    });
-    expect(line(weekly, 'RRULE')).toEqual([
+    expect(line(once, 'RRULE')).toEqual([
       'RRULE:FREQ=YEARLY;BYMONTH=3;BYDAY=-1SU',
       'RRULE:FREQ=YEARLY;BYMONTH=10;BYDAY=-1SU',
-      'RRULE:FREQ=WEEKLY',
     ]);
-    const ruled = ICSEventHelpers.updateRecurrenceRule(once, 'FREQ=DAILY');
-    expect(line(ruled, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200', 'TZOFFSETTO:+0100']);
+  });
+
+  // With a rule, without one, and on clocks that never change.
+  it.each([
+    'Europe/Berlin',
+    'Australia/Sydney',
+    'Asia/Jerusalem',
+    'America/Santiago',
+    'Asia/Tokyo',
+  ])('comes at its hour in programs that know %s only from the text', timezone => {
+    const ics = ICSEventHelpers.createICSString({ ...lunch, timezone });
+    const root = new ICAL.Component(ICAL.parse(ics) as unknown as string);
+    const described = new ICAL.Timezone(root.getFirstSubcomponent('vtimezone')!);
+    for (let month = 0; month < 100; month++) {
+      const instant = Date.UTC(2024, month, 20, 12);
+      const time = ICAL.Time.fromJSDate(new Date(instant), true).convertToZone(described);
+      const clock = new Intl.DateTimeFormat('en', {
+        ...{ timeZone: timezone, hour: 'numeric', hourCycle: 'h23' },
+      }).format(instant);
+      expect(time.hour, time.toString()).toBe(Number(clock));
+    }
+  });
+
+  it('gets both seasons when it moves, if an earlier version has written but one', () => {
+    const zone = ICSEventHelpers.createVTIMEZONEString('Europe/Berlin', new Date('2024-01-06'));
+    const times = ['10', '11'].map((hour, end) => {
+      return `DT${end ? 'END' : 'START'};TZID=Europe/Berlin:20240106T${hour}0000`;
+    });
+    const old = text(...times).replace('BEGIN:VEVENT', `${zone}\r\nBEGIN:VEVENT`);
+    const april = { start: at('2024-04-07T13:30Z'), end: at('2024-04-07T14:30Z') };
+    const moved = ICSEventHelpers.updateEventTimes(old, april);
+    expect(line(moved, 'DTSTART;')).toEqual(['DTSTART;TZID=Europe/Berlin:20240407T153000']);
+    expect(line(moved, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200', 'TZOFFSETTO:+0100']);
   });
 
   it('of whole days has the dates of this computer', () => {

@@ -2,7 +2,7 @@ import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { type ClockTime, asDate } from './clock';
 import { clockAt, timeZoneNamed } from './time-zones';
-import { createVTIMEZONEString, describedZone } from './zone-text';
+import { describedZone } from './zone-text';
 
 /** What all changes of an event's text have in common. */
 
@@ -97,13 +97,8 @@ export function zoneForWriting(tzid: string): ICAL.Timezone {
   return zone;
 }
 
-/** Takes the place of the calendar's other zones. */
-export function describeZone(
-  root: ICAL.Component,
-  tzid: string,
-  reference: Date,
-  repeats: boolean,
-): void {
-  const text = repeats ? describedZone(tzid, reference) : createVTIMEZONEString(tzid, reference);
+/** @param earliest in seconds, of all dates that go by the zone */
+export function describeZone(root: ICAL.Component, tzid: string, earliest: number): void {
+  const text = describedZone(tzid, new Date(earliest * 1000));
   root.addSubcomponent(new ICAL.Component(ICAL.parse(text) as unknown as string));
 }

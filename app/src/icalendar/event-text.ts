@@ -10,7 +10,9 @@ import {
   timeValue,
   zoneForWriting,
 } from './edited-text';
-import { eventsOf, isRepeating } from './event-dates';
+import { clockOf, DAY } from './clock';
+import { eventsOf, ownDate } from './event-dates';
+import { timeZoneNamed } from './time-zones';
 
 /** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
 
@@ -84,7 +86,7 @@ export function createICSString(options: NewEvent): string {
   event.addPropertyWithValue('uid', options.uid || generateUID());
   event.addPropertyWithValue('summary', options.summary);
   const zone = timezone && !isAllDay ? zoneForWriting(timezone) : null;
-  if (zone) describeZone(root, timezone!, start, Boolean(options.recurrenceRule));
+  if (zone) describeZone(root, timezone!, start.getTime() / 1000);
   addTime(event, 'dtstart', timeValue(start.getTime() / 1000, isAllDay, zone));
   addTime(event, 'dtend', timeValue(end.getTime() / 1000, isAllDay, zone));
   if (description) event.addPropertyWithValue('description', description);
@@ -143,9 +145,36 @@ export function writeTimes(root: ICAL.Component, event: ICAL.Component, times: E
   event.removeAllProperties('duration');
   setTime(event, 'dtstart', timeValue(start, isAllDay, startZone));
   setTime(event, 'dtend', timeValue(end, isAllDay, endZone));
-  if (!chosen || root.name !== 'vcalendar') return;
-  removeZones(root, timezone!);
-  describeZone(root, timezone!, new Date(start * 1000), eventsOf(root).some(isRepeating));
+  if (root.name !== 'vcalendar') return;
+  if (chosen) {
+    removeZones(root, timezone!);
+    describeZone(root, timezone!, earliestStart(root));
+  } else {
+    for (const zone of new Set([startZone, endZone])) if (zone) renewZone(root, zone.tzid);
+  }
+}
+
+const earliestStart = (root: ICAL.Component) =>
+  Math.min(...eventsOf(root).map(event => ownDate(event)?.start ?? Infinity));
+
+/**
+ * Earlier versions described a zone by the offset of one day, or from its next change on: other programs
+ * then show the event an hour off. A zone that no runtime knows stays as its calendar describes it.
+ */
+export function renewZone(root: ICAL.Component, tzid: string): void {
+  const described = root
+    .getAllSubcomponents('vtimezone')
+    .find(zone => zone.getFirstPropertyValue('tzid') === tzid);
+  if (!described || !timeZoneNamed(tzid)) return;
+  const earliest = earliestStart(root);
+  const parts = described.getAllSubcomponents();
+  const isBegun = parts.some(part => {
+    const start = part.getFirstPropertyValue('dtstart');
+    return start instanceof ICAL.Time && clockOf(start) <= earliest - DAY;
+  });
+  if (parts.length > 1 && isBegun) return;
+  root.removeSubcomponent(described);
+  describeZone(root, tzid, earliest);
 }
 
 /** This one and those that nothing names any more. Single dates of a series may go by other clocks. */

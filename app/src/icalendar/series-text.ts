@@ -4,7 +4,6 @@ import {
   addTime,
   clockValue,
   dateValue,
-  describeZone,
   findEvent,
   namedZone,
   openText,
@@ -20,6 +19,7 @@ import {
   checkTimes,
   type EventTimes,
   type Invitee,
+  renewZone,
   type ShowAs,
   writeAlarm,
   writeAttendees,
@@ -67,25 +67,14 @@ export function updateRecurrenceRule(ics: string, rule?: string | null): string 
   event.removeAllProperties('rrule');
   if (rule) {
     event.addPropertyWithValue('rrule', ICAL.Recur.fromString(rule));
-    describeForBothSeasons(root, event);
+    const zone = namedZone(event);
+    if (zone) renewZone(root, zone.tzid);
   } else {
     event.removeAllProperties('exdate');
     event.removeAllProperties('rdate');
   }
   stampChange(event, true);
   return root.toString();
-}
-
-/** An event that took place once may have come with the offset of its day alone. */
-function describeForBothSeasons(root: ICAL.Component, event: ICAL.Component): void {
-  const zone = namedZone(event);
-  const described = root
-    .getAllSubcomponents('vtimezone')
-    .find(each => each.getFirstPropertyValue('tzid') === zone?.tzid);
-  if (!zone || !described || described.getAllSubcomponents().length > 1) return;
-  const start = event.getFirstPropertyValue('dtstart') as ICAL.Time;
-  root.removeSubcomponent(described);
-  describeZone(root, zone.tzid, new Date(instantOf(start) * 1000), true);
 }
 
 /** A date with a text of its own loses that too. */
