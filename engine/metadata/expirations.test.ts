@@ -28,7 +28,7 @@ let store: MailStore;
 let expirations: Expirations;
 let version = 0;
 const told: Delta[] = [];
-const looks = { inboxReadAt: 0, foldersReadAt: 0 };
+let mailReadAt = 0;
 const server = { isUp: true };
 
 /** The engine's start; a second one finds what the first has stored. */
@@ -42,7 +42,7 @@ function start(): void {
   });
   const printer = new DeltaPrinter(output);
   store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);
-  expirations = new Expirations({ metadata, store, server }, () => looks);
+  expirations = new Expirations({ metadata, store, server }, () => mailReadAt);
   expirations.start();
 }
 
@@ -153,8 +153,7 @@ it('finds a moment that the database has lost in a power cut', () => {
   expect(told).toMatchObject([{ modelJSONs: [{ metadata: [{ pluginId: 'later' }] }] }]);
 });
 
-const readInbox = () => (looks.inboxReadAt = performance.now());
-const readFolders = () => (looks.foldersReadAt = performance.now());
+const readMail = () => (mailReadAt = performance.now());
 const loseLine = () => {
   server.isUp = false;
   vi.advanceTimersByTime(5 * 60_000);
@@ -162,13 +161,11 @@ const loseLine = () => {
 };
 
 it.each([
-  ['send-reminders', 'a sleep', () => sleep(2), 'the inbox was read', readInbox, 20_000],
-  ['thread-snooze', 'a sleep', () => sleep(2), 'all folders were read', readFolders, 20_000],
-  ['thread-snooze', 'an outage', loseLine, 'all folders were read', readFolders, 20_000],
+  ['send-reminders', 'a sleep', () => sleep(2), 'the mail was read', readMail, 20_000],
+  ['thread-snooze', 'an outage', loseLine, 'the mail was read', readMail, 20_000],
   ['thread-snooze', 'a sleep', () => sleep(2), 'it has waited long', () => {}, 11 * 60_000],
 ])('tells of %s after %s once %s', (pluginId, _event, happen, _news, read, wait) => {
-  readInbox();
-  readFolders();
+  readMail();
   schedule(now() + 240);
   store.change('now', change => {
     const value = { expiration: now() + 240 };

@@ -1,6 +1,6 @@
 import type { Engine } from '../engine';
 import type { MessageJSON, MetadataJSON, ThreadJSON } from '../model-json';
-import type { Expiration, MetadataOwner } from './stored-metadata';
+import { SHARED_PACKAGES, type Expiration, type MetadataOwner } from './stored-metadata';
 
 /** The packages that act on these load later than the engine starts; nobody would hear it earlier. */
 const AFTER_START = 15_000;
@@ -17,20 +17,6 @@ const LONGEST_WAIT_FOR_NEWS = 10 * 60_000;
 
 /** Whoever has claimed a moment has acted on it by then, or will not. */
 const LONGEST_CLAIM = 10 * 60_000;
-
-/** When the last looks began that have come to their end, by the clock that nobody can set. */
-interface Looks {
-  readonly inboxReadAt: number;
-  readonly foldersReadAt: number;
-}
-
-/** Where the client has to know what has happened meanwhile before it acts on a package's moment. */
-const NEWS_NEEDED = new Map<string, keyof Looks>([
-  // An answer may have come.
-  ['send-reminders', 'inboxReadAt'],
-  // Another device may have taken the mail out of the folder in which it waits.
-  ['thread-snooze', 'foldersReadAt'],
-]);
 
 /**
  * Tells the client when a moment has passed that a package has set on a message or conversation.
@@ -55,11 +41,12 @@ export class Expirations {
   /** Until then some moments wait for news; none when nothing of the sort is to be waited for. */
   private latestNews: number | undefined;
 
+  /** @param mailReadAt when the last look at all folders began that has come to its end */
   constructor(
     private readonly engine: Pick<Engine, 'metadata' | 'store'> & {
       readonly server: Pick<Engine['server'], 'isUp'>;
     },
-    private readonly looks: () => Looks,
+    private readonly mailReadAt: () => number,
     /** Finds out which moments are for this computer to act on. None where no other device knows of them. */
     private readonly claim?: (moments: readonly Expiration[]) => Promise<readonly Expiration[]>,
   ) {}
@@ -94,7 +81,7 @@ export class Expirations {
     const hasSlept = now - this.lastLook > LONGEST_TIMER + SHORTEST_SLEEP;
     if (hasSlept || !this.engine.server.isUp) this.waitForNews();
     this.lastLook = now;
-    const lacking = this.lackingNews();
+    const knowsMail = this.knowsMail();
     const passed = Math.floor((now - AFTER_MOMENT) / 1000);
     const untilHeard = this.heardFrom - performance.now();
     const isHeard = untilHeard <= 0;
@@ -110,7 +97,7 @@ export class Expirations {
       // Not read from the server yet: a later look may find it.
       if (!object) continue;
       // Also when something else is due there: the client would see both.
-      if (object.metadata.some(item => lacking.has(item.pluginId) && isDue(item, passed))) continue;
+      if (!knowsMail && object.metadata.some(item => needsNews(item, passed))) continue;
       this.told.set(key, expiration.expiration);
       if (this.claim && expiration.decidedAt) shared.push(expiration);
       else due.push(object);
@@ -152,16 +139,12 @@ export class Expirations {
     this.latestNews ??= this.awakeSince + LONGEST_WAIT_FOR_NEWS;
   }
 
-  /** The packages whose moments have to wait. */
-  private lackingNews(): ReadonlySet<string> {
-    if (this.latestNews === undefined) return new Set();
-    const looks = this.looks();
-    const lacking = [...NEWS_NEEDED].filter(([, look]) => looks[look] < this.awakeSince);
-    if (lacking.length > 0 && performance.now() < this.latestNews) {
-      return new Set(lacking.map(([pluginId]) => pluginId));
-    }
+  private knowsMail(): boolean {
+    if (this.latestNews === undefined) return true;
+    const isRead = this.mailReadAt() >= this.awakeSince;
+    if (!isRead && performance.now() < this.latestNews) return false;
     this.latestNews = undefined;
-    return new Set();
+    return true;
   }
 
   private checkIn(wait: number): void {
@@ -198,7 +181,8 @@ function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boole
   return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
 }
 
-function isDue({ value }: MetadataJSON, passed: number): boolean {
+/** An answer may have come, or another device may have taken the mail away. */
+function needsNews({ pluginId, value }: MetadataJSON, passed: number): boolean {
   const due = Number(value?.['expiration']);
-  return due > 0 && due <= passed;
+  return SHARED_PACKAGES.includes(pluginId) && due > 0 && due <= passed;
 }

@@ -155,7 +155,7 @@ class SyncRun {
     this.results = new ReadingResults(this.engine, hostedService);
     this.expirations = new Expirations(
       this.engine,
-      () => this.reader,
+      () => this.reader.foldersReadAt,
       hostedService?.hasToken
         ? moments => claimMoments(this.engine, hostedService, moments)
         : undefined,

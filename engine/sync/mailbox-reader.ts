@@ -45,9 +45,7 @@ export interface ReaderEvents {
 
 /** Keeps the database in step with the server: all mail once, then what changes. */
 export class MailboxReader {
-  /** When the last look at the inbox began that has come to its end, by the clock that nobody can set. */
-  inboxReadAt = -Infinity;
-  /** The same for a look at all folders. */
+  /** When the last look at all folders began that has come to its end, by the clock that nobody can set. */
   foldersReadAt = -Infinity;
   private ended = false;
   private readonly timers: NodeJS.Timeout[] = [];
@@ -178,8 +176,7 @@ export class MailboxReader {
     this.attempt('look at the inbox', async () => {
       const inbox = this.inbox();
       if (!inbox || this.ended) return;
-      const start = performance.now();
-      if (await this.lookAt(inbox)) this.inboxReadAt = start;
+      await this.lookAt(inbox);
     }),
   );
 

@@ -103,10 +103,8 @@ it.each(['SIGTERM', 'SIGKILL'] as const)(
 );
 
 it('has one browser of several act on new mail', async () => {
-  const readers = [
-    await bed.stream(bed.ann),
-    await bed.stream({ ...bed.ann, ...(await bed.signIn(bed.ann)) }),
-  ];
+  const browsers = [bed.ann, await bed.signIn(bed.ann)];
+  const readers = await Promise.all(browsers.map(browser => bed.stream(browser)));
   const headers = [`Date: ${new Date().toUTCString().replace('GMT', '+0000')}`];
   bed.mail.deliver('ann@example.org', letter('For a rule', { headers }));
   const isIt = ({ subject, body }: any) => subject === 'For a rule' && body;
@@ -118,7 +116,14 @@ it('has one browser of several act on new mail', async () => {
       .flatMap(({ modelJSONs }) => modelJSONs)
       .filter(message => isIt(message) && message.fullSyncComplete),
   );
-  expect(toActOn.map(({ length }) => length).sort()).toEqual([0, 1]);
+  // One of them may sleep: whoever asks first has it.
+  const granted = [];
+  for (const [index, [message]] of toActOn.entries()) {
+    const body = { claimant: `page ${index}`, claims: [{ deed: `sort ${message.id}` }] };
+    const path = `POST /claims/${await bed.mailboxOf(bed.ann)}`;
+    granted.push((await bed.ask(path, { as: browsers[index]!, body })).json.granted);
+  }
+  expect(granted).toEqual([[true], [false]]);
   for (const reader of readers) reader.close();
 });
 

@@ -3,7 +3,6 @@ import type { ServerResponse } from 'node:http';
 import type { Answer, MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import { inboxLine } from './inbox-line';
-import { lineFor } from './line-for-one';
 import type { LoggedLine } from './mail-log';
 import type { MailboxEngine } from './mailbox-engine';
 
@@ -91,8 +90,7 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     }
     stream.lastLineAt = performance.now();
     position = lines.at(-1)!.number;
-    const own = lines.map(line => withCursor(lineFor(session.id, mailbox.id, line)));
-    if (!response.write(own.join(''))) await readOn(response);
+    if (!response.write(lines.map(withCursor).join(''))) await readOn(response);
   }
 }
 

@@ -25,6 +25,7 @@ vi.mock('quenby-exports', async () => ({
   DraftFactory: {
     createDraftForResurfacing: async ({ id }: Thread, answered: string) => `${id} to ${answered}`,
   },
+  claimMoments: async (_accountId: string, threads: readonly Thread[]) => threads,
   SendDraftTask: { forSending: (draft: string, options: object) => ({ draft, ...options }) },
 }));
 

@@ -4,11 +4,17 @@ import {
   DraftFactory,
   FocusedContentStore,
   SendDraftTask,
+  claimMoments,
   type DatabaseChangeRecord,
   type Thread,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
-import { reminderOf, updateReminderMetadata, type ReminderMetadata } from './reminder-metadata';
+import {
+  PLUGIN_ID,
+  reminderOf,
+  updateReminderMetadata,
+  type ReminderMetadata,
+} from './reminder-metadata';
 
 /** Reminds the person of mail that nobody has answered, and takes reminders back when somebody has. */
 class SendRemindersStoreClass extends QuenbyStore {
@@ -32,13 +38,22 @@ class SendRemindersStoreClass extends QuenbyStore {
       const reminder = reminderOf(thread);
       if (!reminder?.expiration) continue;
       if (this.reminded.get(thread.id) === reminder.expiration.getTime()) continue;
-      if (lastReplyTimestampOf(thread) > (reminder.lastReplyTimestamp ?? -1)) {
+      const isDue = type === 'metadata-expiration' && reminder.expiration.getTime() <= Date.now();
+      const isAnswered = lastReplyTimestampOf(thread) > (reminder.lastReplyTimestamp ?? -1);
+      if (isAnswered) {
         void updateReminderMetadata(thread, {});
-      } else if (type === 'metadata-expiration' && reminder.expiration.getTime() <= Date.now()) {
+      } else if (isDue) {
         this.reminded.set(thread.id, reminder.expiration.getTime());
-        remind(thread, reminder).catch(error => AppEnv.reportError(error));
+        this.remindIfOurs(thread, reminder).catch(error => AppEnv.reportError(error));
       }
     }
+  }
+
+  private async remindIfOurs(thread: Thread, reminder: ReminderMetadata): Promise<void> {
+    const [isOurs] = await claimMoments(thread.accountId, [thread], PLUGIN_ID);
+    if (isOurs) await remind(thread, reminder);
+    // Whoever does it may break down, and then we are told once more.
+    else this.reminded.delete(thread.id);
   }
 
   /** Whoever moves on has seen what they were to be reminded of. */

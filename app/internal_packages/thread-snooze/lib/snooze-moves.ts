@@ -9,7 +9,6 @@ import {
   SendDraftTask,
   TaskFactory,
   localized,
-  type Task,
   type Thread,
 } from 'quenby-exports';
 
@@ -26,7 +25,7 @@ interface Move {
 export function moveThreads(
   threads: readonly Thread[],
   { snooze, description, isWaking = false }: Move,
-): readonly Task[] {
+): void {
   const tasks = TaskFactory.tasksForThreadsByAccountId<ChangeFolderTask | ChangeLabelsTask>(
     threads,
     (own, accountId) => {
@@ -46,7 +45,6 @@ export function moveThreads(
     },
   );
   Actions.queueTasks(tasks);
-  return tasks;
 }
 
 /** Whether the task has brought conversations back whose time had come. */

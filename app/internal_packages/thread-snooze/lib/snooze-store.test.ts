@@ -13,6 +13,8 @@ const { hub } = vi.hoisted(() => ({
     refuses: (_task: any): boolean => false,
     categories: [] as any[],
     stored: [] as any[],
+    /** Ids of conversations that another page brings back. */
+    left: [] as string[],
     tell: (_record: object) => {},
     closePopover: (() => {}) as () => void,
   },
@@ -52,7 +54,9 @@ vi.mock('quenby-exports', async () => {
       modelify: async (_class: object, ids: string[]) =>
         hub.stored.filter(({ id }) => ids.includes(id)),
     },
-    Platform: { isBrowser: () => false },
+    claimDeeds: async (_accountId: string, deeds: readonly string[]) => deeds,
+    claimMoments: async (_accountId: string, threads: readonly Thread[]) =>
+      threads.filter(({ id }) => !hub.left.includes(id)),
     Thread: (await import('../../../src/flux/models/thread')).Thread,
     DraftFactory: {
       createDraftForResurfacing: async ({ id }: Thread, _message: null, body: string) => {
@@ -88,8 +92,10 @@ function thread(id: string, accountId: string, role = 'inbox', secondsFromNow?: 
   const expiration = Date.now() + secondsFromNow * 1000;
   return made.directlyAttachMetadata(PLUGIN_ID, { expiration });
 }
-const expire = (...objects: Thread[]) =>
+async function expire(...objects: Thread[]): Promise<void> {
   hub.tell({ type: 'metadata-expiration', objectClass: 'Thread', objects });
+  await new Promise(resolve => setTimeout(resolve));
+}
 /** The engine has done the last move, as far as the conversations were still waiting. */
 const finishMoves = (...returned: Thread[]) => {
   hub.stored = returned;
@@ -116,6 +122,7 @@ beforeEach(() => {
   appEnv.config.get.mockReturnValue(false);
   appEnv.isMainWindow.mockReturnValue(true);
   hub.queued = [];
+  hub.left = [];
   hub.refuses = () => false;
   hub.categories = ['ann', 'bob'].flatMap(id => [place(id, 'inbox'), place(id, 'snoozed')]);
   SnoozeStore.activate();
@@ -152,8 +159,8 @@ it.each([
   );
 });
 
-it('wakes only what has waited long enough and still waits', () => {
-  expire(
+it('wakes only what has waited long enough and still waits', async () => {
+  await expire(
     thread('past', 'ann', 'snoozed', -5),
     thread('future', 'ann', 'snoozed', 60),
     thread('taken out', 'ann', 'inbox', -5),
@@ -171,22 +178,34 @@ it('wakes only what has waited long enough and still waits', () => {
 });
 
 it('draws attention only to what has come back', async () => {
-  expire(...['back', 'filed', 'gone on'].map(id => thread(id, 'ann', 'snoozed', -5)));
+  await expire(...['back', 'filed', 'gone on'].map(id => thread(id, 'ann', 'snoozed', -5)));
   hub.queued.splice(0, 3);
   expect(summaries()).toEqual(['ChangeFolderTask back,filed,gone on ann-inbox']);
   finishMoves(thread('back', 'ann'), thread('gone on', 'ann', 'snoozed'));
   await vi.waitFor(() => expect(summaries()).toContain('ChangeUnreadTask back '));
 });
 
-it('wakes in the main window alone', () => {
+it('wakes in the main window alone', async () => {
   appEnv.isMainWindow.mockReturnValue(false);
-  expire(thread('past', 'ann', 'snoozed', -5));
+  await expire(thread('past', 'ann', 'snoozed', -5));
   expect(hub.queued).toEqual([]);
+});
+
+it('wakes once what it is told of again, and what another page has left', async () => {
+  const [ours, theirs] = ['ours', 'theirs'].map(id => thread(id, 'ann', 'snoozed', -5));
+  hub.left = ['theirs'];
+  await expire(ours!, theirs!);
+  await expire(ours!, theirs!);
+  const moves = () => summaries().filter(summary => summary.startsWith('ChangeFolderTask'));
+  expect(moves()).toEqual(['ChangeFolderTask ours ann-inbox']);
+  hub.left = [];
+  await expire(ours!, theirs!);
+  expect(moves().slice(1)).toEqual(['ChangeFolderTask theirs ann-inbox']);
 });
 
 it('brings each to the top by a silent message, also after one that fails', async () => {
   appEnv.config.get.mockReturnValue(true);
-  expire(...['a', 'broken', 'c'].map(id => thread(id, 'ann', 'snoozed', -5)));
+  await expire(...['a', 'broken', 'c'].map(id => thread(id, 'ann', 'snoozed', -5)));
   finishMoves(...['a', 'broken', 'c'].map(id => thread(id, 'ann')));
   const sent = () => hub.queued.filter(({ draft }) => draft);
   await vi.waitFor(() => expect(sent().map(({ draft }) => draft.id)).toEqual(['a', 'c']));

@@ -1,10 +1,12 @@
 import {
   Actions,
   DatabaseStore,
-  Platform,
   SyncbackMetadataTask,
   Thread,
+  claimDeeds,
+  claimMoments,
   localized,
+  type ChangeFolderTask,
   type DatabaseChangeRecord,
 } from 'quenby-exports';
 import { snoozeThreads } from './snooze-actions';
@@ -24,8 +26,8 @@ const UNSNOOZED = { snooze: false, description: 'Unsnoozed' };
  */
 class SnoozeStoreClass {
   private subscriptions: (() => void)[] = [];
-  /** Ids of the tasks by which this page brings conversations back. */
-  private readonly waking = new Set<string>();
+  /** By conversation, the times that have had their effect: a change on its way may still carry them. */
+  private readonly woken = new Map<string, number>();
 
   activate(): void {
     this.subscriptions = [
@@ -34,13 +36,9 @@ class SnoozeStoreClass {
         // Every window hears of it.
         if (!AppEnv.isMainWindow()) return;
         if (type === 'metadata-expiration' && objectClass === 'Thread') {
-          this._onMetadataExpired(objects as readonly Thread[]);
+          void this._onMetadataExpired(objects as readonly Thread[]);
         } else if (type === 'persist' && objectClass === 'Task') {
-          for (const task of objects.filter(hasWoken)) {
-            // All of somebody's browsers hear of it. On the desktop the program may have been started anew.
-            const isOurs = this.waking.delete(task.id) || !Platform.isBrowser();
-            if (isOurs) void this.resurface(task.threadIds);
-          }
+          for (const task of objects.filter(hasWoken)) void this.resurface(task);
         }
       }),
     ];
@@ -70,12 +68,17 @@ class SnoozeStoreClass {
   };
 
   /** The record also carries conversations for which another feature has noted a time. */
-  _onMetadataExpired(threads: readonly Thread[]): void {
+  async _onMetadataExpired(threads: readonly Thread[]): Promise<void> {
     const now = Date.now();
-    const expired = threads.filter(thread => {
-      const time = wakeUpTime(thread);
-      return time && time.getTime() < now;
+    const due = threads.filter(thread => {
+      const time = wakeUpTime(thread)?.getTime();
+      return time && time < now && this.woken.get(thread.id) !== time;
     });
+    if (due.length === 0) return;
+    for (const thread of due) this.woken.set(thread.id, wakeUpTime(thread)!.getTime());
+    const expired = await claimMoments(due[0]!.accountId, due, PLUGIN_ID);
+    // Whoever has them may break down, and then we are told once more.
+    for (const thread of due) if (!expired.includes(thread)) this.woken.delete(thread.id);
     if (expired.length === 0) return;
     saveExpiration(expired, null);
     const waiting = expired.filter(isSnoozed);
@@ -83,16 +86,16 @@ class SnoozeStoreClass {
   }
 
   _onUnsnoozeThreads(threads: readonly Thread[]): void {
-    for (const { id } of moveThreads(threads, { ...UNSNOOZED, isWaking: true })) {
-      this.waking.add(id);
-    }
+    moveThreads(threads, { ...UNSNOOZED, isWaking: true });
   }
 
   /** Only when they are back: what another device has dealt with meanwhile is no news. */
-  private async resurface(threadIds: readonly string[]): Promise<void> {
+  private async resurface({ id, accountId, threadIds }: ChangeFolderTask): Promise<void> {
     const threads = await DatabaseStore.modelify(Thread, threadIds);
     const returned = threads.filter(isInInbox);
     if (returned.length === 0) return;
+    const [isOurs] = await claimDeeds(accountId, [`resurface ${id}`]);
+    if (!isOurs) return;
     await markUnreadOrResurfaceThreads(returned, localized('Unsnoozed message'));
   }
 }

@@ -76,7 +76,8 @@ it('sorts mail that is newer than the first start', async () => {
     new Message({ id, date: new Date((1_800_000_000 + seconds) * 1000), ...more });
   bed.arrive(message('old', 0), message('new', 1), message('draft', 1, { draft: true }));
   bed.mail.persist(message('known', 1));
-  expect(process.mock.calls.map(([messages]) => messages.map(({ id }) => id))).toEqual([['new']]);
+  const sorted = () => process.mock.calls.map(([messages]) => messages.map(({ id }) => id));
+  await vi.waitFor(() => expect(sorted()).toEqual([['new']]));
 });
 
 it('applies the rules to the whole inbox, each conversation once', async () => {

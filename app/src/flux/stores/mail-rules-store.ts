@@ -6,6 +6,7 @@ import { ConditionTemplates } from '../../mail-rules/condition-templates';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
+import { claimDeeds } from '../../services/claims';
 import { debounced } from '../../utils/debounce';
 import { Actions } from '../actions';
 import type { Message } from '../models/message';
@@ -43,7 +44,7 @@ class MailRules extends QuenbyStore {
     const since = firstStart();
     this.listenTo(DatabaseStore, record => {
       const news = newMessages(record).filter(({ date }) => date?.getTime() > since);
-      if (news.length > 0) void MailRulesProcessor.processMessages(news);
+      if (news.length > 0) void this.sort(news);
     });
     this.listenTo(Actions.addMailRule, this.add);
     this.listenTo(Actions.deleteMailRule, ruleId =>
@@ -83,6 +84,14 @@ class MailRules extends QuenbyStore {
   /** For whoever brings rules from elsewhere. */
   _replaceRulesForAccount(accountId: string, rules: readonly MailRule[]): void {
     this.replace([...this.list.filter(rule => rule.accountId !== accountId), ...rules]);
+  }
+
+  /** All come from one line of a sync engine, and so from one account. */
+  private async sort(news: readonly Message[]): Promise<void> {
+    const { accountId } = news[0]!;
+    const deeds = new Map(news.map(message => [`sort ${message.id}`, message]));
+    const ours = await claimDeeds(accountId, [...deeds.keys()]);
+    await MailRulesProcessor.processMessages(ours.map(deed => deeds.get(deed)!));
   }
 
   private add(properties: Partial<MailRule>): void {
