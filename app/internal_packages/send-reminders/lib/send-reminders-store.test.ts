@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Folder } from '../../../src/flux/models/folder';
 import { Thread } from '../../../src/flux/models/thread';
 import { PLUGIN_ID, updateReminderMetadata } from './reminder-metadata';
 import { SendRemindersStore } from './send-reminders-store';
@@ -75,6 +76,15 @@ it.each([
   ['a value without a start', 'persist', thread({ expiration: secondsFromNow(60) }, 0), [{}]],
 ])('does what is right after %s', async (_, type, changed, expected) => {
   expect(await change(type, changed)).toEqual(expected);
+});
+
+it('does not remind of what lies in the trash', async () => {
+  const due = () => thread(pending(secondsFromNow(-60)));
+  const lyingIn = (...roles: string[]) =>
+    Object.assign(due(), { folders: roles.map(role => new Folder({ role })) });
+  expect(await change('persist', lyingIn('trash'))).toEqual([]);
+  expect(await change('metadata-expiration', lyingIn('trash'))).toEqual([{}]);
+  expect(await change('metadata-expiration', lyingIn('trash', 'sent'))).toHaveLength(2);
 });
 
 it('leaves it to the main window', async () => {

@@ -40,7 +40,8 @@ class SendRemindersStoreClass extends QuenbyStore {
       if (this.reminded.get(thread.id) === reminder.expiration.getTime()) continue;
       const isDue = type === 'metadata-expiration' && reminder.expiration.getTime() <= Date.now();
       const isAnswered = lastReplyTimestampOf(thread) > (reminder.lastReplyTimestamp ?? -1);
-      if (isAnswered) {
+      // Not before: what was deleted may be taken back.
+      if (isAnswered || (isDue && isDeleted(thread))) {
         void updateReminderMetadata(thread, {});
       } else if (isDue) {
         this.reminded.set(thread.id, reminder.expiration.getTime());
@@ -74,6 +75,11 @@ export const SendRemindersStore = new SendRemindersStoreClass();
  */
 export function lastReplyTimestampOf({ lastMessageReceivedTimestamp }: Thread): number {
   return Number(lastMessageReceivedTimestamp ?? 0) / 1000;
+}
+
+/** On this device or another: who has thrown a letter away waits for no answer to it. */
+function isDeleted({ categories }: Thread): boolean {
+  return categories.length > 0 && categories.every(({ role }) => role === 'trash');
 }
 
 /** A new message brings the conversation to the top in every mail program. */
