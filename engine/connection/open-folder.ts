@@ -16,6 +16,8 @@ import { uidSet, uidSets } from './uid-set';
 /** Fewer round trips for large attachments than the library's 64 kB. */
 const DOWNLOAD_CHUNK = 1_000_000;
 
+const DAY = 86_400_000;
+
 /** For changes in a row, when others change marks during each answer. */
 const MOST_QUESTIONS = 3;
 
@@ -111,6 +113,13 @@ export class OpenFolder {
     const found = await this.search({ uid: `${uid}:*`, deleted: false });
     // "*" is the last message, even when its UID is lower than the one asked for.
     return found.filter(other => other >= uid);
+  }
+
+  /** UIDs of what has reached the folder since that day, ascending. */
+  async uidsSince(day: Date): Promise<number[]> {
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    // The server counts days by its own clock, wherever it stands.
+    return this.search({ since: new Date(day.getTime() - DAY), deleted: false });
   }
 
   /** Which of the messages had reached the server by that time, going by its clock. */

@@ -6,7 +6,7 @@ import { threadOf } from '../mail/threading';
 import { messageKey, readBody } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
 import type { ClientDraft } from './client-draft';
-import type { RemovedDraft, StoredDraft } from './stored-drafts';
+import type { DraftCopy, RemovedDraft, StoredDraft } from './stored-drafts';
 import { UNSEEN } from './unseen-text';
 
 /** The draft with that Message-ID; a sent message can carry it too. */
@@ -100,17 +100,21 @@ export function writtenRow(
 
 /** What has to go with a draft: noted before its row and its places are changed. */
 export function leftBy(mail: LocalMail, draft: MessageJSON): RemovedDraft {
-  const { drafts, places, folders } = mail;
+  const { drafts, places } = mail;
   const { id, hMsgId, threadId, files } = draft;
   if (drafts.get(hMsgId)?.copies.includes(UNSEEN)) {
     return { headerMessageId: hMsgId, threadId, files, copies: [], digests: [UNSEEN] };
   }
-  const copies = places.of(id).flatMap(({ folderId, uid }) => {
+  const digests = [places.digestOf(id)].filter(digest => digest !== '');
+  return { headerMessageId: hMsgId, threadId, files, copies: copiesOf(mail, id), digests };
+}
+
+/** Where the server has a message, also for when the database is gone. */
+export function copiesOf({ places, folders }: LocalMail, messageId: string): DraftCopy[] {
+  return places.of(messageId).flatMap(({ folderId, uid }) => {
     const [folder, state] = [folders.get(folderId), folders.state(folderId)];
     return folder && state ? [{ path: folder.path, uidValidity: state.uidValidity, uid }] : [];
   });
-  const digests = [places.digestOf(id)].filter(digest => digest !== '');
-  return { headerMessageId: hMsgId, threadId, files, copies, digests };
 }
 
 /** An empty digest: no server has it yet. */

@@ -6,7 +6,7 @@ import type { ClientDraft } from './client-draft';
 import { draftNamed, idForDraft } from './draft-row';
 import type { StoredDraft } from './stored-drafts';
 
-type Text = Pick<ClientDraft, 'body' | 'plaintext'>;
+export type Text = Pick<ClientDraft, 'body' | 'plaintext'>;
 
 /**
  * Makes a draft of its own of what was written while the message left, which does not say it. Undefined when
@@ -20,10 +20,21 @@ export function keepLateText(
   sent: Text | undefined,
   savedAt: number,
 ): StoredDraft | undefined {
+  if (wordsOf(late) === '' || (sent && isSaidBy(sent, late))) return undefined;
+  return keepApart(mail, late, savedAt);
+}
+
+/**
+ * Makes a draft of its own of what cannot stay under the Message-ID of something that has left. Undefined when
+ * that has left too.
+ */
+export function keepApart(
+  mail: LocalMail,
+  late: ClientDraft,
+  savedAt: number,
+): StoredDraft | undefined {
   const { drafts, sentMail, store } = mail;
   const { body = '' } = late;
-  const words = wordsOf(late);
-  if (words === '' || (sent && isSaidBy(wordsOf(sent), words))) return undefined;
   const hMsgId = lateTextId(late.hMsgId, body);
   const known = drafts.get(hMsgId);
   // The person may have gone on in it, or sent it.
@@ -46,10 +57,14 @@ export function textOfSent({ store }: LocalMail, { id, draft }: SentMessage): Te
 }
 
 /** The message may say more: an extension can add to it, and an older text of the draft can come late. */
-function isSaidBy(sent: string, late: string): boolean {
-  const words = sent.split(' ');
+export function isSaidBy(sent: Text, late: Text): boolean {
+  const words = wordsOf(sent).split(' ');
+  const wanted = wordsOf(late);
   let next = 0;
-  return late.split(' ').every(word => (next = words.indexOf(word, next) + 1) > 0);
+  return (
+    wanted === '' ||
+    wanted.split(' ').every(word => (next = words.indexOf(word, next) + 1) > 0)
+  );
 }
 
 /** Without what sending does to the markup. */

@@ -10,9 +10,9 @@ import { despiteLosses } from '../tasks/despite-losses';
 import { CalledOff } from '../tasks/task-work';
 import { unlessAborted } from '../unless-aborted';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from './deliveries';
-import { NotFromHere, type ScheduledDraft } from './scheduled-draft';
 import { FolderMissing, countSentCopies, needSentFolder } from './sent-folder';
 import { SmtpSession, type Envelope, type RefusedRecipient } from './smtp-session';
+import { NotFromHere } from './still-stands';
 import { failureOf, Tries } from './tries';
 
 /** A server that keeps the user's copy itself may still be at it. */
@@ -26,6 +26,14 @@ export interface Outgoing {
   readonly taskId: string;
   readonly draft: ClientDraft & { readonly body: string };
   readonly perRecipientBodies?: Readonly<Record<string, string>>;
+}
+
+/** For what other devices may have sent, changed or thrown away. */
+export interface Permission {
+  /** Fails with `NotFromHere`. `isFirst`: nobody has got the message yet. */
+  beforeLetter(isFirst: boolean): Promise<void>;
+  /** Nobody has got it, and the next try may be far off. */
+  giveBack(): Promise<void>;
 }
 
 /**
@@ -44,8 +52,8 @@ export class Dispatch {
     private readonly callOff: AbortSignal,
     /** Called when this has to wait and other messages need not. */
     private readonly giveWay: () => void,
-    /** Other computers may be about to send the message too. */
-    private readonly scheduled?: ScheduledDraft,
+    /** None is needed for what only this computer has. */
+    private readonly permission?: Permission,
   ) {
     this.notes = new Deliveries(engine.state, outgoing.taskId);
     this.letters = deliveriesOf(outgoing.draft, outgoing.perRecipientBodies);
@@ -67,7 +75,7 @@ export class Dispatch {
   }
 
   private async giveBackIfUnsent(): Promise<void> {
-    if (this.notes.all().every(isCertainlyUnsent)) await this.scheduled?.giveBack();
+    if (this.notes.all().every(isCertainlyUnsent)) await this.permission?.giveBack();
   }
 
   private async sendToOthers(): Promise<void> {
@@ -113,7 +121,8 @@ export class Dispatch {
     let later: Error | undefined;
     try {
       for (const { recipients: to, body } of this.waiting()) {
-        await this.unlessCalledOff(this.scheduled?.beforeLetter());
+        const isFirst = this.notes.all().length === 0;
+        await this.unlessCalledOff(this.permission?.beforeLetter(isFirst));
         const date = this.notes.all()[0]?.date ?? Math.floor(Date.now() / 1000);
         const { bytes } = await compose({ body, date });
         later = (await this.handOver(session, { from, to }, bytes, date)) ?? later;

@@ -6,31 +6,37 @@ import {
 } from '../../app/src/flux/models/send-schedule';
 import { fetchBodies } from '../bodies/fetch-bodies';
 import { ConnectionLost } from '../connection/server-connection';
-import { draftNamed } from '../drafts/draft-row';
+import { destroyDraft } from '../drafts/destroy-draft';
+import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
+import { keepApart } from '../drafts/late-text';
 import type { Engine } from '../engine';
+import type { TaskJSON } from '../model-json';
+import type { SendDraftTask } from '../tasks/send-draft-task';
+import { taskErrorOf } from '../tasks/task-error';
 import type { Outgoing } from './dispatch';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
+import { DraftGone, LeftElsewhere, SaysMoreHere, type NotFromHere } from './still-stands';
 
 /** In seconds. People can take back what they have sent for a minute at most. */
 const JUST_NOW = 120;
 
 /**
- * Whether another computer may send the draft at the same time: it leaves at a moment that was set before,
- * and the server has shown it to everybody.
+ * When the draft was scheduled, in Unix milliseconds, if another computer may send it at the same time: the
+ * server has shown it to everybody.
  */
-export function mayLeaveElsewhere(
+export function plannedAt(
   { metadata, places, store }: Engine,
   headerMessageId: string,
-): boolean {
+): number | undefined {
   const draft = draftNamed(store, headerMessageId);
-  if (!draft || !places.digestOf(draft.id)) return false;
+  if (!draft || !places.digestOf(draft.id)) return undefined;
   const schedule = storedSchedule(metadata.ofMessage(draft.id));
-  if (!isScheduled(schedule)) return false;
+  if (!isScheduled(schedule)) return undefined;
   // Sent here a moment ago: it need not wait until the server for incoming mail can be asked.
   const setAt = metadata.setAt({ class: 'Message', owner: draft.id }, SEND_LATER) ?? 0;
   const isJustSent = Math.abs(Date.now() / 1000 - setAt) < JUST_NOW;
-  return !(isHeld(schedule) && isJustSent);
+  return isHeld(schedule) && isJustSent ? undefined : setAt * 1000;
 }
 
 /**
@@ -66,13 +72,53 @@ export async function asLeftElsewhere(
 }
 
 /**
- * The draft has been sent or deleted on another computer. It would go with the next look at the folders
- * anyway, but whoever hears before that how the task has ended would take it for one that has not left.
+ * The draft is not sent from here. Returns what the client finds on the task: nothing when the person has dealt
+ * with it elsewhere, and else why it stays.
  */
-export function dropLeftElsewhere(engine: Engine, headerMessageId: string): void {
-  const { drafts, store } = engine;
-  const draft = draftNamed(store, headerMessageId);
-  const isNewer = drafts.get(headerMessageId) !== undefined;
-  if (draft && !isNewer) store.change('now', change => change.removeMessage(draft));
+export function endUnsent(
+  engine: Engine,
+  task: SendDraftTask,
+  sent: Outgoing['draft'],
+  error: NotFromHere,
+): Partial<TaskJSON> {
+  if (error instanceof LeftElsewhere) {
+    dropDraft(engine, sent.hMsgId);
+    return {};
+  }
+  const draft = currentDraft(engine, sent);
+  if (error instanceof DraftGone) keepAsNew(engine, draft);
+  if (!(error instanceof SaysMoreHere)) return { error: taskErrorOf(error) };
+  // Many servers drop a second message under the same Message-ID without a word.
+  const kept = keepApart(engine, draft, Date.now());
+  dropDraft(engine, sent.hMsgId);
+  if (!kept) return {};
+  engine.store.change('now', change => showDraft(change, engine, kept));
+  // The client opens the draft that it finds there.
+  const shown = { ...task.draft, body: undefined, hMsgId: kept.draft.hMsgId };
+  return { error: taskErrorOf(error), draft: shown };
+}
+
+/**
+ * It would go with the next look at the folders anyway, but whoever hears before that how the task has ended
+ * would take it for one that has not left. What lies in the trash stays there.
+ */
+function dropDraft(engine: Engine, headerMessageId: string): void {
+  const draft = draftNamed(engine.store, headerMessageId);
+  if (draft) {
+    const { id, threadId, files } = draft;
+    const digests = [engine.places.digestOf(id)];
+    const removed = { headerMessageId, threadId, files, copies: [], digests };
+    engine.store.change('now', change => destroyDraft(change, engine, id, removed));
+  }
   void engine.findMoved();
+}
+
+/** As if no server had ever had it: otherwise it would go with the copy that is gone, and never leave. */
+function keepAsNew(engine: Engine, draft: Outgoing['draft']): void {
+  const stored = { id: idForDraft(engine, draft.hMsgId), draft, savedAt: Date.now(), copies: [] };
+  engine.drafts.save(stored);
+  engine.store.change('now', change => {
+    showDraft(change, engine, stored);
+    change.database.run("UPDATE EngineMessage SET digest = '' WHERE id = ?", stored.id);
+  });
 }

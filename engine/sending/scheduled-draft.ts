@@ -3,10 +3,12 @@ import { copiesIn, type Copy } from '../connection/copies';
 import type { OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
-import { KeyedError } from '../error-keys';
 import { unlessAborted } from '../unless-aborted';
 import { claimMessage, keywordFor, keywordsFor } from './claims';
 import { NOBODY_KNOWS } from './deliveries';
+import type { Permission } from './dispatch';
+import type { WrittenDraft } from './said-elsewhere';
+import { NotFromHere, requireStanding, requireUnsent, type DecidedDraft } from './still-stands';
 
 /** A computer is going to send the draft. */
 const SENDS = 'sends';
@@ -26,22 +28,12 @@ const LONGEST_MARKING = 5000;
 
 type MarkCopy = (open: OpenFolder, uid: number) => Promise<void>;
 
-/** The draft is not to be sent from here. */
-export class NotFromHere extends KeyedError {}
-
-/** The person has sent or deleted it on another computer. */
-export class LeftElsewhere extends NotFromHere {
-  constructor() {
-    super('send-failed', 'Sent or deleted on another computer');
-  }
-}
-
 /**
  * A draft that several computers may be about to send at the same time. Whoever claims the server's copy
  * sends it, and the others wait until the copy is gone. When the sender vanishes another one takes over,
  * unless the message may have left: then the person decides, as after a crash here.
  */
-export class ScheduledDraft {
+export class ScheduledDraft implements Permission {
   private ours:
     { readonly path: string; readonly uidValidity: number; readonly copy: Copy } | undefined;
   private isHandedOver = false;
@@ -51,7 +43,8 @@ export class ScheduledDraft {
 
   constructor(
     private readonly engine: Engine,
-    private readonly headerMessageId: string,
+    private readonly draft: WrittenDraft,
+    private readonly decided: DecidedDraft,
     private readonly callOff: AbortSignal,
     /** Called before this has to wait and other messages need not. */
     private readonly giveWay: () => void,
@@ -95,7 +88,7 @@ export class ScheduledDraft {
   async end(): Promise<void> {
     const { drafts } = this.engine;
     // Else it says something of its own, and stays.
-    const isToGo = this.ours && drafts.isRemoved(this.headerMessageId, this.ours.copy.digest);
+    const isToGo = this.ours && drafts.isRemoved(this.draft.hMsgId, this.ours.copy.digest);
     if (isToGo) await this.markSoon((open, uid) => open.addFlags([uid], ['\\Deleted']));
   }
 
@@ -126,19 +119,17 @@ export class ScheduledDraft {
   }
 
   private async look(): Promise<Copy | 'later' | undefined> {
-    const { drafts, log } = this.engine;
+    const { draft, engine } = this;
     try {
       const found = await this.claimNewest();
       if (!found) {
-        // What was written here later still has to leave, unless the former text has.
-        const isNewer = drafts.get(this.headerMessageId) !== undefined;
-        if (isNewer && !(await this.isAmongSentMail())) return undefined;
-        throw new LeftElsewhere();
+        await requireStanding(engine, draft, this.decided);
+        return undefined;
       }
       const { copy, claim } = found;
       if (claim?.holder === 'us' || claim?.holder === 'nobody') return copy;
       if (!claim) return 'later';
-      if (await this.isAmongSentMail()) throw new LeftElsewhere();
+      await requireUnsent(engine, draft);
       if (!this.hasWaitedFor(claim.keyword)) return 'later';
       await this.takeFrom(claim.keyword, copy);
       return await this.look();
@@ -147,14 +138,14 @@ export class ScheduledDraft {
       // Until the server has been asked, nobody knows whether the draft has been sent.
       if (error instanceof ConnectionLost) return 'later';
       // A message that never leaves would be worse than one that comes twice.
-      log.write('A scheduled draft could not be looked up', error);
+      engine.log.write('A scheduled draft could not be looked up', error);
       return undefined;
     }
   }
 
   private claimNewest() {
-    return this.inFolder('drafts', async open => {
-      const copy = (await copiesIn(open, this.headerMessageId)).at(-1);
+    return this.amongDrafts(async open => {
+      const copy = (await copiesIn(open, this.draft.hMsgId)).at(-1);
       if (!copy) return undefined;
       const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
       if (claim?.holder === 'us') {
@@ -171,26 +162,21 @@ export class ScheduledDraft {
   }
 
   private async takeFrom(keyword: string, { uid }: Copy): Promise<void> {
-    await this.inFolder('drafts', async open => {
+    await this.amongDrafts(async open => {
       const flags = (await open.currentFlags(uid))?.flags ?? new Set();
       const handedOver = keywordsFor(HANDS_OVER, flags);
       const isInDoubt = handedOver.length > 0;
       // A third computer must not send it either. Here it can leave once the person has decided.
       if (isInDoubt) await open.addFlags([uid], this.keywords(SENDS, HANDS_OVER));
       await open.removeFlags([uid], [keyword, ...handedOver]);
-      if (isInDoubt) throw new NotFromHere('send-failed', NOBODY_KNOWS);
+      if (isInDoubt) throw new NotFromHere(NOBODY_KNOWS);
     });
   }
 
-  private async isAmongSentMail(): Promise<boolean> {
-    const uids = await this.inFolder('sent', open => open.uidsOfMessageId(this.headerMessageId));
-    return uids.length > 0;
-  }
-
-  private inFolder<T>(role: 'drafts' | 'sent', work: (open: OpenFolder) => Promise<T>): Promise<T> {
+  private amongDrafts<T>(work: (open: OpenFolder) => Promise<T>): Promise<T> {
     const { folders, server } = this.engine;
-    const folder = folders.withRole(role);
-    if (!folder) throw new Error(`The account has no folder for ${role}`);
+    const folder = folders.withRole('drafts');
+    if (!folder) throw new Error('The account has no folder for drafts');
     return server.use('task', session => session.inFolder(folder.path, work));
   }
 }

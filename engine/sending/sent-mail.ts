@@ -78,6 +78,14 @@ export class SentMail {
     );
   }
 
+  /** Somebody has got it, and others have not: a draft is left for them. */
+  hasReachedSome(headerMessageId: string): boolean {
+    return !!this.state.get(
+      'SELECT 1 FROM SentMail WHERE headerMessageId = ? AND NOT isWhole',
+      headerMessageId,
+    );
+  }
+
   /** What everybody has got under that Message-ID. */
   whole(headerMessageId: string): SentMessage | undefined {
     const row = this.state.get<Row>(

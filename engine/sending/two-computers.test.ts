@@ -134,7 +134,9 @@ describe('of two computers', () => {
     const [draft, there] = await computers.schedule(engine, other);
     await other.perform('DestroyDraftTask', { messageIds: [there!.id] });
     await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
-    await engine.perform('SendDraftTask', { draft });
+    const { error } = await engine.endOf(engine.queue('SendDraftTask', { draft }), 40_000);
+    // Another program might have put a new draft in its place.
+    expect(error?.debuginfo).toBe('ErrorDraftGone');
     expect(bed.server.received).toEqual([]);
   }, 60_000);
 

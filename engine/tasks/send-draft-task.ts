@@ -6,13 +6,15 @@ import { replacedCopies } from '../drafts/unseen-text';
 import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from '../sending/deliveries';
-import { Dispatch, type Outgoing } from '../sending/dispatch';
-import { asLeftElsewhere, dropLeftElsewhere, mayLeaveElsewhere } from '../sending/other-computers';
+import { Dispatch, type Outgoing, type Permission } from '../sending/dispatch';
+import { asLeftElsewhere, endUnsent, plannedAt } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { dropForward, isForwardedAlready } from '../sending/rule-forwards';
-import { LeftElsewhere, ScheduledDraft } from '../sending/scheduled-draft';
+import { ScheduledDraft } from '../sending/scheduled-draft';
+import { SentByHand } from '../sending/sent-by-hand';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
+import { decidedDraft, NotFromHere, type DecidedDraft } from '../sending/still-stands';
 import { withKnownMarks } from '../tracking/known-marks';
 import { unlessAborted } from '../unless-aborted';
 import type { TaskWork } from './task-work';
@@ -24,6 +26,8 @@ export interface SendDraftTask extends TaskJSON {
 
 interface Notes {
   readonly mayLeaveElsewhere: boolean;
+  /** Null when only this computer has the draft. */
+  readonly decided: DecidedDraft | null;
 }
 
 /** Sends a draft. Until everybody has got it, the draft stays what it is. */
@@ -37,9 +41,11 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     draft: { ...task.draft, body: undefined },
   }),
 
-  prepare: ({ draft }, engine) => ({
-    mayLeaveElsewhere: mayLeaveElsewhere(engine, draft.hMsgId),
-  }),
+  prepare({ draft }, engine) {
+    const planned = plannedAt(engine, draft.hMsgId);
+    const decided = decidedDraft(engine, draft.hMsgId, planned) ?? null;
+    return { mayLeaveElsewhere: planned !== undefined, decided };
+  },
 
   completeNotes: (notes, task, engine) => ({
     ...sendDraftTask.prepare(task, engine),
@@ -53,14 +59,12 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     // By an earlier run, or by another task for the same draft.
     if (engine.sentMail.isSent(task.draft.hMsgId)) return;
-    const scheduled = notes.mayLeaveElsewhere
-      ? new ScheduledDraft(engine, task.draft.hMsgId, callOff, giveWay)
-      : undefined;
+    const outgoing = outgoingOf(task);
     try {
-      await send(engine, outgoingOf(task), scheduled, callOff, giveWay);
+      await send(engine, outgoing, notes, callOff, giveWay);
     } catch (error) {
-      if (!(error instanceof LeftElsewhere)) throw error;
-      dropLeftElsewhere(engine, task.draft.hMsgId);
+      if (error instanceof NotFromHere) return endUnsent(engine, task, outgoing.draft, error);
+      throw error;
     }
   },
 
@@ -93,7 +97,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
 async function send(
   engine: Engine,
   given: Outgoing,
-  scheduled: ScheduledDraft | undefined,
+  { mayLeaveElsewhere: mayLeave, decided }: Notes,
   callOff: AbortSignal,
   giveWay: () => void,
 ): Promise<void> {
@@ -101,12 +105,18 @@ async function send(
   if (!hasBegun && (await unlessAborted(isForwardedAlready(engine, given, giveWay), callOff))) {
     return dropForward(engine, given.draft.hMsgId);
   }
+  const scheduled =
+    mayLeave && decided
+      ? new ScheduledDraft(engine, given.draft, decided, callOff, giveWay)
+      : undefined;
   const wanted =
     scheduled && !hasBegun
       ? await unlessAborted(asLeftElsewhere(engine, given, scheduled), callOff)
       : given;
   const outgoing = await withKnownMarks(engine, wanted, callOff);
-  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, scheduled).toEnd();
+  const byHand = decided && new SentByHand(engine, outgoing.draft, decided, giveWay);
+  const permission: Permission | undefined = scheduled ?? byHand ?? undefined;
+  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, permission).toEnd();
   const late = recordSent(engine, outgoing, outcomes);
   if (late) engine.store.change('now', change => showDraft(change, engine, late));
   if (!engine.sentMail.ofTask(given.taskId)) keepUnsent(engine, outgoing);

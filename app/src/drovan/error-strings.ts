@@ -35,6 +35,9 @@ export const ERROR_TEXTS = {
   ErrorInvalidRelaySMTP: 'The SMTP server would not relay a message. You may need to authenticate.',
   ErrorNoImplementedAuthMethods:
     'Sorry, your SMTP server does not support basic username / password authentication.',
+  ErrorSentElsewhere:
+    'It has already been sent from another device. This draft keeps what you have written here.',
+  ErrorDraftGone: 'Its draft was deleted or replaced on another device.',
   ErrorIdentityMissingFields: 'Your Quenby account settings are incomplete. %@',
 };
 

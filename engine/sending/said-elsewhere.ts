@@ -1,0 +1,49 @@
+import type { OpenFolder } from '../connection/open-folder';
+import type { ClientDraft } from '../drafts/client-draft';
+import { isSaidBy, type Text } from '../drafts/late-text';
+import { ObjectIds } from '../ids';
+import { readHeaders, readRawMessage } from '../message';
+import type { ContactJSON } from '../model-json';
+
+/** Texts come first in a message. What does not fit in counts as something that it does not say. */
+const ENOUGH_FOR_TEXT = 1_000_000;
+
+export type WrittenDraft = ClientDraft & { readonly body: string };
+
+/** What a message says that another device has sent or thrown away. */
+export interface SaidElsewhere extends Text {
+  readonly recipients: readonly string[];
+  readonly fileCount: number;
+}
+
+export async function readSaid(
+  open: OpenFolder,
+  uid: number | undefined,
+): Promise<SaidElsewhere | undefined> {
+  if (uid === undefined) return undefined;
+  const owner = { ids: new ObjectIds(''), accountId: '', messageId: '' };
+  for await (const { source, size } of open.sources([uid], ENOUGH_FOR_TEXT)) {
+    const { header, structure, text } = await readRawMessage(source, owner);
+    const { to, cc, bcc } = readHeaders(header, { time: 0, size });
+    const { body, plaintext } = text;
+    const recipients = addressesOf(to, cc, bcc);
+    return { body, plaintext, recipients, fileCount: structure.files.length };
+  }
+  return undefined;
+}
+
+/** Whether nobody would miss a word, a file or a recipient of the draft. */
+export function isAllSaidBy(said: SaidElsewhere, draft: WrittenDraft): boolean {
+  const { to, cc, bcc, files } = draft;
+  return (
+    addressesOf(to, cc, bcc).every(address => said.recipients.includes(address)) &&
+    files.length <= said.fileCount &&
+    isSaidBy(said, draft)
+  );
+}
+
+/** In an order that does not depend on who has written them down. */
+export function addressesOf(...lists: readonly (readonly ContactJSON[])[]): string[] {
+  const addresses = lists.flat().map(({ email }) => email.trim().toLowerCase());
+  return [...new Set(addresses)].filter(address => address !== '').sort();
+}

@@ -1,0 +1,226 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { ListedMessage, OpenFolder } from '../connection/open-folder';
+import { ConnectionLost } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
+import { copiesOf, draftNamed } from '../drafts/draft-row';
+import type { DraftCopy } from '../drafts/stored-drafts';
+import type { Engine } from '../engine';
+import { KeyedError } from '../error-keys';
+import { addressesOf, isAllSaidBy, readSaid, type WrittenDraft } from './said-elsewhere';
+
+const BETWEEN_LOOKS = 5000;
+/** Some servers find nothing for a while, and a copy of sent mail may follow long after its draft has gone. */
+const UNTIL_GONE = 20_000;
+/** Clocks differ, also the server's from ours. */
+const CLOCKS_DIFFER_BY = 15 * 60_000;
+/** In a folder, for a message that may be the wanted one under another Message-ID. */
+const MOST_LOOKED_AT = 200;
+
+/** A draft as the server had it when somebody decided that it was to leave. */
+export interface DecidedDraft {
+  /** Where it lay, as far as this computer knew. */
+  readonly copies: readonly DraftCopy[];
+  /** False for what somebody has sent although it was gone from the server by then. */
+  readonly wasThere: boolean;
+  /** Unix milliseconds. */
+  readonly at: number;
+}
+
+/** The draft is not to be sent from here. */
+export class NotFromHere extends KeyedError {
+  constructor(reason: string) {
+    super('send-failed', reason);
+  }
+}
+
+/** The person has sent it on another device, or thrown it away: there is nothing left to do or to tell. */
+export class LeftElsewhere extends NotFromHere {
+  constructor() {
+    super('Sent or deleted on another computer');
+  }
+}
+
+/** It was sent on another device, and says something here that it did not say there. */
+export class SaysMoreHere extends NotFromHere {
+  constructor() {
+    super('ErrorSentElsewhere');
+  }
+}
+
+/** Another device has deleted or replaced it. Nobody knows whether the person still wants it to leave. */
+export class DraftGone extends NotFromHere {
+  constructor() {
+    super('ErrorDraftGone');
+  }
+}
+
+/**
+ * Undefined when no other device can have seen the draft: what the server never had always leaves.
+ *
+ * @param plannedAt when it was decided, in Unix milliseconds, if that was not just now
+ */
+export function decidedDraft(
+  engine: Engine,
+  headerMessageId: string,
+  plannedAt?: number,
+): DecidedDraft | undefined {
+  const draft = draftNamed(engine.store, headerMessageId);
+  if (!draft || !engine.places.digestOf(draft.id)) return undefined;
+  const copies = copiesOf(engine, draft.id);
+  const wasThere = plannedAt !== undefined || copies.length > 0;
+  return { copies, wasThere, at: plannedAt ?? Date.now() };
+}
+
+/**
+ * Whether a draft that is about to leave still stands: resolves when it does, and otherwise fails with what has
+ * become of it. To be asked for as long as nobody has got it from here: later, what lies among sent mail may be
+ * our own copy.
+ *
+ * @param patience how long to wait for the server's answer, in milliseconds. Without one, the draft leaves.
+ */
+export async function requireStanding(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+  patience?: number,
+): Promise<void> {
+  // Some of its recipients have got it from here before, and it is left for the others.
+  if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
+  let isMissing = false;
+  for (const start = performance.now(); performance.now() - start < UNTIL_GONE; ) {
+    const answer = await inTime(whenAnswered(engine, draft, decided), patience);
+    if (answer === 'none' && !isMissing) return;
+    if (answer === true) return;
+    isMissing = true;
+    await pause(BETWEEN_LOOKS);
+  }
+  throw new DraftGone();
+}
+
+async function inTime<T>(answer: Promise<T>, patience: number | undefined): Promise<T | 'none'> {
+  if (patience === undefined) return answer;
+  const end = new AbortController();
+  const limit = pause(patience, 'none' as const, { signal: end.signal });
+  limit.catch(() => undefined);
+  return Promise.race([answer, limit]).finally(() => end.abort());
+}
+
+async function whenAnswered(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<boolean> {
+  try {
+    return await stands(engine, draft, decided);
+  } catch (error) {
+    if (error instanceof NotFromHere) throw error;
+    if (error instanceof ConnectionLost) return whenAnswered(engine, draft, decided);
+    // A message that never leaves would be worse than one that comes twice.
+    engine.log.write('Nobody knows what has become of a draft', error);
+    return true;
+  }
+}
+
+/** For a draft that is still there, and that another computer is at: fails when it has sent it. */
+export async function requireUnsent(engine: Engine, draft: WrittenDraft): Promise<void> {
+  const sent = await workIn(engine, engine.folders.withRole('sent')?.path, open =>
+    readNamed(open, draft.hMsgId),
+  );
+  if (sent) throw isAllSaidBy(sent, draft) ? new LeftElsewhere() : new SaysMoreHere();
+}
+
+/** False when nothing is found of the draft, nor of what has become of it. */
+async function stands(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<boolean> {
+  const isThere = await isAmongDrafts(engine, draft.hMsgId, decided);
+  const inFolder = <T>(role: 'drafts' | 'sent' | 'trash', work: (open: OpenFolder) => Promise<T>) =>
+    workIn(engine, engine.folders.withRole(role)?.path, work);
+  const named = (open: OpenFolder) => readNamed(open, draft.hMsgId);
+  const sent = await inFolder('sent', named);
+  // With its draft still there it may have reached some people only.
+  if (sent) throw !isThere && isAllSaidBy(sent, draft) ? new LeftElsewhere() : new SaysMoreHere();
+  if (isThere || !decided.wasThere) return true;
+
+  const like = (open: OpenFolder) => messagesLike(open, draft, decided);
+  const alike = await inFolder('sent', async open => readSaid(open, (await like(open)).at(-1)));
+  if (alike) throw isAllSaidBy(alike, draft) ? new LeftElsewhere() : new SaysMoreHere();
+  // Many programs save a changed draft as a new message, and throw the former one away.
+  if ((await inFolder('drafts', like))?.length) throw new DraftGone();
+  const thrownAway = await inFolder('trash', named);
+  if (thrownAway) throw isAllSaidBy(thrownAway, draft) ? new LeftElsewhere() : new DraftGone();
+  return false;
+}
+
+async function readNamed(open: OpenFolder, headerMessageId: string) {
+  return readSaid(open, (await open.uidsOfMessageId(headerMessageId)).at(-1));
+}
+
+/** By its number too: not every server finds at once what has just come. */
+async function isAmongDrafts(
+  engine: Engine,
+  headerMessageId: string,
+  { copies }: DecidedDraft,
+): Promise<boolean> {
+  const { folders, store } = engine;
+  const row = draftNamed(store, headerMessageId);
+  const known = [...copies, ...(row ? copiesOf(engine, row.id) : [])];
+  const draftsPath = folders.withRole('drafts')?.path;
+  // Elsewhere only where it lay before: it may have got into the trash since.
+  const paths = new Set([draftsPath, ...copies.map(({ path }) => path)]);
+  for (const path of paths) {
+    const isThere = await workIn(engine, path, async open => {
+      const uids = known
+        .filter(copy => copy.path === path && copy.uidValidity === open.uidValidity)
+        .map(({ uid }) => uid);
+      const found = await open.flags(uids);
+      if (found.some(({ flags }) => !flags.has('\\Deleted'))) return true;
+      return path === draftsPath && (await open.uidsOfMessageId(headerMessageId)).length > 0;
+    });
+    if (isThere) return true;
+  }
+  return false;
+}
+
+/**
+ * What has come into a folder since the decision with the draft's subject and recipients: other programs often
+ * save and send a draft under a new Message-ID.
+ */
+async function messagesLike(
+  open: OpenFolder,
+  { hMsgId, subject, to, cc }: WrittenDraft,
+  { at }: DecidedDraft,
+): Promise<number[]> {
+  const since = new Date(at - CLOCKS_DIFFER_BY);
+  const recipients = addressesOf(to, cc).join();
+  const isLike = ({ arrivedAt, headers }: ListedMessage) =>
+    !(headers instanceof Error) &&
+    arrivedAt >= since &&
+    headers.hMsgId !== hMsgId &&
+    subject.trim() !== '' &&
+    headers.subject.trim() === subject.trim() &&
+    addressesOf(headers.to, headers.cc).join() === recipients;
+  const recent = await open.listed((await open.uidsSince(since)).slice(-MOST_LOOKED_AT));
+  return recent
+    .filter(isLike)
+    .map(({ uid }) => uid)
+    .sort((a, b) => a - b);
+}
+
+/** Undefined where there is no such folder, or it can't be opened: then nothing is known from there. */
+async function workIn<T>(
+  { log, server }: Engine,
+  path: string | undefined,
+  work: (open: OpenFolder) => Promise<T>,
+): Promise<T | undefined> {
+  if (!path) return undefined;
+  try {
+    return await server.use('task', session => session.inFolder(path, work));
+  } catch (error) {
+    if (!(error instanceof ServerRefusal)) throw error;
+    log.write('A folder could not be searched for a draft', error);
+    return undefined;
+  }
+}
