@@ -3,6 +3,7 @@ import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { MailChange } from '../mail/mail-change';
 import type { TaskJSON } from '../model-json';
+import { StoredTasks } from '../tasks/stored-tasks';
 import {
   collectionsOf,
   noteCollection,
@@ -143,11 +144,6 @@ export function settleShown(
   // Else the server refused something new. It stays here, and is sent again at each start.
 }
 
-/** Whether an unfinished task, save the named one, is about this object. */
-export function isChangedByTasks({ state }: Engine, objectId: string, except = ''): boolean {
-  const tasks = state.all<{ notes: string }>(
-    "SELECT notes FROM StoredTask WHERE finishedAt IS NULL AND notes != '' AND id != ?",
-    except,
-  );
-  return tasks.some(({ notes }) => notes.includes(objectId));
-}
+/** Whether an unfinished task, save the named one, changes this object. */
+export const isChangedByTasks = ({ state }: Engine, objectId: string, except = '') =>
+  new StoredTasks(state).areAbout(objectId, except);

@@ -24,6 +24,7 @@ export function davTask<Task extends TaskJSON>(
   return {
     lane,
     prepare: changes,
+    changedObjects: notes => notes.map(({ id }) => id),
     ...(shown && { shown }),
 
     changeLocally(change, task, notes, engine) {

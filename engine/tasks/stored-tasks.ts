@@ -13,11 +13,17 @@ export const storedTaskTables = [
     finishedAt INTEGER
   )`,
   'CREATE INDEX IF NOT EXISTS StoredTaskFinished ON StoredTask (finishedAt)',
+  /** What a task changes: to look for it in the notes of hundreds, photos included, would take minutes. */
+  `CREATE TABLE IF NOT EXISTS StoredTaskObject (
+    objectId TEXT NOT NULL,
+    taskId TEXT NOT NULL,
+    PRIMARY KEY (objectId, taskId)
+  ) WITHOUT ROWID`,
 ];
 
 const DAY = 86_400;
-/** A draft is saved every few seconds: kept for a day, its texts would fill the disk. */
-const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask']);
+/** A draft is saved every few seconds, and cards have photos: kept for a day, they would fill the disk. */
+const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask', ...davTaskClasses]);
 
 export interface StoredTask {
   readonly task: TaskJSON;
@@ -58,14 +64,38 @@ export class StoredTasks {
     });
   }
 
-  add(task: TaskJSON, notes: unknown): void {
-    this.state.run(
-      `INSERT INTO StoredTask (id, task, notes) VALUES (?, ?, ?)
-        ON CONFLICT (id) DO UPDATE SET notes = excluded.notes`,
-      task.id,
-      JSON.stringify(task),
-      JSON.stringify(notes ?? null),
+  add(task: TaskJSON, notes: unknown, objectIds: readonly string[] = []): void {
+    this.state.write(() => {
+      this.state.run(
+        `INSERT INTO StoredTask (id, task, notes) VALUES (?, ?, ?)
+          ON CONFLICT (id) DO UPDATE SET notes = excluded.notes`,
+        task.id,
+        JSON.stringify(task),
+        JSON.stringify(notes ?? null),
+      );
+      this.noteObjects(task, objectIds);
+    });
+  }
+
+  noteObjects({ id }: TaskJSON, objectIds: readonly string[]): void {
+    for (const objectId of objectIds) {
+      this.state.run(
+        'INSERT OR IGNORE INTO StoredTaskObject (objectId, taskId) VALUES (?, ?)',
+        objectId,
+        id,
+      );
+    }
+  }
+
+  /** Whether an unfinished task, save the named one, changes this object. */
+  areAbout(objectId: string, except: string): boolean {
+    const row = this.state.get(
+      `SELECT 1 FROM StoredTaskObject JOIN StoredTask ON id = taskId
+        WHERE objectId = ? AND taskId != ? AND finishedAt IS NULL`,
+      objectId,
+      except,
     );
+    return row !== undefined;
   }
 
   begin(id: string): void {
@@ -127,6 +157,10 @@ export class StoredTasks {
 
   forgetOld(): void {
     this.state.run('DELETE FROM StoredTask WHERE finishedAt < ?', now() - DAY);
+    this.state.run(
+      `DELETE FROM StoredTaskObject
+        WHERE taskId NOT IN (SELECT id FROM StoredTask WHERE finishedAt IS NULL)`,
+    );
   }
 }
 

@@ -69,7 +69,10 @@ export class TaskRunner {
     // Reported, but the engine ended before it was noted: the client acts on every report.
     if (this.isReported(task)) return this.stored.finish(task);
     const known = stored.notes as object | null;
-    const notes = workFor(task).completeNotes?.(known, task, this.engine) ?? known;
+    const work = workFor(task);
+    const notes = work.completeNotes?.(known, task, this.engine) ?? known;
+    // A former version has not done so.
+    this.stored.noteObjects(task, work.changedObjects?.(notes) ?? []);
     this.begin({ ...stored, notes });
   }
 
@@ -97,7 +100,7 @@ export class TaskRunner {
       this.stored.finish(task);
       return undefined;
     }
-    this.stored.add(task, notes);
+    this.stored.add(task, notes, workFor(task).changedObjects?.(notes));
     return { task, notes, hasBegun: false };
   }
 

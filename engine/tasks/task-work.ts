@@ -40,6 +40,9 @@ export interface TaskWork<Task extends TaskJSON = TaskJSON, Notes = unknown> {
    */
   prepare(task: Task, engine: Engine): Notes;
 
+  /** Ids of the objects that the task changes, for whoever asks whether one is still going to be changed. */
+  changedObjects?(notes: Notes): readonly string[];
+
   /**
    * Brings notes of a former version up to date. A task may have waited for the server while the person
    * has updated the program.

@@ -315,6 +315,14 @@ describe('what an engine says', () => {
     ]);
   });
 
+  it('goes to the other windows without the cards of contacts', async () => {
+    await open();
+    const ben = { id: 'c', name: 'Ben', __cls: 'Contact' };
+    order({ print: `${line('Contact', { ...ben, info: { vcf: 'BEGIN:VCARD' } })}\n` });
+    const told = ['drovan-bridge-rebroadcast-to-all', line('Contact', ben)];
+    await eventually(() => expect(page.sent).toEqual([told]));
+  });
+
   it('about itself stays in the main window', async () => {
     await open();
     const { OnlineStatusStore } = await import('./stores/online-status-store');

@@ -239,7 +239,7 @@ export class DrovanBridge {
       default:
         if (modelClass === 'Task')
           for (const { id } of modelJSONs) this.engines.noteAnswer(String(id));
-        this.tellWindows(name, delta);
+        this.tellWindows(modelClass === 'Contact' ? withoutCards(delta) : name, delta);
     }
   }
 
@@ -278,6 +278,12 @@ export class DrovanBridge {
     setTimeout(done, UNLOAD_WAIT_MS);
     return false;
   }
+}
+
+/** With their photos, the cards of an imported address book would keep all windows busy for minutes. */
+function withoutCards(delta: Delta): string {
+  const modelJSONs = delta.modelJSONs.map(contact => ({ ...contact, info: undefined }));
+  return JSON.stringify({ ...delta, modelJSONs });
 }
 
 /** For one of several pieces of news: its failure must not cost the others. */

@@ -9,6 +9,7 @@ const { queueTask, state } = vi.hoisted(() => ({
   queueTask: vi.fn(),
   state: {
     contact: undefined as any,
+    inDatabase: [] as any[],
     isListed: true,
     editing: false as false | string,
     change: () => {},
@@ -59,7 +60,7 @@ vi.mock('quenby-exports', async () => {
     ContentLines: await import('../../../src/utils/content-lines'),
     AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
     Actions: { queueTask },
-    DatabaseStore: { findAll: () => null },
+    DatabaseStore: { findAll: () => state.inDatabase },
     FocusedContentStore: Object.assign(new Base(), { focusedId: () => state.contact?.id }),
     WorkspaceStore: Object.assign(new Base(), { isCompactLayout: () => false }),
   };
@@ -111,6 +112,16 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:2\r\n');
   expect(state.editing).toBe(false);
   expect(document.body.textContent).toContain('CardDAV (Work)');
+});
+
+it('reads the card of a change that comes without it', async () => {
+  beginToEdit();
+  await act(async () => {
+    state.inDatabase = [stored('Old Firm', '2')];
+    state.contact = Object.assign(stored('', ''), { info: undefined });
+    state.change();
+  });
+  expect([fieldOf('Company').value, fieldOf('Phone').value]).toEqual(['My Firm', '2']);
 });
 
 it('deletes no number that came while another one was corrected', () => {

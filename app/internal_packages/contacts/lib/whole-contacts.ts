@@ -11,9 +11,20 @@ export function useWholeContact(id: string | undefined): Contact | null {
   const [contact, setContact] = useState<Contact | null>(null);
   useEffect(() => {
     if (!id) return undefined;
+    let isWanted = true;
+    let changes = 0;
     const query = DatabaseStore.findAll<Contact>(Contact, { id });
-    const subscription = fromQuery(query).subscribe(([found]) => setContact(found ?? null));
-    return () => subscription.unsubscribe();
+    const subscription = fromQuery(query).subscribe(async ([found]) => {
+      const change = (changes += 1);
+      // Windows hear of a change without the card.
+      const isWhole = !found || found.source === 'mail' || found.info;
+      const [whole] = isWhole ? [found] : await readWholeContacts([found]);
+      if (isWanted && change === changes) setContact(whole ?? null);
+    });
+    return () => {
+      isWanted = false;
+      subscription.unsubscribe();
+    };
   }, [id]);
   return contact?.id === id ? contact : null;
 }
