@@ -39,10 +39,18 @@ beforeAll(async () => {
   (await import('../replica/task-bridge')).startBrowserTaskBridge();
   ({ signOut } = await import('./sign-out'));
 });
-beforeEach(() => {
+beforeEach(async () => {
   ask.mockClear();
   reload.mockClear();
-  localStorage.setItem('quenby.identity', '{"token":"secret"}');
+  const identity = {
+    token: 'secret',
+    emailAddress: 'ann@example.org',
+    firstName: '',
+    lastName: '',
+  };
+  const { beginPageFor, storeIdentity } = await import('./stored-identity');
+  storeIdentity(identity);
+  beginPageFor(identity);
   slow = new Promise(resolve => (goOn = resolve));
 });
 afterAll(async () => {
