@@ -67,14 +67,17 @@ class TodoStoreClass extends QuenbyStore {
     if (!calendar || !title.trim()) return false;
     const uid = `${Utils.generateTempId()}@quenby-task`;
     const ics = buildTodoICS({ uid, title: title.trim(), due, description, completed: false });
-    this.save(new Todo({ accountId: calendar.accountId, ics }), calendar.id);
+    const { id: calendarId } = calendar;
+    // The sync engine only reads the text. The others show it without a connection.
+    const shown = { icsuid: uid, title: title.trim(), due: due ?? 0, completed: false, calendarId };
+    this.save(new Todo({ accountId: calendar.accountId, ics, ...shown }), calendarId);
     return true;
   }
 
   toggleTodo(todo: Todo): void {
     const { icsuid: uid, title, due, completed, calendarId } = todo;
     const ics = buildTodoICS({ uid, title: title ?? '', due, completed: !completed });
-    this.save(Object.assign(todo.clone(), { ics }), calendarId);
+    this.save(Object.assign(todo.clone(), { ics, completed: !completed }), calendarId);
   }
 
   deleteTodo({ id, accountId }: Todo): void {

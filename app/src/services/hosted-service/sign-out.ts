@@ -3,7 +3,7 @@ import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files'
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
 import { deleteReplica } from '../browser-database';
-import { draftsOnlyHere } from '../replica/replica-notes';
+import { draftsOnlyHere, notesBeginning, WRITTEN } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { expectRefusals } from './session-expiry';
 import { forgetPerson, identityOfPage } from './stored-identity';
@@ -17,12 +17,12 @@ const BETWEEN_LOOKS_MS = 200;
 
 /** Signs this browser out and deletes the mail in it, unless the person wants to keep a draft. */
 export async function signOut(): Promise<void> {
-  if (await mayDeleteDrafts()) await endSession();
+  if (await mayDeleteWriting()) await endSession();
 }
 
 /** Ends the person's sessions on all their devices. */
 export async function signOutEverywhere(): Promise<void> {
-  if (!(await mayDeleteDrafts())) return;
+  if (!(await mayDeleteWriting())) return;
   await prepareToLeave();
   expectRefusals();
   if (identityOfPage()) {
@@ -73,20 +73,33 @@ function forgetSession(): void {
 }
 
 /** Without a connection, what was written last is nowhere else. */
-async function mayDeleteDrafts(): Promise<boolean> {
+async function mayDeleteWriting(): Promise<boolean> {
   if (!globalThis.AppEnv?.bootComplete) return true;
   await hub().DraftStore.takeInTyped();
+  let areDrafts = false;
   for (let waited = 0; waited < LONGEST_DELIVERY_MS; waited += BETWEEN_LOOKS_MS) {
     // As if the person went to another window: everything open is saved, also what has just come.
     window.dispatchEvent(new Event('browser-window-blur'));
-    if (!(await hasDraftsOnlyHere())) return true;
+    areDrafts = await hasDraftsOnlyHere();
+    if (!areDrafts && !(await hasFormsOnlyHere())) return true;
     await new Promise(resolve => setTimeout(resolve, BETWEEN_LOOKS_MS));
   }
   return confirm(
-    localized(
-      'Some drafts have not reached the mail service yet. Signing out deletes them. Sign out anyway?',
-    ),
+    areDrafts
+      ? localized(
+          'Some drafts have not reached the mail service yet. Signing out deletes them. Sign out anyway?',
+        )
+      : localized(
+          'Some events, tasks or contacts have not reached the mail service yet. Signing out deletes them. Sign out anyway?',
+        ),
   );
+}
+
+/** Events and the like, whose forms are closed. */
+async function hasFormsOnlyHere(): Promise<boolean> {
+  const { hasUndeliveredWriting } = await import('../replica/written-tasks');
+  if (hasUndeliveredWriting()) return true;
+  return (await notesBeginning(hub().DatabaseStore._webDb!, WRITTEN)).length > 0;
 }
 
 async function hasDraftsOnlyHere(): Promise<boolean> {

@@ -20,6 +20,7 @@ import {
   unfinishedBootstrap,
 } from './snapshot';
 import { sweepAccountAfterSnapshot } from './snapshot-sweep';
+import { rememberWriting } from './written-tasks';
 
 /** Fewer missed changes are always read one by one. */
 const MIN_GAP_TO_REBUILD = 1000;
@@ -53,6 +54,7 @@ export class AccountStream {
       readNote(webDb, cursorKey(accountId)),
       unfinishedBootstrap(webDb, accountId),
       rememberUndelivered(webDb, accountId),
+      rememberWriting(webDb, accountId),
     ]);
     if (cursor === null || after !== null) void this.rebuild(after);
     else void this.goOn(cursor);

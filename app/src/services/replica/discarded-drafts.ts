@@ -6,7 +6,7 @@ import type { Message } from '../../flux/models/message';
 import { DestroyDraftTask } from '../../flux/tasks/destroy-draft-task';
 import type { BrowserDatabase } from '../browser-database';
 import { isUndelivered } from './local-drafts';
-import { DISCARDED, removeNote, writeNote } from './replica-notes';
+import { DISCARDED, notesBeginning, removeNote, writeNote } from './replica-notes';
 
 type Discards = Pick<DestroyDraftTask, 'accountId' | 'messageIds'>;
 
@@ -61,10 +61,7 @@ async function forget(webDb: BrowserDatabase, keys: readonly string[]): Promise<
 export async function discardsToRepeat(
   webDb: BrowserDatabase,
 ): Promise<readonly DestroyDraftTask[]> {
-  const sql = 'SELECT key, value FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ?';
-  for (const { key, value } of await webDb.all(sql, [DISCARDED.length, DISCARDED])) {
-    discarded.set(key as string, value as string);
-  }
+  for (const { key, value } of await notesBeginning(webDb, DISCARDED)) discarded.set(key, value);
   return [...discarded]
     .filter(([, movedAs]) => !isUndelivered(movedAs))
     .map(([key]) => {

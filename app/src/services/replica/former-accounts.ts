@@ -1,5 +1,5 @@
 import type { BrowserDatabase } from '../browser-database';
-import { removalOf } from './replica-notes';
+import { notesBeginning, removalOf, WRITTEN } from './replica-notes';
 import { beginSweep, deleteMissing, endStatement, SWEPT_CLASSES } from './snapshot-sweep';
 import { writeInTurn } from './write-queue';
 
@@ -21,6 +21,8 @@ async function removeAccount(webDb: BrowserDatabase, accountId: string): Promise
   // First: a mailbox that comes back would otherwise go on from there, without its mail.
   const notes = ['cursor', 'snapshot.after', 'search.dirty'];
   const removals = notes.map(name => removalOf(`${name}.${accountId}`));
+  const written = await notesBeginning(webDb, `${WRITTEN}${accountId}.`);
+  removals.push(...written.map(({ key }) => removalOf(key)));
   const tasks = { sql: 'DELETE FROM Task WHERE accountId = ?', values: [accountId] };
   await writeInTurn(webDb, () => webDb.batch([...removals, tasks]));
   await beginSweep(webDb, accountId);

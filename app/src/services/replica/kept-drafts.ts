@@ -1,10 +1,10 @@
 import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
 import type { BrowserDatabase } from '../browser-database';
-import { DISCARDED, draftsOnlyHere, noteStatement } from './replica-notes';
+import { DISCARDED, draftsOnlyHere, notesBeginning, noteStatement, WRITTEN } from './replica-notes';
 
 /**
  * What the hosted service may not have, for a replica that takes the place of this one: the drafts of this
- * browser, and the notes that have them delivered, or others deleted. Whatever cannot be read is left out.
+ * browser, and the notes that have them delivered, or others deleted, and events and contacts saved. Whatever cannot be read is left out.
  */
 export async function statementsForKeptDrafts(
   replica: BrowserDatabase,
@@ -19,14 +19,9 @@ export async function statementsForKeptDrafts(
     statements.push(...statementsForDelta(line).statements);
     statements.push(noteStatement(key as string, save as string));
   }
-  const discards = await replica
-    .all('SELECT key, value FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ?', [
-      DISCARDED.length,
-      DISCARDED,
-    ])
-    .catch(() => []);
-  for (const { key, value } of discards) {
-    statements.push(noteStatement(key as string, value as string));
+  for (const beginning of [DISCARDED, WRITTEN]) {
+    const notes = await notesBeginning(replica, beginning);
+    statements.push(...notes.map(({ key, value }) => noteStatement(key, value)));
   }
   return statements;
 }

@@ -11,7 +11,7 @@ import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
-import { removeNote, SAVED_HERE, writeNote } from './replica-notes';
+import { notesBeginning, removeNote, SAVED_HERE, writeNote } from './replica-notes';
 import { writeInTurn } from './write-queue';
 
 type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
@@ -93,9 +93,8 @@ export async function undeliveredDrafts(
   accountId: string,
 ): Promise<readonly string[]> {
   const prefix = keyPrefix(accountId);
-  const sql = 'SELECT key FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ?';
-  const rows = await webDb.all(sql, [prefix.length, prefix]);
-  return rows.map(({ key }) => (key as string).slice(prefix.length));
+  const notes = await notesBeginning(webDb, prefix);
+  return notes.map(({ key }) => key.slice(prefix.length));
 }
 
 /** What an earlier page has left: to be called before anything of the account is applied. */

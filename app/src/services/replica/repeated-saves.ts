@@ -1,8 +1,9 @@
-/** Brings what has become of drafts to the hosted service, when it could not be told of it at once. */
+/** Brings to the hosted service what was written here, when it could not be told of it at once. */
 import { Actions } from '../../flux/actions';
 import type { BrowserDatabase } from '../browser-database';
 import { discardsToRepeat } from './discarded-drafts';
 import { savesToRepeat } from './local-drafts';
+import { deliverWriting } from './written-tasks';
 
 const FIRST_PAUSE_MS = 30_000;
 const LONGEST_PAUSE_MS = 10 * 60_000;
@@ -16,6 +17,7 @@ export async function repeatSaves(webDb: BrowserDatabase, accountId: string): Pr
   timers.delete(accountId);
   const saves = await savesToRepeat(webDb, accountId);
   if (saves.length > 0) Actions.queueTasks(saves);
+  deliverWriting(webDb, accountId).catch(() => repeatSavesLater(webDb, accountId));
   await repeatDiscards(webDb);
 }
 

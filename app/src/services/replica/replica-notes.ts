@@ -36,8 +36,20 @@ export function removalOf(key: string): Statement {
 export const SAVED_HERE = 'draft.';
 /** How those on drafts begin that are to go from the service. */
 export const DISCARDED = 'discarded.';
-/** What may only be done when the same person signs in here again. */
-export const NOT_AT_SERVICE = [SAVED_HERE, DISCARDED] as const;
+/** How those on events, contacts and the like begin that are to be saved there. */
+export const WRITTEN = 'written.';
+/** What is left to do when the same person signs in here again. */
+export const NOT_AT_SERVICE = [SAVED_HERE, DISCARDED, WRITTEN] as const;
+
+/** In the order in which they were made. */
+export async function notesBeginning(
+  webDb: BrowserDatabase,
+  beginning: string,
+): Promise<readonly { readonly key: string; readonly value: string }[]> {
+  const sql = `SELECT key, value FROM _quenby_meta WHERE SUBSTR(key, 1, ?) = ? ORDER BY rowid`;
+  const rows = await webDb.all(sql, [beginning.length, beginning]).catch(() => []);
+  return rows as { key: string; value: string }[];
+}
 
 /** The drafts that only this browser has as they are now, each with the note that says so. */
 export function draftsOnlyHere(webDb: BrowserDatabase): Promise<readonly ReplicaRow[]> {

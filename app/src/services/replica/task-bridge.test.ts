@@ -2,10 +2,14 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
 import { replicaIn } from '../../../../testing/replica-in-process';
+import { ObjectIds } from '../../../../engine/ids';
+import { Account } from '../../flux/models/account';
+import { Event } from '../../flux/models/event';
 import { Message } from '../../flux/models/message';
 import { Thread } from '../../flux/models/thread';
 import type { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
+import { notesBeginning, WRITTEN } from './replica-notes';
 
 let page: PageInProcess;
 let database: ModelDatabase;
@@ -14,6 +18,7 @@ let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/change-unread-task') &
   typeof import('../../flux/tasks/destroy-draft-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
+  typeof import('../../flux/tasks/syncback-event-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
 let savedDraftsIn: typeof import('../../flux/stores/drafts/waiting-draft').savedDraftsIn;
@@ -48,6 +53,7 @@ beforeAll(async () => {
     ...(await import('../../flux/tasks/change-unread-task')),
     ...(await import('../../flux/tasks/destroy-draft-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
+    ...(await import('../../flux/tasks/syncback-event-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
   };
   DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
@@ -55,6 +61,7 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
   DatabaseObjectRegistry.register('DestroyDraftTask', () => tasks.DestroyDraftTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
+  DatabaseObjectRegistry.register('SyncbackEventTask', () => tasks.SyncbackEventTask);
   drafts = await import('./local-drafts');
   ({ savedDraftsIn } = await import('../../flux/stores/drafts/waiting-draft'));
   (await import('./task-bridge')).startBrowserTaskBridge();
@@ -245,6 +252,37 @@ it('sends a message that was sent offline once, and none that was taken back the
     Boolean(saved.metadataForPluginId('send-later')!.expiration),
   ]);
   expect(Object.fromEntries(schedules)).toEqual({ sent: true, recalled: false });
+});
+
+it('shows an event that was made without a connection, and saves it with the next one', async () => {
+  const { repeatSaves } = await import('./repeated-saves');
+  const { AccountStore } = await import('../../flux/stores/account-store');
+  vi.spyOn(AccountStore, 'accountForId').mockReturnValue(
+    new Account({ emailAddress: 'Ann@x.org' }),
+  );
+  const [accountId, calendarId] = ['a/b', 'home'];
+  const event = new Event({ accountId, calendarId, icsuid: 'uid', ics: 'BEGIN:VCALENDAR' });
+  const create = tasks.SyncbackEventTask.forCreating({ event, calendarId, accountId });
+  // As the engine will name it, or there would be two.
+  const id = new ObjectIds('Ann@x.org').davObject(calendarId, 'uid');
+  const shown = () => database.sqlite.prepare('SELECT data FROM Event WHERE id = ?').get(id);
+  const changed = Object.assign(event.clone(), { id, ics: 'BEGIN:VCALENDAR later' });
+  answers = Array(40).fill(0);
+  Actions.queueTask(create);
+  await seconds(17);
+  Actions.queueTask(tasks.SyncbackEventTask.forUpdating({ event: changed }));
+  await seconds(17);
+  expect(JSON.stringify(shown())).toContain('later');
+  expect(page.dialogs).toEqual([
+    expect.objectContaining({ message: expect.stringContaining('kept in this browser') }),
+  ]);
+  answers = [];
+  posted.length = 0;
+  await repeatSaves(replicaIn(database), accountId);
+  await seconds(1);
+  const texts = posted.flatMap(({ message }) => message.task.event?.ics ?? []);
+  expect(texts).toEqual([event.ics, changed.ics]);
+  expect(await notesBeginning(replicaIn(database), WRITTEN)).toEqual([]);
 });
 
 it('deletes a draft once the service is there again, but not one that has come back', async () => {

@@ -1,12 +1,11 @@
 import { Actions } from '../../flux/actions';
 import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
-import type { File } from '../../flux/models/file';
 import { Message } from '../../flux/models/message';
 import type { Model, ModelClass } from '../../flux/models/model';
 import { Thread } from '../../flux/models/thread';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { AccountStore } from '../../flux/stores/account-store';
-import { deliverWaitingFiles, isWaitingFile } from '../../flux/stores/attachments/waiting-files';
+import { isWaitingFile } from '../../flux/stores/attachments/waiting-files';
 import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import { OnlineStatusStore } from '../../flux/stores/online-status-store';
@@ -20,8 +19,7 @@ import { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
-import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
-import { identityOfPage } from '../hosted-service/stored-identity';
+import { deliver, mayLeave, TaskRefused, type TaskMessage } from './deliver-message';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import {
   isLastSave,
@@ -33,23 +31,11 @@ import {
 } from './local-drafts';
 import { noteArrival, repeatDiscards, repeatSavesLater } from './repeated-saves';
 import { applyDraft, dropSetAside } from './replica-writer';
+import { isWriting, saveWriting } from './written-tasks';
 
-const MOST_ATTEMPTS = 4;
-const BETWEEN_ATTEMPTS_MS = 1500;
 const BEFORE_REPORT_MS = 500;
-/** Browsers let requests of this size go on when their page is gone, and refuse larger ones. */
-const LARGEST_TO_OUTLIVE_PAGE = 60_000;
-
-type TaskMessage =
-  | { readonly type: 'queue-task'; readonly task: object }
-  | { readonly type: 'cancel-task'; readonly taskId: string }
-  | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
-  | { readonly type: 'sync-calendar' };
 
 let hasStarted = false;
-/** What the person has done and the service has not heard of yet. */
-let underWay = 0;
-const waiting: (() => void)[] = [];
 let undelivered = 0;
 /** The Message-IDs of drafts with files that the service does not have yet. */
 const awaitFiles = new Set<string>();
@@ -72,12 +58,6 @@ export function startBrowserTaskBridge(): void {
   }
 }
 
-/** Whether the page can go without taking something with it. Else it calls back. */
-function mayLeave(callBack: () => void): boolean {
-  if (underWay > 0) waiting.push(callBack);
-  return underWay === 0;
-}
-
 export async function requestCalendarSync(accountId: string): Promise<void> {
   if (accountId) await deliver(accountId, { type: 'sync-calendar' });
 }
@@ -93,12 +73,18 @@ function queue(task: Task): void {
   if (task instanceof SyncbackMetadataTask) void takeBackSchedule(task);
   if (task instanceof SyncbackDraftTask) return void saveDraft(task);
   if (task instanceof DestroyDraftTask) return void discardDrafts(task);
+  if (isWriting(task)) return void saveForm(task);
   // Its draft brings the schedule along, and must not leave without the files.
   if (task instanceof SyncbackMetadataTask && awaitFiles.has(task.modelHeaderMessageId!)) return;
+  const isWithDraft = () =>
+    task instanceof SyncbackMetadataTask && isUndelivered(task.modelHeaderMessageId);
   const files = task instanceof SendDraftTask ? task.draft.files : [];
   const arrival = deliver(task.accountId, messageFor(task), { files });
   if (task instanceof SendDraftTask) noteDeparture(task.headerMessageId, arrival);
-  arrival.catch(error => reportUndelivered(task, error));
+  arrival.catch(error => {
+    // Told of a failure, the person would send the message a second time.
+    if (!isWithDraft()) reportUndelivered(task, error);
+  });
 }
 
 const queueing = (task: ModelJSON): TaskMessage => ({ type: 'queue-task', task });
@@ -130,6 +116,18 @@ async function saveDraft(task: SyncbackDraftTask): Promise<void> {
     await dropSetAside(webDb, task);
     noteArrival(task.accountId);
     await repeatDiscards(webDb);
+  } catch (error) {
+    console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
+    repeatSavesLater(webDb, task.accountId);
+  }
+}
+
+/** Its form is closed by now: nobody could save it once more. */
+async function saveForm(task: Task): Promise<void> {
+  const webDb = DatabaseStore._webDb!;
+  try {
+    await saveWriting(webDb, task);
+    noteArrival(task.accountId);
   } catch (error) {
     console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
     repeatSavesLater(webDb, task.accountId);
@@ -225,77 +223,12 @@ function accountIsOnline(accountId: string): Promise<void> {
   });
 }
 
-/** The service will never take it. */
-class TaskRefused extends Error {}
-
-interface DeliveryOptions {
-  /** Those of the draft that the message is about: the service must have them first. */
-  readonly files?: readonly File[];
-  readonly onFailure?: () => void;
-  /** Asked before each new attempt. */
-  readonly isWanted?: () => boolean;
-}
-
-async function deliver(
-  accountId: string,
-  message: TaskMessage,
-  { files = [], onFailure, isWanted = () => true }: DeliveryOptions = {},
-): Promise<void> {
-  if (!identityOfPage()) throw new Error('not signed in');
-  const body = JSON.stringify(message);
-  const size = new Blob([body]).size;
-  const isWish = message.type.endsWith('-task');
-  if (isWish) underWay += 1;
-  try {
-    for (let attempt = 1; ; attempt++) {
-      // Many small ones at once are refused as well, and go the ordinary way the next time.
-      const keepalive = attempt === 1 && size < LARGEST_TO_OUTLIVE_PAGE;
-      const missing = files.some(isWaitingFile) && (await bringFiles(accountId, files));
-      if (missing === null && !isWanted()) return;
-      const failure = missing || (await post(accountId, body, keepalive));
-      if (!failure) return;
-      onFailure?.();
-      if (!failure.isPassing) throw failure.error;
-      await new Promise(resolve => setTimeout(resolve, BETWEEN_ATTEMPTS_MS * attempt));
-      if (!isWanted()) return;
-      if (attempt === MOST_ATTEMPTS) throw failure.error;
-    }
-  } finally {
-    if (isWish) underWay -= 1;
-    if (underWay === 0) for (const callBack of waiting.splice(0)) callBack();
-  }
-}
-
-async function bringFiles(accountId: string, files: readonly File[]) {
-  try {
-    await deliverWaitingFiles(accountId, files);
-    return null;
-  } catch (error) {
-    return { error, isPassing: true };
-  }
-}
-
-async function post(accountId: string, body: string, keepalive: boolean) {
-  try {
-    const path = mailPath(accountId, 'tasks');
-    const { ok, status } = await askService(path, { method: 'POST', body, keepalive });
-    if (ok) return null;
-    const message = `task POST: HTTP ${status}`;
-    const error = isRefusedForGood(status) ? new TaskRefused(message) : new Error(message);
-    return { error, isPassing: status >= 500 };
-  } catch (error) {
-    return { error, isPassing: true };
-  }
-}
-
 function reportUndelivered(task: Task, error: unknown): void {
   console.error(`[task-bridge] could not deliver ${task.constructor.name}:`, error);
   // Who only reads has asked for nothing, and would get a dialog for each message.
   if (task instanceof ChangeUnreadTask && task.source === 'Thread Selected') {
     return void deliverWhenOnline(task.accountId, messageFor(task));
   }
-  // It comes with the draft. Told of a failure, the person would send the message a second time.
-  if (task instanceof SyncbackMetadataTask && isUndelivered(task.modelHeaderMessageId)) return;
   void showAgain(task);
   try {
     task.onError({ key: 'send-failed', debuginfo: localized('Could not reach the mail server.') });

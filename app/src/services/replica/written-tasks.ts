@@ -1,0 +1,144 @@
+/**
+ * Events, to-dos, contacts and groups as somebody has written them, in forms that are closed by now. The
+ * replica notes each until the hosted service has it, also when the page goes before that.
+ */
+import type { ModelJSON } from '../../flux/models/utils/model-json';
+import { AccountStore } from '../../flux/stores/account-store';
+import type { Task } from '../../flux/tasks/task';
+import { localized } from '../../intl';
+import type { BrowserDatabase } from '../browser-database';
+import { deliver, TaskRefused } from './deliver-message';
+import { notesBeginning, removeNote, WRITTEN, writeNote } from './replica-notes';
+import { applyDrovanDeltas } from './replica-writer';
+
+/** For each task what it saves, and the class of that. */
+const SAVED: Readonly<Record<string, readonly [member: string, modelClass: string]>> = {
+  SyncbackEventTask: ['event', 'Event'],
+  SyncbackTodoTask: ['todo', 'Todo'],
+  SyncbackContactTask: ['contact', 'Contact'],
+  SyncbackContactGroupTask: ['group', 'ContactGroup'],
+};
+
+interface WrittenTask extends ModelJSON {
+  readonly id: string;
+  readonly aid: string;
+}
+
+/** By account, in their order: a later one can change what an earlier one makes. */
+const waiting = new Map<string, WrittenTask[]>();
+const underWay = new Map<string, Promise<void>>();
+/** Accounts for which the service could not be reached the last time. */
+const away = new Set<string>();
+
+const keyPrefix = (accountId: string) => `${WRITTEN}${accountId}.`;
+const keyOf = ({ aid, id }: WrittenTask) => keyPrefix(aid) + id;
+
+export const isWriting = (task: Task) => Object.hasOwn(SAVED, task.constructor.name);
+
+export function hasUndeliveredWriting(): boolean {
+  return [...waiting.values()].some(tasks => tasks.length > 0);
+}
+
+/** What an earlier page has left. */
+export async function rememberWriting(webDb: BrowserDatabase, accountId: string): Promise<void> {
+  const notes = await notesBeginning(webDb, keyPrefix(accountId));
+  const tasks = waitingFor(accountId);
+  const known = tasks.map(({ id }) => id);
+  const former = notes.map(({ value }) => JSON.parse(value) as WrittenTask);
+  tasks.unshift(...former.filter(({ id }) => !known.includes(id)));
+}
+
+/** Delivers it after all that was written before. Fails when the service cannot be reached. */
+export async function saveWriting(webDb: BrowserDatabase, task: Task): Promise<void> {
+  const written = task.toJSON() as WrittenTask;
+  waitingFor(task.accountId).push(written);
+  const noted = writeNote(webDb, keyOf(written), JSON.stringify(written));
+  if (away.has(task.accountId)) void show(webDb, written);
+  await deliverWriting(webDb, task.accountId);
+  await noted;
+}
+
+export async function deliverWriting(webDb: BrowserDatabase, accountId: string): Promise<void> {
+  if (waitingFor(accountId).length === 0) return;
+  const delivery = underWay.get(accountId) ?? deliverAll(webDb, accountId);
+  underWay.set(accountId, delivery);
+  await delivery;
+}
+
+async function deliverAll(webDb: BrowserDatabase, accountId: string): Promise<void> {
+  const tasks = waitingFor(accountId);
+  const onFailure = () => {
+    if (away.has(accountId)) return;
+    away.add(accountId);
+    for (const task of tasks) void show(webDb, task);
+  };
+  try {
+    for (let task = tasks[0]; task; task = tasks[0]) {
+      const wasAway = away.has(accountId);
+      try {
+        await deliver(accountId, { type: 'queue-task', task }, { onFailure });
+        away.delete(accountId);
+      } catch (error) {
+        const isRefused = error instanceof TaskRefused;
+        if (isRefused) {
+          tell(
+            localized('Action failed'),
+            localized(
+              'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
+            ),
+          );
+        } else if (!wasAway) {
+          tell(
+            localized('Could not reach the mail server.'),
+            localized(
+              'What you wrote is kept in this browser. It will be saved as soon as there is a connection.',
+            ),
+          );
+        }
+        // For example since the mailbox is no longer the person's.
+        if (!isRefused) throw error;
+      }
+      tasks.shift();
+      await removeNote(webDb, keyOf(task));
+    }
+  } finally {
+    underWay.delete(accountId);
+  }
+}
+
+function waitingFor(accountId: string): WrittenTask[] {
+  const tasks = waiting.get(accountId) ?? [];
+  waiting.set(accountId, tasks);
+  return tasks;
+}
+
+function tell(title: string, message: string): void {
+  void AppEnv.showErrorDialog({ title, message });
+}
+
+/** Until the sync engine does so itself. */
+async function show(webDb: BrowserDatabase, task: WrittenTask): Promise<void> {
+  const [member, modelClass] = SAVED[task.__cls!]!;
+  const saved = task[member] as ModelJSON;
+  const id = saved['id'] ?? (await idOfNew(task.aid, saved));
+  if (!id) return;
+  const modelJSONs = [{ ...saved, id }];
+  await applyDrovanDeltas(webDb, [{ type: 'persist', modelClass, modelJSONs }]).catch(error =>
+    console.warn('[task-bridge] could not show what was written:', error),
+  );
+}
+
+/**
+ * The id that the sync engine will give to a new event or to-do, whose row then takes the place of this one.
+ * Nothing for contacts: the engine chooses their address book.
+ */
+export async function idOfNew(
+  accountId: string,
+  { cid, icsuid }: ModelJSON,
+): Promise<string | undefined> {
+  const address = AccountStore.accountForId(accountId)?.emailAddress.toLowerCase();
+  if (!address || !cid || !icsuid) return undefined;
+  const key = new TextEncoder().encode(`DavObject\n${address}\n${cid} ${icsuid}`);
+  const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', key));
+  return Array.from(digest.subarray(0, 16), byte => byte.toString(16).padStart(2, '0')).join('');
+}
