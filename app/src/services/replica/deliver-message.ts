@@ -56,9 +56,10 @@ export async function deliver(
       if (!failure) return;
       onFailure?.();
       if (!failure.isPassing) throw failure.error;
+      // At once: what comes meanwhile, such as a connection, could no longer be heard of.
+      if (attempt === MOST_ATTEMPTS) throw failure.error;
       await new Promise(resolve => setTimeout(resolve, BETWEEN_ATTEMPTS_MS * attempt));
       if (!isWanted()) return;
-      if (attempt === MOST_ATTEMPTS) throw failure.error;
     }
   } finally {
     if (isWish) underWay -= 1;

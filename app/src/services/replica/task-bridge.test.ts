@@ -92,6 +92,21 @@ it('hands a task over, once more when the answer was lost', async () => {
   expect(page.dialogs).toEqual([]);
 });
 
+it('reports no message as failed whose draft arrives with its schedule', async () => {
+  const model = new Message({ id: 'l', accountId: 'a/b', headerMessageId: 'l@x', draft: true });
+  const value = { expiration: Date.now() + 5000, isUndoSend: true };
+  model.directlyAttachMetadata('send-later', value);
+  const schedule = { model, pluginId: 'send-later', value };
+  // The draft is told of first, and arrives with the third attempt; the schedule by itself never does.
+  answers = [0, 0, 0, 0, 200, 0, 0];
+  Actions.queueTasks([
+    new tasks.SyncbackDraftTask({ draft: model }),
+    tasks.SyncbackMetadataTask.forSaving(schedule),
+  ]);
+  await seconds(17);
+  expect([answers, page.dialogs]).toEqual([[], []]);
+});
+
 it.each([
   [[404, 404, 404], 3],
   [Array(12).fill(0), 12],
@@ -140,7 +155,7 @@ it('goes on trying to save a draft, each time later', async () => {
   answers = Array(8).fill(503);
   Actions.queueTask(new tasks.SyncbackDraftTask({ draft }));
   const attempts: number[] = [];
-  for (const wait of [40, 30, 60]) {
+  for (const wait of [35, 30, 60]) {
     await seconds(wait);
     attempts.push(posted.length);
   }
@@ -269,9 +284,9 @@ it('shows an event that was made without a connection, and saves it with the nex
   const changed = Object.assign(event.clone(), { id, ics: 'BEGIN:VCALENDAR later' });
   answers = Array(40).fill(0);
   Actions.queueTask(create);
-  await seconds(17);
+  await seconds(12);
   Actions.queueTask(tasks.SyncbackEventTask.forUpdating({ event: changed }));
-  await seconds(17);
+  await seconds(12);
   expect(JSON.stringify(shown())).toContain('later');
   expect(page.dialogs).toEqual([
     expect.objectContaining({ message: expect.stringContaining('kept in this browser') }),

@@ -78,12 +78,13 @@ function queue(task: Task): void {
   if (task instanceof SyncbackMetadataTask && awaitFiles.has(task.modelHeaderMessageId!)) return;
   const isWithDraft = () =>
     task instanceof SyncbackMetadataTask && isUndelivered(task.modelHeaderMessageId);
+  const wasWithDraft = isWithDraft();
   const files = task instanceof SendDraftTask ? task.draft.files : [];
   const arrival = deliver(task.accountId, messageFor(task), { files });
   if (task instanceof SendDraftTask) noteDeparture(task.headerMessageId, arrival);
   arrival.catch(error => {
     // Told of a failure, the person would send the message a second time.
-    if (!isWithDraft()) reportUndelivered(task, error);
+    if (!wasWithDraft && !isWithDraft()) reportUndelivered(task, error);
   });
 }
 
