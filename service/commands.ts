@@ -5,6 +5,7 @@ import { prepareMailbox } from './mailboxes/register-mailbox';
 import { NotAccepted } from './not-accepted';
 import { fullName } from './people/people';
 import type { Service } from './service';
+import { shutOutEverywhere } from './sign-in/shut-out';
 
 interface PersonOptions {
   readonly name?: string | undefined;
@@ -21,20 +22,25 @@ interface MailboxOptions {
 }
 
 export async function addPerson(
-  { people, portal, secondFactors, database }: Service,
+  service: Service,
   emailAddress: string,
   { name, 'no-second-factor': forgetsFactor }: PersonOptions,
 ): Promise<void> {
+  const { people, secondFactors, database } = service;
   const isKnown = people.named(emailAddress) !== undefined;
   const password = await readPassword(`New password for ${emailAddress}: `);
   const save = await people.prepare(emailAddress, password, name);
   database.write(() => {
     const { id } = save();
-    // Whoever has used the old one needs the new one.
-    portal.endAll(id);
+    // Whoever has used the old one needs the new one, also on a computer that was lost.
+    shutOutEverywhere(service, id, { computersToo: true });
     if (forgetsFactor) secondFactors.remove(id);
   });
-  console.log(isKnown ? `${emailAddress} has a new password.` : `${emailAddress} can sign in now.`);
+  console.log(
+    isKnown
+      ? `${emailAddress} has a new password, and is signed out everywhere.`
+      : `${emailAddress} can sign in now.`,
+  );
 }
 
 /** Adds a mailbox, lets one more person use it, or one less. */

@@ -5,7 +5,7 @@ import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
 import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
-import { devicePasswordTables } from './gateway/device-passwords';
+import { devicePasswordColumns, devicePasswordTables } from './gateway/device-passwords';
 import { acceptedMessageTables } from './mail/accepted-messages';
 import { mailboxTables } from './mailboxes/mailboxes';
 import { claimTables } from './moments/claims';
@@ -14,7 +14,7 @@ import { personTables } from './people/people';
 import { secondFactorTables } from './people/second-factors';
 import { sessionTables } from './people/sessions';
 import { portalTables } from './portal/portal-visits';
-import { pushTables } from './push/push-subscriptions';
+import { pushColumns, pushTables, pushTriggers } from './push/push-subscriptions';
 import { scheduleTables } from './schedules/schedules';
 import { signInCodeTables } from './sign-in/sign-in-codes';
 import { toldMetadataTables } from './tracking/told-metadata';
@@ -39,6 +39,11 @@ const tables: readonly string[] = [
   ...mailRuleTables,
 ];
 
+/** Those that have come to a table later, by table and name: making a table that is there adds none. */
+const columns: readonly AddedColumn[] = [...devicePasswordColumns, ...pushColumns];
+
+export type AddedColumn = readonly [table: string, name: string, definition: string];
+
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */
 export class ServiceDatabase extends SqliteFile {
   static open(folder: DataFolder): ServiceDatabase {
@@ -51,6 +56,12 @@ export class ServiceDatabase extends SqliteFile {
     const database = new ServiceDatabase(sqlite);
     database.write(() => {
       for (const table of tables) sqlite.exec(table);
+      for (const [table, name, definition] of columns) {
+        const known = sqlite.pragma(`table_info(${table})`) as { name: string }[];
+        if (known.some(column => column.name === name)) continue;
+        sqlite.exec(`ALTER TABLE ${table} ADD COLUMN ${name} ${definition}`);
+      }
+      for (const trigger of pushTriggers) sqlite.exec(trigger);
     });
     return database;
   }

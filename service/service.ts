@@ -60,12 +60,12 @@ export class Service {
     this.secondFactors = new SecondFactors(this.database, secrets);
     this.sessions = new Sessions(this.database);
     this.portal = new PortalVisits(this.database, settings.site);
-    this.codes = new SignInCodes(this.database, this.sessions);
+    this.devicePasswords = new DevicePasswords(this.database);
+    this.codes = new SignInCodes(this.database, this.sessions, this.devicePasswords);
     this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, secrets);
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
-    this.devicePasswords = new DevicePasswords(this.database);
     this.gateway = new MailGateway(this);
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);

@@ -186,7 +186,7 @@ function isRaw(body: unknown): body is Uint8Array<ArrayBuffer> | string | FormDa
 export class FormBrowser {
   address = '';
   page = '';
-  private cookie = '';
+  cookie = '';
 
   constructor(
     private readonly site: string,

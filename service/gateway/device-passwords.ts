@@ -1,7 +1,9 @@
 import { readJson, textOf } from '../http/body';
 import type { Answer, MailboxExchange } from '../http/exchange';
+import { Refusal } from '../http/refusal';
+import type { Session } from '../people/sessions';
 import { newToken, tokenHash } from '../secrets';
-import type { ServiceDatabase } from '../service-database';
+import type { AddedColumn, ServiceDatabase } from '../service-database';
 
 export const devicePasswordTables = [
   `CREATE TABLE IF NOT EXISTS DevicePassword (
@@ -13,6 +15,11 @@ export const devicePasswordTables = [
   ) WITHOUT ROWID`,
 ];
 
+/** Signing out on a computer leaves its mail there, so a password can outlive its session. */
+export const devicePasswordColumns: readonly AddedColumn[] = [
+  ['DevicePassword', 'sessionId', 'TEXT'],
+];
+
 const DAY = 86_400_000;
 const DAYS_UNUSED = 180;
 
@@ -22,6 +29,8 @@ export interface DevicePassword {
   readonly id: string;
   readonly personId: string;
   readonly mailboxId: string;
+  /** Which session has asked for it. Those from an earlier version have none. */
+  readonly sessionId: string | null;
   /** What the computer calls itself. Two can have the same name. */
   readonly label: string;
   /** Unix milliseconds. */
@@ -32,20 +41,23 @@ export class DevicePasswords {
   constructor(private readonly database: ServiceDatabase) {}
 
   /** A new one each time: the computer keeps it, and nobody else knows it. */
-  issue(personId: string, mailboxId: string, label: string): string {
+  issue({ id: sessionId }: Session, mailboxId: string, label: string): string {
     const password = newToken(24);
     this.database.run(
       'DELETE FROM DevicePassword WHERE usedAt < ?',
       Date.now() - DAYS_UNUSED * DAY,
     );
-    this.database.run(
-      `INSERT INTO DevicePassword (id, personId, mailboxId, label, usedAt) VALUES (?, ?, ?, ?, ?)`,
+    const { changes } = this.database.run(
+      `INSERT INTO DevicePassword (id, personId, mailboxId, label, usedAt, sessionId)
+        SELECT ?, personId, ?, ?, ?, id FROM Session WHERE id = ?`,
       tokenHash(password),
-      personId,
       mailboxId,
       label.slice(0, 100),
       Date.now(),
+      sessionId,
     );
+    // The request can have taken its time, and the person has shut out the computer meanwhile.
+    if (changes === 0) throw new Refusal(401, 'Please sign in again.');
     return password;
   }
 
@@ -75,8 +87,16 @@ export class DevicePasswords {
     );
   }
 
-  revoke(personId: string, id: string): void {
-    this.database.run('DELETE FROM DevicePassword WHERE personId = ? AND id = ?', personId, id);
+  revoke(id: string): void {
+    this.database.run('DELETE FROM DevicePassword WHERE id = ?', id);
+  }
+
+  revokeOfSession(sessionId: string): void {
+    this.database.run('DELETE FROM DevicePassword WHERE sessionId = ?', sessionId);
+  }
+
+  revokeAll(personId: string): void {
+    this.database.run('DELETE FROM DevicePassword WHERE personId = ?', personId);
   }
 }
 
@@ -88,5 +108,5 @@ export async function issueDevicePassword({
   request,
 }: MailboxExchange): Promise<Answer> {
   const label = textOf((await readJson(request))['deviceLabel']) || 'A computer';
-  return { password: service.devicePasswords.issue(session.personId, mailbox.id, label) };
+  return { password: service.devicePasswords.issue(session, mailbox.id, label) };
 }

@@ -12,10 +12,10 @@ const tls = { rejectUnauthorized: false };
 const clients: ImapFlow[] = [];
 afterEach(() => clients.splice(0).forEach(client => client.close()));
 
-async function newPassword(): Promise<string> {
-  const path = `/v1/accounts/${await bed.mailboxOf(bed.ann)}/device-credential`;
+async function newPassword(as = bed.ann): Promise<string> {
+  const path = `/v1/accounts/${await bed.mailboxOf(as)}/device-credential`;
   const body = { deviceLabel: 'Quenby on desk' };
-  return (await bed.ask(`POST ${path}`, { as: bed.ann, body })).json.password;
+  return (await bed.ask(`POST ${path}`, { as, body })).json.password;
 }
 
 async function connect(pass: string, user = 'ann@example.org'): Promise<ImapFlow> {
@@ -29,7 +29,8 @@ async function connect(pass: string, user = 'ann@example.org'): Promise<ImapFlow
 }
 
 it('opens a mailbox for each computer with its own password, and shuts one out alone', async () => {
-  const [one, other] = [await newPassword(), await newPassword()];
+  const [lost, kept] = [await bed.signIn(bed.ann), await bed.signIn(bed.ann)];
+  const [one, other] = [await newPassword(lost), await newPassword(kept)];
   const [client, stays] = [await connect(one), await connect(other)];
   bed.mail.deliver('ann@example.org', letter('Through the gateway'));
   await client.mailboxOpen('INBOX');
@@ -52,6 +53,9 @@ it('opens a mailbox for each computer with its own password, and shuts one out a
   await browser.submit({ computer: revoked });
   await closed;
   expect([client.usable, stays.usable].filter(Boolean)).toHaveLength(1);
+  // Whoever was shut out would otherwise get the next password with it.
+  const sessions = [lost, kept].map(as => bed.ask('GET /v1/accounts', { as }));
+  expect((await Promise.all(sessions)).map(({ status }) => status).toSorted()).toEqual([200, 401]);
 });
 
 it('sends, with the answer of the mail server for each recipient', async () => {

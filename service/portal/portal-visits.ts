@@ -65,6 +65,15 @@ export class PortalVisits {
     this.database.run('DELETE FROM PortalVisit WHERE personId = ?', personId);
   }
 
+  /** All of the person but the one that asks for it. */
+  endOthers(personId: string, request: IncomingMessage): void {
+    this.database.run(
+      'DELETE FROM PortalVisit WHERE personId = ? AND id != ?',
+      personId,
+      tokenHash(cookieOf(request) ?? ''),
+    );
+  }
+
   private setCookie(response: ServerResponse, secret: string): void {
     const cookie = `${COOKIE}=${secret}; Path=/; Max-Age=${HOURS * 3600}; HttpOnly; SameSite=Lax`;
     // Whoever types the address without https:// must not show it to everybody on the way.

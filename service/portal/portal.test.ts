@@ -29,7 +29,8 @@ it('changes the password of a person who knows the old one', async () => {
   await elsewhere.open('/portal/security');
   expect(elsewhere.page).toContain('Sign in to Kestova');
   await expect(bed.signIn(bed.ben)).rejects.toThrow();
-  await bed.signIn({ email: 'ben@example.org', password: 'longer secret' });
+  expect((await bed.ask('GET /v1/accounts', { as: bed.ben })).status).toBe(401);
+  bed.ben = await bed.signIn({ email: 'ben@example.org', password: 'longer secret' });
 }, 60_000);
 
 it('lets in others, and shuts them out, for whoever knows the password of the mailbox', async () => {

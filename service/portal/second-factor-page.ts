@@ -3,11 +3,13 @@ import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import { factorAddress, newFactorSecret } from '../people/second-factors';
+import { shutOutEverywhere } from '../sign-in/shut-out';
 import { personWithPassword } from './limited-tries';
 import { html, Markup } from './markup';
 import { answerPage, redirect } from './page';
 import { portalLinks } from './portal-links';
 import { isOwnForm, type SignedIn } from './portal-visits';
+import { signOutNote } from './security-page';
 import { personOrSignIn } from './sign-in-page';
 
 /** GET /portal/second-factor: where the person begins or ends to need one-time codes. */
@@ -31,7 +33,10 @@ export async function changeSecondFactor(exchange: Exchange): Promise<void> {
     const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
     if (!person) throw new NotAccepted('That is not your password.');
     if (secret === null) secondFactors.remove(personId);
-    else if (!secondFactors.add(personId, secret, form.get('code') ?? '')) {
+    else if (secondFactors.add(personId, secret, form.get('code') ?? '')) {
+      shutOutEverywhere(service, personId, { computersToo: form.has('computers') });
+      service.portal.signIn(response, personId);
+    } else {
       throw new NotAccepted('That code is not right. Please try the next one.');
     }
     redirect(response, '/portal/security');
@@ -64,6 +69,7 @@ function answerWithForm(
           <input name="password" type="password" autocomplete="current-password" required />
         </label>
         ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
+        ${!isOn && signOutNote()}
         <div class="actions">
           <button class="${isOn ? '' : 'main'}">${isOn ? 'Stop asking for codes' : 'Begin'}</button>
         </div>

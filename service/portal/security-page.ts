@@ -1,15 +1,15 @@
-import type { DevicePassword } from '../gateway/device-passwords';
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import { SHORTEST_PASSWORD } from '../people/people';
-import type { Session } from '../people/sessions';
+import { shutOutEverywhere } from '../sign-in/shut-out';
 import { personWithPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { portalLinks } from './portal-links';
 import { isOwnForm, type SignedIn, type Visitor } from './portal-visits';
 import { personOrSignIn } from './sign-in-page';
+import { placesOf, shutOut, type SignedInPlace } from './signed-in-places';
 
 /** GET /portal/security: the person's password, and where they are signed in. */
 export function showSecurity(exchange: Exchange): void {
@@ -18,10 +18,10 @@ export function showSecurity(exchange: Exchange): void {
 }
 
 function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: string): void {
-  const { people, sessions, devicePasswords, secondFactors } = exchange.service;
+  const { people, secondFactors } = exchange.service;
   const { emailAddress } = people.get(visitor.personId)!;
-  const open = sessions.ofPerson(visitor.personId);
-  const computers = devicePasswords.ofPerson(visitor.personId);
+  const places = placesOf(exchange.service, visitor.personId);
+  const former = places.filter(({ session }) => !session);
   answerPage(exchange.response, {
     title: 'Security',
     status: wrong === undefined ? 200 : 400,
@@ -29,13 +29,19 @@ function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: strin
     content: html`<p class="quiet">${emailAddress}</p>
       ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
       <h2>Signed in</h2>
-      ${open.length === 0 && html`<p class="quiet">Nowhere but on these pages.</p>`}
+      ${former.length === places.length && html`<p class="quiet">Nowhere but on these pages.</p>`}
       <ul>
-        ${open.map(session => sessionLine(session, visitor))}
+        ${places.filter(({ session }) => session).map(place => placeLine(exchange, place, visitor))}
       </ul>
-      ${computers.length > 0 && html`<h2>Computers with a password for mail</h2>`}
+      ${
+        former.length > 0 &&
+        html`<h2>Other computers with a password for mail</h2>
+          <p class="quiet">
+            Revoking one of them signs out all your computers, since it can be any of them.
+          </p>`
+      }
       <ul>
-        ${computers.map(computer => computerLine(exchange, computer, visitor))}
+        ${former.map(place => placeLine(exchange, place, visitor))}
       </ul>
       ${passwordForm(emailAddress, visitor)}
       <h2>One-time codes</h2>
@@ -66,38 +72,33 @@ function passwordForm(emailAddress: string, { formToken }: Visitor) {
           required
         />
       </label>
+      ${signOutNote()}
       <div class="actions"><button>Change password</button></div>
     </form>`;
 }
 
-function computerLine(
+function placeLine(
   { service }: Exchange,
-  { id, mailboxId, label, usedAt }: DevicePassword,
+  { id, session, passwords }: SignedInPlace,
   { formToken }: Visitor,
 ) {
+  const [latest] = passwords;
+  const mailboxIds = new Set(passwords.map(({ mailboxId }) => mailboxId));
+  const addresses = [...mailboxIds].map(each => service.mailboxes.get(each)!.emailAddress);
+  const usedAt = Math.max(session?.usedAt ?? 0, latest?.usedAt ?? 0);
   return html`<li>
     <span>
-      ${label}
+      ${latest?.label ?? (session?.client === 'web' ? 'A browser' : 'A computer')}
+      ${addresses.length > 0 && html`<small>${addresses.join(', ')}</small>`}
       <small
-        >${service.mailboxes.get(mailboxId)!.emailAddress}, last used on ${dayOf(usedAt)}</small
+        >${session && `Since ${dayOf(session.createdAt)}, `}last used on ${dayOf(usedAt)}</small
       >
     </span>
     <form method="post" action="/portal/security">
       <input type="hidden" name="token" value="${formToken}" />
-      <button class="small" name="computer" value="${id}">Revoke</button>
-    </form>
-  </li>`;
-}
-
-function sessionLine({ id, client, createdAt, usedAt }: Session, { formToken }: Visitor) {
-  return html`<li>
-    <span>
-      ${client === 'web' ? 'A browser' : 'A computer'}
-      <small>Since ${dayOf(createdAt)}, last used on ${dayOf(usedAt)}</small>
-    </span>
-    <form method="post" action="/portal/security">
-      <input type="hidden" name="token" value="${formToken}" />
-      <button class="small" name="session" value="${id}">Sign out</button>
+      <button class="small" name="${latest ? 'computer' : 'session'}" value="${id}">
+        ${latest ? 'Revoke' : 'Sign out'}
+      </button>
     </form>
   </li>`;
 }
@@ -115,12 +116,9 @@ export async function changeSecurity(exchange: Exchange): Promise<void> {
       if (!(error instanceof NotAccepted)) throw error;
       return answerWithSecurity(exchange, visitor, error.message);
     }
-    const session = service.sessions
-      .ofPerson(visitor.personId)
-      .find(({ id }) => id === form.get('session'));
-    if (session) service.sessions.end(session.id);
-    service.devicePasswords.revoke(visitor.personId, form.get('computer') ?? '');
-    service.gateway.endRevoked();
+    const id = form.get('session') ?? form.get('computer');
+    const place = placesOf(service, visitor.personId).find(each => each.id === id);
+    if (place) shutOut(exchange, visitor, place);
   }
   redirect(response, '/portal/security');
 }
@@ -130,17 +128,27 @@ async function changePassword(
   { personId }: SignedIn,
   form: URLSearchParams,
 ): Promise<void> {
-  const { people, portal, database } = exchange.service;
+  const { service, response } = exchange;
+  const { people, portal, database } = service;
   const { emailAddress } = people.get(personId)!;
   const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
   if (!person) throw new NotAccepted('That is not your password now.');
   const save = await people.prepare(emailAddress, form.get('new-password') ?? '');
   database.write(() => {
     save();
-    // Whoever has used the old one on these pages elsewhere needs the new one.
-    portal.endAll(personId);
-    portal.signIn(exchange.response, personId);
+    // Whoever has used the old one needs the new one.
+    shutOutEverywhere(service, personId, { computersToo: form.has('computers') });
+    portal.signIn(response, personId);
   });
+}
+
+/** Below a form that makes it harder to sign in: whoever is in already has to come back the new way. */
+export function signOutNote() {
+  return html`<p class="quiet">You will be signed out everywhere but on these pages.</p>
+    <label class="choice">
+      <input type="checkbox" name="computers" checked />
+      Computers get no more mail either, until you sign in there again
+    </label>`;
 }
 
 /** As everybody reads it, whatever their language. */

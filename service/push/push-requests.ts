@@ -18,7 +18,7 @@ export async function subscribe({ service, session, request }: PersonExchange): 
     throw new Refusal(400, 'That is no address for notifications.');
   }
   const subscription = { endpoint: address, keys: { p256dh: textOf(p256dh), auth: textOf(auth) } };
-  if (!service.pushSubscriptions.save(session.personId, subscription)) {
+  if (!service.pushSubscriptions.save(session, subscription)) {
     throw new Refusal(409, 'This browser still gets the notifications of somebody else.');
   }
   return {};

@@ -1,5 +1,6 @@
 import type { PushSubscription } from 'web-push';
-import type { ServiceDatabase } from '../service-database';
+import type { Session } from '../people/sessions';
+import type { AddedColumn, ServiceDatabase } from '../service-database';
 
 export const pushTables = [
   `CREATE TABLE IF NOT EXISTS PushSubscription (
@@ -9,18 +10,35 @@ export const pushTables = [
   ) WITHOUT ROWID`,
 ];
 
+/** Whoever is signed out in a browser must not go on reading there of whom the mail is. */
+export const pushColumns: readonly AddedColumn[] = [
+  ['PushSubscription', 'sessionId', 'TEXT REFERENCES Session ON DELETE CASCADE'],
+];
+
+/** Nobody knows to which session one from an earlier version belongs. The other browsers register again. */
+export const pushTriggers = [
+  `CREATE TRIGGER IF NOT EXISTS endOldSubscriptions AFTER DELETE ON Session BEGIN
+    DELETE FROM PushSubscription WHERE personId = OLD.personId AND sessionId IS NULL;
+  END`,
+];
+
 /** Browsers that want to hear of new mail while no page of theirs is open. */
 export class PushSubscriptions {
   constructor(private readonly database: ServiceDatabase) {}
 
-  /** False when the browser still belongs to another person: it gets itself a new address then. */
-  save(personId: string, { endpoint, keys }: PushSubscription): boolean {
+  /**
+   * False when the browser still belongs to another person: it gets itself a new address then. Also when the
+   * session has just ended.
+   */
+  save({ id }: Session, { endpoint, keys }: PushSubscription): boolean {
     const { changes } = this.database.run(
-      `INSERT INTO PushSubscription (endpoint, personId, keys) VALUES (?, ?, ?)
-        ON CONFLICT DO UPDATE SET keys = excluded.keys WHERE personId = excluded.personId`,
+      `INSERT INTO PushSubscription (endpoint, personId, keys, sessionId)
+        SELECT ?, personId, ?, id FROM Session WHERE id = ?
+        ON CONFLICT DO UPDATE SET keys = excluded.keys, sessionId = excluded.sessionId
+          WHERE personId = excluded.personId`,
       endpoint,
-      personId,
       JSON.stringify(keys),
+      id,
     );
     return changes > 0;
   }
@@ -31,10 +49,6 @@ export class PushSubscriptions {
       personId,
       endpoint,
     );
-  }
-
-  removeAll(personId: string): void {
-    this.database.run('DELETE FROM PushSubscription WHERE personId = ?', personId);
   }
 
   /** Of everybody who has the mailbox in their mail. */

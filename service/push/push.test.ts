@@ -81,6 +81,15 @@ it('tells the browser of new mail in the inbox, until it has gone', async () => 
   reader.close();
 });
 
+it('tells nothing more to a browser whose session has ended', async () => {
+  answer = 201;
+  const telephone = await bed.signIn(bed.ben);
+  await subscribe(telephone);
+  expect(await subscribe(bed.ann)).toBe(409);
+  await bed.ask('POST /v1/auth/logout', { as: telephone });
+  expect(await subscribe(bed.ann)).toBe(200);
+});
+
 it.each([
   ['https://push.example.org/x', true],
   ['http://push.example.org/x', false],

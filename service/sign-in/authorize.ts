@@ -38,8 +38,9 @@ export async function answerProgram(exchange: Exchange): Promise<void> {
   const { service, request, response, query } = exchange;
   const asked = readCodeRequest(exchange);
   if (!asked) return;
-  const visitor = service.portal.of(request, response);
   const form = await readForm(request, LIMIT_FOR_STRANGERS);
+  // Not before: a slow request could outlast the visit.
+  const visitor = service.portal.of(request, response);
   const choice = form.get('choice');
   if (!isOwnForm(visitor, form) || visitor.personId === undefined) {
     return redirect(response, request.url!);

@@ -2,6 +2,7 @@ import { LIMIT_FOR_STRANGERS, readJson, textOf } from '../http/body';
 import type { Answer, Exchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
 import { lacksSecondFactor } from './second-factor';
+import { shutOutEverywhere } from './shut-out';
 import { clientWithId } from './sign-in-clients';
 
 /** POST /v1/auth/oauth: the program comes with the code that the person has brought back to it. */
@@ -23,18 +24,22 @@ export async function exchangeCode({ service, request }: Exchange): Promise<Answ
   return { ...service.people.get(result.personId), token: result.token };
 }
 
-/** POST /v1/auth/logout. The browser also wants no more notifications. */
+/**
+ * POST /v1/auth/logout. The browser also wants no more notifications, and to be asked for the password on the
+ * service's pages, where one click on "Continue" would open the mail again.
+ */
 export async function signOut({ service, session, request }: PersonExchange): Promise<Answer> {
   const { pushEndpoint } = await readJson(request);
   service.pushSubscriptions.remove(session.personId, textOf(pushEndpoint));
   service.sessions.end(session.id);
+  // Desktops sign in by way of a browser, and do not know its visit.
+  if (session.client === 'desktop') service.portal.endAll(session.personId);
+  else service.portal.signOut(request);
   return {};
 }
 
 /** POST /v1/auth/logout-all */
 export function signOutEverywhere({ service, session }: PersonExchange): Answer {
-  service.sessions.endAll(session.personId);
-  service.portal.endAll(session.personId);
-  service.pushSubscriptions.removeAll(session.personId);
+  shutOutEverywhere(service, session.personId, { computersToo: false });
   return {};
 }

@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import type { DevicePasswords } from '../gateway/device-passwords';
 import type { Sessions } from '../people/sessions';
 import { areEqual, newToken, tokenHash } from '../secrets';
 import type { ServiceDatabase } from '../service-database';
@@ -43,6 +44,7 @@ export class SignInCodes {
   constructor(
     private readonly database: ServiceDatabase,
     private readonly sessions: Sessions,
+    private readonly devicePasswords: DevicePasswords,
   ) {}
 
   issue(personId: string, { client, redirectUri, challenge }: CodeRequest): string {
@@ -62,6 +64,11 @@ export class SignInCodes {
     return code;
   }
 
+  /** Those with which no program has come yet. */
+  endUnused(personId: string): void {
+    this.database.run('DELETE FROM SignInCode WHERE personId = ? AND sessionId IS NULL', personId);
+  }
+
   /** Starts a session for a good code. One that is used twice was stolen: then its session ends too. */
   exchange(
     code: string,
@@ -71,6 +78,7 @@ export class SignInCodes {
     const row = this.database.get<Row>('SELECT * FROM SignInCode WHERE id = ?', id);
     if (!row) return undefined;
     if (row.sessionId !== null) {
+      this.devicePasswords.revokeOfSession(row.sessionId);
       this.sessions.end(row.sessionId);
       return undefined;
     }

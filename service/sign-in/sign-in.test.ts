@@ -117,6 +117,20 @@ it('ends one session, or all of a person', async () => {
   ]);
 });
 
+it('asks for the password again where somebody has signed out', async () => {
+  const redirectUri = `${bed.site}/auth/callback`;
+  const browser = new FormBrowser(bed.site);
+  await browser.open(authorizePath({ client_id: WEB_CLIENT_ID, redirect_uri: redirectUri }));
+  await browser.submit({ email: 'ann@example.org', password: 'ann-secret' });
+  await browser.submit({ choice: 'continue' });
+  const code = new URL(browser.address).searchParams.get('code');
+  const { json } = await exchange(code, { redirectUri, clientId: WEB_CLIENT_ID });
+  const headers = { Cookie: browser.cookie };
+  await bed.ask('POST /v1/auth/logout', { as: { ...bed.ann, token: json.token }, headers });
+  await browser.open(authorizePath());
+  expect(browser.page).toContain('Sign in to Kestova');
+});
+
 it('refuses other sites and other names', async () => {
   const foreign = { Origin: 'https://example.org' };
   expect((await bed.ask('GET /v1/accounts', { as: bed.ann, headers: foreign })).status).toBe(403);
