@@ -67,8 +67,7 @@ it('keeps what is being written when another tab takes over, and when the person
   });
   expect(leftBehind).toEqual([]);
 
-  await second.getByRole('button', { name: 'Sign in with Kestova' }).click();
-  await second.getByRole('button', { name: 'Continue' }).click();
+  await browser.signIn(second, bed.ann);
   await expect.poll(() => drafts(second), { timeout: 30_000 }).toContain('Written before leaving');
 });
 

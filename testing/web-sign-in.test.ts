@@ -85,3 +85,17 @@ it('begins with the sign-in when the session was ended elsewhere', async () => {
   await page.getByRole('button', { name: 'Sign in with Kestova' }).waitFor();
   expect(await status(page).textContent()).toContain('You were signed out');
 });
+
+it('asks for the password again, also when the service could not be told of the sign-out', async () => {
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await workspace(page).waitFor();
+  await page.route('**/v1/auth/logout', route => route.abort());
+  await page.locator('.app-bar-avatar').click();
+  await page.getByRole('menuitem', { name: 'Sign Out', exact: true }).click();
+  const signIn = page.getByRole('button', { name: 'Sign in with Kestova' });
+  await signIn.waitFor();
+  await page.unroute('**/v1/auth/logout');
+  await signIn.click();
+  await page.getByLabel('Password').waitFor();
+});

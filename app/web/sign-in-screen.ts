@@ -1,3 +1,4 @@
+import { deliverSignOut } from '../src/services/hosted-service/late-sign-out';
 import { takeExpiredSession } from '../src/services/hosted-service/session-expiry';
 import { describeSignInError } from '../src/services/hosted-service/sign-in-error';
 import {
@@ -44,11 +45,14 @@ function signInScreen(initialError: unknown): Promise<never> {
   const button = bootElement<HTMLButtonElement>('kestova-signin');
   const label = button.textContent;
   showSignInError(initialError);
+  void deliverSignOut();
+  window.addEventListener('online', () => void deliverSignOut());
   button.addEventListener('click', async () => {
     button.disabled = true;
     button.textContent = 'Taking you to Kestova…';
     showSignInError(null);
     try {
+      await deliverSignOut();
       await beginKestovaSignIn();
     } catch (error) {
       button.disabled = false;

@@ -5,6 +5,7 @@ import { localized } from '../../intl';
 import { deleteReplica } from '../browser-database';
 import { draftsOnlyHere, notesBeginning, WRITTEN } from '../replica/replica-notes';
 import { tellService } from './ask-service';
+import { endSessionsOf } from './late-sign-out';
 import { expectRefusals } from './session-expiry';
 import { forgetPerson, identityOfPage } from './stored-identity';
 
@@ -41,12 +42,7 @@ async function endSession(): Promise<void> {
   const tokens = forgetPerson();
   const subscription = await pushSubscription();
   const endpoint = subscription?.endpoint;
-  for (const token of tokens) {
-    const body = JSON.stringify(endpoint ? { pushEndpoint: endpoint } : {});
-    await tellService('/v1/auth/logout', { method: 'POST', body }, token).catch(error =>
-      console.warn('[session] token revoke failed:', error),
-    );
-  }
+  await endSessionsOf(tokens, JSON.stringify(endpoint ? { pushEndpoint: endpoint } : {}));
   if (subscription) {
     const body = JSON.stringify({ endpoint });
     const options = { method: 'POST', body };
