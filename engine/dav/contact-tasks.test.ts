@@ -1,3 +1,5 @@
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { clientDraft, person } from '../../testing/client-draft';
 import { DavServer } from '../../testing/dav-server';
@@ -91,6 +93,25 @@ describe('contacts', () => {
     expect(contacts()).toHaveLength(30);
     expect(named('guest3@example.org')?.email).toBe('guest3@example.org');
   }, 90_000);
+
+  it('can be added where no server for them is looked for, or lets anybody in', async () => {
+    const mailOnly = engineAccount(bed.server, undefined, { mail_only: true });
+    const first = await bed.start(mailOnly as never);
+    await expect.poll(books, SOON).toMatchObject([{ source: 'local' }]);
+    await first.kill('SIGKILL');
+
+    server = await DavServer.start();
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends' });
+    const second = await start(server.url);
+    await expect.poll(() => books().map(({ source }) => source), SOON).toEqual(['carddav']);
+    await second.kill('SIGKILL');
+
+    await bed.deleteDatabase();
+    await rm(join(bed.configDir, 'drovan-annexampleorg.state'));
+    await server.setPasswords(() => 'another');
+    await start(server.url);
+    await expect.poll(books, SOON).toMatchObject([{ source: 'local' }]);
+  }, 60_000);
 
   it('who were found in mail stay deleted, also after the mail was read anew', async () => {
     const engine = await start();

@@ -24,7 +24,7 @@ import {
 import type { DavServer, DavServers } from './dav-servers';
 import { AllRefused, type DavKind } from './find-homes';
 import { type ListedCollection, listCollections } from './list-collections';
-import { isLocal } from './local-book';
+import { isLocal, showLocalBook } from './local-book';
 import { moveLocalCards, sendWaiting } from './without-task';
 
 const BETWEEN_ROUNDS = 5 * 60_000;
@@ -86,15 +86,28 @@ export class DavReader {
       try {
         const server = await this.servers.server(kind, isAskedFor);
         if (server) await this.readAll(kind, server);
+        else this.offerLocalBook(kind);
       } catch (error) {
         this.servers.judge(kind, error);
-        if (error instanceof AllRefused) return this.engine.log.write(error.message);
+        if (error instanceof AllRefused) {
+          this.offerLocalBook(kind);
+          return this.engine.log.write(error.message);
+        }
         const wished = error instanceof DavFailure ? error.retryAfter : undefined;
         if (wished === undefined) throw error;
         retryAfter = Math.max(retryAfter, wished);
       }
     });
     return Math.max(BETWEEN_ROUNDS, retryAfter);
+  }
+
+  /** There seems to be no server for contacts, and the person needs a place to put them. */
+  private offerLocalBook(kind: DavKind): void {
+    const { store, account } = this.engine;
+    // Google's contacts have no cards; who wants to add one is told where to do it.
+    if (kind !== 'contacts' || account.provider === 'gmail' || this.servers.isKnown(kind)) return;
+    if (collectionsOf(store).some(collection => collection.kind === kind)) return;
+    store.change('soon', change => showLocalBook(change, this.engine));
   }
 
   private async readAll(kind: DavKind, server: DavServer): Promise<void> {

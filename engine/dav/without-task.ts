@@ -4,7 +4,7 @@ import { KeyedError } from '../error-keys';
 import { forEachOwed } from '../owed-work';
 import { collectionsOf, type DavObject, davObject, DavRows, shownText } from './dav-objects';
 import type { DavKind } from './find-homes';
-import { keepLocalCard, localBook, localCards } from './local-book';
+import { isLocal, keepLocalCard, localBook, localCards } from './local-book';
 import {
   collectionNamed,
   creationOf,
@@ -45,10 +45,9 @@ export async function sendWaiting(engine: Engine, kind: DavKind, again = false):
 /** A server for contacts has turned up: the cards of this computer move there. */
 export async function moveLocalCards(engine: Engine): Promise<void> {
   const cards = localCards(engine);
-  const book = collectionsOf(engine.store).find(
-    ({ kind, url, isReadOnly }) => kind === 'contacts' && url !== '' && !isReadOnly,
-  );
-  if (!book || cards.length === 0) return;
+  const books = collectionsOf(engine.store).filter(({ kind }) => kind === 'contacts');
+  const book = books.find(each => !isLocal(each) && !each.isReadOnly);
+  if (!book || (cards.length === 0 && !books.some(isLocal))) return;
   await forEachOwed(cards, async ({ objectId, text }) => {
     const card = readCard(text);
     if (card) {
