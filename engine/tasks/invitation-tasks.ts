@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { cachedFilePath } from '../bodies/cached-files';
 import { fetchMissingFiles } from '../bodies/missing-files';
+import { isCalledOffFor } from '../dav/called-off';
 import { collectionsOf, type DavCollection, type DavObject, shownText } from '../dav/dav-objects';
 import {
   addressOf,
@@ -55,10 +56,14 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
   async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
     const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
     const shown = event && shownText(engine.store, event);
-    // The person has brought it back meanwhile.
-    if (shown !== undefined && methodOf(task.ics) === 'CANCEL') return;
-    const served = servedBy(shown ?? task.ics);
-    const to = task.to.filter(address => !served.has(address.trim().toLowerCase()));
+    const isCancellation = methodOf(task.ics) === 'CANCEL';
+    // Of whom it calls off only the letter's own text still tells whether the server reaches them.
+    const served = servedBy(isCancellation ? task.ics : (shown ?? task.ics));
+    const to = task.to.filter(
+      address =>
+        !served.has(address.trim().toLowerCase()) &&
+        (!isCancellation || isCalledOffFor(address, task.ics, shown)),
+    );
     if (to.length > 0) await send(engine, task, to, callOff, giveWay);
   },
 };

@@ -15,7 +15,16 @@ vi.mock('../flux/stores/task-queue', () => ({
   },
 }));
 const accountForEmail = vi.fn((_address: string): { id: string } | null => null);
-vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore: { accountForEmail } }) }));
+const AccountStore = {
+  accountForEmail,
+  accountForId: (id: string) => (id ? { emailAddress: 'ann@example.org', name: 'Ann' } : null),
+};
+vi.mock('../global/hub', () => ({ hub: () => ({ AccountStore }) }));
+vi.mock('../flux/stores/account-store', () => ({
+  get AccountStore() {
+    return AccountStore;
+  },
+}));
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
@@ -78,6 +87,20 @@ it('builds the second of two quick changes on the first', async () => {
   await Promise.resolve();
   await move({ id: 'twice', ics });
   expect(queued[2]!.event.ics).not.toContain('RECURRENCE-ID');
+});
+
+it.each([
+  ['send', 0, true, ['ben@example.org']],
+  ['keep quiet', 1, true, undefined],
+  ['think better of it', 2, false, null],
+])('asks whether to tell the guests of new times: %s', async (_, response, success, told) => {
+  accountForEmail.mockReturnValue({ id: 'a' });
+  const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];
+  const ics = choir(...guests).replaceAll('2024', '2999');
+  answers.push(response);
+  expect((await move({ id: `told ${response}`, accountId: 'a', ics })).success).toBe(success);
+  expect(queued).toHaveLength(success ? 1 : 0);
+  if (success) expect(queued[0]!.news?.flatMap(({ to }) => to)).toEqual(told);
 });
 
 describe('deleting an event', () => {

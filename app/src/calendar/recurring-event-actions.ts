@@ -6,6 +6,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { ChangingEvents } from './changing-events';
+import { askAboutGuests, editedMeeting } from './own-meetings';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */
@@ -40,46 +41,49 @@ export async function modifyEventWithRecurringSupport(
   const isSeries = !isOwnRow && ICSEventHelpers.isRecurringEvent(event.ics);
   if (isSeries && !isException) {
     const answer = await showRecurringEventDialog(operation, title);
-    if (answer === 'cancel') return { success: false, cancelled: true };
-    if (answer === 'all-occurrences') modifyAllOccurrences(change);
-    else createOccurrenceException(change);
-  } else if (isException && !isOwnRow) {
-    createOccurrenceException(change);
-  } else {
-    modifySimpleEvent(change);
+    if (answer === 'cancel') return CANCELLED;
+    const modify = answer === 'all-occurrences' ? modifyAllOccurrences : createOccurrenceException;
+    return (await modify(change)) ? { success: true, masterEvent: event } : CANCELLED;
   }
-  return { success: true, masterEvent: event };
+  const modify = isException && !isOwnRow ? createOccurrenceException : modifySimpleEvent;
+  return (await modify(change)) ? { success: true, masterEvent: event } : CANCELLED;
 }
 
-export function modifySimpleEvent(change: EventChange): void {
+const CANCELLED: ChangeOutcome = { success: false, cancelled: true };
+
+export function modifySimpleEvent(change: EventChange): Promise<boolean> {
   const { newStart: start, newEnd: end, isAllDay } = change;
-  saveEdit(change, change.description || localized('Edit event'), ics =>
+  return saveEdit(change, change.description || localized('Edit event'), ics =>
     ICSEventHelpers.updateEventTimes(ics, { start, end, isAllDay }),
   );
 }
 
 /** What the date says beside its times stays, if it had a text of its own. */
-export function createOccurrenceException(change: EventChange): void {
+export function createOccurrenceException(change: EventChange): Promise<boolean> {
   const { originalOccurrenceStart, newStart, newEnd, isAllDay } = change;
-  saveEdit(change, change.description || localized('Edit occurrence'), ics => {
+  return saveEdit(change, change.description || localized('Edit occurrence'), ics => {
     const args = [originalOccurrenceStart, newStart, newEnd, isAllDay] as const;
     return ICSEventHelpers.createRecurrenceException(ics, ...args).masterIcs;
   });
 }
 
-export function modifyAllOccurrences(change: EventChange): void {
+export function modifyAllOccurrences(change: EventChange): Promise<boolean> {
   const { originalOccurrenceStart, newStart: start, newEnd: end, isAllDay } = change;
-  saveEdit(change, change.description || localized('Edit recurring event'), ics =>
+  return saveEdit(change, change.description || localized('Edit recurring event'), ics =>
     ICSEventHelpers.moveSeries(ics, originalOccurrenceStart, { start, end, isAllDay }),
   );
 }
 
 /** Takes one date out of the series. */
-export function excludeOccurrence(event: Event, start: number, isAllDay: boolean): void {
+export async function excludeOccurrence(
+  event: Event,
+  start: number,
+  isAllDay: boolean,
+): Promise<void> {
   const { recurrenceStart: newStart, recurrenceEnd: newEnd } = event;
-  saveEdit({ event, newStart, newEnd }, localized('Delete occurrence'), ics =>
-    ICSEventHelpers.addExclusionDate(ics, start, isAllDay),
-  );
+  const exclude = (ics: string) => ICSEventHelpers.addExclusionDate(ics, start, isAllDay);
+  const options = { event, newStart, newEnd, tellsGuests: true };
+  await saveEdit(options, localized('Delete occurrence'), exclude);
 }
 
 /** With all its dates. */
@@ -91,14 +95,33 @@ export function deleteEvent(stored: Event): void {
   Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event, tellsGuests }));
 }
 
-/** Of two changes in quick succession the second begins with what the first has made. */
-export function saveEdit(
-  { event, newStart, newEnd }: Pick<EventChange, 'event' | 'newStart' | 'newEnd'>,
+interface EventEdit extends Pick<EventChange, 'event' | 'newStart' | 'newEnd'> {
+  /** Without a question. */
+  readonly tellsGuests?: boolean;
+}
+
+/**
+ * Of two changes in quick succession the second begins with what the first has made. False when the person
+ * has thought better of it.
+ */
+export async function saveEdit(
+  { event, newStart, newEnd, tellsGuests }: EventEdit,
   description: string,
   edit: (ics: string) => string,
-): void {
+): Promise<boolean> {
+  const plan = () => editedMeeting(ChangingEvents.latest(event), edit);
+  let planned = plan();
+  if (planned.news.length > 0 && !tellsGuests) {
+    const answer = await askAboutGuests();
+    if (answer === 'cancel') return false;
+    // Others may have changed it while the question stood there.
+    planned = plan();
+    if (answer === 'quietly') planned.news = [];
+  }
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
-  Object.assign(event, { ics: edit(ics), recurrenceStart: newStart, recurrenceEnd: newEnd });
+  Object.assign(event, { ics: planned.ics, recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
-  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description }));
+  const news = planned.news.length > 0 ? planned.news : undefined;
+  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description, news }));
+  return true;
 }

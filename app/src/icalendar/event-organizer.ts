@@ -13,14 +13,15 @@ export function isOfSameOrganizer(invitation: ICAL.Component, stored: ICAL.Compo
  * Null for an event of nobody else. Empty when its server knows people by names of its own; the mail
  * address may stand beside that.
  */
-function organizerOf(event: ICAL.Component): string | null {
+export function organizerOf(event: ICAL.Component): string | null {
   const organizer = event.getFirstProperty('organizer');
-  if (!organizer) return null;
-  const address = [organizer.getFirstValue(), organizer.getFirstParameter('email')]
+  return organizer ? addressOfPerson(organizer).toLowerCase() : null;
+}
+
+/** Empty for a person of whom only the name is told by which their server knows them. */
+export function addressOfPerson(person: ICAL.Property): string {
+  const address = [person.getFirstValue(), person.getFirstParameter('email')]
     .map(String)
     .find(text => text.includes('@'));
-  return (address ?? '')
-    .replace(/^mailto:/i, '')
-    .trim()
-    .toLowerCase();
+  return (address ?? '').replace(/^mailto:/i, '').trim();
 }

@@ -168,13 +168,11 @@ async function saveExisting(
     saveEdit({ event: stored, newStart, newEnd }, description, edit);
   const scope = await scopeOf(event, stored, isRuleChanged(before, after));
   if (scope === 'cancel') return 'cancelled';
-  if (scope === 'this-occurrence') {
-    const scheduledStart = event.recurrenceIdStart ?? event.start;
-    save(localized('Edit occurrence'), ics => editedDate(ics, scheduledStart, before, after));
-  } else {
-    save(localized('Edit event'), ics => editedEvent(ics, before, after));
-  }
-  return 'saved';
+  const scheduledStart = event.recurrenceIdStart ?? event.start;
+  const isSaved = await (scope === 'this-occurrence'
+    ? save(localized('Edit occurrence'), ics => editedDate(ics, scheduledStart, before, after))
+    : save(localized('Edit event'), ics => editedEvent(ics, before, after)));
+  return isSaved ? 'saved' : 'cancelled';
 }
 
 /** A new rule can only be for all dates, and a date with a text of its own is already by itself. */

@@ -2,6 +2,7 @@ import type ICAL from 'ical.js';
 import { parseICSString } from '../../calendar-utils';
 import { hub } from '../../global/hub';
 import { sequenceOf } from '../../icalendar/edited-text';
+import type { GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
@@ -73,12 +74,21 @@ export class SendEventInviteTask extends Task {
     }
   }
 
+  /** Tells guests of a change. */
+  static forNews(accountId: string, { method, ics, to }: GuestNews): SendEventInviteTask {
+    const { root, event } = parse(ics);
+    root.updatePropertyWithValue('method', method);
+    const kind = method === 'CANCEL' ? localized('Cancelled') : localized('Invitation');
+    const subject = `${kind}: ${event.summary || localized('Event')}`;
+    return new SendEventInviteTask({ accountId, to, subject, ics: root.toString() });
+  }
+
   /**
    * Every browser that shows the account hears of a change to the event, and asks for this letter about it. The
    * engine does each task once, by its id.
    */
-  sentOnceAfter(change: Task): this {
-    this.id = `${change.id}-letter`;
+  sentOnceAfter(change: Task, number = 0): this {
+    this.id = `${change.id}-letter${number || ''}`;
     return this;
   }
 

@@ -1,4 +1,5 @@
 import { hub } from '../../global/hub';
+import { guestNews, newerThan, type GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
@@ -21,6 +22,8 @@ const attributes = {
   taskDescription: Attributes.String<string | null>({ modelKey: 'taskDescription' }),
   /** The guests hear of it once it is on the server. */
   invitesGuests: Attributes.Boolean({ modelKey: 'invitesGuests' }),
+  /** The letters about a change, sent then as well. */
+  news: Attributes.Obj<readonly GuestNews[] | undefined>({ modelKey: 'news' }),
 };
 
 interface EventUpdate {
@@ -28,6 +31,7 @@ interface EventUpdate {
   readonly event: Event;
   readonly undoData?: EventState;
   readonly description?: string;
+  readonly news?: readonly GuestNews[];
 }
 
 export interface SyncbackEventTask extends MembersOf<typeof attributes> {}
@@ -48,7 +52,7 @@ export class SyncbackEventTask extends Task {
     return new SyncbackEventTask(event);
   }
 
-  static forUpdating({ event, undoData, description }: EventUpdate): SyncbackEventTask {
+  static forUpdating({ event, undoData, description, news }: EventUpdate): SyncbackEventTask {
     const { calendarId, accountId, ics, recurrenceStart, recurrenceEnd } = event;
     return new SyncbackEventTask({
       event,
@@ -57,6 +61,7 @@ export class SyncbackEventTask extends Task {
       undoData,
       newData: { ics, recurrenceStart, recurrenceEnd },
       taskDescription: description,
+      news,
     });
   }
 
@@ -76,9 +81,9 @@ export class SyncbackEventTask extends Task {
   override createUndoTask(): SyncbackEventTask {
     const { undoData, newData, taskDescription } = this;
     if (!undoData) throw new Error('SyncbackEventTask: Cannot create undo task without undoData');
-    return this.saving(undoData, {
+    return this.saving({
+      ...this.toldAgain(undoData, newData),
       undoData: newData,
-      newData: undoData,
       taskDescription: localized('Undo %@', taskDescription || localized('event change')),
     });
   }
@@ -86,11 +91,21 @@ export class SyncbackEventTask extends Task {
   override createIdenticalTask(): this {
     const { undoData, newData, taskDescription } = this;
     if (!newData) return super.createIdenticalTask();
-    return this.saving(newData, { undoData, newData, taskDescription });
+    const undone = this.news && undoData && this.toldAgain(undoData, newData).newData;
+    return this.saving({
+      ...this.toldAgain(newData, undone),
+      undoData,
+      taskDescription,
+    });
   }
 
   /** Here and not where the event was made: that window may be closed by now. */
   override async onSuccess(): Promise<void> {
+    this.news?.forEach((letter, index) =>
+      Actions.queueTask(
+        SendEventInviteTask.forNews(this.accountId, letter).sentOnceAfter(this, index),
+      ),
+    );
     if (!this.invitesGuests) return;
     const { accountId, event } = this;
     const { AccountStore, DatabaseStore } = hub();
@@ -106,9 +121,21 @@ export class SyncbackEventTask extends Task {
     tellOfRefusal(localized('The event could not be saved'), error);
   }
 
-  private saving(state: EventState, members: Partial<MembersOf<typeof attributes>>): this {
+  /** Whoever was told of a change hears when it is taken back, by a text that counts as newer. */
+  private toldAgain(
+    state: EventState,
+    former: EventState | undefined,
+  ): { readonly newData: EventState; readonly news?: readonly GuestNews[] } {
+    if (!this.news || !former) return { newData: state };
+    const ics = newerThan(state.ics, former.ics);
+    return { newData: { ...state, ics }, news: guestNews(former.ics, ics) };
+  }
+
+  private saving(
+    members: Partial<MembersOf<typeof attributes>> & { readonly newData: EventState },
+  ): this {
     const { calendarId, accountId } = this;
-    const event = Object.assign(this.event.clone(), state);
+    const event = Object.assign(this.event.clone(), members.newData);
     return new this.ctor({ event, calendarId, accountId, ...members });
   }
 }

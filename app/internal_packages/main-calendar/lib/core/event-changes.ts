@@ -71,7 +71,7 @@ async function deleteOccurrence(occurrence: EventOccurrence): Promise<boolean> {
     if (answer === 'cancel') return false;
     if (answer === 'this-occurrence') {
       const { start, recurrenceIdStart = start, isAllDay } = occurrence;
-      excludeOccurrence(event, recurrenceIdStart, isAllDay);
+      await excludeOccurrence(event, recurrenceIdStart, isAllDay);
       return true;
     }
   }

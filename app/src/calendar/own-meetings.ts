@@ -1,0 +1,47 @@
+import type { Event } from '../flux/models/event';
+import { AccountStore } from '../flux/stores/account-store';
+import { findEvent } from '../icalendar/edited-text';
+import { organizerOf } from '../icalendar/event-organizer';
+import { guestNews, newerThan, withOrganizer, type GuestNews } from '../icalendar/guest-news';
+import { localized } from '../intl';
+import { dialogBridge } from '../platform/dialog-bridge';
+
+interface EditedMeeting {
+  readonly ics: string;
+  news: readonly GuestNews[];
+}
+
+/** An event's text after a change, and what its guests have to hear when the meeting is the person's own. */
+export function editedMeeting(
+  { accountId, ics: before }: Event,
+  edit: (ics: string) => string,
+): EditedMeeting {
+  const edited = edit(before);
+  const account = AccountStore.accountForId(accountId);
+  if (!account || !isOwn(before, accountId)) return { ics: edited, news: [] };
+  const { emailAddress: email, name } = account;
+  const after = newerThan(withOrganizer(edited, { email, name }), before);
+  const news = guestNews(before, after);
+  return news.length > 0 ? { ics: after, news } : { ics: edited, news };
+}
+
+/** Another account of the person's may be the organizer: then its own calendar has the meeting. */
+function isOwn(ics: string, accountId: string): boolean {
+  const { event } = findEvent(ics);
+  const organizer = event && organizerOf(event);
+  return !organizer || AccountStore.accountForEmail(organizer)?.id === accountId;
+}
+
+const ANSWERS = ['tell', 'quietly', 'cancel'] as const;
+
+/** Whether the guests shall hear of a change. */
+export async function askAboutGuests(): Promise<(typeof ANSWERS)[number]> {
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'question',
+    message: localized('Tell the guests of this change?'),
+    buttons: [localized('Send'), localized('Don’t Send'), localized('Cancel')],
+    defaultId: 0,
+    cancelId: 2,
+  });
+  return ANSWERS[response] ?? 'cancel';
+}

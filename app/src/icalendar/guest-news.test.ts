@@ -1,0 +1,62 @@
+import { expect, it } from 'vitest';
+import { addExclusionDate, createRecurrenceException, moveSeries } from './series-text';
+import { updateAttendees, updateEventProperty, updateEventTimes } from './event-text';
+import { guestNews, newerThan } from './guest-news';
+
+const at = (text: string) => Date.parse(`${text}:00Z`) / 1000;
+const meeting = (...lines: string[]) =>
+  [
+    ...['BEGIN:VCALENDAR', 'VERSION:2.0', 'BEGIN:VEVENT', 'UID:1', 'SUMMARY:Plans'],
+    ...['DTSTART:20300107T090000Z', 'DTEND:20300107T100000Z', 'ORGANIZER:mailto:ann@x.org'],
+    ...['ATTENDEE:mailto:Ann@x.org', 'ATTENDEE:mailto:Ben@x.org', ...lines],
+    ...['END:VEVENT', 'END:VCALENDAR'],
+  ].join('\r\n');
+const weekly = meeting('RRULE:FREQ=WEEKLY', 'SEQUENCE:4');
+const [start, end] = [at('2030-01-14T13:00'), at('2030-01-14T14:00')];
+const second = at('2030-01-14T09:00');
+const cleo = { email: 'cleo@x.org' };
+
+const numberOf = (ics: string) =>
+  Math.max(0, ...[...ics.matchAll(/SEQUENCE:(\d+)/g)].map(([, number]) => Number(number)));
+const times = (ics: string) => updateEventTimes(ics, { start, end });
+const oneDate = (ics: string) =>
+  createRecurrenceException(ics, second, start, end, false).masterIcs;
+
+it.each<[string, string, (ics: string) => string, string[]]>([
+  ['new times', meeting(), times, ['REQUEST to Ben@x.org']],
+  [
+    'another guest',
+    meeting(),
+    ics => updateAttendees(ics, [cleo]),
+    ['REQUEST to cleo@x.org', 'CANCEL to Ben@x.org'],
+  ],
+  ['a new title', meeting(), ics => updateEventProperty(ics, 'summary', 'Plan'), []],
+  [
+    'a past meeting',
+    meeting().replaceAll('20300107', '20200107'),
+    ics => ics.replace('T09', 'T08'),
+    [],
+  ],
+  ['all dates', weekly, ics => moveSeries(ics, second, { start, end }), ['REQUEST to Ben@x.org']],
+  ['one date', weekly, oneDate, ['REQUEST to Ben@x.org of 20300114T090000Z']],
+  [
+    'a date less',
+    weekly,
+    ics => addExclusionDate(ics, second, false),
+    ['CANCEL to Ben@x.org of 20300114T090000Z'],
+  ],
+])('tells the guests of %s, and again when it is undone', (_, before, edit, letters) => {
+  const describe = (from: string, to: string) =>
+    guestNews(from, to).map(({ method, to: guests, ics }) => {
+      // A single date comes alone, and what comes later has the higher number.
+      expect(ics.match(/BEGIN:VEVENT/g)).toHaveLength(1);
+      expect(numberOf(ics)).toBeGreaterThan(numberOf(from));
+      const date = /RECURRENCE-ID:(\S+)/.exec(ics)?.[1];
+      return `${method} to ${guests.join()}${date ? ` of ${date}` : ''}`;
+    });
+  const after = newerThan(edit(before), before);
+  expect(describe(before, after)).toEqual(letters);
+  const undone = newerThan(before, after);
+  expect(guestNews(after, undone)).toHaveLength(letters.length);
+  describe(after, undone);
+});

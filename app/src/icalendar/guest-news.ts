@@ -1,0 +1,177 @@
+import ICAL from 'ical.js';
+import { parseCalendar } from './calendar-text';
+import { sequenceOf } from './edited-text';
+import { eventsOf, isException, isRepeating, ownDate, timesOf } from './event-dates';
+import { addressOfPerson } from './event-organizer';
+import { createRecurrenceException } from './series-text';
+import { instantOf } from './time-zones';
+
+/** What guests have to hear when the organizer changes a meeting. */
+export interface GuestNews {
+  readonly method: 'REQUEST' | 'CANCEL';
+  /** The whole event, or the one date that it is about. */
+  readonly ics: string;
+  readonly to: readonly string[];
+}
+
+/**
+ * The letters that a change asks for: to those who come at another time or to another place, to the newly
+ * invited, and to those who need not come any more. Past dates concern nobody.
+ *
+ * @param after numbered as newer, by `newerThan`
+ */
+export function guestNews(before: string, after: string): GuestNews[] {
+  const [old, next] = [readMeeting(before), readMeeting(after)];
+  const sequence = Math.max(...next.events.map(sequenceOf));
+  const letters = (was: DateText | null, is: DateText | null): GuestNews[] => {
+    const guests = is ? guestsOf(is.event) : [];
+    const isLeftOut = (address: string) => !guests.some(guest => isSame(guest, address));
+    const leftOut = was ? guestsOf(was.event).filter(isLeftOut) : [];
+    return [
+      ...(guests.length > 0 ? [{ method: 'REQUEST', ics: is!.text(), to: guests } as const] : []),
+      ...(leftOut.length > 0
+        ? [{ method: 'CANCEL', ics: calledOff(was!.text(), sequence), to: leftOut } as const]
+        : []),
+    ];
+  };
+  const [wholeOld, wholeNext] = [old.whole(), next.whole()];
+  if (wholeOld && wholeNext && isChanged(wholeOld, wholeNext)) {
+    const isAhead = isRepeating(wholeNext.event) || [wholeOld, wholeNext].some(isStillToCome);
+    return isAhead ? letters(wholeOld, wholeNext) : [];
+  }
+  return [...new Set([...old.ownDates, ...next.ownDates])].flatMap(date => {
+    const [was, is] = [old.at(date), next.at(date)];
+    const isAhead = [was, is].some(each => each && isStillToCome(each));
+    return isAhead && isChanged(was, is) ? letters(was, is) : [];
+  });
+}
+
+const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
+
+const isChanged = (was: DateText | null, is: DateText | null) =>
+  (was && factsOf(was)) !== (is && factsOf(is));
+
+/** Programs of guests pass over a text whose number is not higher than that of the last one. */
+export function newerThan(ics: string, former: string): string {
+  const latest = Math.max(0, ...eventsOf(parseCalendar(former)).map(sequenceOf));
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    event.updatePropertyWithValue('sequence', Math.max(latest + 1, sequenceOf(event)));
+  }
+  return root.toString();
+}
+
+/** Guests without an organizer would not know whom to answer, and no server would ask them. */
+export function withOrganizer(
+  ics: string,
+  { email, name }: { readonly email: string; readonly name?: string },
+): string {
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    if (event.hasProperty('organizer') || !event.hasProperty('attendee')) continue;
+    const organizer = event.addPropertyWithValue('organizer', `mailto:${email}`);
+    if (name) organizer.setParameter('cn', name);
+  }
+  return root.toString();
+}
+
+/** One date, or all that follow the series. */
+interface DateText {
+  readonly event: ICAL.Component;
+  readonly start: number;
+  /** Of all dates: how they follow each other. */
+  readonly rhythm?: readonly string[];
+  text(): string;
+}
+
+interface Meeting {
+  readonly events: readonly ICAL.Component[];
+  /** Null for a text of single dates alone. */
+  whole(): DateText | null;
+  /** Those that have a text of their own or don't take place, by when the series would have had them. */
+  readonly ownDates: readonly number[];
+  /** Null for a date that does not take place. */
+  at(date: number): DateText | null;
+}
+
+function readMeeting(ics: string): Meeting {
+  const events = eventsOf(parseCalendar(ics));
+  const series = events.find(event => !isException(event)) ?? null;
+  const own = new Map(
+    events.filter(isException).map(event => [ownDate(event)?.scheduledStart ?? 0, event] as const),
+  );
+  const excluded = (series ? valuesOf(series, 'exdate') : []).map(time =>
+    time instanceof ICAL.Time ? instantOf(time) : 0,
+  );
+  return {
+    events,
+    whole: () =>
+      series && {
+        event: series,
+        start: startOf(series),
+        rhythm: ['rrule', 'rdate'].flatMap(name => valuesOf(series, name).map(String)).sort(),
+        text: () => ics,
+      },
+    ownDates: [...own.keys(), ...excluded],
+    at(date) {
+      const event = own.get(date);
+      if (event) return { event, start: startOf(event), text: () => withDateAlone(ics, date) };
+      if (!series || excluded.includes(date)) return null;
+      return {
+        event: series,
+        start: date,
+        text: () => withDateAlone(withOwnText(ics, series, date), date),
+      };
+    },
+  };
+}
+
+const startOf = (event: ICAL.Component) => ownDate(event)?.start ?? 0;
+
+function withOwnText(ics: string, series: ICAL.Component, start: number): string {
+  const { start: first, end, isAllDay } = ownDate(series)!;
+  return createRecurrenceException(ics, start, start, start + end - first, isAllDay).masterIcs;
+}
+
+function withDateAlone(ics: string, date: number): string {
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    const isMeant = isException(event) && ownDate(event)?.scheduledStart === date;
+    if (!isMeant) root.removeSubcomponent(event);
+  }
+  return root.toString();
+}
+
+function calledOff(ics: string, sequence: number): string {
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    event.updatePropertyWithValue('status', 'CANCELLED');
+    event.updatePropertyWithValue('sequence', sequence);
+  }
+  return root.toString();
+}
+
+/** When, where and with whom. A new title or other notes send nobody a letter. */
+function factsOf({ event, start, rhythm }: DateText): string {
+  const times = timesOf(event);
+  const place = String(event.getFirstPropertyValue('location') ?? '').trim();
+  const guests = guestsOf(event).map(address => address.toLowerCase());
+  return JSON.stringify([
+    ...[start, times?.isAllDay, times?.days, times?.seconds],
+    ...[place, guests.sort(), rhythm],
+  ]);
+}
+
+const valuesOf = (event: ICAL.Component, name: string) =>
+  event.getAllProperties(name).flatMap(property => property.getValues());
+
+function guestsOf(event: ICAL.Component): string[] {
+  const organizer = event.getFirstProperty('organizer');
+  const organizerAddress = organizer ? addressOfPerson(organizer) : '';
+  return event
+    .getAllProperties('attendee')
+    .map(addressOfPerson)
+    .filter(address => address !== '' && !isSame(address, organizerAddress));
+}
+
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
