@@ -4,6 +4,7 @@ import { hostOfWindow } from '../platform/current-platform';
 import type { PrepareUnload } from '../platform/host-page';
 import { ipcBridge } from '../platform/ipc';
 import type { CommandHandlers } from '../registries/command-registry';
+import { followAttention } from '../services/attention';
 import { developerToolsAvailable } from './developer-tools';
 import { editingCommands } from './editing-commands';
 import { openLink, resolveHref, type LinkToOpen } from './links';
@@ -25,6 +26,7 @@ export class WindowEventHandler {
     AppEnv.commands.add(document.body, this.windowCommands());
     AppEnv.commands.add(document.body, editingCommands);
     announceScrollGestures();
+    followAttention();
     this.followLinks();
     // The engines' next try may be minutes away, also the one that finds the network gone.
     for (const change of ['online', 'offline']) {

@@ -197,7 +197,36 @@ it('loads the first and the last of the conversations that the person passes', a
   expect(loaded).not.toContain('v');
 });
 
+/** Whether the window has the focus is for the test to say; keys reach it in any case. */
+async function followKeys(): Promise<{ isFocused: boolean }> {
+  const state = { isFocused: true };
+  document.hasFocus = () => state.isFocused;
+  Object.assign(window, { addEventListener: document.addEventListener.bind(document) });
+  (await import('../../services/attention')).followAttention();
+  return state;
+}
+const pressKey = () => document.dispatchEvent(new CustomEvent('keydown'));
+
+it('marks as read only what stands before somebody', async () => {
+  const state = await followKeys();
+  pressKey();
+  state.isFocused = false;
+  mail.persist(message('m1'), message('m2', { threadId: 'u' }));
+  for (const id of ['t', 'u']) {
+    focus(id, { unread: true });
+    await eventually(() => expect([MessageStore.threadId(), shown().length]).toEqual([id, 1]));
+  }
+  pressKey();
+  await new Promise(resolve => setTimeout(resolve, 600));
+  expect(queued).toEqual([]);
+  state.isFocused = true;
+  pressKey();
+  await eventually(() => expect(queued).toMatchObject([{ threadIds: ['u'], unread: false }]));
+});
+
 it('marks what stays open as read, but only once', async () => {
+  await followKeys();
+  pressKey();
   mail.persist(message('m1'));
   focus('t', { unread: true });
   await eventually(() =>

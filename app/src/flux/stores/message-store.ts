@@ -2,6 +2,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
 import * as ExtensionRegistry from '../../registries/extension-registry';
+import { whenAttended } from '../../services/attention';
 import * as TypedAhead from '../../services/typed-ahead';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -256,19 +257,22 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
     this.lastMarkedAsRead = shown.id;
     const delay: number = AppEnv.config.get('core.reading.markAsReadDelay');
     if (!shown.unread || delay < 0) return;
-    setTimeout(() => {
-      const thread = this.shown;
-      if (thread?.id !== shown.id || !thread.unread) return;
-      // Each message that is opened would end in a dialog, though nobody has asked for anything.
-      if (AccountStore.accountForId(thread.accountId)?.hasSyncStateError()) return;
-      Actions.queueTasks(
-        TaskFactory.tasksForInvertingUnread({
-          threads: [thread],
-          source: 'Thread Selected',
-          canBeUndone: false,
-        }),
-      );
-    }, delay);
+    // The list opens the next conversation by itself when another device has taken the former away.
+    whenAttended(() => setTimeout(() => this.markAsRead(shown.id), delay));
+  }
+
+  private markAsRead(id: string): void {
+    const thread = this.shown;
+    if (thread?.id !== id || !thread.unread) return;
+    // Each message that is opened would end in a dialog, though nobody has asked for anything.
+    if (AccountStore.accountForId(thread.accountId)?.hasSyncStateError()) return;
+    Actions.queueTasks(
+      TaskFactory.tasksForInvertingUnread({
+        threads: [thread],
+        source: 'Thread Selected',
+        canBeUndone: false,
+      }),
+    );
   }
 
   private dataChanged({ objectClass, type, objects }: DatabaseChangeRecord): void {
