@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { ImapFlow } from 'imapflow';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
+import { usualFlags } from '../engine/connection/flag-names';
 import {
   engineAccount,
   engineProgram,
@@ -93,7 +94,7 @@ export class EngineBed {
       const messages = await program.fetchAll('1:*', { envelope: true, flags: true });
       return messages.map(({ envelope, flags }) => ({
         subject: envelope?.subject ?? '',
-        flags: [...(flags ?? [])].filter(flag => flag !== '\\Recent').sort(),
+        flags: [...usualFlags(flags)].filter(flag => flag !== '\\Recent').sort(),
       }));
     });
   }

@@ -3,6 +3,7 @@ import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import type { ServerLogin } from '../account';
 import { KeyedError } from '../error-keys';
 import type { LogWriter } from '../log';
+import { usualFlags } from './flag-names';
 import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
 import { isRefusal, ServerRefusal } from './server-refusal';
@@ -20,6 +21,9 @@ const LONGEST_IDLE = 9 * 60_000;
  * gigabyte from a server that goes on and on.
  */
 const LONGEST_ANSWER = 20_000_000;
+
+/** Stands in no name: on some servers no folder lies in another. */
+const NO_LEVELS = '\0';
 
 export interface SessionOptions {
   readonly log: LogWriter;
@@ -100,7 +104,7 @@ export class ImapSession {
   /** What a new top-level folder's name has to begin with, such as "INBOX."; often nothing. */
   get namespace(): { readonly prefix: string; readonly delimiter: string } {
     const { namespace } = this.client;
-    return { prefix: namespace?.prefix ?? '', delimiter: namespace?.delimiter ?? '/' };
+    return { prefix: namespace?.prefix ?? '', delimiter: namespace?.delimiter || '/' };
   }
 
   async list(withStatus: boolean): Promise<ListedFolder[]> {
@@ -111,7 +115,7 @@ export class ImapSession {
           }
         : undefined,
     );
-    return listed.filter(folder => !folder.flags.has('\\NonExistent')).map(asListedFolder);
+    return listed.map(asListedFolder).filter(({ flags }) => !flags.has('\\NonExistent'));
   }
 
   async status(path: string): Promise<FolderStatus> {
@@ -134,7 +138,7 @@ export class ImapSession {
       throw error;
     }
     try {
-      return await work(new OpenFolder(this.client, path, what => this.refused(what)));
+      return await work(await OpenFolder.selected(this.client, path, what => this.refused(what)));
     } finally {
       lock.release();
     }
@@ -270,8 +274,8 @@ function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptio
 function asListedFolder(folder: ListResponse): ListedFolder {
   return {
     path: imapUtf7.encode(folder.path),
-    delimiter: folder.delimiter,
-    flags: folder.flags,
+    delimiter: folder.delimiter || NO_LEVELS,
+    flags: usualFlags(folder.flags),
     ...(folder.specialUse && { specialUse: folder.specialUse }),
     ...(folder.specialUseSource && { specialUseSource: folder.specialUseSource }),
     ...(folder.status && { status: folder.status }),

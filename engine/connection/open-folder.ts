@@ -10,6 +10,7 @@ import type {
 } from 'imapflow';
 import { imapUtf7 } from '../../app/src/utils/imap-utf7';
 import { hasFiles, readHeaders, USED_HEADER_FIELDS, type MessageHeaders } from '../message';
+import { usualFlags } from './flag-names';
 import { isRefusal, NO_CHANGES_HERE, ServerRefusal } from './server-refusal';
 import { uidSet, uidSets } from './uid-set';
 
@@ -77,17 +78,34 @@ export class OpenFolder {
   /** Where the counting of changes stands; "" when the server does not count them. */
   readonly highestModseq: string;
 
-  constructor(
+  private constructor(
     private readonly client: ImapFlow,
     readonly path: string,
     private readonly refused: (what: string) => never,
   ) {
     const { mailbox } = client;
     if (!mailbox) throw new Error(`SELECT ${path} - the connection was lost`);
-    this.uidValidity = Number(mailbox.uidValidity);
+    // Without this a server's numbers hold for good.
+    this.uidValidity = Number(mailbox.uidValidity ?? 1);
     this.uidNext = mailbox.uidNext;
     this.exists = mailbox.exists;
     this.highestModseq = mailbox.noModseq ? '' : String(mailbox.highestModseq ?? '');
+  }
+
+  /** Of the folder that the client has just selected. */
+  static async selected(
+    client: ImapFlow,
+    path: string,
+    refused: (what: string) => never,
+  ): Promise<OpenFolder> {
+    const { mailbox } = client;
+    // Not every server says which number comes next.
+    if (mailbox && (mailbox.uidNext as number | undefined) === undefined) {
+      const found = mailbox.exists > 0 && (await client.search({ uid: '*' }, { uid: true }));
+      if (mailbox.exists > 0 && !found) refused(`SEARCH in ${path}`);
+      mailbox.uidNext = 1 + ((found || []).at(-1) ?? 0);
+    }
+    return new OpenFolder(client, path, refused);
   }
 
   /** All UIDs, ascending. Messages marked as deleted count as gone. */
@@ -189,7 +207,7 @@ export class OpenFolder {
         if (!message.headers) continue;
         yield {
           uid: message.uid,
-          flags: message.flags ?? new Set(),
+          flags: usualFlags(message.flags),
           headers: message.headers,
           structure: message.bodyStructure,
           size: message.size ?? 0,
@@ -205,7 +223,7 @@ export class OpenFolder {
     const found: MessageFlags[] = [];
     for (const set of uidSets(uids)) {
       for await (const message of this.fetch(set, { flags: true })) {
-        if (message.flags) found.push({ uid: message.uid, flags: message.flags });
+        if (message.flags) found.push({ uid: message.uid, flags: usualFlags(message.flags) });
       }
     }
     return found;
@@ -259,7 +277,7 @@ export class OpenFolder {
           const { uid }: { readonly uid?: number } = message;
           // Without QRESYNC it stands there with no UID, and nobody can tell which message is meant.
           if (uid === undefined) isWhole = false;
-          else if (message.flags) flags.set(uid, { uid, flags: message.flags });
+          else if (message.flags) flags.set(uid, { uid, flags: usualFlags(message.flags) });
         }
       }
     } finally {
@@ -357,8 +375,9 @@ export class OpenFolder {
     // Some servers tell a session of other people's changes only when it asks for news.
     await this.client.noop();
     const message = await this.fetchOne(uid, { flags: true });
-    if (!message || !message.flags || message.flags.has('\\Deleted')) return undefined;
-    return { uid, flags: message.flags, ...(message.modseq && { modseq: message.modseq }) };
+    const flags = usualFlags(message ? message.flags : undefined);
+    if (!message || !message.flags || flags.has('\\Deleted')) return undefined;
+    return { uid, flags, ...(message.modseq && { modseq: message.modseq }) };
   }
 
   /**
@@ -428,8 +447,8 @@ export class OpenFolder {
     const { mailbox } = this.client;
     if (!mailbox) return;
     const { permanentFlags, readOnly } = mailbox;
-    const lasts = (flag: string) =>
-      permanentFlags ? permanentFlags.has(flag) || !flag.startsWith('\\') : !readOnly;
+    const named = permanentFlags && usualFlags(permanentFlags);
+    const lasts = (flag: string) => (named ? named.has(flag) || !flag.startsWith('\\') : !readOnly);
     if (flags.every(lasts)) return;
     throw new ServerRefusal(`STORE in ${this.path}`, 'Permission denied', NO_CHANGES_HERE);
   }

@@ -21,7 +21,7 @@ export async function noteIfEmpty(
   { id, path }: Pick<FolderReference, 'id' | 'path'>,
 ): Promise<void> {
   const status = await session.status(path);
-  if (status.messages !== 0 || folders.state(id)?.uidValidity) return;
+  if (status.messages !== 0 || !status.uidValidity || folders.state(id)?.uidValidity) return;
   const numbering = { uidValidity: Number(status.uidValidity), uidNext: status.uidNext ?? 1 };
   const highestModseq = String(status.highestModseq ?? '');
   store.change('now', change => folders.beginEmpty(change, id, { ...numbering, highestModseq }));

@@ -13,6 +13,8 @@ export interface ImapOptions {
   readonly without?: readonly string[];
   /** The whole list of capabilities, when leaving some out is not enough. */
   readonly capabilities?: string;
+  /** Plays the poorest server that the protocol allows, on the port without TLS. */
+  readonly isPoor?: boolean;
   /** Between the parts of a folder's path. */
   readonly separator?: '/' | '.';
   /** What all paths but INBOX begin with, as "INBOX." on many servers. */
@@ -48,6 +50,7 @@ const allCapabilities =
 
 function capabilities(options: ImapOptions): string {
   if (options.capabilities !== undefined) return options.capabilities;
+  if (options.isPoor) return 'IMAP4rev1';
   const missing = new Set(options.without);
   if (options.specialUse === false) missing.add('SPECIAL-USE');
   return allCapabilities
@@ -74,7 +77,8 @@ export function dovecotConfig(
   { folder, host, user, forwardTo }: Place,
   options: ImapOptions,
 ): string {
-  const { specialUse = true, separator = '/', prefix = '', layout = 'fs', tls = true } = options;
+  const { separator = '/', prefix = '', layout = 'fs', tls = true } = options;
+  const { specialUse = !options.isPoor } = options;
   const folders = Object.entries(options.folders ?? defaultFolders).map(
     ([name, use]) => `  mailbox "${name}" {
     auto = subscribe

@@ -1,5 +1,5 @@
 import { createServer, connect, type AddressInfo, type Server, type Socket } from 'node:net';
-import { Transform, type TransformCallback } from 'node:stream';
+import { PassThrough, Transform, type Duplex, type TransformCallback } from 'node:stream';
 
 /**
  * The way to one server port: everything a client sends passes here, so that a test can make the
@@ -42,10 +42,14 @@ export class Network {
     for (const connection of this.open) connection.silent = true;
   }
 
-  /** Takes a port of this machine, a free one if none is named. Everything goes where `target` says then. */
+  /**
+   * Takes a port of this machine, a free one if none is named. Everything goes where `target` says then.
+   * `rewriting` makes what changes the answers of a connection.
+   */
   async lead(
     target: () => { host: string; port: number },
     from: { host: string; port?: number } = { host: '127.0.0.1' },
+    rewriting: () => Duplex = () => new PassThrough(),
   ): Promise<{ port: number; close(): Promise<void> }> {
     const server = createServer({ allowHalfOpen: true }, client => {
       this.connectionCount += 1;
@@ -55,6 +59,7 @@ export class Network {
         this,
         client,
         connect({ ...target(), allowHalfOpen: true }),
+        rewriting(),
       );
       this.open.add(connection);
       connection.whenClosed(() => this.open.delete(connection));
@@ -86,6 +91,7 @@ class Connection {
     network: Network,
     private readonly client: Socket,
     private readonly server: Socket,
+    rewriting: Duplex,
   ) {
     for (const socket of [client, server]) {
       socket.setNoDelay(true);
@@ -102,7 +108,8 @@ class Connection {
       return !this.silent && !client.destroyed;
     };
     client.pipe(new Line(network, isHeard)).pipe(server);
-    server.pipe(new Line(network, chunk => !this.silent && mayPass(chunk))).pipe(client);
+    const back = new Line(network, chunk => !this.silent && mayPass(chunk));
+    server.pipe(rewriting).pipe(back).pipe(client);
   }
 
   cut(): void {
