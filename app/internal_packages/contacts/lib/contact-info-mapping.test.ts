@@ -108,7 +108,7 @@ it('keeps what else is known of entries that stay', () => {
   ).toMatchObject({ fresh: ['TEL;X-NOTE="a:b;c";TYPE=Mobile 1,VOICE:+9'] });
   expect(
     change(({ addresses }) => ({ addresses: [{ ...(addresses || [])[0], city: 'Bergen' }] })),
-  ).toMatchObject({ fresh: ['ADR;TYPE=home:Box 7;1 Main St;;Bergen;;;'] });
+  ).toMatchObject({ fresh: ['ADR;TYPE=home:Box 7;;1 Main St;Bergen;;;'] });
   expect(
     change(() => ({ birthdays: [{ date: { year: 1990, month: 5, day: 15 } }, {}] })),
   ).toMatchObject({ fresh: ['BDAY:1990-05-15'] });

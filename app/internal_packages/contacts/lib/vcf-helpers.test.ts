@@ -68,3 +68,12 @@ it('keeps what an address consists of', () => {
     '1 Main St, Suite 1\nRear',
   );
 });
+
+it.each([[';5 Main Street;;Leeds;;;'], [';;5 Main Street;Leeds;;;']])(
+  'takes the only line of %s for the street',
+  value => {
+    const address = parseAddress(newLine('ADR', value));
+    expect(address).toMatchObject({ streetAddress: '5 Main Street', extendedAddress: '' });
+    expect(serializeAddress(address)).toBe(';;5 Main Street;Leeds;;;');
+  },
+);

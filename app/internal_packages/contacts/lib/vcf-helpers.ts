@@ -142,9 +142,13 @@ export function parseValueAndTypeCollection(lines: readonly ContentLine[]): Valu
   return lines.length > 0 && lines.map(textEntries.read);
 }
 
-/** The street stands before the flat, other than in the standard: stored cards rely on it. */
+/**
+ * A single line of an address is the street, and stands where the standard has it: telephones show no other.
+ * Of two, the street stands before the flat, other than in the standard: stored cards rely on it.
+ */
 export function parseAddress(line: ContentLine): AddressRecord {
-  const [, streetAddress = '', extendedAddress = '', city = '', ...others] = partsOf(line.value);
+  const [, first = '', second = '', city = '', ...others] = partsOf(line.value);
+  const [streetAddress, extendedAddress] = first ? [first, second] : [second, ''];
   const [region = '', postalCode = '', country = ''] = others;
   const address = { streetAddress, extendedAddress, city, region, postalCode, country };
   const [label] = ContentLines.parameterValues(line, 'LABEL');
@@ -159,7 +163,11 @@ export function serializeAddress(address: AddressRecord, former?: ContentLine): 
   const { streetAddress, extendedAddress, city, region, postalCode, country } = address;
   // The form does not show the post office box.
   const [box = ''] = partsOf(former?.value);
-  return valueOfParts([box, streetAddress, extendedAddress, city, region, postalCode, country]);
+  const street =
+    streetAddress && extendedAddress
+      ? [streetAddress, extendedAddress]
+      : ['', streetAddress || extendedAddress];
+  return valueOfParts([box, ...street, city, region, postalCode, country]);
 }
 
 export function formatAddress(address: AddressRecord): string {
