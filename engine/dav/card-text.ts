@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readCard, uidOfMember } from '../../app/src/utils/card-facts';
+import { bareUid, readCard } from '../../app/src/utils/card-facts';
 import {
   type ContentLine,
   escapedText,
@@ -65,12 +65,13 @@ export function renamedGroup(vcf: string, name: string): string {
   );
 }
 
+/** @param uids bare ones */
 export function withMembers(vcf: string, uids: readonly string[], isIn: boolean): string {
   return withLines(vcf, lines => {
     const isNewer = lines.some(({ name }) => name === 'KIND');
     const property = isNewer ? 'MEMBER' : 'X-ADDRESSBOOKSERVER-MEMBER';
     const others = lines.filter(
-      ({ name, value }) => !name.endsWith('MEMBER') || !uids.includes(uidOfMember(value)),
+      ({ name, value }) => !name.endsWith('MEMBER') || !uids.includes(bareUid(value.trim())),
     );
     return isIn ? [...others, ...uids.map(uid => line(property, `urn:uuid:${uid}`))] : others;
   });

@@ -68,6 +68,26 @@ describe('contacts', () => {
     expect(contacts().map(({ name }) => name)).toEqual(['Cleo']);
   }, 60_000);
 
+  it('belong to groups of version 4, which other programs read too', async () => {
+    server = await DavServer.start();
+    const newer = (name: string, uid: string, ...lines: string[]) =>
+      card(name, `UID:urn:uuid:${uid}`, ...lines).replace('3.0', '4.0');
+    const objects = {
+      'ben.vcf': newer('Ben', 'b'),
+      'cleo.vcf': newer('Cleo', 'c'),
+      'team.vcf': newer('Team', 't', 'KIND:group', 'MEMBER:urn:uuid:b'),
+    };
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
+    const engine = await start();
+    await expect.poll(() => named('Ben')?.gis, SOON).toHaveLength(1);
+    const [group] = bed.stored<ContactGroupJSON>('ContactGroup');
+    const change = { group, contacts: [named('Cleo')], direction: 'add' };
+    await engine.perform('ChangeContactGroupMembershipTask', change);
+    expect(named('Cleo')!.gis).toEqual([group!.id]);
+    const { text } = await server.request('GET', `/${encodeURIComponent(ann)}/friends/team.vcf`);
+    expect(text.match(/MEMBER:.*/g)).toEqual(['MEMBER:urn:uuid:b', 'MEMBER:urn:uuid:c']);
+  }, 60_000);
+
   it('have a book on this computer where no server is, and move once there is one', async () => {
     const first = await start();
     const cards = Array.from({ length: 30 }, (_, index) =>

@@ -1,5 +1,5 @@
 import type { EventWords } from '../../app/src/icalendar/event-words';
-import { type CardFacts, readCard } from '../../app/src/utils/card-facts';
+import { bareUid, type CardFacts, readCard } from '../../app/src/utils/card-facts';
 import type { ObjectIds } from '../ids';
 import type { MailChange } from '../mail/mail-change';
 import type { MailReader } from '../mail/mail-reader';
@@ -28,6 +28,7 @@ export interface DavObject {
   readonly id: string;
   readonly collectionId: string;
   readonly url: string;
+  /** Of a card without the prefix that some give it. */
   readonly uid: string;
   readonly tableName: DavTable;
   /** Empty while the server does not have it. */
@@ -167,7 +168,8 @@ export class DavRows {
     const { database, account } = this.change;
     const id = this.ids.davObject(collection.id, card.uid || shown.url);
     const tableName = card.isGroup ? 'ContactGroup' : 'Contact';
-    this.note(collection, shown, { id, uid: card.uid, tableName });
+    const uid = bareUid(card.uid);
+    this.note(collection, shown, { id, uid, tableName });
     if (card.isGroup) {
       database.run(
         'INSERT OR REPLACE INTO EngineGroupCard (groupId, text) VALUES (?, ?)',
@@ -182,7 +184,7 @@ export class DavRows {
     const info = { vcf: shown.text, href: collection.url && shown.url };
     this.change.save<ContactRowJSON>('Contact', {
       ...{ id, aid: account.id, name: card.name, email: card.email, h: false, s: 'carddav' },
-      ...{ gis: this.groupsOf(card.uid), refs: this.refsOf(card.email), info, __cls: 'Contact' },
+      ...{ gis: this.groupsOf(uid), refs: this.refsOf(card.email), info, __cls: 'Contact' },
     });
     this.writeContactSearch(id, card.words);
     return id;

@@ -1,4 +1,4 @@
-import { readCard } from '../../app/src/utils/card-facts';
+import { bareUid, readCard } from '../../app/src/utils/card-facts';
 import { completeCard, newCard, newGroupCard, renamedGroup, withMembers } from '../dav/card-text';
 import { collectionsOf, type DavCollection, davObject, type DavObject } from '../dav/dav-objects';
 import { localBook } from '../dav/local-book';
@@ -109,7 +109,7 @@ export const changeContactGroupMembershipTask = davTask<ChangeContactGroupMember
       // Who was found in mail has no card yet, and only cards can be members.
       const { name, email } = contact;
       cards.push(newObject(engine, change.collection, newCard(name, email)));
-      return [cards.at(-1)!.uid];
+      return [bareUid(cards.at(-1)!.uid)];
     });
     const text = withMembers(change.before!, uids, direction === 'add');
     return [...cards, { ...change, text }];

@@ -6,7 +6,7 @@ export interface CardFacts {
   readonly isGroup: boolean;
   readonly name: string;
   readonly email: string;
-  /** UIDs of the members, when it is a group. */
+  /** Bare UIDs of the members, when it is a group. */
   readonly members: readonly string[];
   /** What the search finds it by. */
   readonly words: string;
@@ -35,15 +35,18 @@ export function readCard(vcf: string): CardFacts | null {
     isGroup: kind.toLowerCase() === 'group',
     name,
     email,
-    members: [...values('MEMBER'), ...values('X-ADDRESSBOOKSERVER-MEMBER')].map(uidOfMember),
+    members: [...values('MEMBER'), ...values('X-ADDRESSBOOKSERVER-MEMBER')].map(bareUid),
     words: [...new Set([name, ...values('NICKNAME'), company, ...emails])]
       .filter(Boolean)
       .join(' '),
   };
 }
 
-/** With or without the prefix that cards of version 4 give it. */
-export const uidOfMember = (member: string) => member.replace(/^urn:uuid:/i, '');
+/**
+ * Cards and groups may write the same UID with this prefix or without it, and some groups have it twice: an earlier
+ * version of this program put it before one that had it.
+ */
+export const bareUid = (uid: string) => uid.replace(/^(urn:uuid:)+/i, '');
 
 /** "Lee;Ann;Marie;Dr.;" is Dr. Ann Marie Lee. */
 function nameOfParts(lines: readonly ContentLine[]): string {
