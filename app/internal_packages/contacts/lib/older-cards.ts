@@ -1,10 +1,14 @@
 import { ContentLines } from 'quenby-exports';
+import { withType } from './vcf-helpers';
 
 type ContentLine = ContentLines.ContentLine;
 
 const ENCODINGS = ['QUOTED-PRINTABLE', 'BASE64', '8BIT', '7BIT'];
 /** A value that goes on in the next line after its "=". */
 const ENCODED = /^[^:\r\n]*QUOTED-PRINTABLE[^:\r\n]*:(?:.*=\r?\n)*/gim;
+
+/** Android's way to write a label of one's own. */
+const OWN_LABEL = /;X-CUSTOM\((?:CHARSET=([^,()]*),)?(?:ENCODING=([^,()]*),)?([^()]*)\)/i;
 
 /** The text with every encoded value on one line, as readers of lines expect it. */
 export const withWholeValues = (text: string) =>
@@ -13,30 +17,41 @@ export const withWholeValues = (text: string) =>
 /** A line of version 2.1, which old phones still write, in the words of version 3. */
 export function newerLine(line: ContentLine): ContentLine {
   if (line.name === 'VERSION') return { ...line, value: '3.0' };
-  const words = ContentLines.parametersOf(line).flatMap(({ name, values }) =>
+  const [own = '', ofCharset, ofEncoding = '', written = ''] =
+    OWN_LABEL.exec(line.parameters) ?? [];
+  const isCoded = ofEncoding.toUpperCase() === 'QUOTED-PRINTABLE';
+  const label = isCoded ? textOf(written, ofCharset) : written;
+  const others = { ...line, parameters: line.parameters.replace(own, '') };
+  const words = ContentLines.parametersOf(others).flatMap(({ name, values }) =>
     values.map(value => ({ name, value })),
   );
   const encoding = words.find(({ value }) => ENCODINGS.includes(value.toUpperCase()));
   const charset = words.find(({ name }) => name === 'CHARSET')?.value;
-  const types = words.filter(word => word.name === 'TYPE' && word !== encoding);
+  const types = words
+    .filter(word => word.name === 'TYPE' && word !== encoding)
+    .map(({ value }) => value);
   const bare = ['ENCODING', 'CHARSET', 'TYPE'].reduce(
     (each, name) => ContentLines.withParameter(each, name, null),
-    line,
+    others,
   );
   const coding = encoding?.value.toUpperCase();
   const parameters = [
-    bare.parameters,
+    // Servers refuse a card with any other, such as one that an old phone has made up.
+    ...(bare.parameters.match(/;[a-z\d-]+=(?:[^;"]|"[^"]*")*/gi) ?? []),
     coding === 'BASE64' && ';ENCODING=b',
-    types.length > 0 && `;TYPE=${types.map(({ value }) => value).join(',')}`,
+    types.length > 0 && `;TYPE=${types.join(',')}`,
   ];
-  return {
+  const newer = {
     ...bare,
     parameters: parameters.filter(Boolean).join(''),
-    value: coding === 'QUOTED-PRINTABLE' ? decoded(line.value, charset) : line.value,
+    value: coding === 'QUOTED-PRINTABLE' ? valueOf(textOf(line.value, charset)) : line.value,
   };
+  return label ? withType(newer, label) : newer;
 }
 
-function decoded(value: string, charset = 'utf-8'): string {
+const valueOf = (text: string) => text.replace(/\r?\n/g, '\\n').replace(/,/g, '\\,');
+
+function textOf(value: string, charset = 'utf-8'): string {
   const bytes = value
     .split(/(=[\dA-F]{2})/i)
     .flatMap(part =>
@@ -44,6 +59,5 @@ function decoded(value: string, charset = 'utf-8'): string {
         ? [Number.parseInt(part.slice(1), 16)]
         : [...new TextEncoder().encode(part)],
     );
-  const text = new TextDecoder(charset).decode(new Uint8Array(bytes));
-  return text.replace(/\r?\n/g, '\\n').replace(/,/g, '\\,');
+  return new TextDecoder(charset).decode(new Uint8Array(bytes));
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import { Account } from '../../../src/flux/models/account';
 import { Contact } from '../../../src/flux/models/contact';
+import { textOfCardFile } from './card-file-text';
 import {
   contactToVCFString,
   exportContactsToFile,
@@ -11,7 +12,7 @@ import {
 const { queueTask, showMessageBox, filesBridge } = vi.hoisted(() => ({
   queueTask: vi.fn(),
   showMessageBox: vi.fn(),
-  filesBridge: { readText: vi.fn(), write: vi.fn() },
+  filesBridge: { read: vi.fn(), write: vi.fn() },
 }));
 
 vi.mock('quenby-exports', async () => ({
@@ -74,14 +75,45 @@ TEL;CELL;PREF:+49 1\r\nEND:VCARD`;
   );
 });
 
+it('gives a telephone its own label, and leaves out what is no parameter', () => {
+  const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:Lee;Ann;;;\r
+TEL;X-CUSTOM(CHARSET=UTF-8,ENCODING=QUOTED-PRINTABLE,=42=C3=BC=72=6F);PREF:+90 1\r
+TEL;X-CUSTOM(Boat);X(odd)=1;X-FINE=2:+90 2\r\nEND:VCARD`;
+  const [contact] = vcfStringToContacts(text, 'a');
+  expect(contact!.info!.vcf).toMatch(/TEL;TYPE=Büro,PREF:\+90 1\r\nTEL;X-FINE=2;TYPE=Boat:\+90 2/);
+});
+
+it('keeps the members of a group together', () => {
+  const card = (...lines: string[]) => ['BEGIN:VCARD', ...lines, 'END:VCARD'].join('\n');
+  const [family, ann] = vcfStringToContacts(
+    card('FN:Family', 'UID:f', 'KIND:group', 'MEMBER:urn:uuid:a', 'MEMBER:urn:uuid:other') +
+      card('FN:Ann', 'UID:urn:uuid:a'),
+    'account',
+  );
+  const [, uid] = /UID:(.*)\r/.exec(ann!.info!.vcf)!;
+  expect(uid).not.toBe('urn:uuid:a');
+  expect(family!.info!.vcf).toContain(`MEMBER:urn:uuid:${uid}\r\nMEMBER:urn:uuid:other\r\n`);
+});
+
+it.each([
+  ['the code page of Outlook', 'de', [0x4d, 0xfc, 0x6c], 'Mül'],
+  ['that of another country', 'pl', [0xa3, 0xf3, 0x64], 'Łód'],
+  ['UTF-8 with a mark', 'de', [0xef, 0xbb, 0xbf, 0x4d, 0xc3, 0xbc], 'Mü'],
+  ['UTF-16', 'de', [0xff, 0xfe, 0x4d, 0, 0xfc, 0], 'Mü'],
+  ['UTF-16 of a Mac', 'de', [0xfe, 0xff, 0, 0x4d, 0, 0xfc], 'Mü'],
+])('reads a file in %s', (_, language, bytes, text) => {
+  expect(textOfCardFile(new Uint8Array(bytes), language)).toBe(text);
+});
+
 it('imports what can be read, and says when there is nothing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  filesBridge.readText.mockResolvedValueOnce(FILE).mockRejectedValueOnce(new Error('no file'));
+  const bytes = new TextEncoder().encode(FILE);
+  filesBridge.read.mockResolvedValueOnce(bytes).mockRejectedValueOnce(new Error('no file'));
   await importContactsFromPaths(['/a.vcf', '/b.vcf'], 'a');
   expect(queueTask.mock.calls.map(([{ contact }]) => contact.name)).toEqual([
     ...['Ann Lee', 'Ben Frost'],
   ]);
-  filesBridge.readText.mockResolvedValue('');
+  filesBridge.read.mockResolvedValue(new Uint8Array());
   await importContactsFromPaths(['/a.vcf'], 'a');
   await importContactsFromPaths(['/a.vcf'], 'google');
   await importContactsFromPaths(['/a.vcf'], 'gone');

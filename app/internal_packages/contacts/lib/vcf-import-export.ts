@@ -10,6 +10,7 @@ import {
   SyncbackContactTask,
   localized,
 } from 'quenby-exports';
+import { textOfCardFile } from './card-file-text';
 import type { ContactFormData, ValueRecord } from './contact-form-data';
 import { parse } from './contact-info-mapping';
 import { newerLine, withWholeValues } from './older-cards';
@@ -75,29 +76,36 @@ function linesOf(data: ContactFormData, contactName: string): ContentLine[] {
 
 /** New contacts of the account, one for each card that says whose it is. */
 export function vcfStringToContacts(text: string, accountId: string): Contact[] {
-  return [...withWholeValues(text).matchAll(CARD)].flatMap(([card]) => {
+  const newUids = new Map<string, string>();
+  const contacts = [...withWholeValues(text).matchAll(CARD)].flatMap(([card]) => {
     try {
-      return importedContact(card, accountId);
+      return importedContact(card, accountId, newUids);
     } catch (error) {
       console.error('VCF import: failed to parse vCard:', error);
       return [];
     }
   });
+  for (const { info } of contacts) info!.vcf = withNewMembers(info!.vcf, newUids);
+  return contacts;
 }
 
-function importedContact(text: string, accountId: string): Contact[] {
+/** @param newUids gets the card's UID with the one that it has from now on */
+function importedContact(text: string, accountId: string, newUids: Map<string, string>): Contact[] {
   const [card] = ContentLines.readComponents(text);
   const isOlder = card!.lines.some(({ name, value }) => name === 'VERSION' && /^2/.test(value));
   const lines = isOlder ? card!.lines.map(newerLine) : card!.lines;
   const all = (name: string) => lines.filter(line => line.name === name);
   const versions = all('VERSION');
+  // Of its own, or the same file could not be imported into two accounts or a second time.
+  const uid = crypto.randomUUID();
+  const formerUid = bareUid(all('UID')[0]?.value);
+  if (formerUid && !newUids.has(formerUid)) newUids.set(formerUid, uid);
   const vcf = ContentLines.writeComponent({
     ...card!,
     lines: [
       ...(versions.length > 0 ? versions : [newLine('VERSION', '3.0')]),
       ...lines.filter(({ name }) => name !== 'VERSION' && name !== 'UID'),
-      // Of its own, or the same file could not be imported into two accounts or a second time.
-      newLine('UID', crypto.randomUUID()),
+      newLine('UID', uid),
     ],
   });
   const { data } = fromVCF({ vcf });
@@ -107,6 +115,21 @@ function importedContact(text: string, accountId: string): Contact[] {
   if (!name && !email) return [];
   return [new Contact({ accountId, name, email, source: 'carddav', info: { vcf, href: '' } })];
 }
+
+/** A group names its members by their UIDs. */
+function withNewMembers(vcf: string, newUids: ReadonlyMap<string, string>): string {
+  const [card] = ContentLines.readComponents(vcf);
+  if (!card!.lines.some(isMember)) return vcf;
+  const lines = card!.lines.map(line => {
+    const uid = isMember(line) && newUids.get(bareUid(line.value));
+    return uid ? { ...line, value: `urn:uuid:${uid}` } : line;
+  });
+  return ContentLines.writeComponent({ ...card!, lines });
+}
+
+const isMember = ({ name }: ContentLine) => /^(X-ADDRESSBOOKSERVER-)?MEMBER$/.test(name);
+
+const bareUid = (uid = '') => uid.trim().replace(/^urn:uuid:/i, '');
 
 export async function exportContactsToFile(contacts: readonly Contact[]): Promise<void> {
   const [first] = contacts;
@@ -147,7 +170,7 @@ export async function importContactsFromPaths(
   const contacts: Contact[] = [];
   for (const path of paths) {
     try {
-      const text = await Platform.filesBridge.readText(path);
+      const text = textOfCardFile(await Platform.filesBridge.read(path));
       contacts.push(...vcfStringToContacts(text, accountId));
     } catch (error) {
       console.error(`VCF import: failed to read ${path}:`, error);

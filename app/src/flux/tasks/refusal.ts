@@ -5,14 +5,18 @@ import type { Task, TaskError } from './task';
 /** What the person is reading now: one refused password concerns everything that has waited. */
 const open = new Set<string>();
 
-/** Tells the person, wherever they are by now, what a server did not accept, and why. */
-export function tellOfRefusal(title: string, error: TaskError): void {
+/**
+ * Tells the person, wherever they are by now, what a server did not accept, and why. `name`: of one among many
+ * that may be refused for the same reason, which is told once.
+ */
+export function tellOfRefusal(title: string, error: TaskError, name = ''): void {
   // In a browser: whoever could not hand it over tells of all such tasks together.
   if (error.key === 'send-failed') return;
-  const message = reasonOf(error);
-  const text = `${title}\n${message}`;
+  const reason = reasonOf(error);
+  const text = `${title}\n${reason}`;
   if (open.has(text)) return;
   open.add(text);
+  const message = name ? `${name}\n\n${reason}` : reason;
   void AppEnv.showErrorDialog({ title, message }, { showInFrontWindow: true }).finally(() =>
     open.delete(text),
   );

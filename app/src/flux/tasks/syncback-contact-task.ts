@@ -41,6 +41,7 @@ export class SyncbackContactTask extends Task {
   }
 
   override onError(error: TaskError): void {
-    tellOfRefusal(localized('The contact could not be saved'), error);
+    const { name, email } = this.contact;
+    tellOfRefusal(localized('The contact could not be saved'), error, name || email);
   }
 }

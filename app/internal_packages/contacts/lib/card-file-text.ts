@@ -1,0 +1,34 @@
+/** Outlook writes cards in the code page of its computer, and does not say so. The user's is mostly the same. */
+const CODE_PAGES: readonly (readonly [languages: RegExp, charset: string])[] = [
+  [/^(cs|sk|pl|hu|hr|sl|ro|bs|sq)\b/, 'windows-1250'],
+  [/^(ru|uk|bg|be|mk|sr)\b/, 'windows-1251'],
+  [/^el\b/, 'windows-1253'],
+  [/^tr\b/, 'windows-1254'],
+  [/^he\b/, 'windows-1255'],
+  [/^(ar|fa|ur)\b/, 'windows-1256'],
+  [/^(et|lv|lt)\b/, 'windows-1257'],
+  [/^vi\b/, 'windows-1258'],
+  [/^ja\b/, 'shift_jis'],
+  [/^ko\b/, 'euc-kr'],
+  [/^zh-(TW|HK|Hant)/, 'big5'],
+  [/^zh\b/, 'gbk'],
+];
+
+/** What a file of vCards says, whichever program has written it. */
+export function textOfCardFile(bytes: Uint8Array, language?: string): string {
+  const [first, second] = bytes;
+  if (first === 0xff && second === 0xfe) return new TextDecoder('utf-16le').decode(bytes);
+  if (first === 0xfe && second === 0xff) return new TextDecoder('utf-16be').decode(bytes);
+  const text = new TextDecoder().decode(bytes);
+  if (isReadable(text)) return text;
+  const charset = CODE_PAGES.find(([languages]) =>
+    languages.test(language ?? navigator.language),
+  )?.[1];
+  return new TextDecoder(charset ?? 'windows-1252').decode(bytes);
+}
+
+/** A single broken letter among many whole ones does not make it another code page. */
+function isReadable(text: string): boolean {
+  const broken = text.match(/\ufffd/g)?.length ?? 0;
+  return broken === 0 || broken * 20 <= (text.match(/[^\0-\x7f]/g)?.length ?? 0);
+}
