@@ -1,4 +1,4 @@
-import { prepareToLeave, unloading } from '../src/environment/browser/page-leaving';
+import { giveUpPage, prepareToLeave, unloading } from '../src/environment/browser/page-leaving';
 import { localized } from '../src/intl';
 import { buildStamp } from '../src/theme-stylesheet';
 
@@ -52,6 +52,7 @@ function isSafeToReload(): boolean {
 }
 
 function reload() {
+  giveUpPage();
   location.replace(location.pathname + location.search);
 }
 

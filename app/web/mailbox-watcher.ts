@@ -1,4 +1,4 @@
-import { prepareToLeave } from '../src/environment/browser/page-leaving';
+import { prepareToLeave, reloadPage } from '../src/environment/browser/page-leaving';
 import { Actions } from '../src/flux/actions';
 import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
@@ -35,7 +35,7 @@ async function followService(streams: AccountStream[]): Promise<void> {
   const hasLost = known.some(id => !ids.includes(id));
   if (!hasLost && ids.every(id => known.includes(id))) return;
   // The beginning of the page knows what to do without any.
-  if (ids.length === 0) return void prepareToLeave().then(() => location.reload());
+  if (ids.length === 0) return void prepareToLeave().then(reloadPage);
   await change(streams, found, hasLost);
 }
 

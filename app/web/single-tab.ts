@@ -1,3 +1,4 @@
+import { giveUpPage, reloadPage } from '../src/environment/browser/page-leaving';
 import { appendBootButton, bootElement, setStatus, showBootCard } from './boot-card';
 
 const LOCK = 'quenby-replica';
@@ -41,6 +42,7 @@ async function standAside(giveUp: () => Promise<void>) {
   bootElement('portal-signin').hidden = true;
   setStatus('Quenby was opened in another tab.');
   showBootCard();
-  appendBootButton('Use here', () => location.reload());
+  giveUpPage();
+  appendBootButton('Use here', reloadPage);
   await giveUp();
 }

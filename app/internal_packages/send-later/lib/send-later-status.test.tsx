@@ -27,6 +27,7 @@ it.each([
   // Its schedule has ended as it left the window.
   [{ isOnline: false, tasks: [{}] }, null, 'Still trying to reach imap.example.org…'],
   [{ isOnline: false, tasks: [] }, null, ''],
+  [{ isOnline: false, tasks: [] }, { expiration: new Date() }, 'Waiting for a connection...'],
 ])('with %j and the schedule %j says %j', (now, schedule, text) => {
   Object.assign(state, now);
   const draft = { metadataForPluginId: () => schedule } as never;

@@ -25,6 +25,9 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
       TaskQueue.findTasks(SendDraftTask, { headerMessageId }, { includeCompleted: true }).length >
       0,
   );
+  const isOnline = useStores([OnlineStatusStore], () =>
+    OnlineStatusStore.isAccountOnline(draft.accountId),
+  );
   const missingServer = useStores([TaskQueue, OnlineStatusStore], () => serverThatIsAway(draft));
   if (missingServer) {
     const text = localized('Still trying to reach %@…', missingServer);
@@ -46,7 +49,7 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
   }
   return (
     <span className="send-later-status">
-      {textFor(schedule.expiration, isLeaving)}
+      {textFor(schedule.expiration, { isLeaving, isOnline })}
       <CancelButton title={localized('Cancel Send Later')} cancel={clear} />
     </span>
   );
@@ -65,10 +68,14 @@ function serverThatIsAway({ accountId, headerMessageId }: Message): string | und
   return account?.settings.imap_host ?? account?.label;
 }
 
-function textFor(date: Date, isLeaving: boolean): string {
+function textFor(
+  date: Date,
+  { isLeaving, isOnline }: { readonly isLeaving: boolean; readonly isOnline: boolean },
+): string {
   if (date.getTime() - Date.now() > SOON_MS) {
     return localized('Scheduled for %@', DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)!);
   }
+  if (!isOnline) return `${localized('Waiting for a connection')}...`;
   return `${isLeaving ? localized('Sending now') : localized('Sending in a few seconds')}...`;
 }
 

@@ -25,7 +25,7 @@ import { answerApplicationCommands } from './application-commands';
 import { BrowserPackages } from './browser-packages';
 import { BrowserThemes } from './browser-themes';
 import { chooseFiles, type TakeFiles } from './choose-files';
-import { prepareToLeave, unloading } from './page-leaving';
+import { isPageNeeded, prepareToLeave, reloadPage, unloading } from './page-leaving';
 import { followWebLinks, openWebLink } from './web-links';
 
 const RESOURCES = '/';
@@ -143,7 +143,7 @@ export class BrowserAppEnv extends RememberingWindow {
 
   /** After everybody has saved what is being written. */
   reload(): void {
-    void prepareToLeave().then(() => location.reload());
+    void prepareToLeave().then(reloadPage);
   }
 
   onBeforeUnload(callback: PrepareUnload): Disposable {
@@ -232,8 +232,11 @@ export class BrowserAppEnv extends RememberingWindow {
     }
     window.addEventListener('beforeunload', event => {
       window.dispatchEvent(new Event('browser-window-blur'));
-      // Asked whether to leave, the person gives the draft time to be saved.
-      if (this.bootComplete && hub().DraftStore.hasUnsavedChanges()) event.preventDefault();
+      if (!this.bootComplete || !isPageNeeded()) return;
+      // It stores mail with the stores, which need this environment.
+      const { hasUndeliveredMail } = require('../../services/replica/local-drafts');
+      // Asked whether to leave, the person gives the draft time to be saved, and the message to leave.
+      if (hub().DraftStore.hasUnsavedChanges() || hasUndeliveredMail()) event.preventDefault();
     });
     window.addEventListener('pagehide', () => this.saveWindowState());
     document.addEventListener('visibilitychange', () => {

@@ -1,4 +1,4 @@
-import { prepareToLeave } from '../../environment/browser/page-leaving';
+import { prepareToLeave, reloadPage } from '../../environment/browser/page-leaving';
 import { forgetToken } from './stored-identity';
 
 /** Kept for the next page of this tab only. */
@@ -15,7 +15,7 @@ export function sessionExpired(): void {
   hasExpired = true;
   forgetToken();
   sessionStorage.setItem(EXPIRED_KEY, 'true');
-  void prepareToLeave().then(() => location.reload());
+  void prepareToLeave().then(reloadPage);
 }
 
 /** For whoever signs out: the page must not load again before it has deleted the mail. */

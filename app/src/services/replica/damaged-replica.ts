@@ -1,4 +1,4 @@
-import { prepareToLeave } from '../../environment/browser/page-leaving';
+import { prepareToLeave, reloadPage } from '../../environment/browser/page-leaving';
 import { openReplicaAnew, type BrowserDatabase } from '../browser-database';
 import { ensureBrowserSchema } from '../browser-schema';
 import { statementsForKeptDrafts } from './kept-drafts';
@@ -20,5 +20,5 @@ export async function replaceWhenDamaged(replica: BrowserDatabase): Promise<void
   await ensureBrowserSchema(fresh);
   await fresh.batch(drafts);
   fresh.close();
-  location.reload();
+  reloadPage();
 }

@@ -3,6 +3,7 @@
  * says of older ones, and also when the page goes before that.
  */
 import { Message } from '../../flux/models/message';
+import { isScheduled, scheduleOf } from '../../flux/models/send-schedule';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import type { Delta } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
@@ -14,7 +15,12 @@ import type { BrowserDatabase } from '../browser-database';
 import { notesBeginning, removeNote, SAVED_HERE, writeNote } from './replica-notes';
 import { writeInTurn } from './write-queue';
 
-type DraftSave = Pick<SyncbackDraftTask, 'id' | 'accountId' | 'headerMessageId'>;
+type DraftPlace = Pick<SyncbackDraftTask, 'accountId' | 'headerMessageId'>;
+
+interface DraftSave extends DraftPlace {
+  readonly id: string;
+  readonly draft?: Message;
+}
 
 /** The last save of each draft, by Message-ID. */
 const lastSaves = new Map<string, DraftSave>();
@@ -27,7 +33,7 @@ const departing = new Set<string>();
 const sent = new Set<string>();
 
 const keyPrefix = (accountId: string) => `${SAVED_HERE}${accountId}.`;
-const keyOf = ({ accountId, headerMessageId }: Omit<DraftSave, 'id'>) =>
+const keyOf = ({ accountId, headerMessageId }: DraftPlace) =>
   keyPrefix(accountId) + headerMessageId;
 
 export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
@@ -47,6 +53,13 @@ export function isUndelivered(headerMessageId: string | null): boolean {
  */
 export function hasUndelivered(): boolean {
   return undelivered.size > 0 || departing.size > 0;
+}
+
+/** Whether a message that leaves by itself, at once or later, has yet to reach the service, which sends it. */
+export function hasUndeliveredMail(): boolean {
+  if (departing.size > 0) return true;
+  const saves = [...undelivered].flatMap(id => lastSaves.get(id) ?? []);
+  return saves.some(({ draft }) => draft && isScheduled(scheduleOf(draft)));
 }
 
 export function noteDeparture(headerMessageId: string, arrival: Promise<void>): void {
@@ -69,10 +82,7 @@ export async function noteDelivery(webDb: BrowserDatabase, save: DraftSave): Pro
 }
 
 /** For a draft that the service has now, or that the person no longer wants. */
-export async function forgetSaves(
-  webDb: BrowserDatabase,
-  draft: Omit<DraftSave, 'id'>,
-): Promise<void> {
+export async function forgetSaves(webDb: BrowserDatabase, draft: DraftPlace): Promise<void> {
   if (!isSavedElsewhere(draft)) {
     lastSaves.delete(draft.headerMessageId);
     undelivered.delete(draft.headerMessageId);
@@ -82,7 +92,7 @@ export async function forgetSaves(
 }
 
 /** Whether the draft has moved on from the account, and the service may not have it in its new place. */
-function isSavedElsewhere({ accountId, headerMessageId }: Omit<DraftSave, 'id'>): boolean {
+function isSavedElsewhere({ accountId, headerMessageId }: DraftPlace): boolean {
   const last = lastSaves.get(headerMessageId);
   return last !== undefined && last.accountId !== accountId;
 }

@@ -256,8 +256,13 @@ it('sends a message that was sent offline once, and none that was taken back the
     return task;
   };
   answers = Array(40).fill(0);
-  await send(draft('sent'));
+  Actions.queueTask(new tasks.SyncbackDraftTask({ draft: draft('only written') }));
   Actions.queueTask((await send(draft('recalled'))).createUndoTask());
+  await seconds(1);
+  // Whoever closes the page now loses nothing: the drafts lie in this browser.
+  expect(drafts.hasUndeliveredMail()).toBe(false);
+  await send(draft('sent'));
+  expect(drafts.hasUndeliveredMail()).toBe(true);
   await seconds(30);
   expect(page.dialogs).toEqual([]);
 
