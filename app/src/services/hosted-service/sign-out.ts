@@ -1,4 +1,4 @@
-import { prepareToLeave } from '../../environment/browser/page-leaving';
+import { giveUpPage, prepareToLeave, reloadPage } from '../../environment/browser/page-leaving';
 import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files';
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
@@ -24,6 +24,7 @@ export async function signOut(): Promise<void> {
 /** Ends the person's sessions on all their devices. */
 export async function signOutEverywhere(): Promise<void> {
   if (!(await mayDeleteWriting())) return;
+  coverPage();
   await prepareToLeave();
   expectRefusals();
   if (identityOfPage()) {
@@ -36,6 +37,7 @@ export async function signOutEverywhere(): Promise<void> {
 
 /** Whatever fails costs only its own step. */
 async function endSession(): Promise<void> {
+  coverPage();
   // What is being written reaches the service while there is somebody to send it.
   await prepareToLeave();
   expectRefusals();
@@ -58,7 +60,13 @@ async function endSession(): Promise<void> {
   await clearNotices().catch(error => console.warn('[session] notices stay:', error));
   // Not before: as the page goes, it stores where the person was.
   window.addEventListener('pagehide', forgetSession);
-  location.reload();
+  reloadPage();
+}
+
+/** Words that somebody typed now would be deleted with the mail. */
+function coverPage(): void {
+  document.body.inert = true;
+  giveUpPage();
 }
 
 function forgetSession(): void {
