@@ -39,7 +39,8 @@ export function followLink({ service, request, response, parts, query }: Exchang
       content: html`<p>Ask the person who has sent it to you for another one.</p>`,
     });
   }
-  response.writeHead(302, { Location: url, 'Cache-Control': 'no-store' }).end();
+  // Headers carry no letters beyond ASCII, and browsers would read them as others.
+  response.writeHead(302, { Location: new URL(url).href, 'Cache-Control': 'no-store' }).end();
 }
 
 function recipientIn(query: URLSearchParams): string | undefined {
