@@ -1,3 +1,5 @@
+import { textOf } from '../http/body';
+
 /** Somebody has opened a message, or followed a link of it. */
 export interface TrackingEvent {
   readonly recipient?: string;
@@ -18,6 +20,33 @@ export interface MarkedValue {
   readonly open_data?: readonly TrackingEvent[];
   readonly links?: readonly MarkedLink[];
   readonly [key: string]: unknown;
+}
+
+/** What a client says, as far as can be counted on it: anybody can send anything. */
+export function soundValue(value: Readonly<Record<string, unknown>> | null): MarkedValue | null {
+  if (!value) return null;
+  const { tracking_token, open_count, open_data, links, ...others } = value;
+  return {
+    ...others,
+    ...(typeof tracking_token === 'string' && { tracking_token }),
+    ...(open_count !== undefined && { open_count: Number(open_count) || 0 }),
+    ...(open_data !== undefined && { open_data: objectsIn<TrackingEvent>(open_data) }),
+    ...(links !== undefined && { links: objectsIn<MarkedLink>(links).map(soundLink) }),
+  };
+}
+
+function soundLink({ url, click_count, click_data, ...others }: MarkedLink): MarkedLink {
+  return {
+    ...others,
+    url: textOf(url),
+    click_count: Number(click_count) || 0,
+    click_data: objectsIn(click_data),
+  };
+}
+
+function objectsIn<Item>(value: unknown): readonly Item[] {
+  if (!Array.isArray(value)) return [];
+  return value.filter(item => typeof item === 'object' && item !== null) as Item[];
 }
 
 export const MARKING_PACKAGES: readonly string[] = ['open-tracking', 'link-tracking'];

@@ -10,7 +10,7 @@ import { ServiceBed } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
 const [OPEN, LINK] = ['a'.repeat(22), 'b'.repeat(22)];
-const url = 'https://example.org/menu?a=1&b=2';
+const url = 'https://example.org/menu/Köln?a=1&b=2';
 const marks = (tokens: readonly string[]) => [
   {
     pluginId: 'open-tracking',
@@ -51,7 +51,10 @@ it('tells apart who has opened a message and followed its link', async () => {
   }
   await follow(`/o/${OPEN}.png`, 'ben@example.org', 'HEAD');
   const link = await follow(`/link/${LINK}/0`, 'cleo@example.org');
-  expect([link.status, link.headers.get('location')]).toEqual([302, url]);
+  expect([link.status, link.headers.get('location')]).toEqual([
+    302,
+    'https://example.org/menu/K%C3%B6ln?a=1&b=2',
+  ]);
 
   const valueOf = (message: any, name: string) =>
     message.metadata?.find(({ pluginId }: any) => pluginId === name)?.value;
@@ -82,6 +85,14 @@ it.each([
 ])('answers %s with %i', async (path, status) => {
   const response = await follow(path);
   expect([response.status, response.headers.get('location')]).toEqual([status, null]);
+});
+
+it('answers readers also when a client has told nonsense of a message', async () => {
+  const value = { tracking_token: 'e'.repeat(22), open_data: 5, links: { 0: null } };
+  const body = { objectType: 'message', version: 1, value };
+  await bed.ask('POST /metadata/own/m1/link-tracking', { as: bed.ann, body });
+  expect((await follow(`/o/${value.tracking_token}.png`)).status).toBe(200);
+  expect((await follow(`/link/${value.tracking_token}/0`)).status).toBe(404);
 });
 
 it('counts for mail that a desktop sends from an account of its own', async () => {

@@ -4,6 +4,7 @@ import type { Service } from '../service';
 import {
   keepCounts,
   MARKING_PACKAGES,
+  soundValue,
   withClick,
   withOpening,
   type MarkedValue,
@@ -52,11 +53,12 @@ export class Tracking {
 
   /** Takes in what somebody says of a message. */
   tell(told: Omit<ToldMetadata, 'changeNumber'>): void {
-    const token = told.value?.tracking_token;
+    const sound = soundValue(told.value);
+    const token = sound?.tracking_token;
     const before = token === undefined ? undefined : this.service.told.withToken(token);
     // A token that stands on another message was copied there.
     if (before && (before.owner !== told.owner || before.accountId !== told.accountId)) return;
-    this.service.told.save({ ...told, value: keepCounts(told.value, before?.value) });
+    this.service.told.save({ ...told, value: keepCounts(sound, before?.value) });
   }
 
   noteOpening(token: string, recipient: string | undefined): void {
