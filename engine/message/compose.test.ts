@@ -83,6 +83,17 @@ describe('composeMessage', () => {
     expect((await compose({ body: link(written) })).body).toBe(link(sent));
   });
 
+  it('shows links in the plain text as the sender has written them', async () => {
+    const links = [{ url: 'https://a.example/?b=1&c=2', redirect_url: 'https://link.example/t/0' }];
+    const metadata = [
+      { pluginId: 'link-tracking', v: 1, value: { links }, __cls: 'PluginMetadata' as const },
+    ];
+    const body = '<p>See <a href="https://link.example/t/0?recipient=bm9y">there</a></p>';
+    const composed = await compose({ body, metadata });
+    expect(composed.body).toBe(body);
+    expect(composed.source).toContain('See there <https://a.example/?b=1&c=2>');
+  });
+
   it('marks what is quoted in the plain text too', async () => {
     const body = '<div>Yes</div><div>Ann wrote:</div><blockquote>Lunch?</blockquote>';
     expect((await compose({ body })).source).toContain('Yes\r\nAnn wrote:\r\n> Lunch?\r\n');

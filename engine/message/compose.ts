@@ -3,6 +3,7 @@ import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-c
 import { visibleText } from '../../app/src/services/search/visible-text';
 import { wholeLink } from '../../app/src/utils/whole-link';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
+import { withUnmarkedLinks } from './marked-links';
 
 /** A draft as the client hands it over. */
 export type OutgoingDraft = Pick<
@@ -18,7 +19,8 @@ export type OutgoingDraft = Pick<
   | 'plaintext'
   | 'rthMsgId'
   | 'fwdMsgId'
-> & { readonly body: string; readonly invitation?: string };
+> &
+  Partial<Pick<MessageJSON, 'metadata'>> & { readonly body: string; readonly invitation?: string };
 
 export interface ComposeOptions {
   /** In Unix seconds. */
@@ -46,6 +48,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
   // A forward is no answer, but it stays in the conversation on every computer of the user.
   const related = rthMsgId || fwdMsgId;
   const conversation = related ? [...(options.references ?? []), related] : [];
+  const readable = () => withUnmarkedLinks(body, draft.metadata ?? []);
   const composer = new MailComposer({
     messageId: bracketed(hMsgId),
     date: new Date(options.date * 1000),
@@ -57,7 +60,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     subject: oneLine(subject),
     ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
     references: shortened([...new Set(conversation)]).map(bracketed),
-    text: plaintext ? body : visibleText(body, { showsLinks: true, isDraft: true }),
+    text: plaintext ? body : visibleText(readable(), { showsLinks: true, isDraft: true }),
     ...(!plaintext && { html: withWholeLinks(body) }),
     attachments: files.map(file => attachmentOf(file, draft, options)),
     ...(draft.invitation && { icalEvent: invitationPart(draft.invitation) }),
