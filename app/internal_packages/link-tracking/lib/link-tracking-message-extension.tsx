@@ -11,15 +11,17 @@ interface RenderedMessage {
 /** Puts a dot behind each link of a sent message: whether anybody has followed it. */
 export class LinkTrackingMessageExtension extends MessageViewExtension {
   static override renderedMessageBodyIntoDocument(rendered: RenderedMessage): void {
-    const byAddress = new Map<string, TrackedLink>();
+    const byAddress = new Map<string, TrackedLink[]>();
     for (const link of linkTrackingOf(rendered.message)?.links ?? []) {
-      byAddress.set(link.url, link);
-      byAddress.set(link.redirect_url, link);
+      byAddress.set(link.url, [...(byAddress.get(link.url) ?? []), link]);
+      byAddress.set(link.redirect_url, [link]);
     }
     if (byAddress.size === 0) return;
     for (const anchor of rendered.document.body.querySelectorAll('a')) {
-      const link = byAddress.get(anchor.getAttribute('href') ?? '');
-      if (!link) continue;
+      const links = byAddress.get(anchor.getAttribute('href') ?? '');
+      if (!links) continue;
+      // One address can stand in a message more than once, and each link is counted by itself.
+      const link = links.length > 1 ? links.shift()! : links[0]!;
       // A look at one's own mail is no click.
       anchor.href = link.url;
       anchor.title = link.url;

@@ -67,20 +67,22 @@ it('shows behind each link of a sent message whether it was followed', () => {
   });
   const links = [link('http://a.example', 0, 0), link('http://b.example', 1, 1)];
   const message = new Message().directlyAttachMetadata('link-tracking', {
-    links: [...links, link('http://c.example', 2, 2)],
+    links: [...links, link('http://c.example', 2, 2), link('http://a.example', 3, 3)],
   });
   const frame = document.implementation.createHTMLDocument();
   frame.body.innerHTML =
-    '<a href="http://a.example">a</a><a href="http://b.example">b</a><a href="https://link.example/link/t/2">c</a><a href="http://d.example">d</a>';
+    '<a href="http://a.example">a</a><a href="http://b.example">b</a><a href="https://link.example/link/t/2">c</a><a href="http://d.example">d</a>' +
+    '<a href="http://a.example">a</a>';
   LinkTrackingMessageExtension.renderedMessageBodyIntoDocument({
     ...{ document: frame, message, iframe: document.createElement('iframe') },
   });
   expect([...frame.querySelectorAll('a')].map(({ href }) => href)).toEqual(
-    ['a', 'b', 'c', 'd'].map(name => `http://${name}.example/`),
+    ['a', 'b', 'c', 'd', 'a'].map(name => `http://${name}.example/`),
   );
   expect([...frame.querySelectorAll('a + img')].map(dot => (dot as HTMLElement).title)).toEqual([
     'This link has not been clicked (http://a.example)',
     '1 click (http://b.example)',
     '2 clicks (http://c.example)',
+    '3 clicks (http://a.example)',
   ]);
 });
