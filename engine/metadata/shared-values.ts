@@ -4,6 +4,7 @@ import type { HostedService } from '../tracking/hosted-service';
 import type { SharedValue } from './stored-metadata';
 
 const BEFORE_NEXT_TRY = 30_000;
+const LONGEST_PAUSE = 600_000;
 const LONGEST_ANSWER_TIME = 15_000;
 
 /**
@@ -13,7 +14,8 @@ const LONGEST_ANSWER_TIME = 15_000;
 export class SharedValues {
   private readonly ending = new AbortController();
   private timer: NodeJS.Timeout | undefined;
-  private isFailing = false;
+  /** Tries in a row that were in vain. */
+  private failures = 0;
 
   constructor(
     private readonly engine: Pick<Engine, 'account' | 'log' | 'metadata'>,
@@ -25,6 +27,11 @@ export class SharedValues {
     // Not at once: the change that the value belongs to is not committed yet.
     this.engine.metadata.onDecision = () => this.tellIn(0);
     this.tellIn(0);
+  }
+
+  /** The computer is online again. */
+  wake(): void {
+    if (this.failures > 0) this.tellIn(0);
   }
 
   end(): void {
@@ -40,21 +47,23 @@ export class SharedValues {
 
   private readonly tellAll = oneAtATime(async () => {
     const { metadata, log } = this.engine;
+    let hasFailed = false;
     for (const value of metadata.untold()) {
       try {
         await this.tell(value);
-        this.isFailing = false;
+        if (this.ending.signal.aborted) return;
+        metadata.noteTold(value);
       } catch (error) {
         if (this.ending.signal.aborted) return;
         // Once is enough: a computer can be offline for days.
-        if (!this.isFailing) log.write('Other devices cannot hear of snoozed mail', error);
-        this.isFailing = true;
-        this.tellIn(BEFORE_NEXT_TRY);
-        continue;
+        if (!hasFailed && this.failures === 0) {
+          log.write('Other devices cannot hear of snoozed mail', error);
+        }
+        hasFailed = true;
       }
-      if (this.ending.signal.aborted) return;
-      metadata.noteTold(value);
     }
+    if (hasFailed) this.tellIn(Math.min(BEFORE_NEXT_TRY * 2 ** this.failures, LONGEST_PAUSE));
+    this.failures = hasFailed ? this.failures + 1 : 0;
   });
 
   private async tell({ owner, pluginId, value, decidedAt }: SharedValue): Promise<void> {

@@ -263,6 +263,7 @@ class SyncRun {
     this.draftUploads.start();
     this.sentCopies.start();
     this.results.wake();
+    this.sharedValues.wake();
     this.expirations.wake();
     this.reader.lookAround();
     this.dav.wake();

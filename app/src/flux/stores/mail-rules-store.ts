@@ -6,6 +6,7 @@ import { ConditionTemplates } from '../../mail-rules/condition-templates';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
+import { isBrowser } from '../../platform/current-platform';
 import { claimDeeds } from '../../services/claims';
 import { debounced } from '../../utils/debounce';
 import { Actions } from '../actions';
@@ -89,6 +90,8 @@ class MailRules extends QuenbyStore {
   /** All come from one line of a sync engine, and so from one account. */
   private async sort(news: readonly Message[]): Promise<void> {
     const { accountId } = news[0]!;
+    // Leaves it to a page that has some already.
+    if (isBrowser() && this.rulesForAccountId(accountId).length === 0) return;
     const deeds = new Map(news.map(message => [`sort ${message.id}`, message]));
     const ours = await claimDeeds(accountId, [...deeds.keys()]);
     await MailRulesProcessor.processMessages(ours.map(deed => deeds.get(deed)!));
