@@ -393,9 +393,17 @@ it('opens a new message with all that is typed until its window is there, and th
   await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
   await composer.getByRole('option', { name: 'ben@example.org' }).waitFor(patiently);
-  const closed = composer.waitForEvent('close');
-  await composer.getByTitle('Delete Draft').click();
-  await closed;
+  const discard = async (page: Page) => {
+    const closed = page.waitForEvent('close');
+    await page.getByTitle('Delete Draft').click();
+    await closed;
+  };
+  await discard(composer);
+  // As the notice does, which may have gone on a busy machine.
+  await main.evaluate(() => AppEnv.commands.dispatch('core:undo'));
+  const again = await composerWindow();
+  await again.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
+  await discard(again);
   await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true });
   await devtools.detach();
 });

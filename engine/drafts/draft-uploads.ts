@@ -44,6 +44,10 @@ export class DraftUploads extends OwedMessages {
       ({ headerMessageId }) => `without ${headerMessageId}`,
       removed => this.remove(removed),
     );
+    for (const left of drafts.filesKeptLongEnough()) {
+      await removeUnusedFiles(this.engine, left);
+      drafts.forgetFiles(left.files);
+    }
     const leaving = new Set(drafts.removed().map(({ headerMessageId }) => headerMessageId));
     const owed = drafts.all();
     this.noteOwed(owed.map(({ draft }) => draft.hMsgId));
@@ -149,7 +153,8 @@ export class DraftUploads extends OwedMessages {
         log.write('The server keeps its copy of a draft', error);
       });
     }
-    await removeUnusedFiles(this.engine, removed);
+    if (removed.keepsFiles) drafts.keepFiles(removed);
+    else await removeUnusedFiles(this.engine, removed);
     drafts.forgetRemoved(removed, fromDrafts);
   }
 

@@ -67,13 +67,20 @@ it('knows a new draft by the name that browsers give it, also before it has come
   expect(drafts()).toEqual([]);
 });
 
+/** As the client leaves it for the draft that it is attached to. */
+async function attachedFile(id: string) {
+  const file = new File({ id, filename: 'menu.pdf', size: 4 });
+  const json = file.toJSON() as unknown as FileJSON;
+  const path = cachedFilePath(bed.configDir, json);
+  await mkdir(dirname(path), { recursive: true });
+  await writeFile(path, 'menu');
+  return { file, isFileThere: () => isCached(bed.configDir, json) };
+}
+
 it('takes a deleted draft from the server, and its files from the disk', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');
-  const file = new File({ id: 'local-12345678-abcd', filename: 'menu.pdf', size: 4 });
-  const path = cachedFilePath(bed.configDir, file.toJSON() as unknown as FileJSON);
-  await mkdir(dirname(path), { recursive: true });
-  await writeFile(path, 'menu');
+  const { file, isFileThere } = await attachedFile('local-12345678-abcd');
   const draft = clientDraft(annId, { files: [file] });
   await engine.perform('SyncbackDraftTask', { draft });
   await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
@@ -81,8 +88,35 @@ it('takes a deleted draft from the server, and its files from the disk', async (
   await engine.perform('DestroyDraftTask', { messageIds: drafts().map(({ id }) => id) });
   expect(drafts()).toEqual([]);
   await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual([]);
-  const isFileThere = () => isCached(bed.configDir, file.toJSON() as unknown as FileJSON);
   await expect.poll(isFileThere).toBe(false);
+}, 60_000);
+
+it('keeps the files of a draft for a day for whoever takes its deletion back', async () => {
+  const engine = await bed.start();
+  await engine.waitForObject('Folder');
+  const [left, wanted, last] = await Promise.all(
+    ['local-left', 'local-wanted', 'local-last'].map(attachedFile),
+  );
+  let count = 0;
+  for (const { file } of [left!, wanted!, last!]) {
+    const draft = clientDraft(annId, { files: [file], headerMessageId: `${++count}@example.org` });
+    await engine.perform('SyncbackDraftTask', { draft });
+    const messageIds = drafts().map(({ id }) => id);
+    await engine.perform('DestroyDraftTask', { messageIds, keepsFiles: file !== last!.file });
+  }
+  // The server lets go of them in the order of their Message-IDs.
+  await expect.poll(last!.isFileThere).toBe(false);
+  expect([await left!.isFileThere(), await wanted!.isFileThere()]).toEqual([true, true]);
+  const draft = clientDraft(annId, { files: [wanted!.file] });
+  await engine.perform('SyncbackDraftTask', { draft });
+  await engine.kill();
+
+  const clock = await SettableClock.make();
+  await clock.putForward(25 * 3_600_000);
+  await bed.start(undefined, 'sync', clock.env);
+  await expect.poll(left!.isFileThere).toBe(false);
+  expect(await wanted!.isFileThere()).toBe(true);
+  await clock.remove();
 }, 60_000);
 
 it('takes over what another program has made of a draft, but never instead of own changes', async () => {

@@ -19,6 +19,12 @@ export const draftTables = [
     headerMessageId TEXT PRIMARY KEY,
     removed TEXT NOT NULL
   ) WITHOUT ROWID`,
+  /** Files of drafts that a person has deleted, and may want back. `since`: Unix milliseconds. */
+  `CREATE TABLE IF NOT EXISTS KeptFile (
+    id TEXT PRIMARY KEY,
+    leftFiles TEXT NOT NULL,
+    since INTEGER NOT NULL
+  ) WITHOUT ROWID`,
 ];
 
 export interface StoredDraft {
@@ -41,6 +47,8 @@ export interface RemovedDraft extends LeftFiles {
   readonly copies: readonly DraftCopy[];
   /** Digests of further copies, which the server may have. */
   readonly digests: readonly string[];
+  /** The person may take the deletion back, and would want the files. */
+  readonly keepsFiles?: boolean;
 }
 
 interface DraftRow {
@@ -50,6 +58,8 @@ interface DraftRow {
   readonly copies: string;
 }
 
+/** Nobody takes back what they have deleted yesterday. */
+const FILES_ARE_KEPT_FOR = 24 * 3_600_000;
 /** By then nobody is still reading a list of messages that was made before the removal. */
 const PASSED_OVER_FOR = 30_000;
 
@@ -88,6 +98,8 @@ export class StoredDrafts {
       savedAt,
       JSON.stringify([...new Set([...earlier, ...copies])].filter(digest => digest !== '')),
     );
+    // Taken back, the draft has another Message-ID, and they go with that.
+    this.forgetFiles(draft.files);
     this.onChange();
   }
 
@@ -143,6 +155,32 @@ export class StoredDrafts {
     return this.state
       .all<{ removed: string }>('SELECT removed FROM RemovedDraft')
       .map(({ removed }) => JSON.parse(removed) as RemovedDraft);
+  }
+
+  /** Keeps them for whoever takes the deletion of their draft back. */
+  keepFiles({ headerMessageId, threadId, files }: LeftFiles): void {
+    for (const file of files) {
+      this.state.run(
+        'INSERT OR REPLACE INTO KeptFile (id, leftFiles, since) VALUES (?, ?, ?)',
+        file.id,
+        JSON.stringify({ headerMessageId, threadId, files: [file] }),
+        Date.now(),
+      );
+    }
+  }
+
+  /** Those that nobody will ask for any more. */
+  filesKeptLongEnough(): LeftFiles[] {
+    return this.state
+      .all<{ leftFiles: string }>(
+        'SELECT leftFiles FROM KeptFile WHERE since < ?',
+        Date.now() - FILES_ARE_KEPT_FOR,
+      )
+      .map(({ leftFiles }) => JSON.parse(leftFiles) as LeftFiles);
+  }
+
+  forgetFiles(files: LeftFiles['files']): void {
+    for (const { id } of files) this.state.run('DELETE FROM KeptFile WHERE id = ?', id);
   }
 
   /** Another program has saved the draft; its text is still to be fetched. */

@@ -6,6 +6,8 @@ import type { TaskWork } from './task-work';
 
 interface DestroyDraftTask extends TaskJSON {
   readonly messageIds: readonly string[];
+  /** A person deletes them, and may take that back. */
+  readonly keepsFiles?: boolean;
 }
 
 type Notes = { readonly id: string; readonly removed: RemovedDraft }[];
@@ -14,11 +16,12 @@ type Notes = { readonly id: string; readonly removed: RemovedDraft }[];
 export const destroyDraftTask: TaskWork<DestroyDraftTask, Notes> = {
   lane: 'drafts',
 
-  prepare: ({ messageIds }, engine) =>
+  prepare: ({ messageIds, keepsFiles = false }, engine) =>
     messageIds.flatMap(id => {
       const message = engine.store.message(id);
       // What was sent meanwhile is no draft any more.
-      return message?.draft ? [{ id, removed: leftBy(engine, message) }] : [];
+      if (!message?.draft) return [];
+      return [{ id, removed: { ...leftBy(engine, message), keepsFiles } }];
     }),
 
   changeLocally(change, _task, notes, engine) {

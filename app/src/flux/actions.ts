@@ -105,7 +105,7 @@ const windowActions = ofScope('window', {
   composeNewBlankDraft: action(),
   composeNewDraftToRecipient: action<[contact: Contact]>(),
   sendDraft: action<[headerMessageId: string, options?: { delay?: number; actionKey?: string }]>(),
-  destroyDraft: action<[draft: Pick<Message, 'id' | 'accountId' | 'headerMessageId'>]>(),
+  destroyDraft: action<[draft: DraftReference]>(),
 
   RSVPEvent: action(),
   getFullContactDetails: action(),
@@ -177,6 +177,12 @@ export const Actions = {
   globalActions: listOf(globalActions),
   windowActions: listOf(windowActions),
 };
+
+/** A draft serves. */
+export interface DraftReference extends Pick<Message, 'id' | 'accountId' | 'headerMessageId'> {
+  /** False: somebody has written in it. */
+  readonly pristine?: boolean;
+}
 
 interface DeliveryFailure {
   readonly headerMessageId: string;

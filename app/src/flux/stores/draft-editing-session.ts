@@ -232,7 +232,8 @@ export class DraftEditingSession extends QuenbyStore {
     return task;
   }
 
-  removeFormerCopies(): void {
+  /** @param keepsFiles for a person who may want the draft back */
+  removeFormerCopies(keepsFiles = false): void {
     for (const [accountId, id] of this.formerCopies) {
       if (!id || !AccountStore.accountForId(accountId)) continue;
       this.formerCopies.set(accountId, undefined);
@@ -240,7 +241,7 @@ export class DraftEditingSession extends QuenbyStore {
       if (isBrowser()) {
         discardFormerCopy({ id, accountId, headerMessageId }).catch(AppEnv.reportError);
       } else {
-        Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+        Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
       }
     }
   }

@@ -68,7 +68,13 @@ it('begins an answer once, and loses nothing of it when asked again', async () =
 });
 
 it.each([
-  ['can still be taken back', (id: string) => Actions.sendDraft(id)],
+  [
+    'can still be taken back',
+    async (id: string) => {
+      Actions.sendDraft(id);
+      await eventually(() => expect(undoable).toHaveLength(1));
+    },
+  ],
   [
     'leaves tomorrow',
     async (id: string) => {
@@ -477,6 +483,42 @@ it('deletes a draft with everything that is still to be done with it', async () 
   expect(bed.tasks).toMatchObject([{ accountId: 'home', messageIds: ['d'] }]);
   stop();
   bed.isEngineAwake = true;
+});
+
+it.each([
+  ['beside its text', async () => {}],
+  // That has drafts without their texts.
+  [
+    'in the list',
+    (id: string) => store.sessionForClientId(id).then(s => store._doneWithSession(s)),
+  ],
+])('gives a draft back that was deleted %s', async (_place, leave) => {
+  const files = [new modules.File({ id: 'local-menu' })];
+  const { session, headerMessageId } = await written({ files, threadId: 't' });
+  const { id, accountId } = (await modules.DatabaseStore.findBy(modules.Message, {
+    headerMessageId,
+  }))!;
+  await leave(headerMessageId);
+  Actions.destroyDraft({ id, accountId, headerMessageId, pristine: false });
+  await eventually(() => expect(bed.tasksOf('DestroyDraftTask')).toHaveLength(1));
+  expect(bed.tasksOf('DestroyDraftTask')).toMatchObject([{ messageIds: [id], keepsFiles: true }]);
+  expect(undoable).toMatchObject([{ canBeUndone: true }]);
+
+  // The undo store does that, and the sync engine of this test knows single tasks only.
+  const undo = Object.assign(undoable[0]!.createUndoTask(), { isUndo: true });
+  Actions.queueTasks([undo]);
+  Actions.queueTask(undo);
+  const { body } = session.draft()!;
+  expect(saved()).toMatchObject([{ subject: 'Lunch?', body, files, pristine: false }]);
+  expect(saved()[0].headerMessageId).not.toBe(headerMessageId);
+  await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
+});
+
+it('offers nothing back of a draft in which nobody has written', async () => {
+  const draft = await modules.DraftFactory.createDraft();
+  store._createSession(draft.headerMessageId, draft);
+  Actions.destroyDraft(draft);
+  expect(undoable).toEqual([]);
 });
 
 it('keeps the window open until what was written is saved', async () => {

@@ -12,7 +12,7 @@ import {
   isForOtherWindow,
 } from '../../services/typed-for-other-window';
 import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
-import { Actions } from '../actions';
+import { Actions, type DraftReference } from '../actions';
 import { Message } from '../models/message';
 import {
   SEND_LATER,
@@ -45,6 +45,7 @@ import { hideInBrowser, showInBrowser } from './drafts/shown-in-browser';
 import { keepBeside } from './drafts/text-from-elsewhere';
 import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
+import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageStore } from './message-store';
 import { QuotedPicturesStore } from './quoted-pictures-store';
 import { TaskQueue } from './task-queue';
@@ -62,8 +63,6 @@ interface DeliveryFailure {
   readonly errorMessage: string;
   readonly errorDetail?: string;
 }
-
-type DraftReference = Pick<Message, 'id' | 'accountId' | 'headerMessageId'>;
 
 interface ComposerOptions {
   readonly newDraft?: boolean;
@@ -348,6 +347,9 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     // In another window.
     if (Actions.queueTasks.firing) return;
     for (const task of tasks) {
+      if (task.isUndo && task instanceof SyncbackDraftTask) {
+        this.showAgain(task).catch(error => AppEnv.reportError(error));
+      }
       if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
       const { pluginId, modelHeaderMessageId: id } = task;
       if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
@@ -400,9 +402,13 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   private async destroyDraft(draft: DraftReference): Promise<void> {
     const { accountId, headerMessageId } = draft;
     const knownId = isOnlyWaiting(draft) ? undefined : draft.id;
-    const session = OpenSessions.held(headerMessageId);
+    let session = OpenSessions.held(headerMessageId);
+    // The list of drafts has them without their text.
+    if (draft.pristine === false) session ??= OpenSessions.open(headerMessageId);
+    const written = session && (session.draft() ?? (await session.found()));
+    const keepsFiles = offerBack(written);
     if (session) {
-      session.removeFormerCopies();
+      session.removeFormerCopies(keepsFiles);
       OpenSessions.end(session);
     }
     for (const task of TaskQueue.queue()) {
@@ -411,7 +417,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
     const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
     if (id) {
-      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
+      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
       // It may have been on its way to an account that has no sync engine.
       await takeBackWaiting(headerMessageId, { except: accountId });
     } else if (!(await takeBackWaiting(headerMessageId))) {
@@ -419,6 +425,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
     if (isBrowser() && id) await hideInBrowser({ id, accountId, headerMessageId });
     if (AppEnv.isComposerWindow()) AppEnv.close();
+  }
+
+  /** Its composer went with it, and whoever wants it back may have been writing in that. */
+  private async showAgain(task: SyncbackDraftTask): Promise<void> {
+    const { threadId, headerMessageId } = task.draft;
+    if (isBrowser()) await showInBrowser(task.draft);
+    else await performedLocally(task);
+    const isInConversation = Boolean(threadId) && threadId === MessageStore.threadId();
+    const isInSight = isInConversation && !WorkspaceStore.isCompactLayout();
+    const isInList = FocusedPerspectiveStore.current().drafts;
+    if (!isInSight && !isInList) await this.composePopoutDraft(headerMessageId);
   }
 
   private sendDraft(headerMessageId: string, options: SendOptions = {}): Promise<void> {
@@ -511,6 +528,14 @@ function finishInput(): Promise<unknown> | undefined {
       return finish();
     }),
   );
+}
+
+/** Whether the person can take the deletion of a draft back. Nobody else has what they have written. */
+function offerBack(draft: Message | null | undefined): boolean {
+  if (!draft || draft.pristine || typeof draft.body !== 'string') return false;
+  const { accountId } = draft;
+  Actions.queueUndoOnlyTask(new DestroyDraftTask({ accountId, draft: draft.clone() }));
+  return true;
 }
 
 /** A draft that has just moved to another account gets its id there with the save that is under way. */

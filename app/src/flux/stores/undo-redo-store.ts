@@ -2,6 +2,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { Actions } from '../actions';
 import { SEND_LATER, isDue, isHeld } from '../models/send-schedule';
 import { descriptionOf } from '../tasks/description-of-tasks';
+import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
@@ -43,8 +44,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     // It would look like a draft again, and arrive all the same.
     if (!block.tasks.some(hasLeft)) block.undo();
     this.mostRecent = null;
-    // Done again, it would leave at once: its moment has passed.
-    if (!block.tasks.some(sendsMessage)) this.redoStack.push(block);
+    if (!block.tasks.some(happensOnce)) this.redoStack.push(block);
     this.trigger();
   }
 
@@ -121,6 +121,11 @@ export const UndoRedoStore = new UndoRedoStoreClass();
 /** After the few seconds in which the person can take it back. */
 function sendsMessage(task: Task): task is SyncbackMetadataTask {
   return task instanceof SyncbackMetadataTask && task.pluginId === SEND_LATER && isHeld(task.value);
+}
+
+/** A message would leave at once, since its moment has passed, and a draft has another Message-ID by now. */
+function happensOnce(task: Task): boolean {
+  return sendsMessage(task) || task instanceof DestroyDraftTask;
 }
 
 function hasLeft(task: Task): boolean {

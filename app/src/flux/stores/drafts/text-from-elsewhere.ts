@@ -28,7 +28,14 @@ export class KnownTexts {
  *
  * @returns the task that saves it
  */
-export function keepBeside(
+export function keepBeside(saved: Message, headerMessageId?: string): SyncbackDraftTask {
+  const task = savingBeside(saved, headerMessageId);
+  Actions.queueTask(task);
+  return task;
+}
+
+/** Saves the same as another draft. */
+export function savingBeside(
   saved: Message,
   headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
 ): SyncbackDraftTask {
@@ -40,7 +47,5 @@ export function keepBeside(
     // It must not leave by itself.
     pluginMetadata: [],
   });
-  const task = new SyncbackDraftTask({ draft });
-  Actions.queueTask(task);
-  return task;
+  return new SyncbackDraftTask({ draft });
 }
