@@ -39,6 +39,8 @@ export class ServiceProgram {
       [...this.command, '--port', `${this.place.port}`, ...options],
       {
         stdio: ['ignore', 'pipe', 'inherit'],
+        // In a group of its own, as terminals start programs.
+        detached: true,
         env: { ...process.env, ...this.place.env },
       },
     );
@@ -58,12 +60,13 @@ export class ServiceProgram {
     return this.process!.pid!;
   }
 
+  /** As Ctrl+C does it: whatever shares the group of processes gets the signal as well. */
   async stop(signal: 'SIGTERM' | 'SIGKILL' = 'SIGTERM'): Promise<void> {
     const child = this.process;
     this.process = undefined;
     if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = once(child, 'exit');
-    child.kill(signal);
+    process.kill(-child.pid!, signal);
     await ended;
   }
 

@@ -96,6 +96,8 @@ export class Engines implements HostEngines {
         ...(account ? ['--info', account.emailAddress] : []),
       ],
       {
+        // Ctrl+C reaches all programs of a terminal's group at once, and would cut off what is being sent.
+        detached: true,
         env: {
           ...environment,
           CONFIG_DIR_PATH: configDirPath,

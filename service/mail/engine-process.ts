@@ -35,6 +35,8 @@ export class EngineProcess {
   constructor({ mode, configDir, account, onLine = () => undefined }: EngineOptions) {
     this.child = spawn(PROGRAM, ['--mode', mode], {
       stdio: ['pipe', 'pipe', 'ignore'],
+      // Ctrl+C reaches all programs of a terminal's group at once. This one has to finish first.
+      detached: true,
       // Nothing else that this process knows is any of its business.
       env: { PATH: process.env['PATH'], CONFIG_DIR_PATH: configDir },
     });
