@@ -1,9 +1,12 @@
 /** Runs the mail service for browsers, after installing and building what that takes. */
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { installNpmPackages } from './npm-packages.mjs';
-import { dist, run } from './project.mjs';
+import { dist, giveUp, root, run } from './project.mjs';
 import { installMissing, needs } from './system-packages.mjs';
+
+/** What the program is built from. */
+const SOURCES = ['app', 'engine', 'host', 'service', 'scripts', 'package-lock.json'];
 
 export async function runService(args) {
   await installMissing(needs.service);
@@ -11,13 +14,26 @@ export async function runService(args) {
   const program = join(dist, 'service', 'main.js');
   // Commands work beside the running service, whose program must stay the one it was started from.
   const isCommand = args.some(arg => arg === 'person' || arg === 'mailbox');
-  if (!isCommand || !existsSync(program)) {
-    const { buildAll } = await import('./build.mjs');
-    await buildAll();
+  if (!existsSync(program) || (!isCommand && hasNewSources())) {
+    // By a process of its own: what it takes up would stay for as long as the service runs.
+    const status = await run(process.execPath, [join(root, 'scripts', 'build.mjs')]);
+    if (status !== 0) giveUp('The service could not be built; the reason stands above.');
   }
   return run(process.execPath, ['--no-warnings', program, ...args], {
     cwd: process.env.INIT_CWD ?? process.cwd(),
   });
+}
+
+/** Whether anything was changed, added or removed since the last build began. */
+function hasNewSources() {
+  // Each build writes this file as it begins.
+  const builtAt = statSync(join(dist, 'package.json')).mtimeMs;
+  const isNew = path => {
+    const found = statSync(path);
+    if (found.mtimeMs > builtAt) return true;
+    return found.isDirectory() && readdirSync(path).some(name => isNew(join(path, name)));
+  };
+  return SOURCES.some(name => isNew(join(root, name)));
 }
 
 if (process.argv[1] === import.meta.filename) {
