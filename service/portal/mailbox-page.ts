@@ -13,6 +13,7 @@ import { answerPage, redirect } from './page';
 import { isOwnForm, type SignedIn } from './portal-visits';
 import { portalLinks } from './portal-links';
 import { personOrSignIn } from './sign-in-page';
+import { Turns } from './turns';
 
 /** GET /portal/mailbox?id=: how one mailbox fares, and who may use it. */
 export function showMailbox(exchange: Exchange): void {
@@ -58,6 +59,9 @@ function mailboxOf({ service, query, response }: Exchange, { personId }: SignedI
   return mailbox;
 }
 
+/** Each takes an engine of its own, and the provider may shut out the mailbox after some. */
+const tests = new Turns(2);
+
 async function changePassword(
   exchange: Exchange,
   { personId }: SignedIn,
@@ -65,10 +69,15 @@ async function changePassword(
   password: string,
 ): Promise<void> {
   const { service } = exchange;
-  const { save } = await prepareNewPassword(service, mailbox, password);
+  // Whoever finds it here could use it below, and shut out the others.
+  const tested = await tests.take(mailbox.id, () =>
+    tryPassword(exchange, `mailbox ${mailbox.id}`, () =>
+      prepareNewPassword(service, mailbox, password),
+    ),
+  );
   service.database.write(() => {
     // The right to it may have gone while the mail server was asked.
-    if (service.mailboxes.ofPerson(personId, mailbox.id)) save();
+    if (service.mailboxes.ofPerson(personId, mailbox.id)) tested?.save();
   });
   service.engines.of(mailbox.id).use();
 }
