@@ -3,6 +3,7 @@ import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { isBusy } from '../engine/database/sqlite-file';
+import { NotAccepted } from './not-accepted';
 
 /** Everything that the service keeps, for its own user alone. */
 export class DataFolder {
@@ -20,12 +21,17 @@ export class DataFolder {
     return join(this.path, 'mail', mailboxId);
   }
 
-  /** What stored passwords are encrypted with: whoever copies the database alone cannot read them. */
-  passwordKey(): Buffer {
+  /**
+   * What stored passwords are encrypted with: whoever copies the database alone cannot read them.
+   *
+   * @param isNew whether nothing can have been stored yet. Later another key would be of no use.
+   */
+  passwordKey(isNew: boolean): Buffer {
     const given = process.env['QUENBY_SERVICE_KEY'];
     if (given) return Buffer.from(given, 'base64url');
     const file = join(this.path, 'passwords.key');
     if (!existsSync(file)) {
+      if (!isNew) throw this.lostKey();
       try {
         writeFileSync(file, randomBytes(32).toString('base64url'), { mode: 0o600, flag: 'wx' });
       } catch (error) {
@@ -34,6 +40,15 @@ export class DataFolder {
       }
     }
     return Buffer.from(readFileSync(file, 'utf8'), 'base64url');
+  }
+
+  /** For whoever has restored the folder in part. */
+  lostKey(): NotAccepted {
+    return new NotAccepted(
+      `The passwords in ${this.database} cannot be read: passwords.key is missing beside it, or is another one. ` +
+        'Put it back from a copy. If there is none, move service.db away and set up the service anew; ' +
+        'leave the folder “mail” where it is, for it holds drafts and contacts.',
+    );
   }
 
   /**

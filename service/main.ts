@@ -50,7 +50,8 @@ try {
   // A sentence for whoever typed the command; anything else is a fault of ours.
   const isMeant = error instanceof NotAccepted || isParseError(error);
   console.error(isMeant ? error.message : error);
-  process.exitCode = 1;
+  // A service that has begun only in part would neither run nor end.
+  process.exit(1);
 }
 
 function isParseError(error: unknown): error is Error {

@@ -56,7 +56,7 @@ export class Service {
     this.folder = new DataFolder(settings.dataFolder);
     this.database = ServiceDatabase.open(this.folder);
     this.people = new People(this.database);
-    const secrets = new SecretBox(this.folder.passwordKey());
+    const secrets = new SecretBox(this.folder.passwordKey(!this.people.areThere));
     this.secondFactors = new SecondFactors(this.database, secrets);
     this.sessions = new Sessions(this.database);
     this.portal = new PortalVisits(this.database, settings.site);
@@ -64,6 +64,7 @@ export class Service {
     this.codes = new SignInCodes(this.database, this.sessions, this.devicePasswords);
     this.fileTokens = new FileTokens(this.database);
     this.mailboxes = new Mailboxes(this.database, secrets);
+    if (!this.mailboxes.areReadable) throw this.folder.lostKey();
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
     this.gateway = new MailGateway(this);

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { FormBrowser, ServiceBed } from '../../testing/service-bed';
@@ -54,6 +54,18 @@ it('has commands for more people and mailboxes, also beside the running service'
   // Nobody writes in the name of somebody else.
   expect(shared).toEqual([{ ...known, displayName: 'Ben Hill' }]);
   expect((await bed.ask('GET /v1/mailboxes/available', { as: ben })).json).toEqual([]);
+});
+
+it('ends with a word about the key when it cannot read its passwords', async () => {
+  await bed.stop();
+  const key = join(bed.dataFolder, 'passwords.key');
+  const start = () => bed.run(['--port', '5999'], '');
+  await rename(key, `${key}.old`);
+  await expect(start()).rejects.toThrow('passwords.key is missing');
+  await writeFile(key, 'a'.repeat(43));
+  await expect(start()).rejects.toThrow('is another one');
+  await rename(`${key}.old`, key);
+  await bed.start();
 });
 
 it('takes a mailbox away from a person, and its mail from the disk with the last one', async () => {

@@ -56,6 +56,17 @@ export class Mailboxes {
     private readonly secrets: SecretBox,
   ) {}
 
+  /** False when their passwords were stored with another key. */
+  get areReadable(): boolean {
+    const [first] = this.all();
+    try {
+      if (first) this.settingsOf(first.id);
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
   get(id: string): Mailbox | undefined {
     return mailboxOf(this.database.get<Row>(`SELECT ${COLUMNS} FROM Mailbox WHERE id = ?`, id));
   }
