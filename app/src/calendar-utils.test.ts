@@ -12,6 +12,8 @@ const invitation = [
   'DTEND;VALUE=DATE:20240309',
   'ATTENDEE;PARTSTAT=ACCEPTED;ROLE=CHAIR:MAILTO:Ann@Example.org',
   'ATTENDEE:urn:uuid:1',
+  'ATTENDEE;EMAIL=Ben@example.org:/aMTI/principal/',
+  'ORGANIZER;EMAIL=cleo@example.org:/bMTI/principal/',
   'END:VEVENT',
   'END:VCALENDAR',
 ].join('\r\n');
@@ -41,7 +43,9 @@ describe('CalendarUtils', () => {
     expect(CalendarUtils.cleanParticipants(event)).toMatchObject([
       { status: 'ACCEPTED', role: 'CHAIR', email: 'ann@example.org' },
       { status: 'NEEDS-ACTION', role: 'REQ-PARTICIPANT', email: null },
+      { email: 'ben@example.org' },
     ]);
+    expect(CalendarUtils.organizerEmail(event)).toBe('cleo@example.org');
     expect(CalendarUtils.selfParticipant(event, 'a1')?.role).toBe('CHAIR');
     expect(CalendarUtils.selfParticipant(event, 'a2')).toBeUndefined();
   });

@@ -44,12 +44,20 @@ export function cleanParticipants(icsEvent: ICAL.Event): CleanParticipant[] {
     component,
     status: component.getFirstParameter('partstat') || 'NEEDS-ACTION',
     role: component.getFirstParameter('role') || 'REQ-PARTICIPANT',
-    email:
-      component
-        .getValues()
-        .map(value => emailFromParticipantURI(String(value)))
-        .find(email => email !== null) ?? null,
+    email: emailOf(component),
   }));
+}
+
+/** Null where nobody tells it. */
+export function organizerEmail({ component }: ICAL.Event): string | null {
+  const organizer = component.getFirstProperty('organizer');
+  return organizer && emailOf(organizer);
+}
+
+/** Servers that know people by names of their own write the mail address beside them. */
+function emailOf(person: ICAL.Property): string | null {
+  const texts = [...person.getValues(), person.getFirstParameter('email') ?? ''];
+  return texts.map(text => emailFromParticipantURI(String(text))).find(Boolean) ?? null;
 }
 
 /** The attendee that is the account's owner. */

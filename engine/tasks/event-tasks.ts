@@ -56,6 +56,7 @@ interface DestroyModelTask extends TaskJSON {
   readonly modelId: string;
   readonly modelName: string;
   readonly tellsGuests?: boolean;
+  readonly formerAnswer?: string;
 }
 
 /** The calendar's way to delete an event. */
@@ -67,7 +68,9 @@ export const destroyModelTask = davTask<DestroyModelTask>(
     return deletionsOf(engine, [modelId]);
   },
   // The event in it is for the window that may bring it back, or has to tell its guests.
-  { shown: task => (task.tellsGuests ? task : { ...task, event: undefined }) },
+  {
+    shown: task => (task.tellsGuests || task.formerAnswer ? task : { ...task, event: undefined }),
+  },
 );
 
 /** What has been deleted elsewhere meanwhile needs nothing more. */

@@ -94,7 +94,7 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
     await Promise.race([noted, pause(LONGEST_WAIT_FOR_CALENDAR, undefined, { ref: false })]);
     try {
       const event = storedEvent(engine, uid);
-      const served = servedBy((event && shownText(engine.store, event)) ?? '');
+      const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
       if (!task.to || served.has(task.to.trim().toLowerCase())) return;
       await send(engine, task, [task.to], callOff, giveWay);
     } finally {

@@ -129,6 +129,14 @@ describe('deleting an event', () => {
     expect(ids.map(id => ids.indexOf(id))).toEqual([0, 1, 0]);
   });
 
+  it('declines the meeting of somebody else, and takes that back with it', async () => {
+    accountForEmail.mockImplementation(email => (email === 'ben@example.org' ? { id: 'a' } : null));
+    const task = remove(choir(...guests).replace('ATTENDEE', 'ATTENDEE;PARTSTAT=ACCEPTED'), '2999');
+    await task.onSuccess();
+    expect(queued[1]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
+    expect(task.createUndoTask()).toMatchObject({ answer: 'ACCEPTED' });
+  });
+
   it.each([
     ["another's meeting", null, '2999-01-01T11:00Z', choir(...guests)],
     [

@@ -1,6 +1,7 @@
 import { Actions } from '../flux/actions';
 import type { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+import { answerToOthers } from '../flux/tasks/event-rsvp-task';
 import { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
@@ -92,7 +93,10 @@ export function deleteEvent(stored: Event): void {
   const { id: modelId, accountId } = event;
   const names = { modelName: 'Event', endpoint: '/events' };
   const tellsGuests = SendEventInviteTask.forDeleting(event) !== undefined;
-  Actions.queueTask(new DestroyModelTask({ modelId, ...names, accountId, event, tellsGuests }));
+  const formerAnswer = answerToOthers(event);
+  Actions.queueTask(
+    new DestroyModelTask({ modelId, ...names, accountId, event, tellsGuests, formerAnswer }),
+  );
 }
 
 interface EventEdit extends Pick<EventChange, 'event' | 'newStart' | 'newEnd'> {

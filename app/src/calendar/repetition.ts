@@ -31,6 +31,13 @@ export function repetitionOf(ics: string): Repetition {
   return { repeat: 'other', ownRule: [intervalOf(rule), ...more].filter(Boolean).join(' · ') };
 }
 
+/** Empty for an event that takes place once. */
+export function repetitionText(ics: string): string {
+  const { repeat, ownRule } = repetitionOf(ics);
+  if (repeat === 'none') return '';
+  return ownRule ?? intervalOf(findEvent(ics).event!.getFirstPropertyValue('rrule') as ICAL.Recur);
+}
+
 const OPTIONS: Readonly<Record<string, RepeatOption>> = {
   DAILY: 'daily',
   WEEKLY: 'weekly',

@@ -2,6 +2,7 @@ import { Component, createRef, type FocusEvent, type KeyboardEvent, type ReactNo
 import { flushSync } from 'react-dom';
 import { Actions } from '../flux/actions';
 import { isEqual } from '../flux/models/utils/equality';
+import { isMessageBoxOpen } from '../platform/message-box';
 import { unzoomed } from '../platform/page-zoom';
 import { AutoFocuses } from './decorators/auto-focuses';
 import { compose } from './decorators/compose';
@@ -58,7 +59,7 @@ class Popover extends Component<WithFocus, PopoverState> {
   private readonly growth = new ResizeObserver(() => this.keepInside());
 
   override componentDidMount() {
-    window.addEventListener('resize', close);
+    window.addEventListener('resize', this.windowResized);
     this.growth.observe(this.panel.current!);
     // Not later: the next key, which may come at once, is already for the popover.
     this.measure();
@@ -89,7 +90,7 @@ class Popover extends Component<WithFocus, PopoverState> {
   }
 
   override componentWillUnmount() {
-    window.removeEventListener('resize', close);
+    window.removeEventListener('resize', this.windowResized);
     this.growth.disconnect();
     clearTimeout(this.measuring);
     clearTimeout(this.focusing);
@@ -181,8 +182,15 @@ class Popover extends Component<WithFocus, PopoverState> {
     this.focusing = setTimeout(() => this.props.focusElementWithTabIndex?.());
   }
 
+  private readonly windowResized = () => {
+    if (holdsUnsavedForm(this.wrapper.current!)) this.keepInside();
+    else close();
+  };
+
   private closeOnBlur({ relatedTarget }: FocusEvent) {
     const { closeOnAppBlur = true } = this.props;
+    // A look at what lies beside it must not cost what was typed, nor must a question of its own.
+    if (holdsUnsavedForm(this.wrapper.current!) || isMessageBoxOpen()) return;
     // A menu that was opened in the popover gives the focus back.
     if ((relatedTarget as Element | null)?.closest('.quenby-context-menu')) return;
     if (relatedTarget ? !this.wrapper.current!.contains(relatedTarget) : closeOnAppBlur) close();
@@ -190,6 +198,10 @@ class Popover extends Component<WithFocus, PopoverState> {
 }
 
 const close = () => Actions.closePopover();
+
+/** A form says so by `data-unsaved`. Only its own buttons and Escape close it then. */
+export const holdsUnsavedForm = (place: ParentNode) =>
+  place.querySelector('.fixed-popover [data-unsaved]') !== null;
 
 function pressKey(event: KeyboardEvent<HTMLElement>) {
   // Outside it would close the popover, often before the person has come to what it offers.

@@ -136,6 +136,20 @@ it('closes a popover when the person turns to something else', async () => {
     await expect.poll(isOpen).toBe(false);
   }
 
+  // A form with something in it stays until somebody closes it, or gives it up for another.
+  await openPopover(popover);
+  await page.locator('.fixed-popover').evaluate(panel => {
+    panel.firstElementChild!.setAttribute('data-unsaved', '');
+  });
+  await page.locator('#outside').focus();
+  await page.setViewportSize({ width: WIDTH, height: HEIGHT });
+  for (const answer of ['dismiss', 'accept'] as const) {
+    page.once('dialog', question => question[answer]());
+    await page.evaluate(options => tested.openPopover(options), popover);
+    const count = answer === 'accept' ? 0 : 1;
+    await expect.poll(() => page.locator('[data-unsaved]').count()).toBe(count);
+  }
+
   await openPopover({ ...popover, closeOnAppBlur: false });
   await expect.poll(isFocused).toBe(true);
   await field.blur();

@@ -190,6 +190,7 @@ export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export * as CalendarUtils from '../calendar-utils';
 export * as ICSEventHelpers from '../ics-event-helpers';
 export { eventTimeText } from '../calendar/event-time-text';
+export { repetitionText } from '../calendar/repetition';
 export { countConflicts } from '../calendar/conflicts';
 export { newerOf, readInvitation, type Invitation } from '../calendar/invitation';
 export { INVITATION_ANSWERS } from '../calendar/invitation-answers';

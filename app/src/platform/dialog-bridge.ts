@@ -55,5 +55,7 @@ export function browserMessageBoxSync({
     alert(text);
     return 0;
   }
-  return confirm(text) ? defaultId : cancelId;
+  // Where the safe button is the default one, "OK" means the other.
+  const confirmedId = defaultId === cancelId ? 1 - cancelId : defaultId;
+  return confirm(text) ? confirmedId : cancelId;
 }

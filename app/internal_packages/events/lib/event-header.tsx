@@ -4,6 +4,7 @@ import {
   CalendarUtils,
   eventTimeText,
   localized,
+  repetitionText,
   type File,
   type Invitation,
   type Message,
@@ -23,6 +24,8 @@ export function EventHeader({ message, file }: EventHeaderProps) {
   if (!invitation) return null;
   const { event, date } = invitation;
   const { day, time } = eventTimeText(date);
+  // A single date of a series comes without its rule.
+  const repetition = repetitionText(invitation.ics);
   return (
     <div className="event-wrapper">
       <div className="event-header">
@@ -40,6 +43,7 @@ export function EventHeader({ message, file }: EventHeaderProps) {
       <div className="event-body">
         <div className="event-day">{day}</div>
         <div className="event-time">{time}</div>
+        {repetition && <div className="event-repetition">{repetition}</div>}
         {event.location && <div className="event-location">{event.location}</div>}
         <EventActions message={message} invitation={invitation} />
       </div>
@@ -60,8 +64,7 @@ function EventActions({ message, invitation }: EventActionsProps) {
 
 /** By the sender: whom the file calls the organizer is what anybody can write there. */
 function Cancellation({ message, invitation }: EventActionsProps) {
-  const sender =
-    message.from[0]?.email || CalendarUtils.emailFromParticipantURI(invitation.event.organizer);
+  const sender = message.from[0]?.email || CalendarUtils.organizerEmail(invitation.event);
   return (
     <div className="event-cancelled">
       {sender

@@ -84,7 +84,7 @@ function replyTo(
   { event, ics }: Invitation,
   icsRSVPStatus: RSVPStatus,
 ): EventRSVPTask | null {
-  const to = CalendarUtils.emailFromParticipantURI(event.organizer);
+  const to = CalendarUtils.organizerEmail(event);
   if (!to) {
     void AppEnv.showErrorDialog(
       localized(

@@ -1,7 +1,7 @@
 import { BindGlobalCommands, RetinaImg } from 'quenby-component-kit';
-import { Actions, Calendar, DatabaseStore, localized, type EventOccurrence } from 'quenby-exports';
+import { Actions, calcColor, localized, type EventOccurrence } from 'quenby-exports';
 import { useEffect, useRef, useState, type KeyboardEvent, type MouseEvent } from 'react';
-import { colorOfSuggestion, searchEvents, timeOfSuggestion } from './search-events';
+import { searchEvents, timeOfSuggestion } from './search-events';
 
 const PAUSE_IN_TYPING_MS = 300;
 /** So that a press on a suggestion still finds the list. */
@@ -16,7 +16,6 @@ export function EventSearchBar() {
   const [highlighted, highlight] = useState(0);
   const [isOpen, setOpen] = useState(false);
   const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const calendars = useCalendarsById();
   useEffect(() => highlight(suggestions.length > 0 ? 0 : -1), [suggestions]);
   useEffect(() => () => clearTimeout(hiding.current), []);
 
@@ -95,7 +94,7 @@ export function EventSearchBar() {
               key={event.id}
               id={`${LIST}-${index}`}
               event={event}
-              color={colorOfSuggestion(calendars.get(event.calendarId))}
+              color={calcColor(event.calendarId)}
               isHighlighted={index === highlighted}
               onChoose={() => choose(event)}
             />
@@ -176,14 +175,4 @@ function useSuggestions(text: string): Suggestions {
     };
   }, [text]);
   return found;
-}
-
-function useCalendarsById(): ReadonlyMap<string, Calendar> {
-  const [calendars, setCalendars] = useState<ReadonlyMap<string, Calendar>>(new Map());
-  useEffect(() => {
-    void DatabaseStore.findAll<Calendar>(Calendar).then(all =>
-      setCalendars(new Map(all.map(calendar => [calendar.id, calendar]))),
-    );
-  }, []);
-  return calendars;
 }

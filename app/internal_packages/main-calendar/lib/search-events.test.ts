@@ -2,7 +2,7 @@ import type { EventOccurrence } from 'quenby-exports';
 import { expect, it, vi } from 'vitest';
 
 vi.mock('quenby-exports', async () => ({ DateUtils: await import('../../../src/date-utils') }));
-const { colorOfSuggestion, timeOfSuggestion } = await import('./search-events');
+const { timeOfSuggestion } = await import('./search-events');
 
 vi.stubGlobal('AppEnv', { config: { get: () => false } });
 
@@ -15,10 +15,4 @@ it.each([
   ['takes three days', at(6, 0), at(9, 0), true, 'May 6 - May 8, 2024'],
 ])('tells when an event takes place that %s', (_, start, end, isAllDay, expected) => {
   expect(timeOfSuggestion({ start, end, isAllDay } as EventOccurrence)).toBe(expected);
-});
-
-it('gives each calendar one of its own colours', () => {
-  expect(colorOfSuggestion({ id: 'a', name: 'Work' })).toBe('#e67e22');
-  expect(colorOfSuggestion({ id: 'Calendar', name: '' })).toBe('#1abc9c');
-  expect(colorOfSuggestion(undefined)).toBe('#8e44ad');
 });

@@ -3,7 +3,6 @@ import {
   DateUtils,
   Event,
   occurrencesForEvents,
-  type Calendar,
   type EventOccurrence,
 } from 'quenby-exports';
 import { getDisabledCalendars } from './core/disabled-calendars';
@@ -11,16 +10,28 @@ import { dateOf, unixOf } from './core/grid-days';
 
 const MOST_SUGGESTIONS = 10;
 const YEARS_AROUND_NOW = 2;
+/** What takes place often is often an event of its own each time. */
+const MOST_EVENTS = 300;
 
 /** The dates nearest to now of events in which the text occurs. */
 export async function searchEvents(text: string): Promise<EventOccurrence[]> {
   const hidden = getDisabledCalendars();
-  const query = DatabaseStore.findAll<Event>(Event).distinct().search(text).limit(MOST_SUGGESTIONS);
-  if (hidden.length > 0) query.where(Event.attributes.calendarId.notIn([...hidden]));
+  const window = { startUnix: yearsFromNow(-1), endUnix: yearsFromNow(1) };
+  const { calendarId, recurrenceStart, recurrenceEnd } = Event.attributes;
+  const query = DatabaseStore.findAll<Event>(Event)
+    .distinct()
+    .search(text)
+    .where([
+      recurrenceEnd.greaterThanOrEqualTo(window.startUnix),
+      recurrenceStart.lessThanOrEqualTo(window.endUnix),
+    ])
+    .order(recurrenceEnd.descending())
+    .limit(MOST_EVENTS);
+  if (hidden.length > 0) query.where(calendarId.notIn([...hidden]));
   const rows = await query;
   const now = unixOf(new Date());
   const distance = ({ start }: EventOccurrence) => Math.abs(start - now);
-  return occurrencesForEvents(rows, { startUnix: yearsFromNow(-1), endUnix: yearsFromNow(1) })
+  return occurrencesForEvents(rows, window)
     .sort((one, other) => distance(one) - distance(other))
     .slice(0, MOST_SUGGESTIONS);
 }
@@ -29,21 +40,6 @@ function yearsFromNow(sign: 1 | -1): number {
   const date = new Date();
   date.setFullYear(date.getFullYear() + sign * YEARS_AROUND_NOW);
   return unixOf(date);
-}
-
-const UNKNOWN_CALENDAR_COLOR = '#8e44ad';
-const COLORS = [
-  ...['#e74c3c', '#e67e22', '#f1c40f', '#27ae60'],
-  ...['#3498db', '#9b59b6', '#1abc9c', '#e91e63'],
-];
-
-export function colorOfSuggestion(calendar: Pick<Calendar, 'id' | 'name'> | undefined): string {
-  if (!calendar) return UNKNOWN_CALENDAR_COLOR;
-  let hash = 0;
-  for (const unit of (calendar.name || calendar.id).split('')) {
-    hash = unit.charCodeAt(0) + ((hash << 5) - hash);
-  }
-  return COLORS[Math.abs(hash) % COLORS.length]!;
 }
 
 /** Whole days are told up to their last one. */

@@ -10,6 +10,7 @@ import {
   AttachmentStore,
   Utils,
   localized,
+  type File,
   type Message,
   type Thread,
   withColon,
@@ -205,7 +206,7 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
     const files = listedFiles(message);
     return (
       <div>
-        {message.files.length > 1 && <DownloadAll message={message} />}
+        {files.length > 1 && <DownloadAll files={files} />}
         {files.length > 0 && (
           <div className="attachments-area">
             <InjectedComponent
@@ -253,7 +254,7 @@ function HeaderRow({ label, text }: { readonly label: string; readonly text: str
   );
 }
 
-function DownloadAll({ message: { files } }: { readonly message: Message }) {
+function DownloadAll({ files }: { readonly files: readonly File[] }) {
   return (
     <div className="download-all">
       <div className="attachment-number">

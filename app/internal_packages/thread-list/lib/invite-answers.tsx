@@ -64,7 +64,7 @@ function replyTo(
   { event, ics }: Invitation,
   icsRSVPStatus: RSVPStatus,
 ): EventRSVPTask | null {
-  const to = CalendarUtils.emailFromParticipantURI(event.organizer);
+  const to = CalendarUtils.organizerEmail(event);
   if (!to) return null;
   try {
     const reply = { accountId, messageId, icsOriginalData: ics, icsRSVPStatus, to };

@@ -88,9 +88,11 @@ const LONG_DAY = new Intl.DateTimeFormat(systemLanguage, {
 
 function EventTime({ event }: Pick<CalendarEventPopoverUnenditableProps, 'event'>) {
   const { start, end, isAllDay } = event;
-  const { day, time } = isAllDay
-    ? eventTimeText(event)
-    : { day: LONG_DAY.format(start * 1000), time: `${clockText(start)} - ${clockText(end)}` };
+  const isWithinDay = dayjs(start * 1000).isSame(end * 1000, 'day');
+  const { day, time } =
+    isAllDay || !isWithinDay
+      ? eventTimeText(event)
+      : { day: LONG_DAY.format(start * 1000), time: `${clockText(start)} - ${clockText(end)}` };
   return (
     <div className="event-popover-time">
       {day}

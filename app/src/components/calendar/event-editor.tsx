@@ -32,7 +32,8 @@ interface EventEditorProps {
 /** The form for all that can be changed of an event. */
 export function EventEditor(props: EventEditorProps) {
   const { initial, calendar, canRepeat = true, onSave, onCancel } = props;
-  const [form, setForm] = useState(initial);
+  const [first] = useState(initial);
+  const [form, setForm] = useState(first);
   const [isRefused, setRefused] = useState(false);
   const [showInvitees, setShowInvitees] = useState(initial.attendees.length > 0);
   const [showNotes, setShowNotes] = useState(initial.notes !== '');
@@ -62,7 +63,10 @@ export function EventEditor(props: EventEditorProps) {
     };
   return (
     // Tab passes over buttons and lists that do not ask for it by their `tabIndex`.
-    <TabGroupRegion className="calendar-event-popover event-editor">
+    <TabGroupRegion
+      className="calendar-event-popover event-editor"
+      data-unsaved={form === first ? undefined : ''}
+    >
       <div className="event-editor-fields">
         <input
           className="event-title-input"

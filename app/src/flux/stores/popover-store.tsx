@@ -1,5 +1,7 @@
 import type { ReactElement } from 'react';
-import { FixedPopover } from '../../components/fixed-popover';
+import { FixedPopover, holdsUnsavedForm } from '../../components/fixed-popover';
+import { localized } from '../../intl';
+import { dialogBridge } from '../../platform/dialog-bridge';
 import { unzoomed } from '../../platform/page-zoom';
 import { Actions, type PopoverOptions } from '../actions';
 import { FloatingStore } from './floating-store';
@@ -12,7 +14,11 @@ class PopoverStoreClass extends FloatingStore {
     this.listenTo(Actions.closePopover, this.closePopover);
   }
 
-  openPopover(content: ReactElement, { callback, originRect, ...options }: PopoverOptions): void {
+  async openPopover(
+    content: ReactElement,
+    { callback, originRect, ...options }: PopoverOptions,
+  ): Promise<void> {
+    if (holdsUnsavedForm(document) && !(await mayDiscardChanges())) return;
     const popover = (
       <FixedPopover {...options} originRect={unzoomed(originRect)}>
         {content}
@@ -27,3 +33,15 @@ class PopoverStoreClass extends FloatingStore {
 }
 
 export const PopoverStore = new PopoverStoreClass();
+
+/** The form in the present popover goes with it. */
+async function mayDiscardChanges(): Promise<boolean> {
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'question',
+    message: localized('Discard your changes?'),
+    buttons: [localized('Discard'), localized('Cancel')],
+    defaultId: 1,
+    cancelId: 1,
+  });
+  return response === 0;
+}

@@ -3,6 +3,7 @@ import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
+import { answerAgain, type RSVPStatus } from './event-rsvp-task';
 import { tellOfRefusal } from './refusal';
 import { asNewerThanCancelled, SendEventInviteTask } from './send-event-invite-task';
 import { SyncbackEventTask } from './syncback-event-task';
@@ -19,6 +20,8 @@ const attributes = {
   event: Attributes.Obj<Event | undefined>({ modelKey: 'event', itemClass: Event }),
   /** The guests hear that it will not take place, once it is gone from the server. */
   tellsGuests: Attributes.Boolean({ modelKey: 'tellsGuests' }),
+  /** What the person had answered to another's invitation. The organizer hears that they will not come. */
+  formerAnswer: Attributes.String<RSVPStatus | null>({ modelKey: 'formerAnswer' }),
 };
 
 export interface DestroyModelTask extends MembersOf<typeof attributes> {}
@@ -41,8 +44,8 @@ export class DestroyModelTask extends Task {
     const { calendarId, accountId, icsuid, recurrenceStart, recurrenceEnd } = this.event;
     const ics = this.textAfterwards(this.event);
     const event = new Event({ calendarId, accountId, ics, icsuid, recurrenceStart, recurrenceEnd });
-    const invitesGuests = this.tellsGuests;
-    return SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests });
+    const { tellsGuests: invitesGuests, formerAnswer: answer } = this;
+    return SyncbackEventTask.forCreating({ event, calendarId, accountId, invitesGuests, answer });
   }
 
   /** Deletes what the undo has brought back. */
@@ -60,6 +63,7 @@ export class DestroyModelTask extends Task {
     const cancellation =
       this.tellsGuests && this.event && SendEventInviteTask.forDeleting(this.event);
     if (cancellation) Actions.queueTask(cancellation.sentOnceAfter(this));
+    if (this.event && this.formerAnswer) answerAgain(this, this.event, 'DECLINED');
   }
 
   override onError(error: TaskError): void {

@@ -12,8 +12,10 @@ let EventRSVPTask: typeof import('./event-rsvp-task').EventRSVPTask;
 
 beforeAll(async () => {
   page = await PageInProcess.open();
-  installHubForAccounts([new Account({ id: 'a', emailAddress: 'ann@example.org' })]);
   mail = await mailChangesIn(page);
+  const { DatabaseStore } = await import('../stores/database-store');
+  const account = new Account({ id: 'a', emailAddress: 'ann@example.org' });
+  installHubForAccounts([account], { DatabaseStore });
   ({ EventRSVPTask } = await import('./event-rsvp-task'));
 });
 afterAll(async () => {

@@ -1,13 +1,14 @@
 import ICAL from 'ical.js';
-import { parseICSString, selfParticipant } from '../../calendar-utils';
+import { organizerEmail, parseICSString, selfParticipant } from '../../calendar-utils';
+import { hub } from '../../global/hub';
 import { stampChange } from '../../icalendar/edited-text';
 import { eventsOf } from '../../icalendar/event-dates';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
+import type { Event } from '../models/event';
 import { Message } from '../models/message';
-import { DatabaseStore } from '../stores/database-store';
 import { tellOfUndelivered } from './delivery-failure';
 import { SyncbackMetadataTask } from './syncback-metadata-task';
 import { Task, type TaskError } from './task';
@@ -82,7 +83,7 @@ export class EventRSVPTask extends Task {
   override async onSuccess(): Promise<void> {
     const { messageId, icsRSVPStatus: status } = this;
     if (!messageId || !status) return;
-    const model = await DatabaseStore.find(Message, messageId);
+    const model = await hub().DatabaseStore.find(Message, messageId);
     if (!model) return;
     const value = { status, time: Date.now() };
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: 'event-rsvp', value }));
@@ -100,4 +101,33 @@ function answerAlone(component: ICAL.Component, accountId: string, status: RSVPS
   // Of two answers to one invitation the organizer's program believes the later one.
   stampChange(component);
   return true;
+}
+
+/** How an account's owner has answered the invitation to a meeting that lies ahead; null for their own. */
+export function answerToOthers({ accountId, ics, recurrenceEnd }: Event): RSVPStatus | null {
+  try {
+    const { event } = parseICSString(ics);
+    const organizer = organizerEmail(event);
+    const status = selfParticipant(event, accountId)?.status;
+    const isOthers = organizer !== null && !hub().AccountStore.accountForEmail(organizer);
+    const isAwaited = isOthers && recurrenceEnd * 1000 > Date.now();
+    return isAwaited && isRSVPStatus(status) && status !== 'DECLINED' ? status : null;
+  } catch {
+    // Nobody was invited with a text that cannot be read.
+    return null;
+  }
+}
+
+const isRSVPStatus = (status: string | undefined): status is RSVPStatus =>
+  ['ACCEPTED', 'TENTATIVE', 'DECLINED'].includes(status ?? '');
+
+/** Tells the organizer once the change to the calendar is made, from whichever window hears of that. */
+export function answerAgain(change: Task, event: Event, icsRSVPStatus: RSVPStatus): void {
+  const { accountId, ics: icsOriginalData } = event;
+  const to = organizerEmail(parseICSString(icsOriginalData).event);
+  if (!to) return;
+  const reply = { accountId, to, messageId: '', icsOriginalData, icsRSVPStatus };
+  const task = EventRSVPTask.forReplying(reply);
+  task.id = `${change.id}-answer`;
+  Actions.queueTask(task);
 }

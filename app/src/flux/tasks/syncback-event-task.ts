@@ -5,6 +5,7 @@ import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
+import { answerAgain, type RSVPStatus } from './event-rsvp-task';
 import { tellOfRefusal } from './refusal';
 import { SendEventInviteTask } from './send-event-invite-task';
 import { Task, type TaskError } from './task';
@@ -22,6 +23,8 @@ const attributes = {
   taskDescription: Attributes.String<string | null>({ modelKey: 'taskDescription' }),
   /** The guests hear of it once it is on the server. */
   invitesGuests: Attributes.Boolean({ modelKey: 'invitesGuests' }),
+  /** For the organizer of a meeting that was deleted, and with that declined. */
+  answer: Attributes.String<RSVPStatus | null>({ modelKey: 'answer' }),
   /** The letters about a change, sent then as well. */
   news: Attributes.Obj<readonly GuestNews[] | undefined>({ modelKey: 'news' }),
 };
@@ -48,6 +51,7 @@ export class SyncbackEventTask extends Task {
     readonly calendarId: string;
     readonly accountId: string;
     readonly invitesGuests?: boolean;
+    readonly answer?: RSVPStatus | null;
   }): SyncbackEventTask {
     return new SyncbackEventTask(event);
   }
@@ -106,12 +110,14 @@ export class SyncbackEventTask extends Task {
         SendEventInviteTask.forNews(this.accountId, letter).sentOnceAfter(this, index),
       ),
     );
-    if (!this.invitesGuests) return;
+    if (!this.invitesGuests && !this.answer) return;
     const { accountId, event } = this;
     const { AccountStore, DatabaseStore } = hub();
     const stored = await DatabaseStore.findBy(Event, { icsuid: event.icsuid, accountId });
     const organizerEmail = AccountStore.accountForId(accountId)?.emailAddress;
     if (!stored) return;
+    if (this.answer) answerAgain(this, stored, this.answer);
+    if (!this.invitesGuests) return;
     const { ics } = stored;
     const invitation = SendEventInviteTask.forInviting({ accountId, ics, organizerEmail });
     if (invitation) Actions.queueTask(invitation.sentOnceAfter(this));

@@ -86,8 +86,17 @@ describe('by days, an event', () => {
     [night, 'resize-end', '04 00:00', night],
   ] as const)('%s: %s to %s makes it %s', (span, mode, to, expected) => {
     const event = eventOf(span, span.split('00:00').length === 3);
-    const { previewStart, previewEnd } = drag(event, mode, ['04 00:00', to], 'month-cell');
+    const from = `${span.slice(0, 2)} 00:00`;
+    const { previewStart, previewEnd } = drag(event, mode, [from, to], 'month-cell');
     expect(written(previewStart, previewEnd)).toBe(expected);
+  });
+
+  it.each([
+    ['05 00:00', twoDays],
+    ['06 00:00', '05 00:00 - 06 23:59:59'],
+  ])('pressed on its second day and moved to %s is %s', (to, expected) => {
+    const state = drag(eventOf(twoDays, true), 'move', ['05 00:00', to], 'month-cell');
+    expect(written(state.previewStart, state.previewEnd)).toBe(expected);
   });
 
   it("keeps its length where a day begins at 1 o'clock", () => {
