@@ -12,6 +12,9 @@ export type ClientMessage =
   | { readonly type: 'queue-task'; readonly task: TaskJSON }
   | { readonly type: 'cancel-task'; readonly taskId: string }
   | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
+  /** The client carries out the person's mail rules: it says so of each new message, and wants to hear of the others again. */
+  | { readonly type: 'repeat-news' }
+  | { readonly type: 'rules-have-run'; readonly ids: readonly string[] }
   | { readonly type: 'wake-workers' }
   | { readonly type: 'sync-calendar' };
 

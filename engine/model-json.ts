@@ -175,13 +175,15 @@ export interface MessageJSON extends ModelJSON {
 }
 
 /**
- * Keys that lines carry and the database does not. Each of the last two starts something in the
- * client every time it appears: a notification, the mail rules.
+ * Keys that lines carry and the database does not. Two of them start something in the client every time
+ * they appear: `headersSyncComplete` a notification, `fullSyncComplete` the mail rules.
  */
 export interface PrintedMessageKeys {
   readonly body?: string;
   readonly headersSyncComplete?: true;
   readonly fullSyncComplete?: true;
+  /** Told once more: the message no longer lies where it arrived. */
+  readonly hasMoved?: true;
 }
 
 export interface ThreadJSON extends ModelJSON {

@@ -1,3 +1,4 @@
+import { toldNewsTables } from './bodies/told-news';
 import { davStateTables } from './dav/dav-tables';
 import { draftTables } from './drafts/stored-drafts';
 import { folderExportTables } from './exports/export-notes';
@@ -26,6 +27,7 @@ export const stateTables: readonly string[] = [
   ...deliveryTables,
   ...claimTables,
   ...ruleForwardTables,
+  ...toldNewsTables,
   ...sentMailTables,
   ...folderExportTables,
   ...davStateTables,

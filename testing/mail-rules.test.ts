@@ -13,7 +13,7 @@ const patiently = { timeout: 20_000 };
 /** Makes rules as the preferences do: each a test of the subject, and what is to happen. */
 const RULES = `
 const {
-  Actions, AccountStore, CategoryStore, FolderSyncProgressStore, MessageStore,
+  Actions, AccountStore, CategoryStore, FolderSyncProgressStore, MailRulesStore, MessageStore,
 } = require('quenby-exports');
 exports.activate = () => {
   window.whenSyncComplete = () => FolderSyncProgressStore.whenSyncComplete();
@@ -26,6 +26,8 @@ exports.activate = () => {
       conditions: [{ templateKey: 'subject', comparatorKey, value }],
       actions: [{ templateKey, value: folder ? folder.id : argument }],
     });
+    // The mail server leaves what comes after a rule that it cannot carry out.
+    Actions.reorderMailRule(MailRulesStore.rules().at(-1).id, 0);
   };
 };
 exports.deactivate = () => {};
@@ -114,6 +116,8 @@ it('leaves to the mail server what that can do while the program is closed', asy
   });
   const owned = () => page.evaluate(() => localStorage.getItem('quenby.sieve.owned.private'));
   await expect.poll(async () => JSON.parse((await owned()) ?? '[]'), patiently).toHaveLength(2);
+  // The window hears of it, or has just begun to sort it.
+  server.deliver(email, news('Bill 3'));
   await running.client.stop();
 
   for (const subject of ['Invoice', 'Offer', 'Report']) await server.receive(email, news(subject));
@@ -123,6 +127,7 @@ it('leaves to the mail server what that can do while the program is closed', asy
 
   page = await running.restart();
   await expect.poll(recipients, patiently).toEqual(['team@example.com', 'boss@example.com']);
+  await expect.poll(() => subjectsIn('Bills'), patiently).toHaveProperty(['Bill 3']);
 });
 
 it('makes a rule after the example of a message, and sorts by it what is there', async () => {

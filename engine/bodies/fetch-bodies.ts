@@ -9,6 +9,7 @@ import type { FileJSON } from '../model-json';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
+import { noteToldNews } from './told-news';
 import { readParts, type ReadParts } from './read-parts';
 import { fetchSmall, readMessages } from './read-texts';
 
@@ -91,6 +92,7 @@ function saveBody(
       plaintext,
     };
     const isNew = isAnnounced(change, message.id) && markOnce(change, message.id, mark.ruled);
+    if (isNew) noteToldNews(engine.state, message);
     if (!isAsked && !isNew) change.storeBody(message.id, body);
     change.saveMessage(row, {
       ...((isAsked || isNew) && { body }),

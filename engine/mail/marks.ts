@@ -6,7 +6,7 @@ export const mark = {
   copy: 1,
   /** The client has been told of a new message. */
   announced: 2,
-  /** The client's mail rules have run. */
+  /** The client has been told of it once more, with its text, for its mail rules. */
   ruled: 4,
   /** Its recipients have been counted as contacts. */
   counted: 8,

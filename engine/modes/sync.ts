@@ -3,6 +3,7 @@ import { readAccountLine, type Account } from '../account';
 import { AskedBodies } from '../bodies/asked-bodies';
 import { Downloads } from '../bodies/downloads';
 import { FetchAhead } from '../bodies/fetch-ahead';
+import { forgetToldNews, repeatNews } from '../bodies/told-news';
 import { Connections } from '../connection/connections';
 import { SleepWatch } from '../connection/sleep-watch';
 import { Checkpoints } from '../database/checkpoints';
@@ -247,6 +248,10 @@ class SyncRun {
         return this.tasks.cancel(message.taskId);
       case 'need-bodies':
         return this.bodies.ask(message.ids);
+      case 'repeat-news':
+        return repeatNews(this.engine);
+      case 'rules-have-run':
+        return forgetToldNews(this.engine.state, message.ids);
       case 'wake-workers':
         return this.wake();
       case 'sync-calendar':

@@ -45,6 +45,9 @@ const mainWindowActions = ofScope('main', {
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
+  /** Somebody is there to sort new mail, and also what could not be sorted last time. */
+  awaitNews: action(),
+  mailRulesHaveRun: action<[messages: readonly Message[]]>(),
 
   addMailRule: action<[properties: Partial<MailRule>]>(),
   reorderMailRule: action<[ruleId: string, newIndex: number]>(),
@@ -198,6 +201,7 @@ interface ForwardRequest {
   readonly message?: Message;
   readonly messageId?: string;
   readonly popout?: boolean;
+  readonly whenOver?: () => void;
 }
 
 interface ReplyRequest extends ForwardRequest {

@@ -55,7 +55,9 @@ export class DrovanBridge {
     Actions.queueTask.listen(task => this.queueTask(task));
     Actions.queueTasks.listen(tasks => tasks?.forEach(task => this.queueTask(task)));
     Actions.cancelTask.listen(taskOrId => this.cancelTask(taskOrId));
-    Actions.fetchBodies.listen(messages => this.fetchBodies(messages));
+    Actions.fetchBodies.listen(messages => this.tellOfMessages('need-bodies', messages));
+    Actions.mailRulesHaveRun.listen(messages => this.tellOfMessages('rules-have-run', messages));
+    Actions.awaitNews.listen(() => this.engines.repeatNews());
     AccountStore.listen(this.engines.ensure);
     IdentityStore.listen(() => this.engines.followIdentity());
     // An engine looks at calendars and contacts together.
@@ -209,11 +211,14 @@ export class DrovanBridge {
     }
   }
 
-  private fetchBodies(messages: readonly Message[]): void {
+  private tellOfMessages(
+    type: 'need-bodies' | 'rules-have-run',
+    messages: readonly Message[],
+  ): void {
     for (const accountId of new Set(messages.map(message => message.accountId))) {
       const ids = messages.filter(one => one.accountId === accountId).map(({ id }) => id);
       // Opening a message must not end in a dialog: the notice tells already that the account is refused.
-      this.engines.send(accountId, { type: 'need-bodies', ids });
+      this.engines.send(accountId, { type, ids });
     }
   }
 

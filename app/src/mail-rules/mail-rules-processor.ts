@@ -18,13 +18,12 @@ import { isJudgedByServer } from './server-judged';
 interface ProcessingOptions {
   /** The mail is not new: the person wants the rules applied to what is there. */
   readonly forReprocessing?: boolean;
+  /** It has been new for a while, and lies elsewhere by now: it stays there, and who waits for it still gets it. */
+  readonly hasMoved?: boolean;
 }
 
 /** Of messages that are looked at without a pause. */
 const PIECE_SIZE = 200;
-/** Mail that arrives there has been sorted already. */
-const SORTED_OUT = ['spam', 'trash'];
-
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
 
@@ -35,25 +34,24 @@ class RulesProcessor {
   private readonly work = new WorkInSlices();
   private lastCall: Promise<void> = Promise.resolve();
   private readonly news: Message[] = [];
-  private readonly leftToServer = new LeftToServer();
 
   /** Never fails: a rule that cannot be carried out is switched off. */
   processMessages(
     messages: readonly Message[],
-    { forReprocessing = false }: ProcessingOptions = {},
+    { forReprocessing = false, hasMoved = false }: ProcessingOptions = {},
   ): Promise<void> {
     const tested = messages.filter(
-      ({ draft, folder }) => !draft && !SORTED_OUT.includes(folder?.role),
+      ({ draft, folder }) => !draft && !isSortedOut(folder?.role, hasMoved),
     );
     if (tested.length === 0) return Promise.resolve();
     // New mail is looked at together with what arrives before its turn.
-    const waiting: Message[] = forReprocessing ? [] : this.news;
+    const waiting: Message[] = forReprocessing || hasMoved ? [] : this.news;
     waiting.push(...tested);
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
       .then(foldersAreKnown)
       .then(() => (forReprocessing ? undefined : this.beforeNews(accountsOf(waiting))))
-      .then(() => this.process(waiting.splice(0), { forReprocessing }))
+      .then(() => this.process(waiting.splice(0), { forReprocessing, hasMoved }))
       // Whatever it was, the mail that comes next has to be sorted.
       .catch(error => AppEnv.reportError(error));
     return this.lastCall;
@@ -69,7 +67,7 @@ class RulesProcessor {
   private async catchUp(accountIds: readonly string[]): Promise<void> {
     for (const rule of hub().MailRulesStore.rules()) {
       if (!accountIds.includes(rule.accountId)) continue;
-      const { all, untouched } = await this.leftToServer.take(rule.id);
+      const { all, untouched } = await LeftToServer.take(rule.id);
       if (rule.disabled || isServerOwnedRule(rule.id)) continue;
       const forwards = rule.actions.filter(isForward);
       const others = rule.actions.filter(action => !isForward(action));
@@ -89,27 +87,29 @@ class RulesProcessor {
 
   private async process(
     messages: readonly Message[],
-    { forReprocessing }: Required<ProcessingOptions>,
+    { forReprocessing, hasMoved }: Required<ProcessingOptions>,
   ): Promise<void> {
     if (messages.length === 0) return;
+    const isWanted = (action: RuleAction) => (isForward(action) ? !forReprocessing : !hasMoved);
     const stopped = new Set<string>();
     for (const rule of hub().MailRulesStore.rules()) {
       if (rule.disabled) continue;
-      const stops = rule.actions.some(isStop);
       const isDue = dueHere(rule, forReprocessing);
-      const left = messages.filter(({ id }) => !stopped.has(id));
-      if (!forReprocessing) {
-        const isLeft = (message: Message) =>
-          message.accountId === rule.accountId && !isDue(message);
-        this.leftToServer.note(rule.id, left.filter(isLeft));
-      }
-      // The server does not tell whom it has stopped for: that has to be found out here again.
-      const tested = stops ? left : left.filter(isDue);
       try {
-        const matching = await this.matching(rule, tested);
-        if (stops) for (const { id } of matching) stopped.add(id);
-        const actions = rule.actions.filter(action => !forReprocessing || !isForward(action));
-        await apply(actions, rule.accountId, matching.filter(isDue));
+        // The server does not tell whom it has stopped for: that has to be found out here again.
+        const matching = await this.matching(
+          rule,
+          messages.filter(({ id }) => !stopped.has(id)),
+        );
+        if (rule.actions.some(isStop)) for (const { id } of matching) stopped.add(id);
+        if (!forReprocessing) {
+          LeftToServer.note(
+            rule.id,
+            matching.filter(message => !isDue(message)),
+            { hasMoved },
+          );
+        }
+        await apply(rule.actions.filter(isWanted), rule.accountId, matching.filter(isDue));
       } catch (error) {
         Actions.disableMailRule(rule.id, String(error));
       }
@@ -128,6 +128,11 @@ class RulesProcessor {
 }
 
 export const MailRulesProcessor = new RulesProcessor();
+
+/** Mail that arrives there has been sorted already. What was thrown away later may still have to be forwarded. */
+function isSortedOut(role: string | null | undefined, hasMoved: boolean): boolean {
+  return role === 'spam' || (role === 'trash' && !hasMoved);
+}
 
 /** Which messages the mail server has left to us. */
 function dueHere(rule: MailRule, forReprocessing: boolean): (message: Message) => boolean {

@@ -101,11 +101,12 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
       );
       if (comesBack) continue;
       const thread = threads.find(({ id }) => id === message.threadId)!;
-      Actions.composeAndSendForward({
-        thread,
-        message,
-        to: [new Contact({ email: value.trim() })],
-      });
+      const to = [new Contact({ email: value.trim() })];
+      keepUntilSafe(
+        new Promise(resolve =>
+          Actions.composeAndSendForward({ thread, message, to, whenOver: resolve }),
+        ),
+      );
     }
     return undefined;
   },
@@ -113,6 +114,19 @@ export const MailRulesActions: Readonly<Record<string, Perform>> = {
   /** Its effect is on the rules after it. */
   stopProcessing: () => undefined,
 };
+
+/** Forwards that only this window knows of yet. */
+const beingPrepared = new Set<Promise<void>>();
+
+function keepUntilSafe(forward: Promise<void>): void {
+  beingPrepared.add(forward);
+  void forward.then(() => beingPrepared.delete(forward));
+}
+
+/** Resolves when all forwards up to now would leave without this window, too. */
+export async function forwardsAreSafe(): Promise<void> {
+  await Promise.all(beingPrepared);
+}
 
 function changeOfLabels(
   threads: readonly Thread[],

@@ -33,6 +33,11 @@ export function doubtServerState(accountId: string): void {
   knownStates.delete(accountId);
 }
 
+/** Whether the server has told which rules it has; else the next publication asks it. */
+export function hasTold(accountId: string): boolean {
+  return knownStates.has(accountId);
+}
+
 /** Whether the account's rules have waited for its folders, and need no longer do so. */
 export function canGoOn(accountId: string): boolean {
   return waitingForFolders.has(accountId) && CategoryStore.categories(accountId).length > 0;

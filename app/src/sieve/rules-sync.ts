@@ -4,7 +4,7 @@ import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
 import { isBrowser } from '../platform/current-platform';
 import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
-import { canGoOn, doubtServerState, publishRules } from './publish-rules';
+import { canGoOn, doubtServerState, hasTold, publishRules } from './publish-rules';
 import { changeStatus, sieveStatusForAccount, type SievePublishStatus } from './publish-status';
 
 export {
@@ -81,11 +81,11 @@ async function publishAll(): Promise<void> {
   }
   const thisRun = timer;
   let isWorthAnotherTry = false;
+  const unknown = accountIds.filter(id => !hasTold(id));
   for (const accountId of accountIds) {
     if (await publish(accountId)) isWorthAnotherTry = true;
   }
-  // The rules are the same, but some may run elsewhere now.
-  MailRulesStore.trigger();
+  haveLooked(unknown);
   if (!isWorthAnotherTry) retries.reset();
   else if (timer === thisRun) publishAllSoon(retries.nextDelay());
 }
@@ -107,8 +107,13 @@ async function lookAgain(accountIds: readonly string[]): Promise<void> {
     doubtServerState(id);
   }
   await Promise.all(due.map(publish));
+  haveLooked(due);
+}
+
+function haveLooked(accountIds: readonly string[]): void {
+  // The rules are the same, but some may run elsewhere now.
   MailRulesStore.trigger();
-  MailRulesProcessor.serversWereAsked(due);
+  MailRulesProcessor.serversWereAsked(accountIds.filter(hasTold));
 }
 
 /** What comes now may be the last mail for hours, and the rules may have been replaced a moment ago. */

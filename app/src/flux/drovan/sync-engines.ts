@@ -25,6 +25,8 @@ interface EngineRecord {
 const ENSURE_INTERVAL_MS = 100;
 export const FORCE_RELAUNCH_MIN_INTERVAL_MS = 30 * 1000;
 
+const REPEAT_NEWS = { type: 'repeat-news' };
+
 /** The engine's words for a login that was refused. Trying again would only lock the person out. */
 const REFUSED_LOGIN = [
   'Response Code: 401',
@@ -48,6 +50,7 @@ export class SyncEngines {
   private readonly unsent = new Map<string, readonly object[]>();
   private readonly unanswered = new UnansweredTasks();
   private readonly waitingDrafts: WaitingDrafts;
+  private isNewsAwaited = false;
 
   /**
    * @param onDraftWaits called when a draft is on disk, for as long as its account has no engine
@@ -90,6 +93,12 @@ export class SyncEngines {
     else this.keepForNext(accountId, [message]);
     if (save && !client?.isListening) void this.waitingDrafts.update(accountId);
     return true;
+  }
+
+  /** From now on there is somebody to sort new mail: also what earlier engines have told of in vain. */
+  repeatNews(): void {
+    this.isNewsAwaited = true;
+    for (const client of this.clients.values()) client.sendMessage(REPEAT_NEWS);
   }
 
   /** An engine has said something about a task: it has stored it, and no longer needs to get it. */
@@ -179,6 +188,7 @@ export class SyncEngines {
     const client = createProcess();
     // Before anything is awaited: nobody else must start one for this account.
     this.clients.set(account.id, client);
+    if (this.isNewsAwaited) client.sendMessage(REPEAT_NEWS);
     const unsent = this.unsent.get(account.id) ?? [];
     for (const message of [...this.unanswered.messagesFor(account.id), ...unsent]) {
       client.sendMessage(message);

@@ -6,6 +6,7 @@ import { ConditionTemplates } from '../../mail-rules/condition-templates';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
+import { forwardsAreSafe } from '../../mail-rules/rule-actions';
 import { isBrowser } from '../../platform/current-platform';
 import { claimDeeds } from '../../services/claims';
 import { debounced } from '../../utils/debounce';
@@ -28,6 +29,8 @@ const SAVE_DELAY_MS = 1000;
 class MailRules extends QuenbyStore {
   private list: readonly MailRule[] = savedRules();
   private isSaved = true;
+  /** New messages by their ids. A sync engine that starts again repeats those that are still in hand. */
+  private readonly heardOf = new Set<string>();
   private readonly saveSoon = debounced(SAVE_DELAY_MS, () => this.save());
   /** By account, in the order in which the person has started them. */
   private readonly runs = new Map<string, InboxRun>();
@@ -44,8 +47,12 @@ class MailRules extends QuenbyStore {
     }
     const since = firstStart();
     this.listenTo(DatabaseStore, record => {
-      const news = newMessages(record).filter(({ date }) => date?.getTime() > since);
-      if (news.length > 0) void this.sort(news);
+      const news = newMessages(record).filter(({ message }) => !this.heardOf.has(message.id));
+      for (const { message } of news) this.heardOf.add(message.id);
+      const recent = news.filter(({ message }) => message.date?.getTime() > since);
+      // Until the sync engine hears that this is done, it would tell the next window of the same messages.
+      const report = () => Actions.mailRulesHaveRun(news.map(({ message }) => message));
+      if (news.length > 0) void this.sort(recent).then(forwardsAreSafe).then(report);
     });
     this.listenTo(Actions.addMailRule, this.add);
     this.listenTo(Actions.deleteMailRule, ruleId =>
@@ -60,7 +67,10 @@ class MailRules extends QuenbyStore {
       this.trigger();
     });
     AppEnv.onReadyToUnload(() => this.save());
-    setTimeout(startServices, 0);
+    setTimeout(() => {
+      startServices();
+      Actions.awaitNews();
+    }, 0);
   }
 
   rules(): readonly MailRule[] {
@@ -88,13 +98,16 @@ class MailRules extends QuenbyStore {
   }
 
   /** All come from one line of a sync engine, and so from one account. */
-  private async sort(news: readonly Message[]): Promise<void> {
-    const { accountId } = news[0]!;
+  private async sort(news: readonly NewMessage[]): Promise<void> {
+    const accountId = news[0]?.message.accountId;
     // Leaves it to a page that has some already.
-    if (isBrowser() && this.rulesForAccountId(accountId).length === 0) return;
-    const deeds = new Map(news.map(message => [`sort ${message.id}`, message]));
-    const ours = await claimDeeds(accountId, [...deeds.keys()]);
-    await MailRulesProcessor.processMessages(ours.map(deed => deeds.get(deed)!));
+    if (!accountId || (isBrowser() && this.rulesForAccountId(accountId).length === 0)) return;
+    const deeds = new Map(news.map(each => [`sort ${each.message.id}`, each]));
+    const ours = (await claimDeeds(accountId, [...deeds.keys()])).map(deed => deeds.get(deed)!);
+    for (const hasMoved of [false, true]) {
+      const messages = ours.filter(each => each.hasMoved === hasMoved).map(each => each.message);
+      if (messages.length > 0) await MailRulesProcessor.processMessages(messages, { hasMoved });
+    }
   }
 
   private add(properties: Partial<MailRule>): void {
@@ -212,12 +225,24 @@ function firstStart(): number {
   return now;
 }
 
-/** Each new message comes once with everything that a rule may ask for. */
-function newMessages({ type, objectClass, objects, objectsRawJSON }: DatabaseChangeRecord) {
+interface NewMessage {
+  readonly message: Message;
+  /** The program ended before it was sorted, and it lies elsewhere by now. */
+  readonly hasMoved: boolean;
+}
+
+/** Each new message comes with everything that a rule may ask for. */
+function newMessages({
+  type,
+  objectClass,
+  objects,
+  objectsRawJSON,
+}: DatabaseChangeRecord): NewMessage[] {
   if (type !== 'persist' || objectClass !== 'Message') return [];
-  return (objects as Message[]).filter(
-    ({ draft }, index) => !draft && objectsRawJSON[index]?.fullSyncComplete,
-  );
+  return (objects as Message[]).flatMap((message, index) => {
+    const { fullSyncComplete, hasMoved } = objectsRawJSON[index] ?? {};
+    return fullSyncComplete && !message.draft ? [{ message, hasMoved: hasMoved === true }] : [];
+  });
 }
 
 /** They follow this store, and so can only be reached from here when it is there. */

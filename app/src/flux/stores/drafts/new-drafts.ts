@@ -17,6 +17,7 @@ import { openNewDraft, saveInSight } from './first-save';
 import * as OpenSessions from './open-sessions';
 import { performedLocally, unableToSync } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
+import { forwardBegunBefore, isForgotten, markAsForwardOfRule } from './rule-forwards';
 import { bodyBeginningWith, keepInDraft, keepInNewDraft } from './typed-text';
 import { whenFetched } from './when-fetched';
 
@@ -32,6 +33,8 @@ interface ReplyRequest extends AnswerRequest {
 interface ForwardRequest extends AnswerRequest {
   /** Whom a mail rule sends it to. */
   readonly to?: readonly Contact[];
+  /** Called when it is on its way, or the person has been told why it isn't. */
+  readonly whenOver?: () => void;
 }
 
 interface NewMessageOptions {
@@ -63,9 +66,16 @@ export class NewDrafts {
     return this.awaitingText(forward, answer => this.beginForward(answer));
   }
 
-  async composeAndSendForward(forward: ForwardRequest): Promise<void> {
-    const made = await this.beginForward({ ...forward, popout: false });
-    if (made) await this.drafts.send(made.headerMessageId);
+  async composeAndSendForward({ whenOver, ...forward }: ForwardRequest): Promise<void> {
+    const { message, to = [] } = forward;
+    try {
+      const begun = message && (await forwardBegunBefore(message, to));
+      if (begun && !isForgotten(begun)) return;
+      const draft = begun ?? (await this.beginForward({ ...forward, popout: false }));
+      if (draft) await this.drafts.send(draft.headerMessageId);
+    } finally {
+      whenOver?.();
+    }
   }
 
   /** Answers without a composer: from a notification, for instance. */
@@ -198,8 +208,7 @@ export class NewDrafts {
       const draft = await DraftFactory.createDraftForForward({ thread, message });
       if (to) {
         draft.to = [...to];
-        // By this the sync engine knows that other computers may have the same rule.
-        draft.directlyAttachMetadata('mail-rules', { forwards: true });
+        markAsForwardOfRule(draft);
       }
       const typedAheadFor = popout ? 'other window' : 'this window';
       return await this._finalizeAndPersistNewMessage(draft, {

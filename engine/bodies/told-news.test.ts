@@ -1,0 +1,41 @@
+import { expect, it } from 'vitest';
+import type { TestEngine } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { MessageJSON, PrintedMessageKeys } from '../model-json';
+
+const bed = new EngineBed();
+
+it('tells of new mail again until the rules of the client have run', async () => {
+  const toldBy = (engine: TestEngine) =>
+    engine.lines
+      .filter(({ modelClass }) => modelClass === 'Message')
+      .flatMap(({ modelJSONs }) => modelJSONs as (MessageJSON & PrintedMessageKeys)[])
+      .filter(({ fullSyncComplete, body }) => fullSyncComplete && body);
+  const whenTold = (engine: TestEngine, count: number) =>
+    expect.poll(() => toldBy(engine).length, { timeout: 10_000 }).toBe(count);
+
+  bed.server.deliver('ann@example.org', letter('Old'));
+  let engine = await bed.start();
+  await engine.waitForObject('Message');
+  for (const subject of ['Sorted', 'Moved', 'Offer']) {
+    bed.server.deliver('ann@example.org', letter(subject));
+  }
+  await whenTold(engine, 3);
+  const sorted = toldBy(engine).find(({ subject }) => subject === 'Sorted')!;
+  engine.send({ type: 'rules-have-run', ids: [sorted.id] });
+  await bed.otherProgram(async program => {
+    await program.mailboxOpen('INBOX');
+    await program.messageMove({ subject: 'Moved' }, 'Archive');
+  });
+  await engine.waitForObject<MessageJSON>(
+    'Message',
+    ({ subject, folder }) => subject === 'Moved' && folder.path === 'Archive',
+  );
+  await engine.kill('SIGKILL');
+
+  engine = await bed.start();
+  engine.send({ type: 'repeat-news' });
+  await whenTold(engine, 2);
+  const again = toldBy(engine).map(({ subject, hasMoved }) => [subject, hasMoved]);
+  expect(Object.fromEntries(again)).toEqual({ Moved: true, Offer: undefined });
+});
