@@ -8,11 +8,16 @@ export interface Obstacles {
   readonly diskError: boolean;
   /** The mail server refuses drafts or copies of sent mail because the mailbox is full. */
   readonly isMailboxFull: boolean;
+  /** The path of a folder whose mail cannot be read, time after time. */
+  readonly unreadableFolder: string | null;
 }
 
 /** Tells the client how this engine fares, whenever that changes. */
 export class ProcessState {
-  private now: Obstacles = { connectionError: false, diskError: false, isMailboxFull: false };
+  private now: Obstacles = {
+    ...{ connectionError: false, diskError: false, isMailboxFull: false },
+    unreadableFolder: null,
+  };
   /** At first the client still believes what an earlier engine has said last. */
   private isTold = false;
 

@@ -184,6 +184,7 @@ class SyncRun {
       onFirst: () => this.ahead.fetchFirst(),
       onBegun: () => this.dav.start(),
       onAllRead: () => this.ahead.readAll(),
+      onUnreadable: unreadableFolder => processState.note({ unreadableFolder }),
     });
     mail.store.onSearchOutdated = () => {
       this.ahead.start();

@@ -14,6 +14,7 @@ import { listOlder, OlderMail, readNews, storeOlder } from './read-folder';
 import { readableFolders, readMailbox } from './read-mailbox';
 import { readPassedOver } from './read-passed-over';
 import type { Reading } from './reading';
+import { UnreadableFolders } from './unreadable-folders';
 
 /** Enough for the first hundred conversations of the list. */
 const FIRST_LOOK = 150;
@@ -41,6 +42,8 @@ export interface ReaderEvents {
   readonly onBegun: () => void;
   /** All mail has been listed, as far as it can be. */
   readonly onAllRead: () => void;
+  /** A folder fails at each look, by its path; null when none does any more. */
+  readonly onUnreadable: (path: string | null) => void;
 }
 
 /** Keeps the database in step with the server: all mail once, then what changes. */
@@ -54,6 +57,7 @@ export class MailboxReader {
   /** Folders that the server does not open for us, and that hold none of our messages then. */
   private readonly closed = new Set<string>();
   private readonly compared: ComparedCounts = new Map();
+  private readonly unreadable: UnreadableFolders;
   /** Older mail waits for it: what joins one of the first conversations keeps it from being searched. */
   private firstTexts: Promise<unknown> = Promise.resolve();
   /** Messages may have been left without a place; also by a run before this one. */
@@ -64,6 +68,7 @@ export class MailboxReader {
     private readonly events: ReaderEvents,
   ) {
     this.outdated = new OutdatedFolders(engine);
+    this.unreadable = new UnreadableFolders(path => this.events.onUnreadable(path));
   }
 
   start(): void {
@@ -187,7 +192,9 @@ export class MailboxReader {
     try {
       await readNews(reading);
       if (await readChanges(reading, this.compared, status)) this.searchIn(BEFORE_SEARCH);
+      this.unreadable.noteSuccess('look', folder);
     } catch (error) {
+      if (!this.ended) this.unreadable.noteFailure('look', folder, error);
       if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
       throw error;
     }
@@ -222,6 +229,7 @@ export class MailboxReader {
         (folder, error) => {
           if (this.ended) return;
           engine.log.write(`Could not read ${folder.path}`, error);
+          this.unreadable.noteFailure('read', folder, error);
           if (error instanceof ServerRefusal && error.isOfWholeFolder) this.noteClosed(folder);
         },
         () => this.events.onAllRead(),
@@ -229,6 +237,11 @@ export class MailboxReader {
       this.mayHaveUnplaced ||= hasRead;
     });
     if (this.ended) return;
+    for (const folder of engine.folders.all()) {
+      const isRead = engine.folders.state(folder.id)?.lowestUid === 1;
+      if (isRead) this.unreadable.noteSuccess('read', folder);
+    }
+    this.unreadable.keepOnly(engine.folders.all());
     this.events.onAllRead();
     // What has happened there meanwhile was told before the messages were known.
     if (hasRead) this.searchIn(BEFORE_SEARCH);

@@ -67,6 +67,8 @@ export class MailboxEngine {
   private isCutOff = false;
   /** The mail server has no room for drafts and copies of sent mail. */
   isFull = false;
+  /** The path of a folder whose mail cannot be read, time after time. */
+  unreadableFolder: string | null = null;
   private toldTouch = 'there';
 
   constructor(
@@ -242,6 +244,7 @@ export class MailboxEngine {
     this.process = undefined;
     this.formerEndsBy = 0;
     this.isCutOff = this.isFull = false;
+    this.unreadableFolder = null;
     this.error = end.error;
     this.tellTouch();
     if (end.isClean) this.log.endCleanly();
@@ -309,6 +312,7 @@ export class MailboxEngine {
     const states = modelJSONs as readonly Obstacles[];
     this.isCutOff = states.some(({ connectionError, diskError }) => connectionError || diskError);
     this.isFull = states.some(({ isMailboxFull }) => isMailboxFull);
+    this.unreadableFolder = states.at(-1)?.unreadableFolder ?? null;
     if (!this.isCutOff) this.error = undefined;
     this.tellTouch();
   }
@@ -345,8 +349,9 @@ export class MailboxEngine {
   }
 }
 
-function touchOf({ isLoginRefused, hasTouch, isFull }: MailboxEngine): string {
+function touchOf({ isLoginRefused, hasTouch, isFull, unreadableFolder }: MailboxEngine): string {
   if (isLoginRefused) return 'refused';
   if (!hasTouch) return 'lost';
+  if (unreadableFolder !== null) return `unreadable ${unreadableFolder} ${isFull}`;
   return isFull ? 'full' : 'there';
 }

@@ -98,8 +98,13 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
  * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
  */
 function touchLine(engine: MailboxEngine): string {
-  const { mailboxId: accountId, hasTouch, isLoginRefused, isFull: isMailboxFull } = engine;
-  const modelJSONs = [{ accountId, connectionError: !hasTouch, isLoginRefused, isMailboxFull }];
+  const { mailboxId: accountId, hasTouch, isLoginRefused, unreadableFolder } = engine;
+  const modelJSONs = [
+    {
+      ...{ accountId, connectionError: !hasTouch, isLoginRefused },
+      ...{ isMailboxFull: engine.isFull, unreadableFolder },
+    },
+  ];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;
 }
 

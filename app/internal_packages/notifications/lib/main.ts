@@ -6,6 +6,7 @@ import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notif
 import { FullMailboxNotification } from './items/full-mailbox-notification';
 import { OfflineNotification } from './items/offline-notification';
 import { RefusedMailboxNotification } from './items/refused-mailbox-notification';
+import { UnreadableFolderNotification } from './items/unreadable-folder-notification';
 import { UpdateNotification } from './items/update-notification';
 import { NotifWrapper } from './notif-wrapper';
 import { ActivitySidebar } from './sidebar/activity-sidebar';
@@ -14,6 +15,7 @@ const notices = [
   DisabledMailRulesNotification,
   OfflineNotification,
   FullMailboxNotification,
+  UnreadableFolderNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
     ? [RefusedMailboxNotification]

@@ -64,6 +64,16 @@ it('tells whose mailbox is full on the server', async () => {
   expect(full).toEqual(['ann', undefined]);
 });
 
+it('tells which folder cannot be read', async () => {
+  await open('default');
+  const told: unknown[] = [];
+  OnlineStatusStore.listen(() => told.push(OnlineStatusStore.unreadableFolder()));
+  for (const unreadableFolder of ['Plans', 'Plans', null]) {
+    OnlineStatusStore.onSyncProcessStateReceived({ accountId: 'ann', unreadableFolder });
+  }
+  expect(told).toEqual([{ accountId: 'ann', path: 'Plans' }, undefined]);
+});
+
 it.each([
   ['is removed', []],
   ['is refused', [{ id: 'ann', emailAddress: 'ann@a.b', syncState: 'invalid' }]],

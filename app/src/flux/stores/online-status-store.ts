@@ -15,6 +15,8 @@ export interface ProcessState {
   readonly diskError?: boolean;
   /** The mail server refuses drafts and copies of sent mail for want of room. */
   readonly isMailboxFull?: boolean;
+  /** The path of a folder whose mail it cannot read, time after time. */
+  readonly unreadableFolder?: string | null;
   /** Only the hosted service says so: engines of this computer end, and the account is marked. */
   readonly isLoginRefused?: boolean;
 }
@@ -28,11 +30,14 @@ class OnlineStatus extends QuenbyStore {
   private readonly accountsWithoutRoom = new Set<string>();
   private readonly refusedAccounts = new Set<string>();
   private readonly fullMailboxes = new Set<string>();
+  /** Paths, by account. */
+  private readonly unreadableFolders = new Map<string, string>();
   private readonly affected = [
     this.offlineAccounts,
     this.accountsWithoutRoom,
     this.refusedAccounts,
     this.fullMailboxes,
+    this.unreadableFolders,
   ];
 
   /** There may be a way out again: the engines shall not wait for their next try. */
@@ -72,8 +77,15 @@ class OnlineStatus extends QuenbyStore {
     return first;
   }
 
+  /** The first folder whose mail cannot be read, though its server is there. */
+  unreadableFolder(): { readonly accountId: string; readonly path: string } | undefined {
+    const [first] = this.unreadableFolders;
+    return first && { accountId: first[0], path: first[1] };
+  }
+
   onSyncProcessStateReceived(state: ProcessState): void {
     const { accountId, connectionError, diskError, isLoginRefused, isMailboxFull } = state;
+    const { unreadableFolder } = state;
     this.change(() => {
       if (diskError) this.accountsWithoutRoom.add(accountId);
       else this.accountsWithoutRoom.delete(accountId);
@@ -81,6 +93,8 @@ class OnlineStatus extends QuenbyStore {
       else this.refusedAccounts.delete(accountId);
       if (isMailboxFull) this.fullMailboxes.add(accountId);
       else this.fullMailboxes.delete(accountId);
+      if (unreadableFolder) this.unreadableFolders.set(accountId, unreadableFolder);
+      else this.unreadableFolders.delete(accountId);
     });
     const wasOffline = this.offlineAccounts.has(accountId);
     if (Boolean(connectionError) === wasOffline) return;
@@ -99,7 +113,7 @@ class OnlineStatus extends QuenbyStore {
   private forgetStoppedAccounts(): void {
     this.change(() => {
       for (const accounts of this.affected) {
-        for (const id of accounts) {
+        for (const id of accounts.keys()) {
           if (AccountStore.accountForId(id)?.hasSyncStateError() !== false) accounts.delete(id);
         }
       }
@@ -108,9 +122,10 @@ class OnlineStatus extends QuenbyStore {
 
   private change(update: () => void): void {
     const summary = () =>
-      [this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()].join(
-        ' ',
-      );
+      JSON.stringify([
+        ...[this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()],
+        this.unreadableFolder(),
+      ]);
     const before = summary();
     update();
     if (summary() !== before) this.trigger();
