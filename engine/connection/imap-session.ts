@@ -239,12 +239,23 @@ async function connect(client: ImapFlow): Promise<void> {
   }, LONGEST_GREETING);
   try {
     await client.connect();
+    await countChanges(client);
   } catch (error) {
     if (!isOtherServer) throw error;
     throw new KeyedError('ErrorParse', 'The server does not speak IMAP', { cause: error });
   } finally {
     clearTimeout(timer);
   }
+}
+
+/**
+ * Before any folder is open: later the library passes over it without a word, and all messages would have to be
+ * compared at each look. It would switch on names in UTF-8, too, by which some servers let in what makes them
+ * hang up on every other mail program: a folder named with an emoji.
+ */
+async function countChanges(client: ImapFlow): Promise<void> {
+  type WithCommands = { run(command: 'ENABLE', extensions: readonly string[]): Promise<unknown> };
+  await (client as unknown as WithCommands).run('ENABLE', ['CONDSTORE', 'QRESYNC']);
 }
 
 function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptions {
@@ -258,7 +269,7 @@ function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptio
     auth: { user: login.username, pass: login.password },
     clientInfo: { name: 'Quenby' },
     logger: protocol,
-    qresync: true,
+    disableAutoEnable: true,
     disableAutoIdle: true,
     maxIdleTime: LONGEST_IDLE,
     connectionTimeout: LONGEST_CONNECT,
