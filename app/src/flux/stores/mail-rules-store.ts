@@ -99,9 +99,10 @@ class MailRules extends QuenbyStore {
 
   /** All come from one line of a sync engine, and so from one account. */
   private async sort(news: readonly NewMessage[]): Promise<void> {
-    const accountId = news[0]?.message.accountId;
+    if (news.length === 0) return;
+    const { accountId } = news[0]!.message;
     // Leaves it to a page that has some already.
-    if (!accountId || (isBrowser() && this.rulesForAccountId(accountId).length === 0)) return;
+    if (isBrowser() && this.rulesForAccountId(accountId).length === 0) return;
     const deeds = new Map(news.map(each => [`sort ${each.message.id}`, each]));
     const ours = (await claimDeeds(accountId, [...deeds.keys()])).map(deed => deeds.get(deed)!);
     for (const hasMoved of [false, true]) {
