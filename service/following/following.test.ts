@@ -21,6 +21,16 @@ it('keeps the preferences of each person, and tells what has changed', async () 
   for (const since of [undefined, '999', 'unknown']) {
     expect(await keys(bed.ann, since)).toEqual({ keys: all, cursor: later.cursor });
   }
+  const sign = (body: string, since: string) =>
+    bed.ask('POST /v1/settings/keys', {
+      as: bed.ann,
+      body: { changes: { signatures: body }, cursor: since },
+    });
+  const first = await sign('first', cursor);
+  // Made from what the first has replaced.
+  const second = await sign('second', cursor);
+  expect([first.status, second.status]).toEqual([200, 409]);
+  expect((await keys(bed.ann)).keys.signatures).toBe('first');
   expect((await keys(bed.ben)).keys).toEqual({});
   expect((await change(bed.ann, [1])).status).toBe(400);
 });

@@ -33,9 +33,16 @@ export class SettingKeys {
     return Object.fromEntries(rows.map(({ key, value }) => [key, JSON.parse(value)]));
   }
 
-  /** All or nothing. */
-  change(personId: string, changes: Readonly<Record<string, unknown>>): void {
-    this.database.write(() => {
+  /**
+   * All or nothing.
+   *
+   * @param known up to where the client has read. False when one of these has changed since: it would take
+   *   back what another device has just said
+   */
+  change(personId: string, changes: Readonly<Record<string, unknown>>, known?: number): boolean {
+    return this.database.write(() => {
+      const news = known === undefined ? {} : this.changedSince(personId, known);
+      if (Object.keys(changes).some(key => Object.hasOwn(news, key))) return false;
       const version = this.versionOf(personId) + 1;
       for (const [key, value] of Object.entries(changes)) {
         this.database.run(
@@ -46,6 +53,7 @@ export class SettingKeys {
           version,
         );
       }
+      return true;
     });
   }
 }
@@ -71,11 +79,17 @@ export async function changeSettings({
   session,
   request,
 }: PersonExchange): Promise<Answer> {
-  const { changes } = await readJson(request);
+  const { changes, cursor } = await readJson(request);
   if (typeof changes !== 'object' || changes === null || Array.isArray(changes)) {
     throw new Refusal(400, 'There are no changes in this request.');
   }
-  service.settingKeys.change(session.personId, changes as Record<string, unknown>);
+  const known = typeof cursor === 'string' ? Number(cursor) : undefined;
+  const isTaken = service.settingKeys.change(
+    session.personId,
+    changes as object as Record<string, unknown>,
+    known,
+  );
+  if (!isTaken) throw new Refusal(409, 'Another device has changed this meanwhile.');
   return {};
 }
 

@@ -13,6 +13,8 @@ const service = vi.hoisted(() => ({
   former: null as object | null,
   isAway: false,
   person: 'ann@example.org',
+  /** Another device can be faster. */
+  beforeChange: undefined as (() => void) | undefined,
 }));
 
 vi.mock('./sync-identity', () => ({
@@ -23,7 +25,10 @@ vi.mock('../hosted-service/ask-service', () => ({
     if (service.isAway) return new Response('{}', { status: 503 });
     if (path === '/v1/settings') return Response.json({ settings: service.former });
     if (method === 'POST') {
-      const { changes } = JSON.parse(body as string);
+      const { changes, cursor } = JSON.parse(body as string);
+      service.beforeChange?.();
+      const isOutdated = (key: string) => (service.stored.get(key)?.cursor ?? 0) > cursor;
+      if (Object.keys(changes).some(isOutdated)) return new Response('{}', { status: 409 });
       for (const [key, value] of Object.entries(changes)) store(key, value);
       return Response.json({});
     }
@@ -112,6 +117,25 @@ it('keeps a change that another device has not heard of', async () => {
   await device.pull();
   expect(device.get(MODE)).toBe('split');
   expect(service.stored.get(MODE)!.value).toBe('split');
+});
+
+it('keeps what two devices have written in the same list, however close in time', async () => {
+  const [one, other] = [new Device(), new Device()];
+  const signatures = (...ids: string[]) => Object.fromEntries(ids.map(id => [id, { id }]));
+  one.set('signatures', signatures('old', 'older'));
+  await one.pull();
+  await other.pull();
+  one.set('signatures', signatures('old', 'one'));
+  other.set('signatures', signatures('old', 'older', 'other'));
+  await one.push();
+  service.beforeChange = () => {
+    service.beforeChange = undefined;
+    store('signatures', signatures('old', 'one', 'third'));
+  };
+  await other.push();
+  await one.pull();
+  const all = signatures('old', 'one', 'third', 'other');
+  expect([one.get('signatures'), other.get('signatures')]).toEqual([all, all]);
 });
 
 it('sends nothing before it knows what the person has elsewhere', async () => {

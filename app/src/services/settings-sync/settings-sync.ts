@@ -3,13 +3,16 @@ import { tellService } from '../hosted-service/ask-service';
 import { accountAddresses } from './account-groups';
 import { readAgreed, saveAgreed, type AgreedSettings } from './agreed-settings';
 import { settingsFromWhole } from './former-settings';
-import { stableStringify } from './stable-text';
+import { mergeById } from '../../utils/merge-by-id';
+import { stableStringify, valueOfText } from '../../utils/stable-text';
 import { SYNCED } from './synced-settings';
 import { identityOfSync } from './sync-identity';
 
 const PULL_INTERVAL_MS = 5 * 60_000;
 const PUSH_DEBOUNCE_MS = 2000;
 const LEAST_BETWEEN_PULLS_MS = 15_000;
+/** To tell of a change that other devices make as well. */
+const MOST_TRIES = 5;
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -72,12 +75,26 @@ export class SettingsSync {
     this.pushTimer = setTimeout(() => void this.enqueue(() => this.push()), PUSH_DEBOUNCE_MS);
   }
 
+  /** Takes over what has changed elsewhere first: a list in which both have changed something is merged. */
   async pull(): Promise<void> {
+    await this.takeNews();
+    for (let tries = 1; !(await this.tellChanges()); tries++) {
+      if (tries === MOST_TRIES)
+        throw new Error('other devices change the same settings all the time');
+      await this.takeNews();
+    }
+  }
+
+  async push(): Promise<void> {
+    if (this.hasPulled && this.changesHere().length > 0) await this.pull();
+  }
+
+  private async takeNews(): Promise<void> {
     this.lastPull = performance.now();
     const { cursor } = this.agreed;
     const isFirst = cursor === undefined;
     const query = isFirst ? '' : `?since=${encodeURIComponent(cursor)}`;
-    const answer: KeysAnswer = await this.request('GET', `/v1/settings/keys${query}`);
+    const answer: KeysAnswer = await this.read(`/v1/settings/keys${query}`);
     const keys = answer.keys ?? {};
     const former = isFirst && Object.keys(keys).length === 0 ? await this.formerSettings() : {};
     this.takeOver({ ...keys, ...former }, isFirst);
@@ -86,20 +103,27 @@ export class SettingsSync {
     if (answer.cursor) this.agreed.cursor = answer.cursor;
     saveAgreed(this.person, this.agreed);
     this.hasPulled = true;
-    await this.push();
   }
 
-  async push(): Promise<void> {
-    if (!this.hasPulled) return;
+  private changesHere(): readonly (readonly [key: string, value: unknown])[] {
     const accounts = localAddresses();
-    const changed = SYNCED.map(setting => [setting.key, setting.read(accounts)] as const).filter(
+    return SYNCED.map(setting => [setting.key, setting.read(accounts)] as const).filter(
       ([key, value]) => value !== undefined && stableStringify(value) !== this.agreed.synced[key],
     );
-    if (changed.length === 0) return;
-    const changes = Object.fromEntries(changed);
-    await this.request('POST', '/v1/settings/keys', { changes });
+  }
+
+  /** False when another device was faster, and has changed the same. */
+  private async tellChanges(): Promise<boolean> {
+    const changed = this.changesHere();
+    if (changed.length === 0) return true;
+    const { cursor } = this.agreed;
+    const told = { changes: Object.fromEntries(changed), cursor };
+    const response = await this.ask('POST', '/v1/settings/keys', told);
+    if (response.status === 409) return false;
+    expectSuccess(response, 'POST /v1/settings/keys');
     for (const [key, value] of changed) this.agreed.synced[key] = stableStringify(value);
     saveAgreed(this.person, this.agreed);
+    return true;
   }
 
   private takeOver(remote: Values, isFirst: boolean): void {
@@ -114,8 +138,15 @@ export class SettingsSync {
         continue;
       }
       const hasChangedHere = synced[key] !== undefined && synced[key] !== localText;
-      if (!isFirst && hasChangedHere) continue;
       const value = remote[key];
+      if (!isFirst && hasChangedHere) {
+        if (!setting.isList) continue;
+        const agreed = valueOfText(synced[key]!) as [];
+        setting.write(mergeById(agreed, setting.read(accounts) as [], value as []), accounts);
+        // What is here now is still to be told.
+        synced[key] = stableStringify(value);
+        continue;
+      }
       if (value === null || stableStringify(value) !== localText) {
         try {
           setting.write(value, accounts);
@@ -135,7 +166,7 @@ export class SettingsSync {
 
   private async formerSettings(): Promise<Values> {
     try {
-      return settingsFromWhole((await this.request('GET', '/v1/settings')).settings);
+      return settingsFromWhole((await this.read('/v1/settings')).settings);
     } catch (error) {
       console.warn(`[settings-sync] ${(error as Error).message}`);
       return {};
@@ -150,7 +181,13 @@ export class SettingsSync {
     return this.lastStep;
   }
 
-  private async request(method: 'GET' | 'POST', path: string, body?: object): Promise<any> {
+  private async read(path: string): Promise<any> {
+    const response = await this.ask('GET', path);
+    expectSuccess(response, `GET ${path}`);
+    return response.json();
+  }
+
+  private async ask(method: 'GET' | 'POST', path: string, body?: object): Promise<Response> {
     // Signing in again gives a new token, and somebody else's must not be used.
     const identity = identityOfSync();
     if (identity?.person !== this.person) throw new Error(`${this.person} has signed out`);
@@ -159,10 +196,12 @@ export class SettingsSync {
       headers: { Accept: 'application/json' },
       ...(body && { body: JSON.stringify(body) }),
     };
-    const response = await tellService(path, options, identity.token);
-    if (!response.ok) throw new Error(`${method} ${path}: HTTP ${response.status}`);
-    return response.json();
+    return tellService(path, options, identity.token);
   }
+}
+
+function expectSuccess({ ok, status }: Response, request: string): void {
+  if (!ok) throw new Error(`${request}: HTTP ${status}`);
 }
 
 function localAddresses() {

@@ -13,6 +13,8 @@ export interface SyncedSetting {
   write(value: any, accounts: AccountAddresses): void;
   /** Whether the person has chosen it here. */
   userSet(): boolean;
+  /** Holds several things, of which each device can change another. */
+  readonly isList?: boolean;
 }
 
 function plain(path: string): SyncedSetting {
@@ -41,6 +43,7 @@ const accountGroups: SyncedSetting = {
   read: accounts => encodeAccountGroups(AppEnv.config.get(GROUPS) ?? [], accounts),
   write: (value, accounts) => store(GROUPS, value && decodeAccountGroups(value, accounts)),
   userSet: () => isOwn(GROUPS),
+  isList: true,
 };
 
 const SENDING_ACCOUNT = 'core.sending.defaultAccountIdForSend';
@@ -81,8 +84,8 @@ const theme: SyncedSetting = {
 
 export const SYNCED: readonly SyncedSetting[] = [
   accountGroups,
-  plain('signatures'),
-  plain('defaultSignatures'),
+  { ...plain('signatures'), isList: true },
+  { ...plain('defaultSignatures'), isList: true },
   ...[
     'markAsReadDelay',
     'autoloadImages',

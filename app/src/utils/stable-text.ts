@@ -1,4 +1,4 @@
-import { isHash } from '../../flux/models/utils/plain-objects';
+import { isHash } from '../flux/models/utils/plain-objects';
 
 /** The same text for the same value, in whatever order the members of its objects stand. */
 export function stableStringify(value: unknown): string {
@@ -11,4 +11,8 @@ function inOrder(record: object): object {
   return Object.fromEntries(
     Object.entries(record).sort(([one], [other]) => (one < other ? -1 : 1)),
   );
+}
+
+export function valueOfText(text: string): unknown {
+  return text === 'undefined' ? undefined : JSON.parse(text);
 }
