@@ -44,5 +44,7 @@ it('keeps mail rules for each address of a person', async () => {
   const versions = [await put([{ id: 'r1' }]), await put([]), await put([{ id: 'r1' }])];
   expect(new Set(versions).size).toBe(3);
   expect(await get(bed.ann)).toEqual({ rules: [{ id: 'r1' }], updatedAt: versions[2] });
+  const late = { as: bed.ann, body: { rules: [], since: versions[1] } };
+  expect((await bed.ask(`PUT ${path}`, late)).status).toBe(409);
   expect((await get(bed.ben)).updatedAt).toBeNull();
 });

@@ -61,7 +61,12 @@ export async function replaceMailRules({
   parts,
   request,
 }: PersonExchange): Promise<Answer> {
-  const { rules } = await readJson(request);
+  const { rules, since } = await readJson(request);
   if (!Array.isArray(rules)) throw new Refusal(400, 'There are no rules in this request.');
-  return { updatedAt: service.mailRules.replace(session.personId, parts['address']!, rules) };
+  const [personId, address] = [session.personId, parts['address']!];
+  // Made from an older list, this one would take back what another device has just said.
+  if (since !== undefined && since !== service.mailRules.get(personId, address).updatedAt) {
+    throw new Refusal(409, 'Another device has changed these rules meanwhile.');
+  }
+  return { updatedAt: service.mailRules.replace(personId, address, rules) };
 }

@@ -7,6 +7,7 @@ import { openRulesBed, type RulesBed } from '../../../testing/rules-bed';
 
 const ADDRESS = 'ann@example.org';
 const SYNCED = `quenby.rules.synced.${ADDRESS}`;
+const AGREED = `quenby.rules.agreed.${ADDRESS}`;
 const DIRTY = `quenby.rules.dirty.${ADDRESS}`;
 
 /** The service's list of each address. */
@@ -20,15 +21,17 @@ const service = createServer(async (request, response) => {
   const address = decodeURIComponent(url!.split('/').pop()!);
   const answer = () => stored[address] ?? { rules: [], updatedAt: null };
   let result: object = answer();
+  let isOutdated = false;
   if (method === 'PUT') {
-    const { rules } = (await json(request)) as { rules: any[] };
-    stored[address] = { rules, updatedAt: `v${++count}` };
+    const { rules, since } = (await json(request)) as { rules: any[]; since: string | null };
+    isOutdated = since !== (stored[address]?.updatedAt ?? null);
+    if (!isOutdated) stored[address] = { rules, updatedAt: `v${++count}` };
     result = { updatedAt: answer().updatedAt };
   }
   if (address === ADDRESS) requests.push(method!);
   meanwhile[method!]?.();
   const isKnown = headers.authorization === `Basic ${btoa('secret:')}`;
-  response.writeHead(isKnown ? 200 : 401).end(JSON.stringify(result));
+  response.writeHead(isKnown ? (isOutdated ? 409 : 200) : 401).end(JSON.stringify(result));
 });
 
 let bed: RulesBed;
@@ -70,7 +73,7 @@ it('takes the rules to the service, and from there to the next computer', async 
   bed.Actions.updateMailRule('One', { name: 'First' });
   expect(isMarked()).toBe(true);
   await eventually(() => expect(isMarked()).toBe(false));
-  expect(requests).toEqual(['GET', 'PUT', 'PUT']);
+  expect(requests).toEqual(['GET', 'GET', 'PUT', 'GET', 'PUT']);
   await bed.close();
 
   stored[ADDRESS]!.rules[0].accountId = 'of the other computer';
@@ -80,17 +83,26 @@ it('takes the rules to the service, and from there to the next computer', async 
   expect(isMarked()).toBe(false);
 });
 
-it('sends changes of the last time instead of asking', async () => {
-  stored[ADDRESS] = { rules: [{ name: 'Old' }], updatedAt: 'old' };
-  await start(['New'], { [DIRTY]: '1' });
+it.each([
+  // Agreed on, here, at the service, and on both.
+  ['Old', ['New'], ['Old'], ['New']],
+  ['Old', ['Old', 'New'], ['Old', 'Other'], ['Old', 'New', 'Other']],
+  ['Old,Gone', ['Old', 'New'], ['Old', 'Gone', 'Other'], ['Old', 'New', 'Other']],
+  // From before what was agreed on was kept.
+  ['', ['New'], ['Old'], ['New', 'Old']],
+])('with %j agreed on, it merges changes of the last time', async (agreed, here, there, merged) => {
+  const rule = (name: string) => ({ id: name, name });
+  stored[ADDRESS] = { rules: there.map(rule), updatedAt: 'new' };
+  const known = agreed && { [AGREED]: JSON.stringify(agreed.split(',').map(rule)) };
+  await start(here, { [DIRTY]: '1', [SYNCED]: 'old', ...(known || {}) });
   remote.refreshMailRulesFromServer();
   await eventually(() => expect(isMarked()).toBe(false));
-  expect([requests, storedNames(), names()]).toEqual([['PUT'], ['New'], ['New']]);
+  expect([storedNames(), names()]).toEqual([merged, merged]);
 });
 
 it.each(['GET', 'PUT'])('keeps what changes during a %s, and sends it later', async method => {
-  stored[ADDRESS] = { rules: [{ name: 'Old' }], updatedAt: 'old' };
-  await start(['New'], method === 'PUT' ? { [DIRTY]: '1' } : {});
+  stored[ADDRESS] = { rules: [{ id: 'Old', name: 'Old' }], updatedAt: 'old' };
+  await start(['New'], { [SYNCED]: 'old', ...(method === 'PUT' && { [DIRTY]: '1' }) });
   meanwhile[method] = () => {
     meanwhile = {};
     bed.Actions.updateMailRule('New', { name: 'Newer' });
@@ -107,7 +119,7 @@ it('leaves the marks when the service refuses', async () => {
   localStorage.setItem('quenby.identity', '{"token":"outdated"}');
   remote.refreshMailRulesFromServer();
   await eventually(() =>
-    expect(warn).toHaveBeenCalledWith(`[rules-sync] ${ADDRESS}: mailrules PUT: HTTP 401`),
+    expect(warn).toHaveBeenCalledWith(`[rules-sync] ${ADDRESS}: mailrules GET: HTTP 401`),
   );
   expect(isMarked()).toBe(true);
 });

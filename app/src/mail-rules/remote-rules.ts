@@ -5,15 +5,21 @@ import { AccountStore } from '../flux/stores/account-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { isBrowser } from '../platform/current-platform';
 import { debounced } from '../utils/debounce';
+import { mergeById } from '../utils/merge-by-id';
 import type { MailRule } from './mail-rule';
 
 /** The version on which this client and the service last agreed, by address. */
 const SYNCED = 'quenby.rules.synced.';
+/** Its rules, against which later changes are merged. */
+const AGREED = 'quenby.rules.agreed.';
 /** Set while changes wait to be sent, also over restarts. */
 const DIRTY = 'quenby.rules.dirty.';
 
 const START_DELAY_MS = { browser: 1000, desktop: 5000 };
 const PUSH_DELAY_MS = 3000;
+
+/** The service's answer to a list that was made from an older one than it has. */
+const CHANGED_MEANWHILE = 409;
 
 interface StoredRules {
   readonly rules?: readonly MailRule[];
@@ -23,7 +29,7 @@ interface StoredRules {
 
 /**
  * Keeps the rules of each address on the hosted service, so that they follow the person to other
- * computers. Lists are never mixed: changes that have not been sent win, else the service's list.
+ * computers. Where several have changed the list, each keeps its own changes.
  */
 class RemoteRules {
   private isStarted = false;
@@ -89,13 +95,18 @@ class RemoteRules {
       if (MailRulesStore.rulesForAccountId(account.id).length > 0) await this.push(account);
       return;
     }
-    if (updatedAt === agreed) return;
-    const adopted = rules.map(rule => ({ ...rule, accountId: account.id }));
-    // First, or the store's news would count as a change to be sent.
-    this.lastSeen.set(account.id, JSON.stringify(adopted));
-    MailRulesStore._replaceRulesForAccount(account.id, adopted);
-    localStorage.setItem(SYNCED + key, updatedAt);
+    noteAgreement(key, { rules, updatedAt });
+    const adopted = rulesOf(account, rules);
+    // Also when the computer went down before it had stored what it took over.
+    if (JSON.stringify(adopted) === textOfRules(account.id)) return;
+    this.adopt(account, adopted);
     console.info(`[rules-sync] adopted ${adopted.length} rule(s) for ${key}`);
+  }
+
+  private adopt({ id }: Account, rules: MailRule[]): void {
+    // First, or the store's news would count as a change to be sent.
+    this.lastSeen.set(id, JSON.stringify(rules));
+    MailRulesStore._replaceRulesForAccount(id, rules);
   }
 
   /** One after the other: an older list must not arrive last. */
@@ -107,11 +118,26 @@ class RemoteRules {
 
   private async sendRules(account: Account): Promise<void> {
     const key = keyOf(account);
+    const stored = await request<StoredRules>('GET', key);
+    if (!stored) return;
+    const { updatedAt: since = null } = stored;
+    if (since !== null && since !== localStorage.getItem(SYNCED + key)) {
+      const [agreed, there] = [agreedRules(key), stored.rules ?? []];
+      const here = MailRulesStore.rulesForAccountId(account.id);
+      this.adopt(account, mergeById(rulesOf(account, agreed), here, rulesOf(account, there)));
+    }
     const rules = MailRulesStore.rulesForAccountId(account.id);
     const sent = JSON.stringify(rules);
-    const answer = await request<StoredRules>('PUT', key, { rules });
+    let answer: StoredRules | undefined;
+    try {
+      answer = await request<StoredRules>('PUT', key, { rules, since });
+    } catch (error) {
+      if (((error as Error).cause as APIError | undefined)?.statusCode !== CHANGED_MEANWHILE)
+        throw error;
+      return this.sendRules(account);
+    }
     if (!answer) return;
-    localStorage.setItem(SYNCED + key, answer.updatedAt!);
+    noteAgreement(key, { rules, updatedAt: answer.updatedAt });
     if (textOfRules(account.id) === sent) localStorage.removeItem(DIRTY + key);
     console.info(`[rules-sync] pushed ${rules.length} rule(s) for ${key}`);
   }
@@ -132,6 +158,21 @@ export function refreshMailRulesFromServer(): void {
 /** An address is the same everywhere; an account has another id on each computer. */
 function keyOf({ emailAddress }: Account): string {
   return (emailAddress ?? '').toLowerCase();
+}
+
+/** As this computer knows the account. */
+function rulesOf({ id: accountId }: Account, rules: readonly MailRule[]): MailRule[] {
+  return rules.map(rule => ({ ...rule, accountId }));
+}
+
+function noteAgreement(key: string, { rules, updatedAt }: StoredRules): void {
+  localStorage.setItem(SYNCED + key, updatedAt!);
+  localStorage.setItem(AGREED + key, JSON.stringify(rules));
+}
+
+/** None for a list that an earlier version has agreed on: then the rules of both sides stay. */
+function agreedRules(key: string): readonly MailRule[] {
+  return JSON.parse(localStorage.getItem(AGREED + key) ?? '[]');
 }
 
 function isDirty(account: Account): boolean {
