@@ -77,7 +77,9 @@ export class DavConnection {
       }
       const { location } = answer.headers;
       if (![301, 302, 303, 307, 308].includes(answer.status) || !location) return answer;
-      url = new URL(location, url);
+      const next = new URL(location, url);
+      this.rule.follows(url, next);
+      url = next;
     }
     throw new DavLostWay('Sent from server to server without end');
   }

@@ -110,3 +110,21 @@ it.each([
   const rule = new PasswordRule(account({}), ['cal.example.net']);
   expect(rule.allows(new URL(url))).toBe(expected);
 });
+
+it.each([
+  ['https://caldav.icloud.com/', 'https://p37-caldav.icloud.com/', true],
+  ['https://caldav.icloud.com/', 'http://p37-caldav.icloud.com/', false],
+  ['https://caldav.icloud.com/', 'https://p37-caldav.icloud.com.evil.example/', false],
+  ['https://www.icloud.com/', 'https://blog.icloud.com/', false], // a web site, perhaps of somebody else
+])('may the password follow from %s to %s? %s', (from, to, expected) => {
+  const rule = new PasswordRule(account({}), ['caldav.icloud.com']);
+  expect(rule.follows(new URL(from), new URL(to))).toBe(expected);
+  expect(new PasswordRule(account({}), rule.namedHosts).allows(new URL(to))).toBe(expected);
+});
+
+it('looks for the calendars of Apple accounts where they are, whatever their address', async () => {
+  vi.mocked(resolveSrv).mockReset().mockRejectedValue({ code: 'ETIMEOUT' });
+  const ann = { ...account({ imap_host: 'imap.mail.me.com' }), emailAddress: 'ann@me.com' };
+  await expect(findHome('calendars', ann)).rejects.toBeDefined();
+  expect(resolveSrv).toHaveBeenCalledWith('_caldavs._tcp.icloud.com');
+});

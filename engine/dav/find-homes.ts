@@ -46,8 +46,8 @@ export async function findHome(kind: DavKind, account: Account): Promise<DavHome
     for (const username of new Set([account.imap.username, account.emailAddress])) {
       const connection = new DavConnection({ username, password: account.imap.password }, rule);
       try {
-        const home = await homeBelow(connection, url, SERVICES[kind].homeSet);
-        if (home && rule.allows(home)) return { url: home.href, username, namedHosts };
+        const home = await homeBelow(connection, rule, url, SERVICES[kind].homeSet);
+        if (home) return { url: home.href, username, namedHosts: rule.namedHosts };
         break;
       } catch (error) {
         if (error instanceof DavRefusedLogin) {
@@ -85,7 +85,7 @@ async function placesToLook(kind: DavKind, account: Account): Promise<PlacesToLo
     return { places: [{ url: new URL(account.davUrl), namedHosts: [], isNamed: true }] };
   }
   const { service, wellKnown } = SERVICES[kind];
-  const domain = account.emailAddress.split('@').at(-1)!.toLowerCase();
+  const domain = domainOf(account);
   let failure: unknown;
   const named = await namedServers(service, domain, wellKnown).catch(error => {
     failure = error;
@@ -98,6 +98,12 @@ async function placesToLook(kind: DavKind, account: Account): Promise<PlacesToLo
     isNamed: false,
   }));
   return { places: [...named, ...guessed], failure };
+}
+
+/** Where the person's calendars are said to be. Apple keeps them under another name than its mail. */
+function domainOf({ emailAddress, imap }: Account): string {
+  if (isBelow(imap.host.toLowerCase(), 'mail.me.com')) return 'icloud.com';
+  return emailAddress.split('@').at(-1)!.toLowerCase();
 }
 
 async function namedServers(service: string, domain: string, wellKnown: string): Promise<Place[]> {
@@ -131,6 +137,7 @@ function noneIfUnknown(error: { readonly code?: string }): [] {
 /** From any address of the server to the person's own collection of collections. */
 async function homeBelow(
   connection: DavConnection,
+  rule: PasswordRule,
   start: URL,
   homeSet: string,
 ): Promise<URL | null> {
@@ -144,7 +151,8 @@ async function homeBelow(
     const { responses } = await readMultistatus(answer);
     const value = responses[0]?.properties.get(property);
     const href = value?.children.find(({ name }) => name === 'd:href')?.text.trim();
-    return href ? new URL(href, answer.url) : null;
+    const found = href ? new URL(href, answer.url) : null;
+    return found && rule.follows(answer.url, found) ? found : null;
   };
   const principal = await ask(start, 'd:current-user-principal');
   return ask(principal ?? start, homeSet);

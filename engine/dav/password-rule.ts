@@ -11,11 +11,11 @@ export class PasswordRule {
 
   constructor(
     private readonly account: Pick<Account, 'imap' | 'davUrl'>,
-    /** Servers below the address's own domain that its name service names. */
-    namedHosts: readonly string[] = [],
+    /** Servers below the address's own domain that its name service names, and those that they led to. */
+    public namedHosts: readonly string[] = [],
   ) {
     const imapHost = account.imap.host.toLowerCase();
-    const domain = getDomain(imapHost, { allowPrivateDomains: true });
+    const domain = registeredDomain(imapHost);
     this.domains = domain ? [domain] : [];
     for (const host of [imapHost, ...namedHosts]) this.hosts.add(host.toLowerCase());
     if (account.davUrl) this.hosts.add(hostOf(new URL(account.davUrl)));
@@ -28,6 +28,20 @@ export class PasswordRule {
     return this.hosts.has(host) || this.domains.some(domain => isBelow(host, domain));
   }
 
+  /**
+   * Whether the password may follow where a server leads. One that may see it knows where its own provider keeps
+   * this person's calendars, such as on one of a hundred numbered hosts.
+   */
+  follows(from: URL, to: URL): boolean {
+    const domain = registeredDomain(hostOf(from));
+    const isOfProvider = domain !== null && isBelow(hostOf(to), domain);
+    if (!this.allows(to) && this.allows(from) && isOfProvider) {
+      this.hosts.add(hostOf(to));
+      this.namedHosts = [...this.namedHosts, hostOf(to)];
+    }
+    return this.allows(to);
+  }
+
   /** What the person allowed for the mail server counts for no other. */
   allowsUnprovenCertificate(url: URL): boolean {
     const { host, allowsUnprovenCertificate } = this.account.imap;
@@ -37,6 +51,8 @@ export class PasswordRule {
 
 export const isBelow = (host: string, domain: string) =>
   host === domain || host.endsWith(`.${domain}`);
+
+const registeredDomain = (host: string) => getDomain(host, { allowPrivateDomains: true });
 
 const hostOf = (url: URL) => url.hostname.toLowerCase().replace(/^\[|\]$/g, '');
 
