@@ -9,6 +9,9 @@ const LONGEST_SILENCE = 120_000;
 /** A hundred events or cards are asked for at a time; nothing honest is larger. */
 const LARGEST_ANSWER = 200_000_000;
 
+/** However long a server wants to be left alone. A timer cannot hold a month, and would end at once. */
+const LONGEST_REST = 24 * 3_600_000;
+
 export interface DavRequest {
   readonly method: string;
   readonly depth?: '0' | '1';
@@ -44,7 +47,7 @@ export class DavFailure extends Error {
   get retryAfter(): number | undefined {
     const value = String(this.answer.headers['retry-after'] ?? '');
     const wait = /^\d+$/.test(value) ? Number(value) * 1000 : Date.parse(value) - Date.now();
-    return wait > 0 ? wait : undefined;
+    return wait > 0 ? Math.min(wait, LONGEST_REST) : undefined;
   }
 }
 

@@ -21,6 +21,9 @@ export interface XmlElement {
 /** Of a listing with thousands of events; then others have their turn. */
 const LETTERS_AT_ONCE = 50_000;
 
+/** No server's answer has more than a dozen levels. */
+const MOST_LEVELS = 100;
+
 /** Null when the text has no element at all. */
 export async function readXml(text: string): Promise<XmlElement | null> {
   const reader = new XmlReader();
@@ -47,6 +50,8 @@ class XmlReader {
   private readonly open = [this.document];
 
   onopentag(written: string, attributes: Readonly<Record<string, string>>): void {
+    if (this.open.length > MOST_LEVELS)
+      throw new Error('XmlReader - the answer has too many levels');
     const parent = this.open.at(-1)!;
     const spaces = spacesWithin(parent.spaces, attributes);
     const [local = '', space = ''] = written.split(':').reverse();
@@ -73,7 +78,8 @@ function spacesWithin(
   const declared = Object.entries(attributes).filter(([name]) => /^xmlns(:|$)/.test(name));
   if (declared.length === 0) return outer;
   const own = declared.map(([name, space]) => [name.slice('xmlns:'.length), space]);
-  return { ...outer, ...Object.fromEntries(own) };
+  // A copy for each element could be thousands of names each time.
+  return Object.assign(Object.create(outer) as OpenElement['spaces'], Object.fromEntries(own));
 }
 
 /** The first element that one reaches by these names. */

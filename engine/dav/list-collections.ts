@@ -1,3 +1,4 @@
+import { DavFailure } from './dav-connection';
 import type { DavServer } from './dav-servers';
 import { childrenNamed, descend, xmlBody, type XmlElement } from './dav-xml';
 import type { DavKind } from './find-homes';
@@ -22,6 +23,9 @@ const PROPERTIES = [
   ...['cs:getctag', 'apple:calendar-color', 'apple:calendar-order'],
   ...['cal:supported-calendar-component-set', 'cal:calendar-description'],
 ];
+/** Some kilobytes each, for more calendars than anybody has. */
+const LONGEST_LISTING = 5_000_000;
+const MOST_COLLECTIONS = 2000;
 const WRITING = ['d:all', 'd:write', 'd:write-content', 'd:bind'];
 
 /** One request for all of them. Scheduling boxes and subscriptions are none of ours. */
@@ -37,6 +41,7 @@ export async function listCollections(
       `<d:prop>${PROPERTIES.map(name => `<${name}/>`).join('')}</d:prop>`,
     ),
   });
+  if (answer.text.length > LONGEST_LISTING) throw new DavFailure('Listing calendars', answer);
   const type = kind === 'calendars' ? 'cal:calendar' : 'card:addressbook';
   const { responses } = await readMultistatus(answer);
   return responses
@@ -44,6 +49,7 @@ export async function listCollections(
       const types = properties.get('d:resourcetype');
       return descend(types, type) && !descend(types, 'cs:subscribed');
     })
+    .slice(0, MOST_COLLECTIONS)
     .map(response => readCollection(kind, response));
 }
 

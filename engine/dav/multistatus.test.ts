@@ -22,3 +22,7 @@ it.each([
 ])('does not believe %j, which was cut off or says something else', async text => {
   await expect(read(text)).rejects.toThrow('answered 207');
 });
+
+it('gives up an answer that leads ever deeper', async () => {
+  await expect(read(`<multistatus xmlns="DAV:">${'<a>'.repeat(10_000)}`)).rejects.toThrow('levels');
+});
