@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { newLocalMail } from '../../testing/local-mail';
 import type { Engine } from '../engine';
+import { DavRefusedLogin } from './dav-connection';
 import { DavServers } from './dav-servers';
-import { findHome } from './find-homes';
+import { AllRefused, findHome } from './find-homes';
 
 vi.mock('./find-homes', { spy: true });
 
@@ -11,7 +12,10 @@ beforeEach(async () => {
   opened = await newLocalMail();
   vi.mocked(findHome).mockReset().mockResolvedValue(null);
 });
-afterEach(() => opened.remove());
+afterEach(() => {
+  vi.useRealTimers();
+  return opened.remove();
+});
 
 it('believes that there is no server only while the mail server is there', async () => {
   const line = { isUp: false, lossCount: 0, once: async () => {} };
@@ -36,4 +40,39 @@ it('believes that there is no server only while the mail server is there', async
   // Until the settings name one.
   await serversFor('https://dav.example.org/').server('calendars');
   expect(findHome).toHaveBeenCalledTimes(4);
+});
+
+it('leaves a server alone that refuses the login, but not for long one that has let us in', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const line = { isUp: true, lossCount: 0, once: async () => {} };
+  const { account } = opened.mail;
+  const engine = { account, state: opened.state, server: line } as unknown as Engine;
+  const servers = new DavServers(engine);
+  const home = { url: 'https://dav.example.org/', username: 'ann', namedHosts: [] };
+  vi.mocked(findHome).mockResolvedValue(home);
+  const isAsked = async (isAskedFor = false) =>
+    (await servers.server('calendars', isAskedFor)) !== null;
+  const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
+  expect(await isAsked()).toBe(true);
+  for (const [rest, isByPerson] of [
+    [10, true],
+    [60, false],
+    [24 * 60, false],
+  ] as const) {
+    servers.judge('calendars', new DavRefusedLogin());
+    expect([await isAsked(), await isAsked(true)]).toEqual([false, false]);
+    pass(1);
+    if (isByPerson) {
+      expect(await isAsked(true)).toBe(true);
+      servers.judge('calendars', new DavRefusedLogin());
+    }
+    pass(rest - 2);
+    expect(await isAsked()).toBe(false);
+    pass(1);
+    expect(await isAsked()).toBe(true);
+  }
+  servers.judge('calendars', new AllRefused());
+  pass(23 * 60);
+  expect(await isAsked(true)).toBe(false);
+  servers.end();
 });

@@ -4,8 +4,19 @@ import { DavConnection, DavLostWay, DavRefusedLogin } from './dav-connection';
 import { AllRefused, type DavHome, type DavKind, findHome } from './find-homes';
 import { PasswordRule } from './password-rule';
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
+/** For a server that has let us in before: it may only have lost its own list of people for a moment. */
+const RESTS = [10 * MINUTE, HOUR, DAY];
+
+/** A server that refuses the login. Asking on could lock the person out everywhere, also of their mail. */
+interface Rest {
+  readonly refusals: number;
+  readonly until: number;
+  /** When it may be asked for somebody who waits. */
+  readonly untilAskedFor: number;
+}
 
 export interface DavServer {
   readonly connection: DavConnection;
@@ -15,8 +26,9 @@ export interface DavServer {
 /** The account's calendar server and its address book server: found once, then remembered. */
 export class DavServers {
   private readonly connections = new Map<DavKind, DavServer>();
-  /** Refused logins: asking on could lock the person out everywhere. */
-  private readonly restUntil = new Map<DavKind, number>();
+  private readonly rests = new Map<DavKind, Rest>();
+  /** Their servers sent us elsewhere. They may have moved. */
+  private readonly lost = new Set<DavKind>();
 
   constructor(private readonly engine: Engine) {}
 
@@ -28,7 +40,7 @@ export class DavServers {
     if (this.engine.account.isMailOnly) return null;
     const known = this.connections.get(kind);
     if (known) return known;
-    if (this.isLockedOut(kind)) return null;
+    if (this.isLockedOut(kind, isAskedFor)) return null;
     const home = await this.home(kind, isAskedFor);
     if (!home) return null;
     const { account } = this.engine;
@@ -40,8 +52,14 @@ export class DavServers {
   }
 
   /** The server has refused the login, and is left alone. */
-  isLockedOut(kind: DavKind): boolean {
-    return Date.now() < (this.restUntil.get(kind) ?? 0);
+  isLockedOut(kind: DavKind, isAskedFor = false): boolean {
+    const rest = this.rests.get(kind);
+    return !!rest && Date.now() < (isAskedFor ? rest.untilAskedFor : rest.until);
+  }
+
+  /** It has answered a question that only the person may ask. */
+  noteLetIn(kind: DavKind): void {
+    this.rests.delete(kind);
   }
 
   isKnown(kind: DavKind): boolean {
@@ -50,13 +68,24 @@ export class DavServers {
 
   /** The server answered in a way that makes asking on pointless, or it has moved. */
   judge(kind: DavKind, error: unknown): void {
-    if (error instanceof DavRefusedLogin || error instanceof AllRefused) {
-      this.restUntil.set(kind, Date.now() + DAY);
-      this.forgetConnection(kind);
+    if (error instanceof DavRefusedLogin) {
+      const rest = this.rests.get(kind);
+      const untilAskedFor = Date.now() + MINUTE;
+      // Who asks again and again must not make the rest longer.
+      if (rest && this.isLockedOut(kind)) this.rests.set(kind, { ...rest, untilAskedFor });
+      else {
+        const refusals = rest?.refusals ?? 0;
+        const until = Date.now() + RESTS[Math.min(refusals, RESTS.length - 1)]!;
+        this.rests.set(kind, { refusals: refusals + 1, until, untilAskedFor });
+      }
+    } else if (error instanceof AllRefused) {
+      // Each look is up to a dozen refused logins.
+      const until = Date.now() + DAY;
+      this.rests.set(kind, { refusals: RESTS.length, until, untilAskedFor: until });
     } else if (error instanceof DavLostWay) {
-      this.engine.state.run('DELETE FROM DavHome WHERE kind = ?', kind);
-      this.forgetConnection(kind);
-    }
+      this.lost.add(kind);
+    } else return;
+    this.forgetConnection(kind);
   }
 
   end(): void {
@@ -70,9 +99,13 @@ export class DavServers {
 
   private async home(kind: DavKind, isAskedFor: boolean): Promise<DavHome | null> {
     const stored = this.stored(kind);
-    if (stored?.home) return stored.home;
-    if (stored && Date.now() - stored.lookedAt < (isAskedFor ? HOUR : DAY)) return null;
+    const known = stored?.home;
+    if (known && !this.lost.has(kind)) return known;
+    if (!known && stored && Date.now() - stored.lookedAt < (isAskedFor ? HOUR : DAY)) return null;
     const home = await this.find(kind);
+    this.lost.delete(kind);
+    // A network's own page may have sent us away, and what the person has changed waits for the server.
+    if (!home && known) return known;
     this.engine.state.run(
       'INSERT OR REPLACE INTO DavHome (kind, home, lookedAt) VALUES (?, ?, ?)',
       kind,

@@ -169,6 +169,26 @@ describe('changes of events and to-dos', () => {
     expect([stored()!.ics, stored('tea')!.ics].join()).toEqual(both);
   }, 90_000);
 
+  it('wait while a network sends everybody to its own page', async () => {
+    const engine = await ready();
+    let count = 0;
+    relay.interfere = () => {
+      count += 1;
+      return { status: 302, headers: { location: 'http://127.0.0.2:9/login' } };
+    };
+    const { cid, ...known } = stored()!;
+    const changed = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    const task = engine.queue('SyncbackEventTask', { event: changed, calendarId: cid });
+    await expect.poll(() => count, SOON).toBeGreaterThan(0);
+    engine.send({ type: 'sync-calendar' });
+    const before = count;
+    await expect.poll(() => count, SOON).toBeGreaterThan(before);
+    relay.interfere = () => undefined;
+    engine.send({ type: 'sync-calendar' });
+    expect((await engine.endOf(task)).error).toBeUndefined();
+    expect(await onServer()).toContain('Late lunch');
+  }, 60_000);
+
   it('reach an event that the server has under another address', async () => {
     const engine = await ready();
     const conflict = (name: string) =>

@@ -36,9 +36,10 @@ export async function upload(
     let wait = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]! * 1000;
     try {
       const server = await servers.server(kind, true);
-      if (!server && servers.isLockedOut(kind)) throw refusedLogin();
+      if (!server && servers.isLockedOut(kind, true)) throw refusedLogin();
       if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
-      return await new Upload(engine, server.connection, change).run();
+      await new Upload(engine, server.connection, change).run();
+      return servers.noteLetIn(kind);
     } catch (error) {
       servers.judge(kind, error);
       if (error instanceof DavRefusedLogin || error instanceof AllRefused) throw refusedLogin();

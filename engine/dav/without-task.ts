@@ -38,7 +38,11 @@ export async function sendWaiting(engine: Engine, kind: DavKind, again = false):
     const { id, uid, tableName, url, serverText } = object;
     const text = shownText(engine.store, object) ?? null;
     const before = serverText || null;
-    await send(engine, { id, uid, tableName, collection, url, before, text });
+    await send(engine, { id, uid, tableName, collection, url, before, text }).catch(error => {
+      // Nobody has looked at it yet.
+      if (isForWantOfLogin(error)) tried.delete(id);
+      throw error;
+    });
   });
 }
 
@@ -70,11 +74,14 @@ export async function moveLocalCards(engine: Engine): Promise<void> {
   });
 }
 
+const isForWantOfLogin = (error: unknown) =>
+  error instanceof KeyedError && error.key === LOGIN_REFUSED;
+
 async function send(engine: Engine, wanted: ObjectChange): Promise<void> {
   const settle = () => engine.store.change('soon', change => settleShown(change, engine, wanted));
   await upload(engine, wanted, NEVER).catch((error: unknown) => {
     // What the server keeps must not stay hidden: nobody would know of it.
-    const isKept = error instanceof KeyedError && error.key !== LOGIN_REFUSED;
+    const isKept = error instanceof KeyedError && !isForWantOfLogin(error);
     if (isKept && wanted.text === null) settle();
     throw error;
   });
