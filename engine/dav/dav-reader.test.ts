@@ -1,3 +1,5 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { DavRelay } from '../../testing/dav-relay';
 import { DavServer } from '../../testing/dav-server';
@@ -94,6 +96,66 @@ describe('calendars and contacts', () => {
     await start();
     await expect.poll(() => titles('Event'), SOON).toEqual(['Wedding']);
   });
+
+  it('show what the server holds back or forgets to tell, a little later', async () => {
+    await server.give(ann, 'office', { kind: 'calendar', name: 'Work' });
+    const path = `/${encodeURIComponent(ann)}/office/`;
+    const relay = await DavRelay.before(server.url);
+    try {
+      const first = await start(relay.url);
+      await expect.poll(() => bed.stored('Calendar'), SOON).toHaveLength(1);
+      let isAsked = false;
+      const missing = `<d:response><d:href>${path}lunch.ics</d:href><d:status>HTTP/1.1 404 Not Found</d:status></d:response>`;
+      relay.interfere = ({ text }) => {
+        if (!text.includes('calendar-multiget')) return undefined;
+        isAsked = true;
+        return { status: 207, text: `<d:multistatus xmlns:d="DAV:">${missing}</d:multistatus>` };
+      };
+      await server.request('PUT', `${path}lunch.ics`, lunch);
+      const looks = (what: () => unknown) => () => {
+        first.send({ type: 'sync-calendar' });
+        return what();
+      };
+      const patiently = { timeout: 30_000, interval: 500 };
+      await expect
+        .poll(
+          looks(() => isAsked),
+          patiently,
+        )
+        .toBe(true);
+      relay.interfere = () => undefined;
+      await expect
+        .poll(
+          looks(() => titles('Event')),
+          patiently,
+        )
+        .toEqual(['Lunch']);
+
+      let isListed = false;
+      relay.interfere = async ({ text }, ask) => {
+        if (!text.includes('sync-collection')) return undefined;
+        const answer = await ask();
+        isListed = answer.text!.includes('tea.ics');
+        return { ...answer, text: answer.text!.replace(/<response>.*<\/response>/s, '') };
+      };
+      await server.request('PUT', `${path}tea.ics`, lunch.replace(/[Ll]unch/g, 'Tea'));
+      await expect
+        .poll(
+          looks(() => isListed),
+          patiently,
+        )
+        .toBe(true);
+      await first.kill();
+      // A day later.
+      const database = new Sqlite(join(bed.configDir, 'larchfield.db'));
+      database.exec('UPDATE EngineDavComparison SET comparedAt = 0');
+      database.close();
+      await start(relay.url);
+      await expect.poll(() => titles('Event').sort(), SOON).toEqual(['Lunch', 'Tea']);
+    } finally {
+      relay.stop();
+    }
+  }, 90_000);
 
   it('keep an event that is made while the server answers what it has', async () => {
     await server.give(ann, 'office', { kind: 'calendar', name: 'Work' });

@@ -3,13 +3,7 @@ import type { MailChange } from '../mail/mail-change';
 import type { CalendarJSON, ContactBookJSON } from '../model-json';
 import { forEachOwed, OwedWork } from '../owed-work';
 import { readAhead } from '../read-ahead';
-import {
-  addressesBetween,
-  changesSince,
-  type CollectionChanges,
-  fetchTexts,
-  listAll,
-} from './collection-changes';
+import { addressesBetween, changesSince, fetchTexts, listAll } from './collection-changes';
 import { DavFailure } from './dav-connection';
 import {
   collectionsOf,
@@ -31,6 +25,8 @@ const BETWEEN_ROUNDS = 5 * 60_000;
 /** However often somebody asks. */
 const LEAST_BETWEEN_ROUNDS = 5000;
 const TEXTS_AT_ONCE = 100;
+const LONGEST_LAG = 3_600_000;
+const BETWEEN_COMPARISONS = 24 * 3_600_000;
 /** Two complete listings have to lack a calendar: a server's bad moment must not empty it. */
 const MISSING_UNTIL_GONE = 2;
 
@@ -39,6 +35,8 @@ export class DavReader {
   private readonly rounds: OwedWork;
   private lastRound = -Infinity;
   private isAskedFor = false;
+  /** Collections of which a text is still missing, by their ids. */
+  private readonly incompleteSince = new Map<string, number>();
 
   constructor(
     private readonly engine: Engine,
@@ -113,6 +111,7 @@ export class DavReader {
   private async readAll(kind: DavKind, server: DavServer): Promise<void> {
     await sendWaiting(this.engine, kind);
     const listed = await listCollections(kind, server);
+    this.servers.noteLetIn(kind);
     const away = collectionsOf(this.engine.store).filter(({ missing }) => missing > 0);
     const known = await this.noteCollections(kind, listed);
     await forEachOwed(listed, async collection => {
@@ -121,7 +120,9 @@ export class DavReader {
       const isUnchanged = syncToken
         ? syncToken === before.syncToken
         : changeTag !== '' && changeTag === before.changeTag;
-      if (!isUnchanged) await this.readCollection(server, before, collection);
+      if (!isUnchanged || this.isComparisonDue(before)) {
+        await this.readCollection(server, before, collection);
+      }
     });
     // What was changed in it meanwhile has been refused.
     if (away.some(({ url }) => listed.some(({ url: { href } }) => href === url))) {
@@ -138,19 +139,30 @@ export class DavReader {
     const isNew = !collection.syncToken && !collection.changeTag;
     if (isNew && collection.holds.includes('VEVENT')) {
       const [start, end] = neighbourhoodOf(new Date());
+      const known = this.etagsOf(collection);
       const first = await addressesBetween(connection, url, start, end);
-      await this.fetch(connection, collection, url, first);
+      const unknown = first.filter(address => !known.has(address));
+      await this.fetch(connection, collection, url, unknown);
     }
     const before = this.etagsOf(collection);
+    // Without a token the server tells of everything.
+    const isTrusted = collection.syncToken === '' || !this.isComparisonDue(collection);
     const changes =
-      (syncToken && (await changesSince(connection, url, collection.syncToken))) ||
+      (isTrusted && syncToken && (await changesSince(connection, url, collection.syncToken))) ||
       (await listAll(connection, url));
     const changed = [...changes.present].filter(
       ([address, etag]) => !etag || before.get(address) !== etag,
     );
     const addresses = changed.map(([address]) => address);
-    await this.fetch(connection, collection, url, addresses);
-    await this.removeGone(collection, changes, before);
+    const come = await this.fetch(connection, collection, url, addresses);
+    const gone = changes.isComplete
+      ? await this.missingIn(changes.present, before, missing =>
+          this.fetch(connection, collection, url, missing),
+        )
+      : changes.gone;
+    await this.removeGone(collection, gone, before);
+    if (changes.isComplete) this.noteComparison(collection);
+    if (this.isToBeAskedAgain(collection, come.size < addresses.length)) return;
     this.engine.store.database.run(
       'UPDATE EngineDavCollection SET syncToken = ?, changeTag = ? WHERE id = ?',
       // Told by the listing, and older than what was read: nothing that came since is passed over.
@@ -160,15 +172,64 @@ export class DavReader {
     );
   }
 
+  /** A list may lack what is there. It would go here, and nobody would announce it again. */
+  private async missingIn(
+    present: ReadonlyMap<string, string>,
+    before: ReadonlyMap<string, string>,
+    fetch: (addresses: readonly string[]) => Promise<ReadonlySet<string>>,
+  ): Promise<string[]> {
+    const missing = [...before].flatMap(([url, etag]) => (etag && !present.has(url) ? [url] : []));
+    const come = await fetch(missing).catch((error: unknown) => {
+      if (error instanceof DavFailure && error.answer.status === 404) return new Set();
+      throw error;
+    });
+    return missing.filter(url => !come.has(url));
+  }
+
+  /**
+   * Whether not all that was announced has come. Servers whose copies lag behind each other hand it out a little
+   * later; some announce what they never hand out.
+   */
+  private isToBeAskedAgain({ id }: DavCollection, isIncomplete: boolean): boolean {
+    const since = this.incompleteSince.get(id) ?? performance.now();
+    const isHopeful = isIncomplete && performance.now() - since < LONGEST_LAG;
+    if (isHopeful) this.incompleteSince.set(id, since);
+    else this.incompleteSince.delete(id);
+    return isHopeful;
+  }
+
+  /** A list of changes may have left something out, and nothing would ever tell. */
+  private isComparisonDue({ id }: DavCollection): boolean {
+    const row = this.engine.store.database.get<{ comparedAt: number }>(
+      'SELECT comparedAt FROM EngineDavComparison WHERE collectionId = ?',
+      id,
+    );
+    return Date.now() - (row?.comparedAt ?? 0) > BETWEEN_COMPARISONS;
+  }
+
+  private noteComparison({ id }: DavCollection): void {
+    this.engine.store.database.run(
+      'INSERT OR REPLACE INTO EngineDavComparison (collectionId, comparedAt) VALUES (?, ?)',
+      id,
+      Date.now(),
+    );
+  }
+
+  /** Returns the addresses whose texts have come. */
   private async fetch(
     connection: DavServer['connection'],
     collection: DavCollection,
     url: URL,
     addresses: readonly string[],
-  ): Promise<void> {
+  ): Promise<Set<string>> {
+    const come = new Set<string>();
     const pieces = textsInPieces(connection, collection, url, addresses);
     // The server looks for the next ones while these are stored.
-    for await (const texts of readAhead(pieces, 1)) await this.takeIn(collection, texts);
+    for await (const texts of readAhead(pieces, 1)) {
+      await this.takeIn(collection, texts);
+      for (const text of texts) come.add(text.url);
+    }
+    return come;
   }
 
   private async takeIn(collection: DavCollection, texts: readonly DavText[]): Promise<void> {
@@ -191,14 +252,11 @@ export class DavReader {
   /** @param before the etags when the server was asked */
   private async removeGone(
     collection: DavCollection,
-    { present, gone, isComplete }: CollectionChanges,
+    gone: readonly string[],
     before: ReadonlyMap<string, string>,
   ): Promise<void> {
     const { store, ids } = this.engine;
-    const missing = isComplete
-      ? [...before].flatMap(([url, etag]) => (etag && !present.has(url) ? [url] : []))
-      : gone;
-    await store.changeSlowly(missing, (change, url) => {
+    await store.changeSlowly(gone, (change, url) => {
       const object = davObjectAt(change, collection.id, url);
       // Sent there since: the answer is older than that.
       if (!object || object.etag !== before.get(url)) return;
@@ -291,6 +349,7 @@ export class DavReader {
       const trace = { id, aid: account.id, __cls: table };
       if (change.object(table, id)) change.remove(table, trace);
       database.run('DELETE FROM EngineDavCollection WHERE id = ?', id);
+      database.run('DELETE FROM EngineDavComparison WHERE collectionId = ?', id);
     });
   }
 }

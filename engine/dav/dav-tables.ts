@@ -16,6 +16,11 @@ export const davTables = [
     changeTag TEXT NOT NULL DEFAULT '',
     missing INTEGER NOT NULL DEFAULT 0
   ) WITHOUT ROWID`,
+  /** When all addresses of a collection were compared last. */
+  `CREATE TABLE IF NOT EXISTS EngineDavComparison (
+    collectionId TEXT PRIMARY KEY,
+    comparedAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
   /**
    * One row for each event, task, card and group. While a change of the person's waits to reach the
    * server, the client's row shows it, and \`serverText\` is what the server has; otherwise it is null.
@@ -49,6 +54,7 @@ export const davTables = [
 ];
 
 export const davRowsOfAccount = {
+  EngineDavComparison: 'collectionId IN (SELECT id FROM EngineDavCollection WHERE accountId = ?)',
   EngineGroupMember: 'groupId IN (SELECT id FROM EngineDavObject WHERE accountId = ?)',
   EngineGroupCard: 'groupId IN (SELECT id FROM EngineDavObject WHERE accountId = ?)',
   EngineDavObject: 'accountId = ?',
