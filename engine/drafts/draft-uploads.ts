@@ -1,4 +1,5 @@
 import { copiesIn, type Copy } from '../connection/copies';
+import type { ImapSession } from '../connection/imap-session';
 import type { OpenFolder } from '../connection/open-folder';
 import { ServerRefusal } from '../connection/server-refusal';
 import type { Engine } from '../engine';
@@ -81,7 +82,7 @@ export class DraftUploads extends OwedMessages {
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? downloader : server;
-    await connection.once('task', session =>
+    const inTrash = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
         const found = await copiesIn(open, hMsgId);
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
@@ -90,9 +91,12 @@ export class DraftUploads extends OwedMessages {
         if (uid === undefined) throw new Error('The server does not find the uploaded draft');
         const isOlder = (copy: Copy) => copy.uid !== uid && stored.copies.includes(copy.digest);
         const older = found.filter(isOlder).map(copy => copy.uid);
-        await this.putInPlace(open, stored, folder, composed, uid, older);
+        const takeOut = (replaced: readonly number[]) =>
+          this.takeOut(session, open, [...new Set([...older, ...replaced])]);
+        return this.putInPlace(open, stored, folder, composed, uid, takeOut);
       }),
     );
+    await this.removeFromTrash(inTrash);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
   }
 
@@ -107,11 +111,11 @@ export class DraftUploads extends OwedMessages {
     folder: FolderJSON,
     { digest }: Composed,
     uid: number,
-    older: readonly number[],
-  ): Promise<void> {
+    takeOut: (replaced: readonly number[]) => Promise<readonly number[]>,
+  ): Promise<readonly number[]> {
     const { drafts, folders, store, places } = this.engine;
     // Sent or deleted meanwhile: then this copy goes with the others.
-    if (!drafts.get(draft.hMsgId)) return;
+    if (!drafts.get(draft.hMsgId)) return [];
     // It may have got another name while this waited for the connection.
     const { id: folderId } = folders.current(folder.id) ?? folder;
     const inFolder = places.of(id).filter(place => place.folderId === folderId);
@@ -124,10 +128,42 @@ export class DraftUploads extends OwedMessages {
       linkCopy(change, places, place, digest);
     });
     const replaced = copies.includes(UNSEEN) ? [] : former.map(({ uid }) => uid);
-    await open.remove([...new Set([...older, ...replaced])]);
+    const inTrash = await takeOut(replaced);
     store.change('now', change => {
       for (const place of former) places.take(change, place);
     });
+    return inTrash;
+  }
+
+  /**
+   * Removes copies from the open folder. Where folders are labels, they would go on lying among all mail: there
+   * they have to go by way of the trash. Returns their numbers in it.
+   */
+  private async takeOut(
+    session: ImapSession,
+    open: OpenFolder,
+    uids: readonly number[],
+  ): Promise<readonly number[]> {
+    const { folders } = this.engine;
+    const trash = session.offers('X-GM-EXT-1') ? folders.withRole('trash') : undefined;
+    if (uids.length > 0 && trash && trash.path !== open.path) {
+      const { uids: moved } = await open.move(uids, trash.path);
+      return [...(moved?.values() ?? [])];
+    }
+    await open.remove(uids);
+    return [];
+  }
+
+  private async removeFromTrash(uids: readonly number[]): Promise<void> {
+    const { folders, log, server } = this.engine;
+    const trash = folders.withRole('trash');
+    if (!trash || uids.length === 0) return;
+    try {
+      await server.use('task', session => session.inFolder(trash.path, open => open.remove(uids)));
+    } catch (error) {
+      if (!(error instanceof ServerRefusal)) throw error;
+      log.write('The server keeps a former copy of a draft in the trash', error);
+    }
   }
 
   private async remove(removed: RemovedDraft): Promise<void> {
@@ -136,6 +172,7 @@ export class DraftUploads extends OwedMessages {
     const draftsPath = folders.withRole('drafts')?.path;
     const paths = new Set([...copies.map(({ path }) => path), ...(draftsPath ? [draftsPath] : [])]);
     const fromDrafts = new Set<number>();
+    const inTrash: number[] = [];
     for (const path of paths) {
       const work = server.use('task', session =>
         session.inFolder(path, async open => {
@@ -145,7 +182,7 @@ export class DraftUploads extends OwedMessages {
           const further = path === draftsPath ? await this.furtherCopies(open, removed) : [];
           const uids = [...new Set([...known, ...further])];
           if (path === draftsPath) uids.forEach(uid => fromDrafts.add(uid));
-          await open.remove(uids);
+          inTrash.push(...(await this.takeOut(session, open, uids)));
         }),
       );
       await work.catch((error: unknown) => {
@@ -153,6 +190,7 @@ export class DraftUploads extends OwedMessages {
         log.write('The server keeps its copy of a draft', error);
       });
     }
+    await this.removeFromTrash(inTrash);
     if (removed.keepsFiles) drafts.keepFiles(removed);
     else await removeUnusedFiles(this.engine, removed);
     drafts.forgetRemoved(removed, fromDrafts);
