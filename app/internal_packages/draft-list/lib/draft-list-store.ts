@@ -14,6 +14,7 @@ import { fromListSelection, fromNamedQuerySubscription, fromStore } from 'quenby
 import { QuenbyStore } from 'quenby-store';
 import { combineLatest, map, type Observable } from 'rxjs';
 import { withTasks, withWaiting, type ListedDraft } from './listed-draft';
+import { NotInTrashMatcher } from './not-in-trash';
 
 type Source = InstanceType<typeof ListTabular.DataSource<ListedDraft>>;
 type Drafts = QueryResultSet<ListedDraft>;
@@ -51,7 +52,8 @@ export const DraftListStore = new DraftListStoreClass();
 
 function sourceFor(accountIds: readonly string[]): Source {
   const { draft, body, date, accountId } = Message.attributes;
-  const query = DatabaseStore.findAll<ListedDraft>(Message, [draft.equal(true)])
+  const listed = [draft.equal(true), new NotInTrashMatcher()];
+  const query = DatabaseStore.findAll<ListedDraft>(Message, listed)
     .include(body)
     .order(date.descending())
     .page(0, 1);
