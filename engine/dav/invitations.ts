@@ -12,6 +12,7 @@ import {
   withParameter,
   writeComponent,
 } from '../../app/src/utils/content-lines';
+import { singleDates } from './single-dates';
 
 /** The texts by which people invite each other to events, and answer (RFC 5546). */
 
@@ -96,8 +97,8 @@ export function withAnsweredDates(
   const [invited] = readComponents(invitation);
   if (!calendar || !invited) return series;
   const known = singleDates(calendar, series);
-  const dates = [...singleDates(invited, invitation)].map(([date, event]) => {
-    const other = known.get(date);
+  const dates = [...singleDates(invited, invitation)].map(([date, { text: event }]) => {
+    const other = known.get(date)?.text;
     known.delete(date);
     return answered(other && sequenceOf(other) > sequenceOf(event) ? other : event, own, status);
   });
@@ -107,7 +108,7 @@ export function withAnsweredDates(
     components: [
       ...calendar.components.filter(each => isZone(each) || valueIn(each, 'RECURRENCE-ID') === ''),
       ...invited.components.filter(each => isZone(each) && !zones.includes(valueIn(each, 'TZID'))),
-      ...known.values(),
+      ...[...known.values()].map(({ text }) => text),
       ...dates,
     ],
   });
@@ -117,15 +118,6 @@ const isZone = ({ name }: ContentComponent) => name === 'VTIMEZONE';
 
 export const sequenceOf = (event: ContentComponent | undefined) =>
   Number(valueIn(event, 'SEQUENCE')) || 0;
-
-/** By the moments at which the series would have had them: programs write these in different zones. */
-function singleDates(calendar: ContentComponent, ics: string): Map<number, ContentComponent> {
-  const texts = calendar.components.filter(({ name }) => name === 'VEVENT');
-  const dates = eventsOf(parseCalendar(ics)).map(event => isException(event) && ownDate(event));
-  return new Map(
-    dates.flatMap((date, index) => (date ? [[date.scheduledStart, texts[index]!]] : [])),
-  );
-}
 
 /** What the event says, for mail programs that know no calendars: without a word in any language. */
 export function readableEvent(ics: string): string {

@@ -35,6 +35,7 @@ const REPEATABLE = new Set([
 ]);
 /** They say together when something takes place: half of each would be a time that nobody chose. */
 const TIMES = new Set(['DTSTART', 'DTEND', 'DUE', 'DURATION', 'RRULE', 'RDATE']);
+export const isTime = ({ name }: ContentLine) => TIMES.has(name);
 /** Written anew with each change, by whichever program. */
 const STAMPS = new Set(['DTSTAMP', 'LAST-MODIFIED', 'CREATED', 'REV', 'PRODID']);
 
@@ -135,7 +136,7 @@ function keyOf(
     const together = lines.filter(({ group }) => group === line.group);
     return `group ${together.map(meaningOf).sort().join('\n')}`;
   }
-  if (TIMES.has(line.name)) return 'times';
+  if (isTime(line)) return 'times';
   if (line.name === 'ATTENDEE') return `ATTENDEE ${line.value.toLowerCase()}`;
   if (REPEATABLE.has(line.name) || repeated.has(line.name)) return meaningOf(line);
   return line.name;

@@ -15,6 +15,7 @@ import {
 } from './dav-objects';
 import { isLocal, showLocalBook } from './local-book';
 import { mergeTexts } from './merge-texts';
+import { withCommonDates } from './single-dates';
 
 /** A new object's id follows from its UID, and so does its address. */
 export function creationOf(
@@ -94,8 +95,21 @@ export function merge(
   const [before, here, there] = [base, ours, theirs].map(text => readComponents(text)[0]);
   if (!before || !here || !there)
     return { text: stronger === 'ours' ? ours : theirs, isConflict: true };
-  const { text, isConflict } = mergeTexts(before, here, there, stronger);
+  const { text, isConflict } = mergeTexts(
+    ...(commonDates(base, ours, theirs) ?? [before, here, there]),
+    stronger,
+  );
   return { text: writeComponent(text), isConflict };
+}
+
+/** Undefined when there is nothing to bring together, or a text that cannot be read. */
+function commonDates(base: string, ours: string, theirs: string) {
+  if (![ours, theirs].every(text => /^RECURRENCE-ID/im.test(text))) return undefined;
+  try {
+    return withCommonDates([base, ours, theirs]);
+  } catch {
+    return undefined;
+  }
 }
 
 /** Shows the change at once, and notes what the server has until it hears of it. */

@@ -1,0 +1,86 @@
+import type ICAL from 'ical.js';
+import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { eventsOf, isException, ownDate, timesOf } from '../../app/src/icalendar/event-dates';
+import {
+  type ContentComponent,
+  type ContentLine,
+  readComponents,
+} from '../../app/src/utils/content-lines';
+import { isTime } from './merge-texts';
+
+/** A date of a series that has a text of its own. */
+interface SingleDate {
+  readonly text: ContentComponent;
+  /** Neither its time nor its length is another than that of the series. */
+  readonly isAtItsTime: boolean;
+}
+
+/** By the moments at which the series would have had them: programs write these in different zones. */
+export function singleDates(calendar: ContentComponent, ics: string): Map<number, SingleDate> {
+  const texts = calendar.components.filter(({ name }) => name === 'VEVENT');
+  const events = eventsOf(parseCalendar(ics));
+  const series = events.find(event => !isException(event));
+  return new Map(
+    events.flatMap((event, index) => {
+      const date = isException(event) && ownDate(event);
+      if (!date) return [];
+      const isAtItsTime =
+        date.start === date.scheduledStart && !!series && lengthOf(series) === lengthOf(event);
+      return [[date.scheduledStart, { text: texts[index]!, isAtItsTime }]];
+    }),
+  );
+}
+
+function lengthOf(event: ICAL.Component): string {
+  const { isAllDay, days, seconds } = timesOf(event) ?? {};
+  return JSON.stringify([isAllDay, days, seconds]);
+}
+
+/**
+ * Two versions of a series and the one that they began from, with single dates that go by the same names in all: those
+ * that `theirs` has. A date that is new in both has begun as the series had it.
+ */
+export function withCommonDates(texts: VersionsOf<string>): VersionsOf<ContentComponent> {
+  const calendars = texts.map(ics => readComponents(ics)[0]!) as VersionsOf<ContentComponent>;
+  const [base, ours, theirs] = calendars;
+  const datesIn = (version: 0 | 1 | 2) => singleDates(calendars[version], texts[version]);
+  const [inBase, inOurs, inTheirs] = [datesIn(0), datesIn(1), datesIn(2)];
+  const series = base.components.find(
+    ({ name, lines }) => name === 'VEVENT' && !lines.some(isNameOfDate),
+  );
+  const changed = new Map<ContentComponent, ContentComponent>();
+  const begun: ContentComponent[] = [];
+  for (const [moment, there] of inTheirs) {
+    const [before, here] = [inBase.get(moment), inOurs.get(moment)];
+    const name = there.text.lines.find(isNameOfDate)!;
+    for (const known of [before, here]) if (known) changed.set(known.text, named(known.text, name));
+    if (before || !here || !series) continue;
+    const unmoved = [there, here].find(({ isAtItsTime }) => isAtItsTime);
+    begun.push(withTimesOf(named(series, name), unmoved?.text));
+    // The same time, perhaps in another zone, is no change.
+    if (there.isAtItsTime && here.isAtItsTime) {
+      changed.set(here.text, withTimesOf(named(here.text, name), there.text));
+    }
+  }
+  const replaced = ({ components }: ContentComponent) =>
+    components.map(component => changed.get(component) ?? component);
+  return [
+    { ...base, components: [...replaced(base), ...begun] },
+    { ...ours, components: replaced(ours) },
+    theirs,
+  ];
+}
+
+type VersionsOf<Text> = [base: Text, ours: Text, theirs: Text];
+
+const isNameOfDate = ({ name }: ContentLine) => name === 'RECURRENCE-ID';
+
+function named(event: ContentComponent, name: ContentLine): ContentComponent {
+  const others = event.lines.filter(line => !isNameOfDate(line) && line.name !== 'EXDATE');
+  return { ...event, lines: [...others, name] };
+}
+
+function withTimesOf(event: ContentComponent, other?: ContentComponent): ContentComponent {
+  const times = other?.lines.filter(isTime) ?? [];
+  return { ...event, lines: [...event.lines.filter(line => !isTime(line)), ...times] };
+}
