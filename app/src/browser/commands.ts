@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { DOCUMENTATION, FIRST_STEPS, SUPPORT_ADDRESS } from '../config/service-addresses';
 import { localized } from '../intl';
 import { safeShell } from '../platform/safe-shell';
+import type { HostDialogs } from '../../../host/contract';
 import type { Application } from './application';
 import { Quitting } from './quitting';
 import { CALENDAR_WINDOW, CONTACTS_WINDOW, ONBOARDING_WINDOW, TASKS_WINDOW } from './window-kinds';
@@ -64,18 +65,24 @@ export function installCommands(application: Application) {
     'application:contact-support': () => openWebPage(SUPPORT_ADDRESS),
     'application:view-license': () =>
       void shell.openPath(join(options.resourcePath, 'static', 'all_licenses.html')),
-    'application:toggle-dev'() {
+    async 'application:toggle-dev'() {
       if (!options.isDeveloperBuild) return;
       const args = process.argv.slice(2);
       const others = args.filter(arg => arg !== '--dev');
-      application.relaunch(others.length < args.length ? others : [...args, '--dev']);
+      const begins = others.length === args.length;
+      if (begins && !(await wantsOtherSettings(host.dialogs))) return;
+      application.relaunch(begins ? [...args, '--dev'] : others);
       host.quit();
     },
     'application:inspect'() {
       if (options.isDeveloperBuild) windowManager.focusedWindow()?.toggleDevTools();
     },
     'application:minimize': () => windowManager.focusedWindow()?.minimize(),
-    'application:zoom': () => windowManager.focusedWindow()?.maximize(),
+    'application:zoom'() {
+      const window = windowManager.focusedWindow()?.hostWindow;
+      if (window?.state.isMaximized) window.unmaximize();
+      else window?.maximize();
+    },
   };
   for (const [command, act] of Object.entries(commands)) application.on(command, act);
 }
@@ -84,4 +91,18 @@ export function installCommands(application: Application) {
 function withoutSecrets(account: NonNullable<AddAccountRequest['existingAccountJSON']>) {
   const { imap_password, smtp_password, refresh_token, ...settings } = account.settings ?? {};
   return { ...account, settings };
+}
+
+/** Whoever chose it without knowing would think that all accounts are lost. */
+async function wantsOtherSettings({ messageBox }: HostDialogs): Promise<boolean> {
+  const { response } = await messageBox({
+    type: 'question',
+    message: localized('Start Quenby with debug settings?'),
+    detail: localized(
+      'They are kept apart from yours, so it begins without accounts. To come back, quit Quenby and start it as usual.',
+    ),
+    buttons: [localized('Cancel'), localized('Run with Debug Flags')],
+    cancelId: 0,
+  });
+  return response === 1;
 }

@@ -5,6 +5,7 @@ import {
   type InputHTMLAttributes,
   type KeyboardEvent,
   type ReactNode,
+  type SyntheticEvent,
 } from 'react';
 import { generateTempId } from '../flux/models/utils/temporary-ids';
 import { localized } from '../intl';
@@ -78,8 +79,8 @@ export class EditableList<Item = any> extends Component<
           <NameField
             {...createInputProps}
             commitsOnBlur
-            onCommit={name => this.endCreating(name)}
-            onCancel={() => this.endCreating('')}
+            onCommit={(name, event) => this.endCreating(name, event)}
+            onCancel={event => this.endCreating('', event)}
           />
         </div>,
       );
@@ -153,11 +154,11 @@ export class EditableList<Item = any> extends Component<
             placeholder={name}
             defaultValue={name}
             commitsOnBlur
-            onCommit={text => {
-              this.endEditing();
+            onCommit={(text, event) => {
+              this.endEditing(event);
               this.props.onItemEdited?.(text, item, index);
             }}
-            onCancel={() => this.endEditing()}
+            onCancel={event => this.endEditing(event)}
           />
         ) : (
           content
@@ -260,15 +261,20 @@ export class EditableList<Item = any> extends Component<
     else this.setState({ creatingItem: true });
   }
 
-  private endCreating(name: string) {
+  private endCreating(name: string, event: SyntheticEvent) {
     this.setState({ creatingItem: false });
-    this.root.current!.focus();
+    this.takeFocusBack(event);
     if (name) this.props.onItemCreated?.(name);
   }
 
-  private endEditing() {
+  private endEditing(event: SyntheticEvent) {
     this.setState({ editingIndex: -1 });
-    this.root.current!.focus();
+    this.takeFocusBack(event);
+  }
+
+  /** Not from where the person has turned to: what they type there would become commands. */
+  private takeFocusBack({ type }: SyntheticEvent) {
+    if (type !== 'blur') this.root.current!.focus();
   }
 
   private delete() {

@@ -9,6 +9,7 @@ import { Flexbox, type FlexboxProps } from './flexbox';
 import {
   InjectedComponentErrorBoundary,
   needsContainer,
+  QuietErrorBoundary,
 } from './injected-component-error-boundary';
 import { InjectedComponentLabel } from './injected-component-label';
 
@@ -17,7 +18,7 @@ export interface InjectedComponentSetProps extends FlexboxProps {
   /** What each component is given. */
   readonly exposedProps?: Readonly<Record<string, unknown>>;
   readonly matchLimit?: number;
-  /** Whether a failing component is kept from its surroundings. */
+  /** Whether there is room to say that a component has failed. Otherwise it is left out. */
   readonly containersRequired?: boolean;
   /** Waits until the view around it has been drawn. */
   readonly deferred?: boolean;
@@ -82,15 +83,16 @@ export class InjectedComponentSet extends Component<
         direction={direction ?? 'row'}
       >
         {visible && <InjectedComponentLabel matching={matching} {...exposedProps} />}
-        {components.map(Injected =>
-          containersRequired && needsContainer(Injected) ? (
-            <InjectedComponentErrorBoundary key={Injected.displayName}>
+        {components.map(Injected => {
+          const { displayName } = Injected;
+          if (!needsContainer(Injected)) return <Injected key={displayName} {...exposedProps} />;
+          const Boundary = containersRequired ? InjectedComponentErrorBoundary : QuietErrorBoundary;
+          return (
+            <Boundary key={displayName} name={displayName ?? Injected.name}>
               <Injected {...exposedProps} />
-            </InjectedComponentErrorBoundary>
-          ) : (
-            <Injected key={Injected.displayName} {...exposedProps} />
-          ),
-        )}
+            </Boundary>
+          );
+        })}
         {visible && <span style={{ clear: 'both' }} />}
         {children}
       </Flexbox>

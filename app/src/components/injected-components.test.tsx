@@ -90,6 +90,22 @@ it('keeps a failing component to itself, and shows the one that takes its place'
   expect(container.textContent).toBe('Sound');
 });
 
+it('leaves a failing component out of the rows of a list, and reports it once', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const broken = () => {
+    throw new Error('no such thread');
+  };
+  register(Object.assign(broken, { displayName: 'BrokenIcon' }));
+  register(named('Sound'));
+  for (let row = 0; row < 2; row++) {
+    const { container } = render(
+      <InjectedComponentSet matching={HEADER} containersRequired={false} />,
+    );
+    expect(container.textContent).toBe('Sound');
+  }
+  expect(reportError.mock.calls.map(([, more]) => more)).toEqual([{ component: 'BrokenIcon' }]);
+});
+
 it('hands calls to the component, or to its element when it has no such method', () => {
   const insert = vi.fn();
   class Field extends Component {

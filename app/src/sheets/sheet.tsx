@@ -22,10 +22,14 @@ export interface SheetProps {
 
 /** The columns of one sheet, each with all the components that packages have put there. */
 export const Sheet = memo(function Sheet({ data, depth, onColumnSizeChanged }: SheetProps) {
-  const { mode, columns } = useStores([WorkspaceStore, ComponentRegistry], () => layoutOf(data));
+  const { mode, columns, isOnTop } = useStores([WorkspaceStore, ComponentRegistry], () =>
+    layoutOf(data),
+  );
 
   useLayoutEffect(() => {
     onColumnSizeChanged?.();
+    // Those below another sheet come back with their own width.
+    if (!isOnTop) return;
     const width = columns.reduce((sum, { minWidth }) => sum + minWidth, 0);
     AppEnv.setMinimumWidth(width * zoomOfPage());
   });
@@ -103,6 +107,7 @@ function layoutOf(sheet: SheetRecord) {
   const mode = WorkspaceStore.layoutMode();
   return {
     mode,
+    isOnTop: WorkspaceStore.topSheet() === sheet,
     columns: measuredColumns(
       shownColumns(sheet),
       location => ComponentRegistry.findComponentsMatching({ location, mode }),

@@ -1,6 +1,6 @@
 import type { MouseEvent } from 'react';
 import { isRTL, localized } from '../intl';
-import { isLinux, isMac } from '../platform';
+import { isLinux, isMac, windowBridge } from '../platform';
 import { useAltKey } from './use-alt-key';
 
 /** Close, minimise and maximise, for windows that the desktop gives no frame. */
@@ -10,6 +10,7 @@ export function ToolbarWindowControls() {
   if (!isShown()) return null;
   const maximize = (event: MouseEvent) => {
     if (isMac() && !event.altKey) AppEnv.toggleFullScreen();
+    else if (windowBridge.isMaximized()) windowBridge.unmaximize();
     else AppEnv.maximize();
   };
   return (

@@ -35,9 +35,9 @@ class AutoloadImagesStoreClass extends QuenbyStore {
     return hasRemoteContent(body ?? '', this.blockingFor(message));
   }
 
-  /** The person knows the pictures that they have sent. Those in a quote may still be a stranger's. */
+  /** Pictures that came inside the mail ask nobody's server. Spam may still show what nobody wants to see. */
   blockingFor({ folder }: Message): Blocking {
-    return { sparesOwnPictures: folder?.role === 'sent' };
+    return { sparesOwnPictures: folder?.role !== 'spam' };
   }
 
   mayLoadPicturesOf(message: Message): boolean {

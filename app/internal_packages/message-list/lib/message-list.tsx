@@ -81,7 +81,7 @@ const FOLDED = { minified: true, focusedMessageIndex: 0 };
 class MessageList extends Component<object, MessageListState> {
   static readonly displayName = 'MessageList';
   /** The column that takes the room which the others leave. */
-  static readonly containerStyles = { minWidth: 480, maxWidth: 999999 };
+  static readonly containerStyles = { minWidth: 360, maxWidth: 999999 };
 
   override state: MessageListState = { ...stateFromStores(), ...FOLDED };
   private readonly MINIFY_THRESHOLD = 3;

@@ -6,7 +6,7 @@ import type { ThreadListItem } from './thread-list-item';
 const sizeOf = (name: string, usual: number) => DOMUtils.getWorkspaceCssNumberProperty(name, usual);
 
 export const columnLimits = () => ({
-  minWidth: sizeOf('thread-list-min-width', 100),
+  minWidth: sizeOf('thread-list-min-width', 220),
   maxWidth: sizeOf('thread-list-max-width', 3000),
   width: 440,
 });

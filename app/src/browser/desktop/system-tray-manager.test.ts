@@ -6,7 +6,8 @@ let done: unknown[][];
 let given: TrayIconOptions;
 let isWanted: boolean | undefined;
 let change: (setting: { newValue: unknown }) => void;
-let visible: { hide(): void }[];
+let visible: object[];
+let open: object[];
 
 beforeEach(() => {
   done = [];
@@ -33,7 +34,10 @@ function managerOn(platform: string) {
       get: name => (name === 'core.workspace.systemTray' ? isWanted : undefined),
       onDidChange: (_name, callback) => (change = callback),
     },
-    windowManager: { getVisibleWindows: () => visible as never },
+    windowManager: {
+      getVisibleWindows: () => visible as never,
+      getOpenWindows: () => open as never,
+    },
     systemAccentWatcher: { getDarkMode: () => false },
     emit: command => done.push([command]),
   });
@@ -81,13 +85,18 @@ it.each([
   expect(given.menu.map(item => (item === 'separator' ? '' : item.label))).toEqual(labels);
 });
 
-it('hides all windows on a click, and shows the main window on the next', () => {
+it('hides all windows on a click, and shows them again on the next', () => {
   managerOn('linux');
-  const hide = vi.fn();
-  visible = [{ hide }, { hide }];
+  const [hide, show] = [vi.fn(), vi.fn()];
+  const window = (isMinimized = false) => ({ hide, show, isMinimized: () => isMinimized });
+  const [main, composer, closed, minimized] = [window(), window(), window(), window(true)];
+  visible = [main, composer, closed, minimized];
   given.clicked();
-  expect(hide).toHaveBeenCalledTimes(2);
-  visible = [];
+  expect(hide).toHaveBeenCalledTimes(3);
+  visible = [minimized];
+  open = [main, composer, minimized];
   given.clicked();
   expect(done.at(-1)).toEqual(['application:show-main-window']);
+  expect(show).toHaveBeenCalledTimes(2);
+  expect(hide).toHaveBeenCalledTimes(3);
 });

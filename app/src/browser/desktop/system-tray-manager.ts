@@ -2,6 +2,7 @@ import type { DesktopHost, HostTrayIcon, TrayMenuItem } from '../../../../host/c
 import { localized } from '../../intl';
 import { trayImagePath } from '../../utils/tray-image-path';
 import type { SystemAccentWatcher } from './system-accent-watcher';
+import type { QuenbyWindow } from '../quenby-window';
 import type { WindowManager } from '../window-manager';
 
 const SETTING = 'core.workspace.systemTray';
@@ -14,7 +15,7 @@ interface TrayApplication {
     get(keyPath: string): any;
     onDidChange(keyPath: string, callback: (change: { newValue: any }) => void): unknown;
   };
-  readonly windowManager: Pick<WindowManager, 'getVisibleWindows'>;
+  readonly windowManager: Pick<WindowManager, 'getVisibleWindows' | 'getOpenWindows'>;
   readonly systemAccentWatcher: Pick<SystemAccentWatcher, 'getDarkMode'>;
   emit(command: string): unknown;
 }
@@ -24,6 +25,8 @@ export class SystemTrayManager {
   private icon: HostTrayIcon | null = null;
   private iconPath: string | null = null;
   private unreadString = '';
+  /** By the last click, which the next one takes back. */
+  private hiddenWindows: readonly QuenbyWindow[] = [];
 
   constructor(
     private readonly platform: string,
@@ -103,8 +106,15 @@ export class SystemTrayManager {
 
   private toggleWindows(): void {
     if (this.platform === 'darwin') return; // which opens the menu
-    const visible = this.application.windowManager.getVisibleWindows();
-    if (visible.length === 0) this.application.emit('application:show-main-window');
-    for (const window of visible) window.hide();
+    const { windowManager } = this.application;
+    // A minimised window is out of sight, too.
+    const inSight = windowManager.getVisibleWindows().filter(window => !window.isMinimized());
+    if (inSight.length === 0) {
+      this.application.emit('application:show-main-window');
+      const open = windowManager.getOpenWindows();
+      for (const window of this.hiddenWindows) if (open.includes(window)) window.show();
+    }
+    this.hiddenWindows = inSight;
+    for (const window of inSight) window.hide();
   }
 }

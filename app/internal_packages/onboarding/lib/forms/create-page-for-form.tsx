@@ -177,7 +177,11 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   /** What is wrong or still to be filled in, unless the person is in a field already. */
   private focusField() {
     const fields = [...this.element.current!.querySelectorAll('input')];
-    if (fields.includes(document.activeElement as HTMLInputElement)) return;
+    const { activeElement } = document;
+    // After a refused try the button has it, and the wrong field must still get it.
+    if (this.element.current!.contains(activeElement) && activeElement!.matches('input, select')) {
+      return;
+    }
     const field =
       // Of a name and its password, the password is the more likely one.
       fields.findLast(one => one.ariaInvalid === 'true') ??

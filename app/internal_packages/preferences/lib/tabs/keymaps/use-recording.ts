@@ -43,6 +43,10 @@ export function useRecording(onRecorded: (keystroke: string) => void) {
       event.stopPropagation();
       const [key, modifiers] = keyAndModifiersForEvent(event);
       if (event.repeat || !key || MODIFIERS.includes(key)) return;
+      if (key === 'esc' && modifiers.length === 0) {
+        setChords(null);
+        return;
+      }
       const mod = Platform.isMac() ? 'meta' : 'ctrl';
       const names = modifiers.map(modifier => (modifier === mod ? 'mod' : modifier));
       setChords([...chords, [...names, key].join('+')]);
