@@ -16,6 +16,8 @@ export type ClientMessage =
   | { readonly type: 'repeat-news' }
   | { readonly type: 'rules-have-run'; readonly ids: readonly string[] }
   | { readonly type: 'wake-workers' }
+  /** They are in view, by their ids. */
+  | { readonly type: 'look-at-folders'; readonly ids: readonly string[] }
   | { readonly type: 'sync-calendar' };
 
 const CHARACTERS_PER_WRITE = 16_384;

@@ -255,6 +255,8 @@ class SyncRun {
         return forgetToldNews(this.engine.state, message.ids);
       case 'wake-workers':
         return this.wake();
+      case 'look-at-folders':
+        return this.reader.lookAtShown(message.ids);
       case 'sync-calendar':
         return this.dav.look();
       default:

@@ -285,6 +285,26 @@ describe('with any server', () => {
     await expect.poll(() => stored().length, SOON).toBe(2);
   }, 60_000);
 
+  it('shows within seconds what is filed into a folder that the person has in view', async () => {
+    bed.server.deliver(ann, letter('First'), 'Projects');
+    const engine = await bed.start();
+    const subjects = () => bed.stored<MessageJSON>('Message').map(({ subject }) => subject);
+    await expect.poll(subjects, SOON).toEqual(['First']);
+    await expect.poll(() => bed.stored<FolderJSON>('Folder').every(isRead), SOON).toBe(true);
+    const ids = bed
+      .stored<FolderJSON>('Folder')
+      .filter(({ path }) => path === 'Projects')
+      .map(({ id }) => id);
+    for (const subject of ['Second', 'Third']) {
+      bed.server.deliver(ann, letter(subject), 'Projects');
+      const look = () => {
+        engine.send({ type: 'look-at-folders', ids });
+        return subjects();
+      };
+      await expect.poll(look, SOON).toContain(subject);
+    }
+  });
+
   it('notices new mail after the connection has died without a word', async () => {
     const engine = await bed.start();
     await engine.waitForObject<FolderJSON>('Folder', isRead);

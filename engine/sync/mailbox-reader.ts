@@ -58,6 +58,7 @@ export class MailboxReader {
   private readonly closed = new Set<string>();
   private readonly compared: ComparedCounts = new Map();
   private readonly unreadable: UnreadableFolders;
+  private shownIds: readonly string[] = [];
   /** Older mail waits for it: what joins one of the first conversations keeps it from being searched. */
   private firstTexts: Promise<unknown> = Promise.resolve();
   /** Messages may have been left without a place; also by a run before this one. */
@@ -127,6 +128,12 @@ export class MailboxReader {
     if (uidNext > known.uidNext || highestModseq !== known.highestModseq) this.lookAtInbox();
   }
 
+  /** The person has them in view, and servers tell of the inbox only. */
+  lookAtShown(folderIds: readonly string[]): void {
+    this.shownIds = folderIds;
+    void this.lookAtShownOnce();
+  }
+
   /** Looks at the inbox first, then at every folder where something has happened. */
   lookAround(): void {
     this.closed.clear();
@@ -184,6 +191,17 @@ export class MailboxReader {
       await this.lookAt(inbox);
     }),
   );
+
+  private readonly lookAtShownOnce = oneAtATime(async () => {
+    const { folders } = this.engine;
+    for (const id of this.shownIds) {
+      const folder = folders.get(id);
+      if (!folder || !folders.state(id) || this.closed.has(id) || this.ended) continue;
+      // No more than that: many servers can only have all messages compared to tell what else has changed.
+      await this.attempt(`look for news in ${folder.path}`, () => readNews(this.reading(folder)));
+      void this.tellNews();
+    }
+  });
 
   /** False: nothing is known of it that could have changed. */
   private async lookAt(folder: FolderJSON, status?: FolderStatus): Promise<boolean> {

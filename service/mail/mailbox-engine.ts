@@ -151,6 +151,11 @@ export class MailboxEngine {
     if (message.type !== 'queue-task') this.accepted.forgetSent();
   }
 
+  /** Somebody has these folders in view. They ask again soon: nothing is promised. */
+  lookAt(folderIds: readonly string[]): void {
+    this.process?.send({ type: 'look-at-folders', ids: folderIds });
+  }
+
   /** Has the engine do a task of our own, and resolves when it is over. */
   async perform(task: TaskJSON, limit = 60_000): Promise<TaskJSON> {
     return new Promise((resolve, reject) => {

@@ -66,6 +66,12 @@ export async function acceptMessage({
       if (ids.length > 0) engine.accept({ type: 'need-bodies', ids });
       return {};
     }
+    case 'look-at-folders': {
+      const ids = message['ids'];
+      if (!Array.isArray(ids) || !ids.every(id => typeof id === 'string')) break;
+      engine.lookAt(ids);
+      return {};
+    }
     case 'sync-calendar':
       engine.accept({ type: 'sync-calendar' });
       return {};

@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import type { OccurrenceIdentity } from '../calendar/occurrences';
 import { announcement, type Announcement } from './announcement';
 import type { Account } from './models/account';
+import type { Category } from './models/category';
 import type { Contact } from './models/contact';
 import type { File } from './models/file';
 import type { Message } from './models/message';
@@ -45,6 +46,8 @@ const mainWindowActions = ofScope('main', {
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
   draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
+  /** Mail may have come there that nobody has told of. */
+  lookAtFolders: action<[folders: readonly Category[]]>(),
   /** Somebody is there to sort new mail, and also what could not be sorted last time. */
   awaitNews: action(),
   mailRulesHaveRun: action<[messages: readonly Message[]]>(),

@@ -234,9 +234,11 @@ describe('what the person does', () => {
     const message = (id: string, accountId: string) => new Message({ id, accountId });
     Actions.fetchBodies([message('1', 'ann'), message('2', 'ben'), message('3', 'ann')]);
     await enginesStarted(2);
+    const { Folder } = await import('./models/folder');
+    Actions.lookAtFolders([new Folder({ id: 'plans', accountId: 'ann' })]);
     page.tell('run-calendar-sync');
     page.tell('run-contact-sync');
-    await told(8);
+    await told(9);
     const json = { id: task.id, aid: 'ann', status: 'local', source: 'Test', __cls: 'Task' };
     expect(messages()).toEqual(
       expect.arrayContaining([
@@ -244,6 +246,7 @@ describe('what the person does', () => {
         { type: 'cancel-task', taskId: task.id },
         { type: 'need-bodies', ids: ['1', '3'] },
         { type: 'need-bodies', ids: ['2'] },
+        { type: 'look-at-folders', ids: ['plans'] },
         ...Array<object>(4).fill({ type: 'sync-calendar' }),
       ]),
     );

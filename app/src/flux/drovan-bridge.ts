@@ -11,6 +11,7 @@ import { deltaIn } from './drovan/engine-lines';
 import { WAITS_FOR_ENGINE, type DraftSave } from './drovan/stored-draft-saves';
 import { SyncEngines } from './drovan/sync-engines';
 import { Account } from './models/account';
+import type { Category } from './models/category';
 import type { Message } from './models/message';
 import { AccountStore } from './stores/account-store';
 import { DatabaseChangeRecord, type Delta } from './stores/database-change-record';
@@ -56,6 +57,7 @@ export class DrovanBridge {
     Actions.queueTasks.listen(tasks => tasks?.forEach(task => this.queueTask(task)));
     Actions.cancelTask.listen(taskOrId => this.cancelTask(taskOrId));
     Actions.fetchBodies.listen(messages => this.tellOfMessages('need-bodies', messages));
+    Actions.lookAtFolders.listen(folders => this.lookAt(folders));
     Actions.mailRulesHaveRun.listen(messages => this.tellOfMessages('rules-have-run', messages));
     Actions.awaitNews.listen(() => this.engines.repeatNews());
     AccountStore.listen(this.engines.ensure);
@@ -219,6 +221,14 @@ export class DrovanBridge {
       const ids = messages.filter(one => one.accountId === accountId).map(({ id }) => id);
       // Opening a message must not end in a dialog: the notice tells already that the account is refused.
       this.engines.send(accountId, { type, ids });
+    }
+  }
+
+  /** They are looked at again soon: nothing is kept for an engine that is not there. */
+  private lookAt(folders: readonly Category[]): void {
+    for (const [accountId, engine] of this.engines.clients) {
+      const ids = folders.filter(folder => folder.accountId === accountId).map(({ id }) => id);
+      if (ids.length > 0) engine.sendMessage({ type: 'look-at-folders', ids });
     }
   }
 

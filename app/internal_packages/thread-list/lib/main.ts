@@ -1,4 +1,5 @@
 import { ComponentRegistry, DateUtils, Platform, WorkspaceStore } from 'quenby-exports';
+import { followFoldersInView } from './folders-in-view';
 import { MessageListHeaderBar } from './message-list-header-bar';
 import * as OpenThreadFromWeb from './open-thread-from-web';
 import { ToolbarRole } from './injects-toolbar-buttons';
@@ -38,13 +39,17 @@ const components = () => {
   ] as const;
 };
 
+let stopFollowing: (() => void) | undefined;
+
 export function activate(): void {
   OpenThreadFromWeb.activate();
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
+  stopFollowing = followFoldersInView();
   // Rows tell dates. What knows these loads while the first mail is on its way from the database.
   requestIdleCallback(() => void DateUtils.shortTimeString);
 }
 
 export function deactivate(): void {
+  stopFollowing?.();
   for (const [component] of components()) ComponentRegistry.unregister(component);
 }

@@ -12,6 +12,7 @@ export type TaskMessage =
   | { readonly type: 'queue-task'; readonly task: object }
   | { readonly type: 'cancel-task'; readonly taskId: string }
   | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
+  | { readonly type: 'look-at-folders'; readonly ids: readonly string[] }
   | { readonly type: 'sync-calendar' };
 
 /** What the person has done and the service has not heard of yet. */

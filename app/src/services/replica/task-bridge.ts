@@ -1,5 +1,6 @@
 import { Actions } from '../../flux/actions';
 import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
+import type { Category } from '../../flux/models/category';
 import { Message } from '../../flux/models/message';
 import type { Model, ModelClass } from '../../flux/models/model';
 import { Thread } from '../../flux/models/thread';
@@ -48,6 +49,7 @@ export function startBrowserTaskBridge(): void {
   Actions.queueTasks.listen(tasks => tasks?.forEach(queue));
   Actions.cancelTask.listen(cancel);
   Actions.fetchBodies.listen(fetchBodies);
+  Actions.lookAtFolders.listen(lookAtFolders);
   AppEnv.onBeforeUnload(mayLeave);
   for (const wish of ['run-calendar-sync', 'run-contact-sync']) {
     ipcBridge.on(wish, () => {
@@ -60,6 +62,15 @@ export function startBrowserTaskBridge(): void {
 
 export async function requestCalendarSync(accountId: string): Promise<void> {
   if (accountId) await deliver(accountId, { type: 'sync-calendar' });
+}
+
+function lookAtFolders(folders: readonly Category[]): void {
+  for (const accountId of new Set(folders.map(folder => folder.accountId))) {
+    const ids = folders.filter(folder => folder.accountId === accountId).map(({ id }) => id);
+    // The next one comes in a moment.
+    const options = { isWanted: () => false };
+    deliver(accountId, { type: 'look-at-folders', ids }, options).catch(() => {});
+  }
 }
 
 function queue(task: Task): void {
