@@ -19,10 +19,10 @@ afterEach(() => Promise.all(stops.splice(0).map(stop => stop())));
 afterAll(removeEngineProgram);
 
 /** Ann's desktop, which speaks with the mail server itself. */
-async function startDesktop(): Promise<TestEngine> {
+async function startDesktop(address = bed.site): Promise<TestEngine> {
   const configDir = await mkdtemp(`${tmpdir()}/drovan-`);
   const account = engineAccount(bed.mail);
-  const service = { address: bed.site, token: bed.ann.token };
+  const service = { address, token: bed.ann.token };
   const engine = await startEngine({ configDir, account, service });
   stops.push(async () => {
     await engine.kill('SIGKILL');
@@ -61,7 +61,13 @@ const told = (...desktops: TestEngine[]) =>
 
 it('has one device bring back what was put off on another, and browsers know the time', async () => {
   bed.mail.deliver(bed.ann.email, letter('Shared'));
-  const [first, second] = await Promise.all([startDesktop(), startDesktop()]);
+  bed.mail.deliver(bed.ann.email, letter('Alone'));
+  const [first, second, lonely] = await Promise.all([
+    startDesktop(),
+    startDesktop(),
+    startDesktop('http://127.0.0.1:9'),
+  ]);
+  await putOff(lonely, 'Alone', soon(1));
   const browser = await bed.stream(bed.ann);
   await second.waitForObject<ThreadJSON>('Thread', isAbout('Shared'));
   const former = soon(600);
@@ -88,5 +94,10 @@ it('has one device bring back what was put off on another, and browsers know the
   // Its answer was lost.
   expect(await claim('page', { deed: 'sort 1' })).toEqual([true]);
   expect(told(first, second).sort()).toEqual([0, 1]);
+  // Without the service a computer goes by what it knows.
+  await lonely.waitFor(
+    ({ type, modelJSONs }) => type === 'metadata-expiration' && modelJSONs.some(isAbout('Alone')),
+    patience.timeout,
+  );
   browser.close();
 }, 120_000);
