@@ -154,6 +154,11 @@ it('finds a moment that the database has lost in a power cut', () => {
 });
 
 const readMail = () => (mailReadAt = performance.now());
+const putToSleep = () =>
+  store.change('now', change => {
+    const folder = { ...draft.folder, id: 'f2', role: 'snoozed', path: 'Snoozed' } as const;
+    change.saveMessage({ ...draft, draft: false, folder });
+  });
 const loseLine = () => {
   server.isUp = false;
   vi.advanceTimersByTime(5 * 60_000);
@@ -162,9 +167,11 @@ const loseLine = () => {
 
 it.each([
   ['send-reminders', 'a sleep', () => sleep(2), 'the mail was read', readMail, 20_000],
-  ['thread-snooze', 'an outage', loseLine, 'the mail was read', readMail, 20_000],
+  ['send-reminders', 'an outage', loseLine, 'the mail was read', readMail, 20_000],
   ['thread-snooze', 'a sleep', () => sleep(2), 'it has waited long', () => {}, 11 * 60_000],
-])('tells of %s after %s once %s', (pluginId, _event, happen, _news, read, wait) => {
+  // Another device has told of it before it could move the mail.
+  ['thread-snooze', 'a look', readMail, 'the mail sleeps', () => putToSleep(), 20_000],
+])('tells of %s after %s once %s', (pluginId, event, happen, _news, read, wait) => {
   readMail();
   schedule(now() + 240);
   store.change('now', change => {
@@ -175,8 +182,9 @@ it.each([
     change.sumThread('t1');
   });
   vi.advanceTimersByTime(60_000);
+  if (pluginId === 'thread-snooze' && event !== 'a look') putToSleep();
   happen();
-  vi.advanceTimersByTime(60_000);
+  vi.advanceTimersByTime(240_000);
   // What waits for no news must not wait with it.
   expect(told).toMatchObject([{ modelClass: 'Message' }]);
   read();

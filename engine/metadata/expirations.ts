@@ -14,9 +14,10 @@ const LONGEST_WAIT = 60_000;
 const SHORTEST_SLEEP = 10_000;
 /** Without a server nobody can tell what has become of the mail, and the person has to hear of it. */
 const LONGEST_WAIT_FOR_NEWS = 10 * 60_000;
-
 /** Whoever has claimed a moment has acted on it by then, or will not. */
 const LONGEST_CLAIM = 10 * 60_000;
+/** In seconds: the device on which mail was put off may lack a line to the mail server for long. */
+const LONGEST_WAY_TO_SLEEP = 7 * 86_400;
 
 /**
  * Tells the client when a moment has passed that a package has set on a message or conversation.
@@ -89,8 +90,9 @@ export class Expirations {
     const due: (MessageJSON | ThreadJSON)[] = [];
     const shared: Expiration[] = [];
     for (const expiration of metadata.passed(passed)) {
-      // Whoever sets a moment while this engine runs is there to hear of it.
-      if (!isHeard && expiration.changedAt < this.startedAt) continue;
+      // Whoever sets a moment while this engine runs is there to hear of it, if not on another device.
+      const isOld = expiration.changedAt < this.startedAt || expiration.decidedAt;
+      if (!isHeard && isOld) continue;
       const key = keyOf(expiration);
       if (this.told.get(key) === expiration.expiration || this.isLeft(expiration)) continue;
       const object = this.objectWith(expiration);
@@ -98,6 +100,7 @@ export class Expirations {
       if (!object) continue;
       // Also when something else is due there: the client would see both.
       if (!knowsMail && object.metadata.some(item => needsNews(item, passed))) continue;
+      if (isOnWayToSleep(expiration, object, passed)) continue;
       this.told.set(key, expiration.expiration);
       if (this.claim && expiration.decidedAt) shared.push(expiration);
       else due.push(object);
@@ -179,6 +182,20 @@ function keyOf({ class: className, owner, pluginId }: Expiration): string {
 
 function isSame(item: MetadataJSON, { pluginId, expiration }: Expiration): boolean {
   return item.pluginId === pluginId && Number(item.value?.['expiration']) === expiration;
+}
+
+/**
+ * The client ends the time of mail that does not sleep. Moved to the others only afterwards, by the device on which
+ * it was put off, it would never wake.
+ */
+function isOnWayToSleep(
+  { pluginId, expiration }: Expiration,
+  object: MessageJSON | ThreadJSON,
+  passed: number,
+): boolean {
+  if (pluginId !== 'thread-snooze' || object.__cls !== 'Thread') return false;
+  const sleeps = object.folders.some(({ role }) => role === 'snoozed');
+  return !sleeps && passed - expiration < LONGEST_WAY_TO_SLEEP;
 }
 
 /** An answer may have come, or another device may have taken the mail away. */

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { afterAll, afterEach, expect, it } from 'vitest';
-import type { MetadataJSON, ThreadJSON } from '../../engine/model-json';
+import type { FolderJSON, MetadataJSON, ThreadJSON } from '../../engine/model-json';
 import {
   engineAccount,
   removeEngineProgram,
@@ -38,6 +38,11 @@ const timeOf = ({ metadata }: { readonly metadata: readonly MetadataJSON[] }) =>
 
 async function putOff(desktop: TestEngine, subject: string, expiration: number | null) {
   const { id: modelId } = await desktop.waitForObject<ThreadJSON>('Thread', isAbout(subject));
+  const folder = await desktop.waitForObject<FolderJSON>(
+    'Folder',
+    ({ role }) => role === 'snoozed',
+  );
+  await desktop.perform('ChangeFolderTask', { threadIds: [modelId], folder });
   const about = { modelId, modelClassName: 'thread', pluginId: PACKAGE };
   await desktop.perform('SyncbackMetadataTask', { ...about, value: { expiration } });
 }
