@@ -61,15 +61,18 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
   const [file] = draft.files;
   expect(file).toMatchObject({ filename: 'a:b.txt', contentType: 'text/plain', size: 4 });
+  await vi.waitFor(() => expect(requests).toHaveLength(1));
   const [[url, { method, headers }]] = requests as [[string, { method: string; headers: Headers }]];
   expect(url).toMatch(new RegExp(`^https://.*/mail/a%20b/files/${file!.id}/a-b.txt$`));
-  expect(url).toBe(hosted.hostedFiles.placeOf(file!));
+  const readFromElsewhere = Object.assign(file!.clone(), { id: 'x' });
+  expect(hosted.hostedFiles.placeOf(readFromElsewhere)).toBe(url.replace(file!.id, 'x'));
   expect([method, headers.get('Authorization')]).toEqual(['PUT', 'Basic c2VjcmV0Og==']);
 
   status = 413;
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
-  expect(draft.files).toHaveLength(1);
-  expect(page.dialogs).toEqual(['upload failed: HTTP 413']);
+  expect(draft.files).toHaveLength(2);
+  await vi.waitFor(() => expect(draft.files).toHaveLength(1));
+  expect(page.dialogs).toEqual(['a:b.txt: upload failed: HTTP 413']);
 
   status = 0;
   await hosted.attachFromBrowser({ headerMessageId: 'h', source });
@@ -81,7 +84,9 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
   await expect(deliverWaitingFiles('c', draft.files)).rejects.toThrow('HTTP 500');
   status = 200;
   requests.length = 0;
-  for (let time = 0; time < 2; time++) await deliverWaitingFiles('c', draft.files);
+  // As several saves of a draft do.
+  await Promise.all([1, 2].map(() => deliverWaitingFiles('c', draft.files)));
+  await deliverWaitingFiles('c', draft.files);
   expect(requests.map(([address]) => new URL(address).pathname)).toEqual([
     `/mail/c/files/${waiting.id}/a-b.txt`,
   ]);

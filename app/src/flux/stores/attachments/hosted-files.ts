@@ -9,9 +9,10 @@ import type { File } from '../../models/file';
 import { AccountStore } from '../account-store';
 import type { AttachmentFiles, DraftAttachment } from './attachment-files';
 import { tellingOfFailure } from './download-failure';
-import { attach } from './draft-files';
+import { attach, changeFiles, filesArrive } from './draft-files';
 import { uploadFile, UploadRefused } from './upload-file';
 import {
+  deliverWaitingFile,
   forgetWaitingFile,
   isWaitingFile,
   keepWaitingFile,
@@ -97,21 +98,39 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
     // Where it lies, also when the draft moves to another account.
     file.accountId = accountId;
     try {
-      await uploadFile(accountId, file, blob);
-    } catch (error) {
-      if (error instanceof UploadRefused) throw error;
-      console.warn('[attachments] The file waits for a connection', error);
-      await keepWaitingFile(file, blob).catch(() => {
-        // Browsers say no more than "Failed to fetch".
-        throw new Error(
-          localized(
-            'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
-          ),
-          { cause: error },
-        );
-      });
+      await keepWaitingFile(file, blob);
+    } catch {
+      // As in private windows of some browsers.
+      return uploadAtOnce(accountId, file, blob);
     }
+    void uploadBehind(attachment.headerMessageId, file);
   });
+}
+
+/** The draft has the file already, and the person goes on. */
+async function uploadBehind(headerMessageId: string, file: File): Promise<void> {
+  try {
+    if (await deliverWaitingFile(file.accountId!, file)) return;
+    await filesArrive(headerMessageId);
+    await changeFiles(headerMessageId, files => files.filter(({ id }) => id !== file.id));
+  } catch (error) {
+    console.warn('[attachments] The file waits for a connection', error);
+  }
+}
+
+async function uploadAtOnce(accountId: string, file: File, content: Blob): Promise<void> {
+  try {
+    await uploadFile(accountId, file, content);
+  } catch (error) {
+    if (error instanceof UploadRefused) throw error;
+    // Browsers say no more than "Failed to fetch".
+    throw new Error(
+      localized(
+        'Quenby could not reach the mail server to perform this action. Check your connection and try again.',
+      ),
+      { cause: error },
+    );
+  }
 }
 
 /** Adds a file that was dropped or pasted, by the path under which this page knows it. */

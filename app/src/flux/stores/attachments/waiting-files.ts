@@ -1,6 +1,6 @@
 /**
- * Files that were attached without a connection. They lie in this browser, also when the page goes, until
- * the hosted service has them. No draft that lists them may reach it before.
+ * Files as they were attached. They lie in this browser, also when the page goes, until the hosted service
+ * has them. No draft that lists them may reach it before.
  */
 import type { File } from '../../models/file';
 import { nameOfReplica } from '../../../services/browser-database';
@@ -10,6 +10,8 @@ import { OWNER, WAITING_FILES } from './waiting-file-cache';
 /** Where this page shows those that are waiting, or were when it began. */
 const addresses = new Map<string, string>();
 const waiting = new Set<string>();
+/** What is on its way at this moment. A slow one would otherwise begin anew with each save of its draft. */
+const uploads = new Map<string, Promise<boolean>>();
 
 const keyOf = (id: string) => `/waiting-files/${encodeURIComponent(id)}`;
 
@@ -57,21 +59,31 @@ export async function deliverWaitingFiles(
   accountId: string,
   files: readonly File[],
 ): Promise<void> {
-  for (const file of files.filter(isWaitingFile)) {
-    const content = await waitingContent(file);
-    if (content) await deliver(accountId, file, content);
-    await forgetWaitingFile(file);
-  }
+  for (const file of files.filter(isWaitingFile)) await deliverWaitingFile(accountId, file);
 }
 
-async function deliver(accountId: string, file: File, content: Blob): Promise<void> {
+/** Resolves with whether the service has taken it. Fails when it cannot be reached. */
+export function deliverWaitingFile(accountId: string, file: File): Promise<boolean> {
+  const upload = uploads.get(file.id) ?? deliver(accountId, file);
+  uploads.set(file.id, upload);
+  const end = () => void uploads.delete(file.id);
+  upload.then(end, end);
+  return upload;
+}
+
+async function deliver(accountId: string, file: File): Promise<boolean> {
+  const content = await waitingContent(file);
+  let isTaken = true;
   try {
-    await uploadFile(accountId, file, content);
+    if (content) await uploadFile(accountId, file, content);
   } catch (error) {
     if (!(error instanceof UploadRefused)) throw error;
+    isTaken = false;
     // The text shall not wait for a file that will never arrive.
     void AppEnv.showErrorDialog(`${file.displayName()}: ${error.message}`);
   }
+  await forgetWaitingFile(file);
+  return isTaken;
 }
 
 export async function forgetWaitingFile({ id }: Pick<File, 'id'>): Promise<void> {
