@@ -9,8 +9,9 @@ import { inTransaction } from './replica/write-queue';
 /** What the replica keeps about itself: how far each account's mail has come. */
 const META_TABLE = 'CREATE TABLE IF NOT EXISTS _quenby_meta (key TEXT PRIMARY KEY, value TEXT)';
 
-/** The note that tells how the replica's tables were created. */
+/** The notes that tell how the replica's tables were created, and what makes reading them fast. */
 const TABLES_KEY = 'tables';
+const ACCESS_KEY = 'access';
 
 /** Those of the search come first, since they take tables of their own along. */
 const EXISTING_TABLES = `SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
@@ -40,8 +41,12 @@ export function browserSchemaStatements(): readonly string[] {
  */
 export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<void> {
   const statements = browserSchemaStatements();
-  const tables = statements.filter(statement => statement.includes(' TABLE ')).join(';\n');
+  const isTable = (statement: string) => statement.includes(' TABLE ');
+  const tables = statements.filter(isTable).join(';\n');
+  const access = statements.filter(statement => !isTable(statement)).join(';\n');
   const isCurrent = (await readNote(replica, TABLES_KEY)) === tables;
+  // On a full disk nothing can be written, and the mail that is here shall be readable all the same.
+  if (isCurrent && (await readNote(replica, ACCESS_KEY)) === access) return;
   const drafts = isCurrent ? [] : await statementsForKeptDrafts(replica);
   const outdated = isCurrent ? [] : await replica.all(EXISTING_TABLES);
   const removals = outdated.map(({ name }) => `DROP TABLE IF EXISTS \`${name}\``);
@@ -49,6 +54,7 @@ export async function ensureBrowserSchema(replica: BrowserDatabase): Promise<voi
   // yet, and the queue may hold what a former replica never answers.
   await inTransaction(replica, async () => {
     await replica.exec([...removals, ...statements].join(';\n'));
-    await replica.batch([...drafts, noteStatement(TABLES_KEY, tables)]);
+    const notes = [noteStatement(TABLES_KEY, tables), noteStatement(ACCESS_KEY, access)];
+    await replica.batch([...drafts, ...notes]);
   });
 }
