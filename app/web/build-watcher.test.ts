@@ -36,10 +36,12 @@ it('makes way for a new build when nobody looks or writes, and else asks', async
   await vi.advanceTimersByTimeAsync(HOUR);
   expect(notices()).toBe(1);
 
-  document.body.insertAdjacentHTML('beforeend', '<div class="composer-inner-wrap"></div>');
-  await look(true);
-  expect(replace).not.toHaveBeenCalled();
-  document.querySelector('.composer-inner-wrap')!.remove();
+  for (const form of ['class="composer-inner-wrap"', 'class="fixed-popover"', 'data-isform']) {
+    document.body.insertAdjacentHTML('beforeend', `<div ${form}></div>`);
+    await look(true);
+    expect(replace).not.toHaveBeenCalled();
+    document.body.lastElementChild!.remove();
+  }
 
   let isDelivering = true;
   unloading.addUnloadCallback(() => !isDelivering);

@@ -3,7 +3,8 @@ import { localized } from '../src/intl';
 import { buildStamp } from '../src/theme-stylesheet';
 
 const POLL_INTERVAL_MS = 10 * 60 * 1000;
-const COMPOSER = '.composer-outer-wrap, .composer-inner-wrap';
+/** Also where nothing has the focus: an event's form, and that of a contact. */
+const WRITING = '.composer-outer-wrap, .composer-inner-wrap, .fixed-popover, [data-isform]';
 const EDITABLE = 'input, textarea, [contenteditable], [contenteditable] *';
 
 let isWatching = false;
@@ -47,7 +48,7 @@ function reloadWhenUnattended() {
 
 /** Also what has left the person's hands may still be on its way. */
 function isSafeToReload(): boolean {
-  if (document.querySelector(COMPOSER) || document.activeElement?.matches(EDITABLE)) return false;
+  if (document.querySelector(WRITING) || document.activeElement?.matches(EDITABLE)) return false;
   return unloading.runUnloadCallbacks();
 }
 
