@@ -3,6 +3,7 @@ import { Actions } from '../src/flux/actions';
 import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
 import { changeAccountStreams, type AccountStream } from '../src/services/replica/account-streams';
+import { connectWaitingStreams } from '../src/services/replica/mail-stream';
 import { seedAccounts } from './accounts';
 import { fetchAccounts, type MailAccount } from './mailboxes';
 
@@ -21,10 +22,15 @@ export function followMailboxes(streams: AccountStream[]): void {
       .finally(() => (checking = undefined));
   };
   setInterval(check, POLL_INTERVAL_MS);
+  const comeBack = () => {
+    check();
+    // After an outage of the service, mail would otherwise wait for minutes while somebody looks.
+    connectWaitingStreams();
+  };
   addEventListener('online', check);
-  addEventListener('focus', check);
+  addEventListener('focus', comeBack);
   document.addEventListener('visibilitychange', () => {
-    if (!document.hidden) check();
+    if (!document.hidden) comeBack();
   });
 }
 
