@@ -7,6 +7,8 @@ const PROMPTED = 'quenby-web-push-prompted';
 const BEFORE_PROMPT_MS = 8000;
 const WORKER = '/sw.js';
 
+let question: ReturnType<typeof setTimeout> | undefined;
+
 const isSupported = () => 'serviceWorker' in navigator && 'PushManager' in window;
 
 /** At the start of the client. Never fails. */
@@ -22,8 +24,14 @@ export async function initWebPush(isEnabled = true): Promise<void> {
     // The service may have forgotten this browser.
     await subscribe().catch(error => console.warn('web push resync failed', error));
   } else if (Notification.permission === 'default' && !localStorage.getItem(PROMPTED)) {
-    setTimeout(() => void enableWebPush(), BEFORE_PROMPT_MS);
+    // Browsers only let pages ask at something that the person does.
+    question = setTimeout(() => addEventListener('click', askAtClick, true), BEFORE_PROMPT_MS);
   }
+}
+
+function askAtClick() {
+  removeEventListener('click', askAtClick, true);
+  void enableWebPush();
 }
 
 /** Asks the person when that is needed. Resolves with whether this browser will hear of new mail. */
@@ -42,6 +50,8 @@ export async function enableWebPush(): Promise<boolean> {
 
 /** Never fails. */
 export async function disableWebPush(): Promise<void> {
+  clearTimeout(question);
+  removeEventListener('click', askAtClick, true);
   try {
     const { pushManager } = await navigator.serviceWorker.ready;
     const subscription = await pushManager.getSubscription();
