@@ -54,6 +54,7 @@ export class MailboxEngine {
   private ending: Promise<unknown> | undefined;
   private holds = 0;
   private neededUntil = 0;
+  private wokenAt = 0;
   private failures = 0;
   private pausedUntil = 0;
   /** When the settings were changed that the server has refused. */
@@ -125,11 +126,18 @@ export class MailboxEngine {
     this.start();
   }
 
-  /** For clients that stay. Returns what tells that they have gone. */
-  hold(): () => void {
+  /**
+   * For clients that stay. Returns what tells that they have gone.
+   *
+   * @param isReturn of a client that comes and goes all the time. Each look at all folders burdens the mail server
+   */
+  hold({ isReturn = false } = {}): () => void {
     this.holds++;
     this.use();
-    this.process?.send({ type: 'wake-workers' });
+    if (!isReturn || this.wokenAt < Date.now() - MINUTE) {
+      this.wokenAt = Date.now();
+      this.process?.send({ type: 'wake-workers' });
+    }
     return () => {
       this.holds--;
       this.neededUntil = Date.now() + REST_AFTER;

@@ -19,11 +19,16 @@ const MOST_OF_A_SESSION = 3;
 
 interface OpenStream {
   readonly sessionId: string;
+  /** Of session and mailbox. */
+  readonly key: string;
   lastLineAt: number;
   end(): void;
 }
 
 const openStreams = new Set<OpenStream>();
+
+/** The keys of those that were ended to make room, and are about to come back. */
+const heldBack = new Set<string>();
 
 /** GET /mail/:mailbox/head */
 export function tellHead({ service, mailbox }: MailboxExchange): Answer {
@@ -37,7 +42,8 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
   const { service, mailbox, session, query, response } = exchange;
   const engine = service.engines.of(mailbox.id);
   const { log } = engine;
-  const release = engine.hold();
+  const key = `${session.id} ${mailbox.id}`;
+  const release = engine.hold({ isReturn: heldBack.delete(key) });
   const cursor = Number(query.get('cursor') || NaN);
   if (!log.reaches(cursor)) {
     release();
@@ -45,11 +51,12 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
   }
   const stream: OpenStream = {
     sessionId: session.id,
+    key,
     lastLineAt: performance.now(),
     end: () => response.end(),
   };
-  // Over TLS the proxy brings everything through one connection.
-  if (service.settings.site.startsWith('http:')) makeRoom(session.id);
+  // Only the page knows whether the proxy brings everything through one connection.
+  if (query.get('connection') !== 'shared') makeRoom(session.id);
   openStreams.add(stream);
 
   let wake = () => undefined as void;
@@ -138,6 +145,7 @@ function makeRoom(sessionId: string): void {
   if (mine.length < MOST_OF_A_SESSION) return;
   const quietest = mine.reduce((a, b) => (a.lastLineAt <= b.lastLineAt ? a : b));
   openStreams.delete(quietest);
+  heldBack.add(quietest.key);
   quietest.end();
 }
 

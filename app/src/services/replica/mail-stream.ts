@@ -4,6 +4,7 @@ import type { BrowserDatabase } from '../browser-database';
 import { askService } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';
 import { applyDrovanDeltas } from './replica-writer';
+import { sharesOneConnection } from './shared-connection';
 import { storeWhenPossible } from './storage-room';
 import { storePiecewise } from './store-piecewise';
 
@@ -109,9 +110,10 @@ export class BrowserMailStream {
     try {
       const { url, fetchImpl = askService } = this.options;
       const separator = url.includes('?') ? '&' : '?';
+      const connection = sharesOneConnection() ? '&connection=shared' : '';
       request.listen();
       const response = await fetchImpl(
-        `${url}${separator}cursor=${encodeURIComponent(this.cursor)}`,
+        `${url}${separator}cursor=${encodeURIComponent(this.cursor)}${connection}`,
         { headers: { Accept: 'application/x-ndjson' }, signal: request.signal },
       );
       if (response.status === 409) return await this.endAsTooOld(response);
