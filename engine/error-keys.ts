@@ -90,6 +90,17 @@ export function refusesCredentials(error: unknown): boolean {
   );
 }
 
+/**
+ * What the hosted service answers to a computer whose own password is right, when the mail server refuses that of
+ * the mailbox. Only the words tell: by its code the answer stays one about a bad moment, or computers would ask
+ * the person for another password of their own.
+ */
+export const REFUSED_BEHIND_SERVICE = 'The mail server refuses the password of this mailbox';
+
+export function isRefusedBehindService(error: unknown): boolean {
+  return error instanceof Error && serverWords(error).includes(REFUSED_BEHIND_SERVICE);
+}
+
 /** The server's own words, when it had any. */
 export function serverWords(error: Error): string {
   const { response, responseText } = error as ServerError;

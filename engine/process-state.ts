@@ -4,6 +4,8 @@ import type { ClientOutput } from './line-protocol';
 export interface Obstacles {
   /** The mail server cannot be reached. */
   readonly connectionError: boolean;
+  /** The hosted service is there, and the mail server behind it refuses the mailbox's password. */
+  readonly isLoginRefused: boolean;
   /** Nothing can be stored: the disk is full, or does not answer. */
   readonly diskError: boolean;
   /** The mail server refuses drafts or copies of sent mail because the mailbox is full. */
@@ -15,7 +17,10 @@ export interface Obstacles {
 /** Tells the client how this engine fares, whenever that changes. */
 export class ProcessState {
   private now: Obstacles = {
-    ...{ connectionError: false, diskError: false, isMailboxFull: false },
+    connectionError: false,
+    isLoginRefused: false,
+    diskError: false,
+    isMailboxFull: false,
     unreadableFolder: null,
   };
   /** At first the client still believes what an earlier engine has said last. */

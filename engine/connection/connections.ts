@@ -1,4 +1,5 @@
 import type { Account } from '../account';
+import { isRefusedBehindService } from '../error-keys';
 import type { EngineLog } from '../log';
 import type { ProcessState } from '../process-state';
 import { ImapSession } from './imap-session';
@@ -8,8 +9,8 @@ import type { ReadingSession } from './reading-session';
 import { ServerConnection } from './server-connection';
 import { ThreadedSession } from './threaded-session';
 
-/** Shorter losses are not worth a notice on the person's screen. */
-const BEFORE_TELLING = 15_000;
+/** Shorter losses are not worth a notice on the person's screen. What keeps it away can change later. */
+const BETWEEN_TELLINGS = 15_000;
 const BETWEEN_WAKES = 2000;
 
 export interface ConnectionsOptions {
@@ -35,6 +36,7 @@ export class Connections {
   readonly bulkReader: ServerConnection<ReadingSession>;
   private readonly all: readonly ServerConnection<ReadingSession>[];
   private tellTimer: NodeJS.Timeout | undefined;
+  private isLoginRefused = false;
   private lastWake = 0;
 
   constructor(private readonly options: ConnectionsOptions) {
@@ -50,7 +52,7 @@ export class Connections {
       judge,
       onRefusedLogin,
       onUp: () => this.noteUp(),
-      onDown: () => this.noteDown(),
+      onDown: (error?: unknown) => this.noteDown(error),
       open: () =>
         ImapSession.open(account.imap, {
           log,
@@ -101,24 +103,26 @@ export class Connections {
   }
 
   end(): void {
-    clearTimeout(this.tellTimer);
+    clearInterval(this.tellTimer);
     for (const connection of this.all) connection.end();
   }
 
   private noteUp(): void {
-    clearTimeout(this.tellTimer);
+    clearInterval(this.tellTimer);
     this.tellTimer = undefined;
-    this.options.processState.note({ connectionError: false });
+    this.isLoginRefused = false;
+    this.options.processState.note({ connectionError: false, isLoginRefused: false });
   }
 
-  private noteDown(): void {
+  private noteDown(error?: unknown): void {
+    if (error !== undefined) this.isLoginRefused = isRefusedBehindService(error);
     if (!this.all.some(({ isUp }) => isUp)) this.tellLater();
   }
 
   private tellLater(): void {
-    this.tellTimer ??= setTimeout(
-      () => this.options.processState.note({ connectionError: true }),
-      BEFORE_TELLING,
-    );
+    this.tellTimer ??= setInterval(() => {
+      const { isLoginRefused } = this;
+      this.options.processState.note({ connectionError: true, isLoginRefused });
+    }, BETWEEN_TELLINGS);
   }
 }

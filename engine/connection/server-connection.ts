@@ -26,7 +26,8 @@ export interface ServerConnectionOptions<Session extends ReadingSession> {
   open(): Promise<Session>;
   readonly judge: LoginJudge;
   readonly onUp: () => void;
-  readonly onDown: () => void;
+  /** @param error why there is no connection, when one was tried */
+  readonly onDown: (error?: unknown) => void;
   readonly onRefusedLogin: () => void;
   /** What to do with the connection while nothing waits. Without it, it is closed. */
   atRest?(session: Session): Promise<void>;
@@ -257,7 +258,7 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const answer = error instanceof Error && serverWords(error);
     const reason = answer ? `, the server says "${answer}"` : '';
     this.options.log.write(`${this.options.name}: cannot connect${reason}`, error);
-    this.options.onDown();
+    this.options.onDown(error);
     // Some servers refuse a connection too many in the same words as a wrong password.
     const hasRoomNow = this.options.makeRoom?.() ?? false;
     if (hasRoomNow) this.failures = 0;

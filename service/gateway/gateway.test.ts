@@ -4,6 +4,7 @@ import { ImapFlow } from 'imapflow';
 import { createTransport } from 'nodemailer';
 import { afterEach, expect, it } from 'vitest';
 import { placesOf } from '../../app/src/config/service-places';
+import { isRefusedBehindService } from '../../engine/error-keys';
 import { letter } from '../../testing/engine-bed';
 import { FormBrowser, ServiceBed } from '../../testing/service-bed';
 
@@ -87,6 +88,8 @@ it('asks for no other password while the mail server is away', async () => {
   await bed.mail.changePassword('ann@example.org', 'new');
   const failure = await connect(password).catch(error => error);
   expect(failure).toMatchObject({ serverResponseCode: 'UNAVAILABLE' });
+  // But says whose password it is.
+  expect(isRefusedBehindService(failure)).toBe(true);
 });
 
 it('keeps no endless command of somebody who has not signed in', async () => {

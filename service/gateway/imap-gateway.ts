@@ -1,3 +1,4 @@
+import { REFUSED_BEHIND_SERVICE, refusesCredentials } from '../../engine/error-keys';
 import type { Service } from '../service';
 import type { DeviceLogins, Login } from './device-logins';
 import { BrokenTalk, type LineSocket } from './line-socket';
@@ -55,9 +56,12 @@ export async function serveImap(
       logins.watch(client, device);
       client.join(upstream);
       return;
-    } catch {
+    } catch (error) {
       // The password was right: the computer must not ask for another.
-      answer('NO [UNAVAILABLE] The mail server cannot be reached');
+      const reason = refusesCredentials(error)
+        ? REFUSED_BEHIND_SERVICE
+        : 'The mail server cannot be reached';
+      answer(`NO [UNAVAILABLE] ${reason}`);
     }
   }
 }

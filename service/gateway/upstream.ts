@@ -62,7 +62,23 @@ async function imapAnswer(upstream: LineSocket, tag: string): Promise<string[]> 
     if (tag === '+' && line.startsWith('+')) return lines;
     const [first, status] = line.split(' ');
     if (first === tag && status?.toUpperCase() === 'OK') return lines;
-    if (first !== '*') throw new BrokenTalk('The mail server has refused the login');
+    if (first !== '*') throw new RefusedLogin(line);
+  }
+}
+
+/** With what the engine's own connections tell of such an answer, so that both judge it in the same way. */
+class RefusedLogin extends BrokenTalk {
+  readonly authenticationFailed: boolean;
+  readonly serverResponseCode: string | undefined;
+  readonly responseText: string;
+
+  constructor(line: string) {
+    super('The mail server has refused the login');
+    const [, status, code, text = ''] =
+      /^\S+ (\S+) (?:\[([^\] ]+)[^\]]*\] ?)?(.*)$/.exec(line) ?? [];
+    this.authenticationFailed = status?.toUpperCase() === 'NO';
+    this.serverResponseCode = code?.toUpperCase();
+    this.responseText = text;
   }
 }
 

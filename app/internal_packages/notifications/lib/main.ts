@@ -16,9 +16,10 @@ const notices = [
   OfflineNotification,
   FullMailboxNotification,
   UnreadableFolderNotification,
+  RefusedMailboxNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
-    ? [RefusedMailboxNotification]
+    ? []
     : [
         AccountErrorNotification,
         DefaultClientNotification,

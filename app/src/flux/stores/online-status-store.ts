@@ -17,7 +17,10 @@ export interface ProcessState {
   readonly isMailboxFull?: boolean;
   /** The path of a folder whose mail it cannot read, time after time. */
   readonly unreadableFolder?: string | null;
-  /** Only the hosted service says so: engines of this computer end, and the account is marked. */
+  /**
+   * Only for mailboxes of the hosted service: it has a password that the mail server no longer takes. Of other
+   * accounts the engine ends, and they are marked.
+   */
   readonly isLoginRefused?: boolean;
 }
 

@@ -1,6 +1,7 @@
 import { Notification, useStores } from 'quenby-component-kit';
 import {
   AccountStore,
+  KestovaMailboxes,
   OnlineStatusStore,
   Platform,
   localized,
@@ -8,8 +9,8 @@ import {
 } from 'quenby-exports';
 
 /**
- * In a browser: the hosted service has a password that the mail server no longer takes. Trying again would
- * not help, so this stands before the notice of lost connections.
+ * The hosted service has a password that the mail server no longer takes. Trying again would not help, so this
+ * stands before the notice of lost connections.
  */
 export function RefusedMailboxNotification() {
   const account = useStores([OnlineStatusStore, AccountStore], () => {
@@ -17,7 +18,9 @@ export function RefusedMailboxNotification() {
     return id === undefined ? undefined : AccountStore.accountForId(id);
   });
   if (!account) return null;
-  const reconnect = () => void Platform.shellBridge.openExternal(portalMailboxURL(account.id));
+  // A desktop can know it by another id.
+  const mailboxId = KestovaMailboxes.links()[account.id] ?? account.id;
+  const reconnect = () => void Platform.shellBridge.openExternal(portalMailboxURL(mailboxId));
   return (
     <Notification
       priority="6"
