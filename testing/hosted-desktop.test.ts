@@ -123,6 +123,19 @@ it('signs in, and has the mailboxes that the person has at the service', async (
   expect(Object.keys(secrets)).toContain(`${bed.ann.email}-imap`);
   expect(Object.values(secrets)).not.toContain(bed.ann.password);
 
+  // Browsers and other computers see there what the mail server does already.
+  await page.evaluate(() => {
+    const [{ id: accountId }] = services.AccountStore.accounts() as any;
+    services.Actions.addMailRule({
+      accountId,
+      conditions: [{ templateKey: 'subject', comparatorKey: 'contains', value: 'Offer' }],
+      actions: [{ templateKey: 'forward', value: 'team@example.com' }],
+    });
+  });
+  const filters = `GET /mail/${await bed.mailboxOf(bed.ann)}/sieve`;
+  const script = async () => (await bed.ask(filters, { as: bed.ann })).json.quenbyScript;
+  await expect.poll(script, patiently).toContain('team@example.com');
+
   await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
   const { json: offered } = await bed.ask('GET /v1/mailboxes/available', { as: bed.ann });
   const body = { id: offered[0].id };

@@ -172,6 +172,9 @@ it('changes rules in the preferences', async () => {
 
   // Also a change of the last moment is there after a restart.
   page = await running.restart();
+  const published = () =>
+    page.evaluate(() => localStorage.getItem('quenby.sieve.published.private'));
+  expect(await published()).not.toContain('team@example.com');
   await page.locator('.thread-list .list-item').first().waitFor();
   await page.keyboard.press('Control+,');
   await page.getByRole('tab', { name: 'Mail Rules' }).click();

@@ -19,9 +19,12 @@ export async function tellFilters(exchange: MailboxExchange): Promise<Answer> {
   const found = await inTurn(exchange, fetchScripts);
   if (!found) return;
   const { scripts, capabilities } = found;
+  const quenbyScript = runningQuenbyScript(scripts);
   return {
     capabilities: capabilities['SIEVE'] ?? '',
-    quenbyExists: runningQuenbyScript(scripts) !== null,
+    quenbyExists: quenbyScript !== null,
+    // By this a client sees that another one has replaced its rules.
+    ...(quenbyScript !== null && { quenbyScript }),
     activeScript: scripts.find(({ active }) => active)?.body ?? '',
     scripts: scripts.map(({ name, active }) => ({ name, active })),
   };

@@ -36,6 +36,7 @@ it('publishes rules on the mail server, beside what runs there', async () => {
   expect(put).toEqual({ status: 200, json: {} });
   expect((await bed.ask(`GET ${path}`, { as: bed.ann })).json).toMatchObject({
     quenbyExists: true,
+    quenbyScript: script,
     activeScript: script,
     scripts: [{ name: 'quenby', active: true }],
   });

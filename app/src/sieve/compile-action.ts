@@ -12,6 +12,8 @@ export const FOLDER_UNKNOWN = 'destination folder is unknown';
 export interface CompileContext {
   /** The names of what the server understands, with white space between them. */
   readonly capabilities: string;
+  /** The ids of rules that the server doesn't accept, although they should be right. */
+  readonly refused?: ReadonlySet<string>;
   /** The path of a folder as it is stored; null when there is none with this id. */
   resolveFolderPath(categoryId: string): string | null;
   /** The same for the account's own folder of this kind. */

@@ -26,6 +26,9 @@ interface PlacedRule {
   readonly reason?: string;
 }
 
+/** Begins the line above each rule. */
+const RULE_MARK = '# rule:[';
+
 /** The server would be at the mail before the rule that has to come first. */
 const AFTER_LOCAL_RULE = 'a rule before it runs on this computer only';
 
@@ -53,6 +56,12 @@ export function compileRulesToSieve(
   };
 }
 
+/** The rule that a server means when it finds fault with a line of the script. */
+export function ruleAtLine({ script, serverRuleIds }: CompiledRules, line: number) {
+  const lines = script.split('\n').slice(0, line);
+  return serverRuleIds[lines.filter(each => each.startsWith(RULE_MARK)).length - 1];
+}
+
 function place(
   rule: MailRule,
   earlier: readonly PlacedRule[],
@@ -60,6 +69,7 @@ function place(
   context: CompileContext,
 ): PlacedRule {
   try {
+    if (context.refused?.has(rule.id)) throw new Unsupported('the mail server refuses it');
     const hasMoved = earlier.some(({ compiled, reason }) => !reason && compiled && moves(compiled));
     // Before anything is filed, or the copy in the folder would lack the mark.
     const canMark = capabilities.has('imap4flags') && (!hasMoved || capabilities.has('variables'));
@@ -156,7 +166,7 @@ function scriptOf(
     ...frame.start,
     ...marks.flatMap(mark => [block(mark), '']),
     ...(rules.length > 0
-      ? [rules.map(rule => `# rule:[${rule.name}]\n${block(rule)}`).join('\n\n')]
+      ? [rules.map(rule => `${RULE_MARK}${rule.name}]\n${block(rule)}`).join('\n\n')]
       : []),
     ...frame.end,
   ];

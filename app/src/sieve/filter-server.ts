@@ -1,5 +1,8 @@
 import type { Account } from '../flux/models/account';
+import { hub } from '../global/hub';
 import { isBrowser } from '../platform/current-platform';
+import { isKestovaHosted } from '../services/hosted-mailboxes/is-kestova-hosted';
+import { links } from '../services/hosted-mailboxes/mailbox-links';
 import { directFilterServer } from './direct-filter-server';
 import { hostedFilterServer, HTTPRefusal } from './hosted-filter-server';
 import { keepsNoFilters, NoFilterServer } from './no-filter-server';
@@ -27,7 +30,11 @@ export interface FilterServerState {
 
 /** Fails with `NoFilterServer` when there is nobody to ask. */
 export async function filterServerFor(account: Account): Promise<FilterServer> {
-  return isBrowser() ? hostedFilterServer(account.id) : directFilterServer(account);
+  if (isBrowser()) return hostedFilterServer(account.id);
+  // The service opens no port for filters where it has no certificate.
+  const mailboxId = isKestovaHosted(account) && links()[account.id];
+  const token = mailboxId && hub().IdentityStore.identity()?.token;
+  return token ? hostedFilterServer(mailboxId, token) : directFilterServer(account);
 }
 
 /** Whether nothing is wrong with the account but that its mail server keeps no filters. */

@@ -15,6 +15,7 @@ it('has the hosted service speak with the mail server', async () => {
         { name: 'old', active: false },
       ],
       quenbyExists: true,
+      quenbyScript: 'stop;',
     }),
     Response.json({}),
     new Response('Line 3 is wrong', { status: 422 }),
@@ -22,6 +23,7 @@ it('has the hosted service speak with the mail server', async () => {
   ];
   const fetch = vi.fn(async (..._request: unknown[]) => answers.shift()!);
   vi.stubGlobal('fetch', fetch);
+  vi.stubGlobal('window', {});
   vi.stubGlobal('localStorage', { getItem: () => identity.value });
   expect(() => hostedFilterServer('ann')).toThrow('Not signed in.');
 
@@ -32,6 +34,7 @@ it('has the hosted service speak with the mail server', async () => {
     activeScript: 'keep;',
     inactiveScripts: ['old'],
     runsQuenbyScript: true,
+    quenbyScript: 'stop;',
   });
   await server.removeFilters(['f1']);
   expect(fetch).toHaveBeenLastCalledWith('https://service/mail/ann/sieve', {

@@ -1,4 +1,6 @@
 import { rootURLForServer } from '../config/service-root';
+import { fetchFromAnywhere } from '../platform/http-client';
+import { mailPath } from '../services/hosted-service/ask-service';
 import { identityOfPage } from '../services/hosted-service/stored-identity';
 import type { FilterServer } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
@@ -20,14 +22,21 @@ interface HostedState {
   readonly activeScript?: string;
   readonly scripts?: readonly { readonly name: string; readonly active: boolean }[];
   readonly quenbyExists?: boolean;
+  readonly quenbyScript?: string;
 }
 
-/** In the browser build the hosted service talks with the mail server. */
-export function hostedFilterServer(accountId: string): FilterServer {
-  const token = identityOfPage()?.token;
+/**
+ * The hosted service talks with the mail servers of its mailboxes.
+ *
+ * @param token proves who is asking
+ */
+export function hostedFilterServer(
+  mailboxId: string,
+  token = identityOfPage()?.token,
+): FilterServer {
   if (!token) throw new NoFilterServer('Not signed in.');
   const request = (method: string, content?: object) =>
-    fetch(`${rootURLForServer('identity')}/mail/${accountId}/sieve`, {
+    fetchFromAnywhere(`${rootURLForServer('identity')}${mailPath(mailboxId, 'sieve')}`, {
       method,
       headers: {
         Authorization: `Basic ${btoa(`${token}:`)}`,
@@ -46,6 +55,7 @@ export function hostedFilterServer(accountId: string): FilterServer {
         activeScript: answer.activeScript ?? '',
         inactiveScripts: others.map(({ name }) => name),
         runsQuenbyScript: answer.quenbyExists === true,
+        quenbyScript: answer.quenbyScript,
       };
     },
     async publish(script) {

@@ -4,7 +4,13 @@ import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import type { MailRule } from '../mail-rules/mail-rule';
 import { isBrowser } from '../platform/current-platform';
-import { compileRulesToSieve, SCRIPT_WITHOUT_RULES, type CompiledRules } from './compile-rules';
+import {
+  compileRulesToSieve,
+  ruleAtLine,
+  SCRIPT_WITHOUT_RULES,
+  type CompileContext,
+  type CompiledRules,
+} from './compile-rules';
 import { filterServerFor, type FilterServer, type FilterServerState } from './filter-server';
 import { noteForwardMarks } from './forward-marks';
 import { NoFilterServer } from './no-filter-server';
@@ -18,6 +24,8 @@ import {
 } from './publish-status';
 import { isSameScript } from './quenby-script';
 
+/** The first fault that a server finds in our script. */
+const REFUSED_LINE = /rejected the generated rules.*?\bline (\d+)/s;
 const REPLACED = 'the mail server has the rules of another computer';
 
 interface KnownState extends FilterServerState {
@@ -56,8 +64,7 @@ export async function publishRules(
   try {
     const server = await filterServerFor(account);
     const state = await stateOf(account, server);
-    const compiled = compile(account, rules, state.capabilities);
-    if (compiled) await bringUpToDate(account, server, state, compiled);
+    await publishAccepted(account, rules, server, state);
     return false;
   } catch (error) {
     if (error instanceof NoFilterServer) return false;
@@ -70,6 +77,28 @@ export async function publishRules(
     changeStatus(accountId, { published: false, lastError: message });
     // It would refuse again, and in the end lock out whoever comes with an old password.
     return !message.includes('Server refused: NO');
+  }
+}
+
+/** One rule that the server refuses must not keep all others as they were. */
+async function publishAccepted(
+  account: Account,
+  rules: readonly MailRule[],
+  server: FilterServer,
+  state: KnownState,
+): Promise<void> {
+  const refused = new Set<string>();
+  for (;;) {
+    const compiled = compile(account, rules, { capabilities: state.capabilities, refused });
+    if (!compiled) return;
+    try {
+      return await bringUpToDate(account, server, state, compiled);
+    } catch (error) {
+      const [, line] = REFUSED_LINE.exec((error as Error).message) ?? [];
+      const ruleId = line && ruleAtLine(compiled, Number(line));
+      if (!ruleId) throw error;
+      refused.add(ruleId);
+    }
   }
 }
 
@@ -93,7 +122,7 @@ function noteState(accountId: string, state: KnownState): KnownState {
 function compile(
   account: Account,
   rules: readonly MailRule[],
-  capabilities: string,
+  server: Pick<CompileContext, 'capabilities' | 'refused'>,
 ): CompiledRules | null {
   const areFoldersKnown = CategoryStore.categories(account).length > 0;
   waitingForFolders.delete(account.id);
@@ -102,7 +131,7 @@ function compile(
     return category?.path ?? null;
   };
   const compiled = compileRulesToSieve(rules, {
-    capabilities,
+    ...server,
     resolveFolderPath: id => pathOf(CategoryStore.byId(account, id)),
     resolveRolePath: role => pathOf(CategoryStore.getCategoryByRole(account, role)),
   });

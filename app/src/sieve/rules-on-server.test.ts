@@ -146,6 +146,25 @@ it('publishes again what is gone, but leaves the rules of another computer until
   expect(sieve.isServerOwnedRule('sale')).toBe(false);
 });
 
+it('publishes all others when the server refuses a rule', async () => {
+  const forward = (id: string, value: string) => ({
+    ...rule(id, id),
+    actions: [{ templateKey: 'forward', value }],
+  });
+  const withFaults = [
+    forward('accent', 'é@example.com'),
+    rules[0]!,
+    forward('dots', 'ben@example..com'),
+  ];
+  await publishRules('ann', withFaults);
+  const { serverRuleIds, localReasons, published } = sieve.sieveStatusForAccount('ann')!;
+  expect([published, [...serverRuleIds]]).toEqual([true, ['sale']]);
+  expect([...localReasons]).toEqual(
+    ['accent', 'dots'].map(id => [id, 'the mail server refuses it']),
+  );
+  expect(await scriptOnServer()).toContain('rule:[sale]');
+});
+
 it('asks the server again before it leaves new mail to it, but not for each message', async () => {
   const { installHub } = await import('../global/hub');
   const { MailRulesStore } = await import('../flux/stores/mail-rules-store');

@@ -22,7 +22,11 @@ const BETWEEN_LOOKS_MS = 5 * MINUTE_MS;
 /** New mail is sorted by what is known when a server takes longer. */
 const LONGEST_LOOK_MS = 5000;
 
+const LONGEST_UNLOAD_WAIT_MS = 5000;
+
 let isStarted = false;
+/** The person has changed a rule, and its server does not know of it yet. */
+let isChangeWaiting = false;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let waitsForAccounts = 0;
 const retries = new ExponentialBackoffScheduler({
@@ -46,6 +50,15 @@ export function startSieveRulesSync(): void {
     const rules = JSON.stringify(MailRulesStore.rules());
     if (rules === known) return;
     known = rules;
+    isChangeWaiting = true;
+    publishAllSoon();
+  });
+  let accounts = String(AccountStore.accountIds());
+  AccountStore.listen(() => {
+    const ids = String(AccountStore.accountIds());
+    if (ids === accounts) return;
+    accounts = ids;
+    // One that was removed and added again still has its rules, which have left its server.
     publishAllSoon();
   });
   CategoryStore.listen(() => {
@@ -57,6 +70,7 @@ export function startSieveRulesSync(): void {
     const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_LOOK_MS));
     return Promise.race([lookAgain(accountIds), limit]);
   };
+  AppEnv.onBeforeUnload(mayUnload);
   publishAllSoon(isBrowser() ? START_DELAY_MS.browser : START_DELAY_MS.desktop);
 }
 
@@ -65,6 +79,19 @@ export async function publishAccountNow(accountId: string): Promise<SievePublish
   await publish(accountId);
   changeStatus(accountId, {});
   return sieveStatusForAccount(accountId)!;
+}
+
+/** A forward that the person has just deleted would go on until the next start. */
+function mayUnload(done: () => void): boolean {
+  if (!isChangeWaiting) return true;
+  clearTimeout(timer);
+  const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_UNLOAD_WAIT_MS));
+  void Promise.race([publishAll(), limit]).then(() => {
+    // What the servers could not be told is tried again after the next start.
+    isChangeWaiting = false;
+    done();
+  });
+  return false;
 }
 
 function publishAllSoon(delay = CHANGE_DELAY_MS): void {
@@ -86,6 +113,7 @@ async function publishAll(): Promise<void> {
     if (await publish(accountId)) isWorthAnotherTry = true;
   }
   haveLooked(unknown);
+  if (timer === thisRun) isChangeWaiting = false;
   if (!isWorthAnotherTry) retries.reset();
   else if (timer === thisRun) publishAllSoon(retries.nextDelay());
 }
