@@ -243,11 +243,12 @@ class TemplateStoreClass extends QuenbyStore {
     if (!template) return;
     const contents = await filesBridge.readText(template.path).catch(() => null);
     if (contents === null) return;
-    const session = await DraftStore.sessionForClientId(headerMessageId);
-    if (!(await mayReplaceText(session))) return;
-    const draft = session.draft();
-    if (!draft) return;
-    const [, rest] = splitBody(draft.body);
+    const open = await DraftStore.sessionToWriteIn(headerMessageId);
+    if (!open || !(await mayReplaceText(open))) return;
+    // The person may have taken their time, and sent it.
+    const session = await DraftStore.sessionToWriteIn(headerMessageId);
+    if (!session) return;
+    const [, rest] = splitBody(session.draft()!.body);
     // The caret keeps its line in another text, and the Tab key would pass over the blanks above.
     session.changes.add({ body: '' });
     session.changes.add({ body: contents + rest });

@@ -44,7 +44,7 @@ beforeEach(async () => {
     draft: () => draft,
     changes: { add: (fields: typeof draft) => (draft = fields) },
   };
-  installHub({ DraftStore: { sessionForClientId: async () => session } } as never);
+  installHub({ DraftStore: { sessionToWriteIn: async () => session } } as never);
   Object.assign(AppEnv, {
     savedState: {},
     showSaveDialog: async (_options: unknown, answer: (path?: string) => void) => answer(chosen),

@@ -1,7 +1,6 @@
 import { wrapPlaintext } from '../../components/composer-editor/plaintext';
 import { MESSAGE_ID_DOMAIN } from '../../config/service-addresses';
 import type {} from '../../global/app-env';
-import { hub } from '../../global/hub';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { Actions } from '../actions';
 import type { Account } from '../models/account';
@@ -15,6 +14,7 @@ import { subjectWithPrefix } from '../models/utils/text-patterns';
 import { AccountStore } from './account-store';
 import { ContactStore } from './contact-store';
 import { DatabaseStore } from './database-store';
+import { isOnItsWay } from './drafts/departures';
 import { fastCloneDraft } from './drafts/draft-body';
 import { parseMailto } from './drafts/mailto-link';
 import * as OpenSessions from './drafts/open-sessions';
@@ -127,10 +127,10 @@ class DraftFactoryClass {
     const wanted =
       behavior === 'prefer-existing' ? drafts.slice(-1) : drafts.filter(draft => draft.pristine);
     const sessions = await Promise.all(
-      wanted.map(({ headerMessageId }) => OpenSessions.prepared(headerMessageId)),
+      wanted.map(({ headerMessageId }) => OpenSessions.toWriteIn(headerMessageId)),
     );
     const found = sessions
-      .map(session => session.draft())
+      .map(session => session?.draft())
       .find(draft => draft && !isSent(draft) && (behavior === 'prefer-existing' || draft.pristine));
     return found ? fastCloneDraft(found) : null;
   }
@@ -253,7 +253,7 @@ function recipientsFor(type: ReplyType, message: Message): ReplyRecipients {
 
 /** Whoever answers once more would change whom it reaches, though it waits for its moment. */
 function isSent(draft: Message): boolean {
-  return hub().DraftStore.isSendingDraft(draft.headerMessageId) || isScheduled(scheduleOf(draft));
+  return isOnItsWay(draft.headerMessageId) || isScheduled(scheduleOf(draft));
 }
 
 /** The messages of its conversation, from the oldest to the newest. */

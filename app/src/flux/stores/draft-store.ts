@@ -3,8 +3,6 @@ import { localized } from '../../intl';
 import { isBrowser } from '../../platform/current-platform';
 import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
-import { isDraftPoppedOut, setDraftPoppedOut } from '../../services/popped-out-drafts';
-import * as LocalDrafts from '../../services/replica/local-drafts';
 import * as TypedAhead from '../../services/typed-ahead';
 import {
   endForOtherWindows,
@@ -14,35 +12,24 @@ import {
 import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
 import { Actions, type DraftReference } from '../actions';
 import { Message } from '../models/message';
-import {
-  SEND_LATER,
-  isDue,
-  isHeld,
-  isScheduled,
-  isTakenBack,
-  scheduleOf,
-} from '../models/send-schedule';
-import { lateTextId } from '../models/utils/late-text-id';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
-import { SyncbackMetadataTask } from '../tasks/syncback-metadata-task';
 import { Task } from '../tasks/task';
 import { areFilesArriving } from './attachments/draft-files';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import type { DraftEditingSession } from './draft-editing-session';
-import { browserDraftId } from './drafts/browser-draft-id';
 import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-windows';
 import { allMailHasLeft, departingMail } from './drafts/departing-mail';
+import { isOnItsWay } from './drafts/departures';
 import { DraftSender, type SendOptions } from './drafts/draft-sender';
-import { goOnWriting } from './drafts/go-on-writing';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
 import { performedLocally } from './drafts/performed-locally';
+import { SentDrafts } from './drafts/sent-drafts';
 import { hideInBrowser, showInBrowser } from './drafts/shown-in-browser';
-import { keepBeside } from './drafts/text-from-elsewhere';
 import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
@@ -81,16 +68,10 @@ const BEFORE_FAILURE_IS_SHOWN_MS = 300;
 
 /** Holds the drafts that are open in this window, and loses none of them. */
 class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
-  private readonly sending = new Map<string, boolean>();
-  /** Those among them that wait for their moment. A draft also tells that it was taken back once before. */
-  private readonly scheduled = new Set<string>();
-  /** Those among these that were sent in another window, which also has them back. */
-  private readonly heldElsewhere = new Set<string>();
-  /** What the sync engines are about to send. */
-  private leaving: readonly SendDraftTask[] = [];
-  private readonly sender = new DraftSender({
-    mark: (headerMessageId, isSending) => this.mark(headerMessageId, isSending),
+  private readonly sender = new DraftSender(headerMessageId => this.trigger({ headerMessageId }));
+  private readonly sentDrafts = new SentDrafts({
     tell: headerMessageId => this.trigger({ headerMessageId }),
+    openWindow: headerMessageId => this.composePopoutDraft(headerMessageId),
   });
 
   constructor() {
@@ -118,17 +99,15 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
     this.listenTo(Actions.queueTasks, this.followUndo);
-    this.listenTo(TaskQueue, this.followTasks);
+    this.listenTo(TaskQueue, () => this.sentDrafts.followTasks());
     if (AppEnv.isMainWindow()) {
       this.listenTo(Actions.draftDeliverySucceeded, ({ headerMessageId }) =>
-        this.delivered(headerMessageId),
+        this.sentDrafts.delivered(headerMessageId),
       );
       this.listenTo(Actions.draftDeliveryFailed, this.deliveryFailed);
-      this.listenTo(Actions.composerWindowSentDraft, headerMessageId => {
-        this.followSentDraft(headerMessageId);
-        this.scheduled.add(headerMessageId);
-        this.heldElsewhere.delete(headerMessageId);
-      });
+      this.listenTo(Actions.composerWindowSentDraft, headerMessageId =>
+        this.sentDrafts.note(headerMessageId, 'sent in closing window'),
+      );
       const composeNew = () => Actions.composeNewBlankDraft();
       ipcBridge.on('new-message', composeNew);
       AppEnv.commands.add(document.body, 'application:new-message', composeNew);
@@ -157,12 +136,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
     const session = await OpenSessions.prepared(headerMessageId);
     const draft = session.draft();
-    if (draft) this.leaveWhileHeld(draft);
+    if (draft) this.sentDrafts.leaveWhileHeld(draft);
     return session;
   }
 
+  /** For packages that change a draft without showing it. Null when it is gone or on its way. */
+  sessionToWriteIn(headerMessageId: string): Promise<DraftEditingSession | null> {
+    return OpenSessions.toWriteIn(headerMessageId);
+  }
+
   isSendingDraft(headerMessageId: string): boolean {
-    return this.sending.get(headerMessageId) ?? false;
+    return isOnItsWay(headerMessageId);
   }
 
   /** Whether the person is at it here, or may be in its own window. It may say half of what they want to say. */
@@ -205,160 +189,22 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
   }
 
-  private mark(headerMessageId: string, isSending: boolean | undefined): void {
-    if (isSending !== this.sending.get(headerMessageId)) {
-      this.scheduled.delete(headerMessageId);
-      this.heldElsewhere.delete(headerMessageId);
-    }
-    if (isSending === undefined) this.sending.delete(headerMessageId);
-    else this.sending.set(headerMessageId, isSending);
-  }
-
-  /** Its window has closed. What becomes of it is to be seen here. */
-  private followSentDraft(headerMessageId: string): void {
-    this.mark(headerMessageId, true);
-    this.trigger({ headerMessageId });
-  }
-
-  /**
-   * A message can wait for a connection longer than the program runs, and be sent from another window.
-   * Whoever wrote on in its draft would lose that as soon as the message leaves, as it was sent.
-   */
-  private followTasks(): void {
-    for (const { id, headerMessageId } of this.leaving) {
-      const task = TaskQueue.allTasks().find(other => other.id === id);
-      // Forgotten with the account's cache, for example: then the message is a draft again.
-      const isOff = !task || task.status === Task.Status.Cancelled || Boolean(task.error);
-      if (isOff) this.sendingEnded(headerMessageId);
-    }
-    this.leaving = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
-    for (const { headerMessageId } of this.leaving) {
-      if (this.isSendingDraft(headerMessageId)) continue;
-      // An assistant has sent it, say: the composer is about to go.
-      this.leaveSent(headerMessageId);
-      this.followSentDraft(headerMessageId);
-    }
-  }
-
-  private sendingEnded(headerMessageId: string): void {
-    this.mark(headerMessageId, undefined);
-    this.trigger({ headerMessageId });
-  }
-
   private draftsChanged(change: DatabaseChangeRecord): void {
     if (change.objectClass !== 'Message') return;
     const messages = change.objects as readonly Message[];
-    for (const message of messages) {
-      if (this.isSentElsewhere(message)) this.leaveSent(message.headerMessageId);
-      if (message.draft && change.type === 'persist') this.leaveWhileHeld(message);
-      if (!this.isSendingDraft(message.headerMessageId)) continue;
-      if (message.draft) this.followSchedule(message);
-      // Only the main window hears how a delivery ended.
-      else this.delivered(message.headerMessageId);
-    }
+    for (const message of messages)
+      this.sentDrafts.followChange(message, change.type === 'persist');
     if (messages.some(({ draft }) => draft)) this.trigger(change);
   }
 
-  /** Nothing that is written into it here would reach anybody any more. */
-  private isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
-    if (draft || this.isSendingDraft(headerMessageId)) return false;
-    return OpenSessions.held(headerMessageId)?.draft()?.id === id;
-  }
-
-  /** Sent in another window, it can still be taken back. Whatever was changed here would leave with it. */
-  private leaveWhileHeld(draft: Message): void {
-    const { headerMessageId } = draft;
-    const schedule = scheduleOf(draft);
-    if (!isHeld(schedule) || isDue(schedule) || this.sending.has(headerMessageId)) return;
-    // A save that is still on its way brings the schedule along, as after a reload of the page that has sent it.
-    this.leaveSent(headerMessageId, { isUndelivered: false });
-    this.followSentDraft(headerMessageId);
-    this.scheduled.add(headerMessageId);
-    this.heldElsewhere.add(headerMessageId);
-  }
-
-  private leaveSent(
-    headerMessageId: string,
-    { isUndelivered } = { isUndelivered: LocalDrafts.isUndelivered(headerMessageId) },
-  ): void {
-    const session = OpenSessions.held(headerMessageId);
-    if (!session) return;
-    const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered;
-    OpenSessions.end(session);
-    const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
-    // A text that could not be saved stays in sight.
-    kept.then(() => closeComposer(headerMessageId)).catch(error => AppEnv.reportError(error));
-  }
-
-  /** What has been written since becomes a draft of its own, and the person goes on in that. */
-  private async goOnBeside(draft: Message): Promise<void> {
-    const { accountId, headerMessageId } = draft;
-    const task = keepBeside(draft, lateTextId(headerMessageId, draft.body ?? ''));
-    if (isBrowser()) {
-      await showInBrowser(task.draft);
-      // What this browser would still deliver of the former one is in there.
-      await hideInBrowser({ id: browserDraftId(headerMessageId), accountId, headerMessageId });
-    } else await performedLocally(task);
-    await this.composePopoutDraft(task.headerMessageId);
-  }
-
-  /** The open conversation shows the draft for a moment longer: its composer would flash up. */
-  private delivered(headerMessageId: string): void {
-    // Taken back too late: no composer will come for what is typed.
-    if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
-    if (isForOtherWindow(headerMessageId)) void endForOtherWindows();
-    const isShown = () => isInOpenConversation(headerMessageId);
-    if (!isShown()) {
-      this.sendingEnded(headerMessageId);
-      return;
-    }
-    const stop = MessageStore.listen(() => {
-      if (isShown()) return;
-      stop();
-      this.sendingEnded(headerMessageId);
-    });
-  }
-
-  /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */
-  private followSchedule(draft: Message): void {
-    const schedule = scheduleOf(draft);
-    const { threadId, headerMessageId } = draft;
-    if (isScheduled(schedule)) this.scheduled.add(headerMessageId);
-    if (!schedule || isScheduled(schedule) || !this.scheduled.has(headerMessageId)) return;
-    if (this.heldElsewhere.has(headerMessageId)) {
-      if (schedule.sendFailed || isTakenBack(schedule)) this.sendingEnded(headerMessageId);
-    } else if (schedule.sendFailed) {
-      const errorMessage = localized(
-        'Quenby could not send this message: %@',
-        schedule.error ?? '',
-      );
-      Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
-    } else if (isTakenBack(schedule)) {
-      this.sendingEnded(headerMessageId);
-      // Its composer is gone, and whoever takes a message back wants to change it.
-      if (AppEnv.isMainWindow() && !isAtHand(headerMessageId)) {
-        void this.composePopoutDraft(headerMessageId);
-      }
-    }
-  }
-
-  /** Until the message is a draft again, the next words would be shortcuts. */
   private followUndo(tasks: readonly Task[]): void {
     // In another window.
     if (Actions.queueTasks.firing) return;
     for (const task of tasks) {
-      if (task.isUndo && task instanceof SyncbackDraftTask) {
-        this.showAgain(task).catch(error => AppEnv.reportError(error));
-      }
-      if (!task.isUndo || !(task instanceof SyncbackMetadataTask)) continue;
-      const { pluginId, modelHeaderMessageId: id } = task;
-      if (pluginId !== SEND_LATER || !id || !this.isSendingDraft(id)) continue;
-      // A browser has all composers in the same page. On the desktop the main window opens the others.
-      const isInThisWindow = isBrowser() || isAtHand(id);
-      if (!isInThisWindow && !AppEnv.isMainWindow()) continue;
-      // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
-      this.heldElsewhere.delete(id);
-      goOnWriting(id, isInThisWindow);
+      if (!task.isUndo) continue;
+      this.sentDrafts.followUndo(task);
+      if (!(task instanceof SyncbackDraftTask)) continue;
+      this.showAgain(task).catch(error => AppEnv.reportError(error));
     }
   }
 
@@ -444,8 +290,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   private deliveryFailed(failure: DeliveryFailure): void {
     const { headerMessageId, threadId, errorMessage, errorDetail } = failure;
-    this.mark(headerMessageId, false);
-    this.trigger({ headerMessageId });
+    this.sentDrafts.note(headerMessageId, 'failed');
     setTimeout(() => {
       const focused = FocusedContentStore.focused('thread');
       if (focused && focused.id === threadId) {
@@ -498,23 +343,6 @@ function isUnsaved({ changes }: DraftEditingSession): boolean {
 /** Whoever pauses in the text has not finished it. */
 function hasCaret(session: DraftEditingSession): boolean {
   return session.draft()?.bodyEditorState.isFocused ?? false;
-}
-
-/** One in the conversation goes by itself. */
-function closeComposer(headerMessageId: string): void {
-  if (AppEnv.isComposerWindow()) AppEnv.close();
-  else if (isDraftPoppedOut(headerMessageId)) setDraftPoppedOut(headerMessageId, false);
-}
-
-/** On a telephone even a draft in the open conversation would be out of sight, below the other messages. */
-function isAtHand(headerMessageId: string): boolean {
-  return isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
-}
-
-function isInOpenConversation(headerMessageId: string): boolean {
-  return MessageStore.items().some(
-    message => message.draft && message.headerMessageId === headerMessageId,
-  );
 }
 
 /** Resolves when all that is typed belongs to its draft; undefined when it does. */

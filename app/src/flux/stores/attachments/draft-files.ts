@@ -85,8 +85,7 @@ export async function changeFiles(
   headerMessageId: string,
   change: (files: readonly File[]) => File[],
 ): Promise<void> {
-  const session = await hub().DraftStore.sessionForClientId(headerMessageId);
-  const draft = session.draft();
-  if (!draft) throw new Error(localized('The draft is no longer there.'));
-  session.changes.add({ files: change(draft.files) });
+  const session = await hub().DraftStore.sessionToWriteIn(headerMessageId);
+  if (!session) throw new Error(localized('The draft is no longer there.'));
+  session.changes.add({ files: change(session.draft()!.files) });
 }

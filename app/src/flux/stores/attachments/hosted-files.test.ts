@@ -47,7 +47,7 @@ it('hands the files of drafts to the hosted service, or keeps them until it is t
     draft: () => draft,
     changes: { add: (fields: object) => (draft = { ...draft, ...fields }) },
   };
-  installHub({ DraftStore: { sessionForClientId: async () => session } } as never);
+  installHub({ DraftStore: { sessionToWriteIn: async () => session } } as never);
   const requests: [string, RequestInit][] = [];
   let status = 200;
   vi.stubGlobal('caches', cachesInMemory());

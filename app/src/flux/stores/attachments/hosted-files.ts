@@ -92,8 +92,8 @@ export function attachFromBrowser(attachment: DraftAttachment<Blob>): Promise<vo
     contentType: blob.type || undefined,
   });
   return attach(attachment, facts, async (file, blob) => {
-    const session = await hub().DraftStore.sessionForClientId(attachment.headerMessageId);
-    const accountId = session.draft()?.accountId;
+    const session = await hub().DraftStore.sessionToWriteIn(attachment.headerMessageId);
+    const accountId = session?.draft()?.accountId;
     if (!accountId) throw new Error(localized('The draft is no longer there.'));
     // Where it lies, also when the draft moves to another account.
     file.accountId = accountId;

@@ -1,6 +1,6 @@
 import { localized } from '../../../intl';
 import { isBrowser } from '../../../platform/current-platform';
-import { draftHasTracking, renderTrackedCopy, type TrackedCopy } from '../../../services/tracking';
+import { draftHasTracking, renderTrackedCopy } from '../../../services/tracking';
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
 import {
@@ -18,6 +18,7 @@ import { DatabaseStore } from '../database-store';
 import { DraftEditingSession, type EditedDraft } from '../draft-editing-session';
 import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
+import { noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
 import { unableToSync } from './performed-locally';
 
@@ -33,12 +34,8 @@ interface NewSchedule {
   readonly inTask: SendSchedule;
 }
 
-interface DraftsOfWindow {
-  /** @param isSending undefined when there is nothing to say any more */
-  mark(headerMessageId: string, isSending: boolean | undefined): void;
-  /** Has the views look again whether the draft is being sent. */
-  tell(headerMessageId: string): void;
-}
+/** Has the views look again whether the draft is being sent. */
+type TellViews = (headerMessageId: string) => void;
 
 const BEFORE_SECOND_LOOK_MS = 150;
 
@@ -49,7 +46,7 @@ class MissingDraft extends Error {}
 export class DraftSender {
   private readonly underWay = new Map<string, Promise<void>>();
 
-  constructor(private readonly drafts: DraftsOfWindow) {}
+  constructor(private readonly tellViews: TellViews) {}
 
   /** What the window must not leave half done. */
   running(): readonly Promise<void>[] {
@@ -68,7 +65,7 @@ export class DraftSender {
     // Whoever presses twice wants it sent once.
     const sending =
       this.underWay.get(headerMessageId) ??
-      new Sending(this.drafts, headerMessageId, action, delay as number)
+      new Sending(this.tellViews, headerMessageId, action, delay as number)
         .run()
         .finally(() => this.underWay.delete(headerMessageId));
     this.underWay.set(headerMessageId, sending);
@@ -84,15 +81,15 @@ class Sending {
   private readonly facts: Record<string, unknown> = {};
 
   constructor(
-    private readonly drafts: DraftsOfWindow,
+    private readonly tellViews: TellViews,
     private readonly headerMessageId: string,
     private readonly action: KeyedSendAction,
     private readonly delay: number,
   ) {}
 
   async run(): Promise<void> {
-    const { drafts, headerMessageId } = this;
-    drafts.mark(headerMessageId, true);
+    const { headerMessageId } = this;
+    noteNews(headerMessageId, 'sent');
     try {
       this.facts.sessionExisted = OpenSessions.held(headerMessageId) !== undefined;
       const session = (this.session = await OpenSessions.prepared(headerMessageId));
@@ -114,8 +111,8 @@ class Sending {
       const draft = await this.save(session);
       if (hasWaited && !isScheduled(scheduleOf(draft))) {
         // Taken back in the last moment.
-        drafts.mark(headerMessageId, undefined);
-        drafts.tell(headerMessageId);
+        noteNews(headerMessageId, 'over');
+        this.tellViews(headerMessageId);
         return;
       }
       void MessageBodyProcessor.updateCacheForMessage(draft);
@@ -124,7 +121,7 @@ class Sending {
         OpenSessions.end(session);
         this.session = null;
       }
-      drafts.tell(headerMessageId);
+      this.tellViews(headerMessageId);
 
       if (schedule) this.offerUndo(draft, schedule.inTask);
       else await this.sendNow(draft, { endsSchedule: hasWaited || former?.serverScheduled });
@@ -237,9 +234,9 @@ class Sending {
   }
 
   private fail(error: Error): void {
-    const { drafts, headerMessageId, session } = this;
-    drafts.mark(headerMessageId, false);
-    drafts.tell(headerMessageId);
+    const { headerMessageId, session } = this;
+    noteNews(headerMessageId, 'failed');
+    this.tellViews(headerMessageId);
     if (session?.draft() && this.leavesBySchedule) {
       // The person is about to hear that it stays here, and other windows take it for taken back.
       session.changes.addPluginMetadata(SEND_LATER, TAKEN_BACK);

@@ -1,5 +1,7 @@
 import type { Message } from '../../models/message';
+import { isHeld, scheduleOf } from '../../models/send-schedule';
 import { DraftEditingSession } from '../draft-editing-session';
+import { isOnItsWay } from './departures';
 
 /** In the order in which somebody has last wanted them. */
 const sessions = new Map<string, DraftEditingSession>();
@@ -30,6 +32,18 @@ export async function prepared(headerMessageId: string): Promise<DraftEditingSes
   // The next to ask may find what this one did not.
   if (!(await session.prepare())) end(session);
   return session;
+}
+
+/**
+ * For whoever changes a draft without showing it. Null when it is not there, or on its way: it reaches its
+ * readers as it was sent. What "Send Later" holds can still be written in.
+ */
+export async function toWriteIn(headerMessageId: string): Promise<DraftEditingSession | null> {
+  const session = await prepared(headerMessageId);
+  const draft = session.draft();
+  // This window may not know yet that another one has sent it.
+  const isSent = isOnItsWay(headerMessageId) || (draft !== null && isHeld(scheduleOf(draft)));
+  return draft && !isSent ? session : null;
 }
 
 /** What is not saved by now is gone. */

@@ -52,8 +52,9 @@ it('tells the main window when the person pauses there, and has saved everything
   }
   expect(pauses).toEqual([]);
   await vi.advanceTimersByTimeAsync(3000);
-  vi.useRealTimers();
+  // It goes on meanwhile: what has begun to wait for a timer would wait for ever.
   await eventually(() => expect(pauses).toEqual([[headerMessageId, 'thread-t']]));
+  vi.useRealTimers();
   expect(session.changes.isDirty()).toBe(false);
   stop();
 });

@@ -1,4 +1,3 @@
-import { hub } from '../../../global/hub';
 import { localized } from '../../../intl';
 import type { TypedText } from '../../../services/typing-field';
 import { Actions } from '../../actions';
@@ -11,14 +10,12 @@ import { prepareNewDraft } from './prepare-new-draft';
 /** For whoever opens the draft later: no composer has come for what the person has typed. */
 export async function keepInDraft(headerMessageId: string, typed: TypedText): Promise<void> {
   const { text, isToBeSent } = typed;
-  const session = await OpenSessions.prepared(headerMessageId);
-  const draft = session.draft();
-  // What is on its way reaches its readers as it was sent.
-  if (!draft || hub().DraftStore.isSendingDraft(headerMessageId)) {
+  const session = await OpenSessions.toWriteIn(headerMessageId);
+  if (!session) {
     if (text) await keepInNewDraft(typed);
     return;
   }
-  if (text) session.changes.add({ body: bodyBeginningWith(text, draft) });
+  if (text) session.changes.add({ body: bodyBeginningWith(text, session.draft()!) });
   if (!isToBeSent) return;
   const problems = { ...session.validateDraftRecipients(), ...session.validateDraftForSending() };
   // A draft that there is something to ask about stays one.

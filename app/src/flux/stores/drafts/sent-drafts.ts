@@ -1,0 +1,183 @@
+import { localized } from '../../../intl';
+import { isBrowser } from '../../../platform/current-platform';
+import { setDraftPoppedOut, isDraftPoppedOut } from '../../../services/popped-out-drafts';
+import * as LocalDrafts from '../../../services/replica/local-drafts';
+import * as TypedAhead from '../../../services/typed-ahead';
+import { endForOtherWindows, isForOtherWindow } from '../../../services/typed-for-other-window';
+import { Actions } from '../../actions';
+import type { Message } from '../../models/message';
+import { SEND_LATER, isDue, isHeld, scheduleOf } from '../../models/send-schedule';
+import { lateTextId } from '../../models/utils/late-text-id';
+import { SendDraftTask } from '../../tasks/send-draft-task';
+import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
+import { Task } from '../../tasks/task';
+import { MessageStore } from '../message-store';
+import { TaskQueue } from '../task-queue';
+import { WorkspaceStore } from '../workspace-store';
+import { browserDraftId } from './browser-draft-id';
+import { departureOf, isOnItsWay, noteNews, type News } from './departures';
+import { goOnWriting } from './go-on-writing';
+import * as OpenSessions from './open-sessions';
+import { performedLocally } from './performed-locally';
+import { hideInBrowser, showInBrowser } from './shown-in-browser';
+import { keepBeside } from './text-from-elsewhere';
+
+interface Views {
+  /** Has them look again whether the draft is being sent. */
+  tell(headerMessageId: string): void;
+  openWindow(headerMessageId: string): Promise<void>;
+}
+
+/**
+ * Follows the drafts that were sent, from whichever window, until they have left or are drafts again. Their
+ * composers go, and what somebody still writes in them becomes a draft of its own.
+ */
+export class SentDrafts {
+  /** What the sync engines are about to send. */
+  private leaving: readonly SendDraftTask[] = [];
+
+  constructor(private readonly views: Views) {}
+
+  note(headerMessageId: string, news: News): void {
+    noteNews(headerMessageId, news);
+    this.views.tell(headerMessageId);
+  }
+
+  /**
+   * A message can wait for a connection longer than the program runs, and be sent from another window.
+   * Whoever wrote on in its draft would lose that as soon as the message leaves, as it was sent.
+   */
+  followTasks(): void {
+    for (const { id, headerMessageId } of this.leaving) {
+      const task = TaskQueue.allTasks().find(other => other.id === id);
+      // Forgotten with the account's cache, for example: then the message is a draft again.
+      const isOff = !task || task.status === Task.Status.Cancelled || Boolean(task.error);
+      if (isOff) this.note(headerMessageId, 'over');
+    }
+    this.leaving = TaskQueue.queue().filter(task => task instanceof SendDraftTask);
+    for (const { headerMessageId } of this.leaving) {
+      if (isOnItsWay(headerMessageId)) continue;
+      // An assistant has sent it, say: the composer is about to go.
+      this.leave(headerMessageId);
+      this.note(headerMessageId, 'sent');
+    }
+  }
+
+  followChange(message: Message, isSaved: boolean): void {
+    const { headerMessageId } = message;
+    if (isSentElsewhere(message)) this.leave(headerMessageId);
+    if (message.draft && isSaved) this.leaveWhileHeld(message);
+    if (!isOnItsWay(headerMessageId)) return;
+    if (message.draft) this.followSchedule(message);
+    // Only the main window hears how a delivery ended.
+    else this.delivered(headerMessageId);
+  }
+
+  /** Sent in another window, it can still be taken back. Whatever was changed here would leave with it. */
+  leaveWhileHeld(draft: Message): void {
+    const { headerMessageId } = draft;
+    const schedule = scheduleOf(draft);
+    if (!isHeld(schedule) || isDue(schedule) || departureOf(headerMessageId)) return;
+    // A save that is still on its way brings the schedule along, as after a reload of the page that has sent it.
+    this.leave(headerMessageId, { isUndelivered: false });
+    this.note(headerMessageId, 'sent in other window');
+  }
+
+  /** The open conversation shows the draft for a moment longer: its composer would flash up. */
+  delivered(headerMessageId: string): void {
+    // Taken back too late: no composer will come for what is typed.
+    if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
+    if (isForOtherWindow(headerMessageId)) void endForOtherWindows();
+    const isShown = () => isInOpenConversation(headerMessageId);
+    if (!isShown()) {
+      this.note(headerMessageId, 'over');
+      return;
+    }
+    const stop = MessageStore.listen(() => {
+      if (isShown()) return;
+      stop();
+      this.note(headerMessageId, 'over');
+    });
+  }
+
+  /** Until the message is a draft again, the next words would be shortcuts. */
+  followUndo(task: Task): void {
+    if (!(task instanceof SyncbackMetadataTask)) return;
+    const { pluginId, modelHeaderMessageId: id } = task;
+    if (pluginId !== SEND_LATER || !id || !isOnItsWay(id)) return;
+    // A browser has all composers in the same page. On the desktop the main window opens the others.
+    const isInThisWindow = isBrowser() || isAtHand(id);
+    if (!isInThisWindow && !AppEnv.isMainWindow()) return;
+    // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
+    noteNews(id, 'taken back here');
+    goOnWriting(id, isInThisWindow);
+  }
+
+  private leave(
+    headerMessageId: string,
+    { isUndelivered } = { isUndelivered: LocalDrafts.isUndelivered(headerMessageId) },
+  ): void {
+    const session = OpenSessions.held(headerMessageId);
+    if (!session) return;
+    const isWrittenOn = session.changes.isUnsaved('body') || isUndelivered;
+    OpenSessions.end(session);
+    const kept = isWrittenOn ? this.goOnBeside(session.draft()!) : Promise.resolve();
+    // A text that could not be saved stays in sight.
+    kept.then(() => closeComposer(headerMessageId)).catch(error => AppEnv.reportError(error));
+  }
+
+  /** What has been written since becomes a draft of its own, and the person goes on in that. */
+  private async goOnBeside(draft: Message): Promise<void> {
+    const { accountId, headerMessageId } = draft;
+    const task = keepBeside(draft, lateTextId(headerMessageId, draft.body ?? ''));
+    if (isBrowser()) {
+      await showInBrowser(task.draft);
+      // What this browser would still deliver of the former one is in there.
+      await hideInBrowser({ id: browserDraftId(headerMessageId), accountId, headerMessageId });
+    } else await performedLocally(task);
+    await this.views.openWindow(task.headerMessageId);
+  }
+
+  /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */
+  private followSchedule(draft: Message): void {
+    const { threadId, headerMessageId } = draft;
+    const schedule = scheduleOf(draft);
+    const before = departureOf(headerMessageId);
+    const departure = noteNews(headerMessageId, { saved: schedule });
+    if (isOnItsWay(headerMessageId)) return;
+    this.views.tell(headerMessageId);
+    if (departure === 'failed') {
+      const errorMessage = localized(
+        'Quenby could not send this message: %@',
+        schedule?.error ?? '',
+      );
+      Actions.draftDeliveryFailed({ threadId, headerMessageId, errorMessage });
+    } else if (before === 'held' && AppEnv.isMainWindow() && !isAtHand(headerMessageId)) {
+      // Its composer is gone, and whoever takes a message back wants to change it.
+      void this.views.openWindow(headerMessageId);
+    }
+  }
+}
+
+/** Nothing that is written into it here would reach anybody any more. */
+function isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
+  if (draft || isOnItsWay(headerMessageId)) return false;
+  return OpenSessions.held(headerMessageId)?.draft()?.id === id;
+}
+
+/** One in the conversation goes by itself. */
+function closeComposer(headerMessageId: string): void {
+  if (AppEnv.isComposerWindow()) AppEnv.close();
+  else if (isDraftPoppedOut(headerMessageId)) setDraftPoppedOut(headerMessageId, false);
+}
+
+/** On a telephone even a draft in the open conversation would be out of sight, below the other messages. */
+function isAtHand(headerMessageId: string): boolean {
+  return isInOpenConversation(headerMessageId) && !WorkspaceStore.isCompactLayout();
+}
+
+function isInOpenConversation(headerMessageId: string): boolean {
+  return MessageStore.items().some(
+    message => message.draft && message.headerMessageId === headerMessageId,
+  );
+}
