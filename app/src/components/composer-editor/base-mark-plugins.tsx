@@ -139,7 +139,8 @@ function nested(marks: readonly EditorMark[], content: readonly ReadNode[]): Rea
 }
 
 function marksOfStyle(element: HTMLElement): EditorMark[] {
-  const { color, fontSize, fontFamily } = element.style;
+  const { color, fontFamily } = element.style;
+  const fontSize = sizeOfStyle(element);
   const marks: EditorMark[] = [];
   const add = (type: string, value: string | number) => marks.push({ type, data: { value } });
   const attribute = (name: string) => element.getAttribute(name) ?? '';
@@ -147,7 +148,7 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   marks.push(...typesOfStyle(element).map(type => ({ type })));
   if (isMeaningfulColor(color)) add('color', color);
   if (isMeaningfulFontStyle(fontSize)) add('size', fontSize);
-  if (fontFamily) add('face', fontFamily);
+  if (fontFamily && !fontFamily.includes(OWN_FONT)) add('face', fontFamily);
   if (['font', 'p', 'div', 'span'].includes(element.localName)) {
     const ofAttribute = attribute('color');
     if (isMeaningfulColor(ofAttribute)) add('color', ofAttribute);
@@ -160,13 +161,31 @@ function marksOfStyle(element: HTMLElement): EditorMark[] {
   return marks;
 }
 
+/**
+ * What headings are by themselves, in em. Inlined style sheets say it once more, and counted as a mark it
+ * would come on top of the heading's own.
+ */
+const HEADING_SIZES = new Map([
+  ['h1', 2],
+  ['h2', 1.5],
+]);
+
+function sizeOfStyle({ style: { fontSize }, localName }: HTMLElement): string {
+  const ownSize = HEADING_SIZES.get(localName);
+  const [, amount, unit] = /^([\d.]+)(em|%)$/.exec(fontSize) ?? [];
+  if (!ownSize || !amount) return fontSize;
+  const size = Number(amount) / (unit === '%' ? 100 : 1) / ownSize;
+  return size === 1 ? '' : `${Number(size.toFixed(3))}em`;
+}
+
 /** Word processors and many mail programs write these as styles, and have no tags for them. */
 function typesOfStyle({ style, localName }: HTMLElement): string[] {
   const lines = style.textDecorationLine || style.textDecoration;
   // Links have their line anyway.
   const isUnderlined = lines.includes('underline') && localName !== 'a';
+  const isBold = /^(bold|[6-9]00)/.test(style.fontWeight) && !HEADING_SIZES.has(localName);
   return [
-    ...(/^(bold|[6-9]00)/.test(style.fontWeight) ? ['bold'] : []),
+    ...(isBold ? ['bold'] : []),
     ...(/^(italic|oblique)/.test(style.fontStyle) ? ['italic'] : []),
     ...(isUnderlined ? ['underline'] : []),
     ...(lines.includes('line-through') ? ['strike'] : []),
@@ -178,7 +197,11 @@ const BLACK = ['black', 'rgb(0,0,0)', 'rgba(0,0,0,1)', '#000', '#000000'];
 const isMeaningfulColor = (color: string) =>
   Boolean(color) && !BLACK.includes(color.replace(/ /g, '')) && !isOwnTextColor(color);
 
-const isMeaningfulFontStyle = (size: string) => Boolean(size) && size !== '14px';
+/** Of messages in our windows: what is copied there brings it along, and would stand out in a letter. */
+const OWN_FONT = 'Umbrine-Pro';
+const OWN_SIZES = ['14px', '14.5px'];
+
+const isMeaningfulFontStyle = (size: string) => Boolean(size) && !OWN_SIZES.includes(size);
 
 const isMeaningfulFontSize = (size: number) => !Number.isNaN(size) && size !== DEFAULT_FONT_SIZE;
 

@@ -32,6 +32,11 @@ it.each([
   ['<h3>a</h3>b<hr>c<section>d</section>', '<div>a</div><div>b</div><div>c</div><div>d</div>'],
   ['a<span style="display:block">b</span>c', '<div>a</div><div>b</div><div>c</div>'],
   ['<h1>a</h1><h2>b</h2>', '<h1>a</h1><h2>b</h2>'],
+  // Inlined style sheets say what headings are anyway.
+  ['<h1 style="font-size:2em;font-weight:bold">x</h1>', '<h1>x</h1>'],
+  ['<h1 style="font-size:1.2em">x</h1>', '<h1><font style="font-size:0.6em">x</font></h1>'],
+  ['<h2 style="font-size:150%">x</h2>', '<h2>x</h2>'],
+  ['<h2 style="font-size:30px">x</h2>', '<h2><font style="font-size:30px">x</font></h2>'],
   ['<p class="x">a</p>', '<div class="x">a</div>'],
   ['a<div></div><div style="margin-top:9px"></div>b', '<div>a</div><br/><div>b</div>'],
   [
@@ -68,6 +73,7 @@ it.each([
   ],
   ['<span style="color: rgb(0, 0, 0)">x</span><font color="#000">y</font>', 'xy'],
   ['<span style="font-size:14px">x</span>', 'x'],
+  ['<span style="font:14.5px Umbrine-Pro, Helvetica">x</span>', 'x'],
   ['<span style="font-size:15px">x</span>', '<font style="font-size:15px">x</font>'],
   [
     '<font size="7">x</font><font size="2">y</font><font size="z">z</font>',
