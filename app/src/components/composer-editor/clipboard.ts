@@ -1,3 +1,4 @@
+import type { ClipboardEvent } from 'react';
 import { Node, type Descendant } from 'slate';
 import { InlineStyleTransformer } from '../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
@@ -19,6 +20,7 @@ import { focusBlock } from './editor-value';
 import { isList } from './list-editing';
 import { withoutOwnColors } from './own-colors';
 import { isQuoteNode } from './quoted-text';
+import { syncSelection } from './sync-selection';
 
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
@@ -92,6 +94,23 @@ export function isSelectionUneditable(): boolean {
   return [selection.anchorNode, selection.focusNode].every(node =>
     node?.parentElement?.closest('.uneditable'),
   );
+}
+
+/**
+ * Takes away all that is selected. The editor by itself leaves a signature or a table at the end, which pasting
+ * then brings once more.
+ *
+ * @returns whether there was text to cut. The editor deals with pictures alone.
+ */
+export function cutText(editor: LiveEditor, event: ClipboardEvent): boolean {
+  if (isSelectionUneditable()) return false;
+  syncSelection(editor);
+  const { selection } = editor;
+  if (!selection || editor.string(selection) === '') return false;
+  event.preventDefault();
+  editor.setFragmentData(event.clipboardData);
+  editor.deleteFragment();
+  return true;
 }
 
 export function pasteHTML(

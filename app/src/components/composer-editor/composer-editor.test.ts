@@ -408,15 +408,29 @@ describe('the clipboard', () => {
     expect(await page.evaluate(() => tested.plainText())).toBe('a\nt\none\ntwo');
   });
 
-  const copy = () =>
-    page.evaluate(() => {
+  const copy = (gesture: 'copy' | 'cut' = 'copy') =>
+    page.evaluate(type => {
       const clipboardData = new DataTransfer();
       const event = { clipboardData, bubbles: true, cancelable: true };
-      document.activeElement!.dispatchEvent(new ClipboardEvent('copy', event));
+      document.activeElement!.dispatchEvent(new ClipboardEvent(type, event));
       return Object.fromEntries(
         clipboardData.types.map(format => [format, clipboardData.getData(format)]),
       );
-    });
+    }, gesture);
+
+  it.each([
+    '<div><signature id="s"><div>Ann</div></signature></div>',
+    '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>',
+  ])('cuts all of a text that ends with %s', async end => {
+    await open(`<div>one</div><div>two</div>${end}`);
+    const before = await html();
+    await type('<core:select-all>');
+    const taken = await copy('cut');
+    expect(await html()).toBe('<br/>');
+    await paste(taken);
+    // The caret has a line of its own below.
+    expect(await html()).toBe(`${before}<br/>`);
+  });
 
   it('copies words of a quote without the quote', async () => {
     await open('a<blockquote><div>some words</div><div>b</div></blockquote>');

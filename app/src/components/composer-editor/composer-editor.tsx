@@ -15,7 +15,7 @@ import { localized } from '../../intl';
 import { isCommandEnter } from '../command-enter';
 import { KeyCommandsRegion } from '../key-commands-region';
 import { aboveSignature, leaveSignature } from './above-signature';
-import { FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
+import { cutText, FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clipboard';
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
@@ -169,6 +169,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
                   isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
                 }}
                 onCopy={isSelectionUneditable}
+                onCut={event => !readOnly && cutText(editor, event)}
                 onPaste={onPaste}
                 onBlur={ofOwner(props.onBlur)}
                 onDrop={ofOwner(props.onDrop)}
