@@ -51,7 +51,7 @@ function AccountContactField(props: AccountContactFieldProps) {
 function SenderSelector(props: AccountContactFieldProps & { readonly value: Contact }) {
   const { value, accounts, draft, session, onChange } = props;
   const dropdown = useRef<ButtonDropdown>(null);
-  const current = <Sender contact={value} />;
+  const current = <Sender contact={value} accountId={draft.accountId} />;
   const hasChoice =
     accounts.length > 1 ||
     (accounts[0]?.aliases.length ?? 0) > 0 ||
@@ -59,7 +59,7 @@ function SenderSelector(props: AccountContactFieldProps & { readonly value: Cont
   if (!hasChoice) return <span className="from-single-name">{current}</span>;
 
   const choose = async (contact: Contact) => {
-    const { type, value: addresses } = AccountStore.accountForEmail(contact.email)!.autoaddress;
+    const { type, value: addresses } = AccountStore.accountForId(contact.accountId)!.autoaddress;
     const automatic = await ContactStore.parseContactsInString(addresses);
     const { to, cc, bcc } = session.draft() ?? draft;
     const known = [...to, ...cc, ...bcc].map(({ email }) => email);
@@ -81,7 +81,7 @@ function SenderSelector(props: AccountContactFieldProps & { readonly value: Cont
         <Menu<Contact>
           items={AccountStore.aliasesFor(accounts)}
           itemKey={({ id }) => id}
-          itemContent={contact => <Sender contact={contact} />}
+          itemContent={contact => <Sender contact={contact} accountId={contact.accountId} />}
           onSelect={contact => void choose(contact)}
         />
       }
@@ -89,8 +89,13 @@ function SenderSelector(props: AccountContactFieldProps & { readonly value: Cont
   );
 }
 
-function Sender({ contact }: { readonly contact: Contact }) {
-  const color = AccountStore.accountForEmail(contact.email)?.color;
+interface SenderProps {
+  readonly contact: Contact;
+  readonly accountId: string;
+}
+
+function Sender({ contact, accountId }: SenderProps) {
+  const color = AccountStore.accountForSender(contact, accountId)?.color;
   return (
     <span
       className="sender"

@@ -48,6 +48,19 @@ describe('whose mail it is', () => {
     expect(AccountStore.isMyEmail(['nobody@example.org', email])).toBe(id !== undefined);
   });
 
+  it.each([
+    ['that it was chosen from', 'ben', 'ann', 'ben'],
+    ['that the draft lies in', '', 'ben', 'ben'],
+    ['that has the address', 'eve', 'eve', 'ann'],
+  ])('sends from the address of several accounts by the one %s', async (_, chosen, own, id) => {
+    const aliases = ['Shop <info@shop.example>'];
+    const eve = { ...ann, id: 'eve', emailAddress: 'eve@example.org' };
+    await open([record({ ...ann, aliases }), record({ ...ben, aliases }), record(eve)]);
+    const { Contact } = await import('../models/contact');
+    const sender = new Contact({ email: 'Info@shop.example', accountId: chosen });
+    expect(AccountStore.accountForSender(sender, own)?.id).toBe(id);
+  });
+
   it('knows the accounts behind items, and everybody whom the user can write as', () => {
     const [a, b] = [{ accountId: 'ann' }, { accountId: 'ben' }];
     expect(AccountStore.accountsForItems([b, null, a, b]).map(({ id }) => id)).toEqual([

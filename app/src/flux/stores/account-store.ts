@@ -85,6 +85,17 @@ class MailAccounts extends QuenbyStore {
     return (alias && this.accountForId(alias.accountId)) ?? null;
   }
 
+  /**
+   * The account that a message goes out through. Several may have the same alias: then it is the one that the
+   * sender was chosen from, or the one that the draft lies in.
+   */
+  accountForSender({ email, accountId }: Contact, accountIdOfDraft: string): Account | null {
+    const isSender = (id: string) =>
+      this.aliasesFor([id]).some(contact => emailIsEquivalent(email, contact.email));
+    const id = [accountId, accountIdOfDraft].find(each => each && isSender(each));
+    return (id && this.accountForId(id)) || this.accountForEmail(email);
+  }
+
   /** The addresses of all accounts and aliases. */
   emailAddresses(): string[] {
     const own = this._accounts.map(account => account.emailAddress);

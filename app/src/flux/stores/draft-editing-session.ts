@@ -176,7 +176,7 @@ export class DraftEditingSession extends QuenbyStore {
     const draft = this.shown;
     const sender = draft?.from[0];
     if (!draft || !sender) throw new Error(`${operation} - draft has no from address.`);
-    const account = AccountStore.accountForEmail(sender.email);
+    const account = AccountStore.accountForSender(sender, draft.accountId);
     if (!account) {
       throw new Error(`${operation} - you can only send drafts from a configured account.`);
     }

@@ -70,9 +70,9 @@ export class SendDraftTask extends Task {
 
   override willBeQueued(): void {
     const { draft } = this;
-    const sender = draft.from[0]?.email;
-    if (!sender) throw new Error('SendDraftTask - you must populate `from` before sending.');
-    const account = AccountStore.accountForEmail(sender);
+    const [sender] = draft.from;
+    if (!sender?.email) throw new Error('SendDraftTask - you must populate `from` before sending.');
+    const account = AccountStore.accountForSender(sender, draft.accountId);
     if (!account) {
       throw new Error('SendDraftTask - you can only send drafts from a configured account.');
     }
