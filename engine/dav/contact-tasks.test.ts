@@ -64,8 +64,15 @@ describe('contacts', () => {
 
     await engine.perform('DestroyContactGroupTask', { group });
     expect(named('Ben Frost')!.gis).toEqual([]);
-    await engine.perform('DestroyContactTask', { contacts: [named('Ben Frost')] });
+    const deletion = { contacts: [named('Ben Frost')] };
+    const { id: undoneTaskId } = await engine.perform('DestroyContactTask', deletion);
     expect(contacts().map(({ name }) => name)).toEqual(['Cleo']);
+    await engine.perform('DestroyContactTask', { ...deletion, isUndo: true, undoneTaskId });
+    expect(named('Ben Frost')).toEqual(
+      expect.objectContaining({ id: ben.id, email: 'b@example.org' }),
+    );
+    const path = `/${encodeURIComponent(ann)}/friends/`;
+    expect((await server.request('GET', path)).text).toContain('Ben Frost');
   }, 60_000);
 
   it('belong to groups of version 4, which other programs read too', async () => {
@@ -140,8 +147,12 @@ describe('contacts', () => {
     await engine.perform('SendDraftTask', { headerMessageId: draft.hMsgId, draft });
     const found = () => bed.stored<ContactRowJSON>('Contact')[0];
     await expect.poll(found, SOON).toBeDefined();
-    await engine.perform('DestroyContactTask', { contacts: [found()] });
+    const contact = { contacts: [found()] };
+    const { id: undoneTaskId } = await engine.perform('DestroyContactTask', contact);
     expect(found()!.h).toBe(true);
+    await engine.perform('DestroyContactTask', { ...contact, isUndo: true, undoneTaskId });
+    expect(found()!.h).toBe(false);
+    await engine.perform('DestroyContactTask', contact);
     await engine.kill('SIGKILL');
     await bed.deleteDatabase();
     await start();

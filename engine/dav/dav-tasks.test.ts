@@ -128,7 +128,16 @@ describe('changes of events and to-dos', () => {
     engine.queue('DestroyModelTask', { modelId: known.id, modelName: 'Event' });
     await expect.poll(() => seen.has('DELETE'), SOON).toBe(true);
     pages.clear();
-    await expect.poll(onServer, SOON).not.toContain('BEGIN');
+    // Taken back before the server has heard of it.
+    engine.queue('SyncbackEventTask', { event: { ics: known.ics }, calendarId: cid });
+    await expect.poll(() => stored()?.ics, SOON).toContain('Lunch');
+    pages.clear();
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(onServer, SOON).toContain('SUMMARY:Lunch');
+    const all = (await server.request('GET', office)).text;
+    expect(all.match(/BEGIN:VEVENT/g)).toHaveLength(1);
+    await engine.perform('DestroyModelTask', { modelId: known.id, modelName: 'Event' });
+    expect(await onServer()).not.toContain('BEGIN');
     expect(stored()).toBeUndefined();
   }, 60_000);
 

@@ -17,7 +17,10 @@ import { isLocal, showLocalBook } from './local-book';
 import { mergeTexts } from './merge-texts';
 import { withCommonDates } from './single-dates';
 
-/** A new object's id follows from its UID, and so does its address. */
+/**
+ * A new object's id follows from its UID, and so does its address. One that comes back has its former address:
+ * the server may not have heard yet that it was deleted there.
+ */
 export function creationOf(
   engine: Engine,
   collection: DavCollection,
@@ -25,8 +28,9 @@ export function creationOf(
 ): ObjectChange {
   const id = engine.ids.davObject(collection.id, uid);
   const ending = collection.kind === 'contacts' ? 'vcf' : 'ics';
+  const known = davObject(engine.store, id);
   const url = isLocal(collection) ? `local:${id}` : new URL(`${id}.${ending}`, collection.url).href;
-  return { id, uid, tableName, collection, url, before: null, text };
+  return { id, uid, tableName, collection, url: known?.url ?? url, before: null, text };
 }
 
 /** A change of the person's to one event, task, card or group, as it is noted before it is made. */

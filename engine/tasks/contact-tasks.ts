@@ -8,6 +8,7 @@ import { KeyedError } from '../error-keys';
 import type { ContactGroupJSON, ContactRowJSON, TaskJSON } from '../model-json';
 import { davTask } from './dav-task';
 import { deletionsOf } from './event-tasks';
+import { StoredTasks } from './stored-tasks';
 
 interface SyncbackContactTask extends TaskJSON {
   /** A new one has no id yet. */
@@ -38,27 +39,41 @@ export const syncbackContactTask = davTask<SyncbackContactTask>(
 
 interface DestroyContactTask extends TaskJSON {
   readonly contacts: readonly Pick<ContactRowJSON, 'id' | 'aid' | 'email'>[];
+  /** Brings back whom the other task has deleted. */
+  readonly isUndo?: boolean;
+  readonly undoneTaskId?: string;
 }
 
 /** Deletes cards. Who was only found in mail is no longer offered, also after the mail was read anew. */
 export const destroyContactTask = davTask<DestroyContactTask>(
   'contacts',
-  ({ contacts }, engine) =>
-    deletionsOf(
-      engine,
-      contacts.map(({ id }) => id),
-    ),
+  ({ contacts, isUndo, undoneTaskId = '' }, engine) =>
+    isUndo
+      ? restorationsOf(engine, undoneTaskId)
+      : deletionsOf(
+          engine,
+          contacts.map(({ id }) => id),
+        ),
   {
-    alsoLocally(change, { contacts }, engine) {
+    alsoLocally(change, { contacts, isUndo = false }, engine) {
       for (const { id } of contacts) {
         const contact = change.object<ContactRowJSON>('Contact', id);
         if (contact?.s !== 'mail' || contact.aid !== engine.account.id) continue;
-        engine.state.run('INSERT OR IGNORE INTO HiddenContact (id) VALUES (?)', id);
-        change.save('Contact', { ...contact, h: true });
+        if (isUndo) engine.state.run('DELETE FROM HiddenContact WHERE id = ?', id);
+        else engine.state.run('INSERT OR IGNORE INTO HiddenContact (id) VALUES (?)', id);
+        change.save('Contact', { ...contact, h: !isUndo });
       }
     },
   },
 );
+
+/** The cards that a task has deleted, at their former addresses. */
+function restorationsOf({ state }: Engine, taskId: string): ObjectChange[] {
+  const deletions = (new StoredTasks(state).notesOf(taskId) ?? []) as readonly ObjectChange[];
+  return deletions.flatMap(({ knownBefore: _, before, ...deletion }) =>
+    before === null ? [] : [{ ...deletion, before: null, text: before }],
+  );
+}
 
 interface SyncbackContactGroupTask extends TaskJSON {
   readonly group: Partial<ContactGroupJSON> & Pick<ContactGroupJSON, 'name'>;

@@ -23,7 +23,11 @@ export const storedTaskTables = [
 
 const DAY = 86_400;
 /** A draft is saved every few seconds, and cards have photos: kept for a day, they would fill the disk. */
-const WITH_TEXTS = new Set(['SyncbackDraftTask', 'SendDraftTask', ...davTaskClasses]);
+const WITH_TEXTS = new Set([
+  ...['SyncbackDraftTask', 'SendDraftTask'],
+  // An undo brings deleted contacts back from the notes.
+  ...davTaskClasses.filter(name => name !== 'DestroyContactTask'),
+]);
 
 export interface StoredTask {
   readonly task: TaskJSON;
@@ -130,6 +134,12 @@ export class StoredTasks {
         notes: notes === '' ? undefined : (JSON.parse(notes) as unknown),
         hasBegun: hasBegun !== 0,
       }));
+  }
+
+  /** Also of a finished task, for a day. */
+  notesOf(id: string): unknown {
+    const row = this.state.get<Row>("SELECT * FROM StoredTask WHERE id = ? AND notes != ''", id);
+    return row && JSON.parse(row.notes);
   }
 
   /**

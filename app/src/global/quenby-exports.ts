@@ -39,6 +39,7 @@ export {
   TEMPLATE_DOCUMENTATION,
   WEB_DOMAIN,
 } from '../config/service-addresses';
+export { mayDiscardChanges } from '../services/discarded-changes';
 export { portalEmailURL, portalMailboxURL } from '../services/kestova-portal';
 export {
   mailboxesForThisComputer,

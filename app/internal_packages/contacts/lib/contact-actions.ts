@@ -7,6 +7,7 @@ import {
 } from 'quenby-exports';
 import { Store } from './contacts-window-store';
 import { showGPeopleReadonlyNotice } from './gpeople-readonly-notice';
+import { mayLeaveForm } from './unsaved-form';
 
 /** Whom the buttons and commands act on: the open contact, else the selected ones that are listed. */
 export function contactsToActOn(): Contact[] {
@@ -23,8 +24,9 @@ export function contactsToActOn(): Contact[] {
 export const isEditable = (contacts: readonly Contact[]) =>
   contacts.length === 1 && contacts[0]!.source !== 'mail';
 
-export function editContact(contact: Contact): void {
+export async function editContact(contact: Contact): Promise<void> {
   if (showGPeopleReadonlyNotice(contact.accountId)) return;
+  if (Store.editing() === contact.id || !(await mayLeaveForm())) return;
   if (FocusedContentStore.focusedId('contact') !== contact.id) {
     Actions.setFocus({ collection: 'contact', item: contact });
   }

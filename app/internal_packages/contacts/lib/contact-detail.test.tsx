@@ -5,10 +5,13 @@ import { removeRendered, render } from '../../../../testing/render';
 import { Contact } from '../../../src/flux/models/contact';
 import { ContactDetail } from './contact-detail';
 
-const { queueTask, state } = vi.hoisted(() => ({
+const { queueTask, setFocus, mayDiscardChanges, state } = vi.hoisted(() => ({
   queueTask: vi.fn(),
+  setFocus: vi.fn(),
+  mayDiscardChanges: vi.fn(),
   state: {
     contact: undefined as any,
+    focusedId: undefined as string | undefined,
     inDatabase: [] as any[],
     isListed: true,
     editing: false as false | string,
@@ -21,7 +24,7 @@ vi.mock('./contacts-window-store', async () => {
   const Store = Object.assign(new Base(), {
     perspective: () => ({ type: 'all', accountId: 'a', label: 'All Contacts' }),
     groups: () => [],
-    listSource: () => ({ getById: () => (state.isListed ? state.contact : undefined) }),
+    listSource: () => ({ getById: (id: string) => (state.isListed ? { id } : undefined) }),
     editing: () => state.editing,
     setEditing(editing: false | string) {
       state.editing = editing;
@@ -59,9 +62,12 @@ vi.mock('quenby-exports', async () => {
     Utils: await import('../../../src/flux/models/utils'),
     ContentLines: await import('../../../src/utils/content-lines'),
     AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
-    Actions: { queueTask },
+    Actions: { queueTask, setFocus },
+    mayDiscardChanges,
     DatabaseStore: { findAll: () => state.inDatabase },
-    FocusedContentStore: Object.assign(new Base(), { focusedId: () => state.contact?.id }),
+    FocusedContentStore: Object.assign(new Base(), {
+      focusedId: () => state.focusedId ?? state.contact?.id,
+    }),
     WorkspaceStore: Object.assign(new Base(), { isCompactLayout: () => false }),
   };
 });
@@ -112,6 +118,26 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:2\r\n');
   expect(state.editing).toBe(false);
   expect(document.body.textContent).toContain('CardDAV (Work)');
+});
+
+it('asks before another contact takes the place of what was typed', async () => {
+  beginToEdit();
+  const openAnother = (mayDiscard: boolean) =>
+    act(async () => {
+      mayDiscardChanges.mockResolvedValue(mayDiscard);
+      state.focusedId = 'another';
+      state.change();
+    });
+  await openAnother(false);
+  expect(fieldOf('Company').value).toBe('My Firm');
+  expect(setFocus).toHaveBeenLastCalledWith({ collection: 'contact', item: state.contact });
+  act(() => {
+    state.focusedId = undefined;
+    state.change();
+  });
+  await openAnother(true);
+  expect(state.editing).toBe(false);
+  state.focusedId = undefined;
 });
 
 it('reads the card of a change that comes without it', async () => {

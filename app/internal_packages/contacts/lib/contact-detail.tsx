@@ -15,6 +15,7 @@ import type { ContactFormData } from './contact-form-data';
 import { apply, parse } from './contact-info-mapping';
 import { Store } from './contacts-window-store';
 import { emptyContactForAccountId } from './empty-contact';
+import { isFormUnsaved, mayLeaveForm, noteFormUnsaved } from './unsaved-form';
 import { useWholeContact } from './whole-contacts';
 
 const STORES = [Store, FocusedContentStore, WorkspaceStore];
@@ -28,20 +29,31 @@ export function ContactDetail() {
     editing: Store.editing(),
     isCompact: WorkspaceStore.isCompactLayout(),
   }));
+  // Who opens another contact is asked first, if there is something to save.
+  const openId = editing && editing !== 'new' ? editing : shownId;
+  const contact = useWholeContact(openId);
   useEffect(() => {
     // Read anew: whoever opens a form has changed the focus just before.
     const focusedId = FocusedContentStore.focusedId('contact');
-    if (editing && editing !== (focusedId ?? 'new')) Store.setEditing(false);
+    if (!editing || editing === (focusedId ?? 'new')) return;
+    // With nobody in its place the contact itself has gone.
+    if (!focusedId || !isFormUnsaved()) {
+      Store.setEditing(false);
+      return;
+    }
+    void mayLeaveForm().then(mayLeave => {
+      if (mayLeave) Store.setEditing(false);
+      else Actions.setFocus({ collection: 'contact', item: editing === 'new' ? null : contact });
+    });
   }, [shownId, editing]);
   const coversList = isCompact && Boolean(shownId || editing);
-  useEffect(() => (coversList ? closeByGoingBack(goBack) : undefined), [coversList]);
-  const contact = useWholeContact(shownId);
+  useEffect(() => (coversList ? closeByGoingBack(() => void goBack()) : undefined), [coversList]);
   return (
     <div className="contact-detail" {...(editing && FORM)}>
       {isCompact && <BackBar />}
       {editing === 'new' ? (
         <NewContact />
-      ) : !shownId ? (
+      ) : !openId ? (
         <div className="contact-detail-empty">{localized('No contact selected.')}</div>
       ) : !contact ? null : editing === contact.id ? (
         <ContactEditor key={contact.id} contact={contact} />
@@ -62,7 +74,8 @@ function idOfShown(): string | undefined {
   return Store.listSource().getById(id)?.id;
 }
 
-function goBack() {
+async function goBack() {
+  if (!(await mayLeaveForm())) return;
   if (Store.editing()) Store.setEditing(false);
   Actions.setFocus({ collection: 'contact', item: null });
 }
@@ -74,7 +87,7 @@ function BackBar() {
       className="contact-back"
       title={localized('Back')}
       aria-label={localized('Back')}
-      onClick={goBack}
+      onClick={() => void goBack()}
     >
       <RetinaImg className="way-back" name="sheet-back.png" mode={RetinaImg.Mode.ContentIsMask} />
       {localized('Contacts')}
@@ -107,6 +120,11 @@ function ContactEditor({ contact }: { readonly contact: Contact }) {
   const [former, setFormer] = useState<ContactFormData>({});
   const unedited = useMemo(() => parse(contact).data, [contact]);
   const data = { ...unedited, ...changes };
+  const isUnsaved = Object.keys(changes).length > 0;
+  useEffect(() => {
+    noteFormUnsaved(isUnsaved);
+    return () => noteFormUnsaved(false);
+  }, [isUnsaved]);
   const change = (changed: ContactFormData) => {
     const touched = Object.keys(changed).map(field => [field, Reflect.get(data, field)]);
     setFormer(earlier => ({ ...Object.fromEntries(touched), ...earlier }));

@@ -1,11 +1,14 @@
 import { ComponentRegistry, WorkspaceStore } from 'quenby-exports';
 import { UndoRedoToast } from './undo-redo-toast';
 
+/** The address book has a window of its own, where a key deletes a contact everywhere. */
+const hasToast = () => AppEnv.isMainWindow() || AppEnv.getWindowType() === 'contacts';
+
 export function activate(): void {
-  if (!AppEnv.isMainWindow()) return;
+  if (!hasToast()) return;
   ComponentRegistry.register(UndoRedoToast, { location: WorkspaceStore.Sheet.Global!.Footer });
 }
 
 export function deactivate(): void {
-  if (AppEnv.isMainWindow()) ComponentRegistry.unregister(UndoRedoToast);
+  if (hasToast()) ComponentRegistry.unregister(UndoRedoToast);
 }

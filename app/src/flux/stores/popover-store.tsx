@@ -1,8 +1,7 @@
 import type { ReactElement } from 'react';
 import { FixedPopover, holdsUnsavedForm } from '../../components/fixed-popover';
-import { localized } from '../../intl';
-import { dialogBridge } from '../../platform/dialog-bridge';
 import { unzoomed } from '../../platform/page-zoom';
+import { mayDiscardChanges } from '../../services/discarded-changes';
 import { Actions, type PopoverOptions } from '../actions';
 import { FloatingStore } from './floating-store';
 
@@ -18,6 +17,7 @@ class PopoverStoreClass extends FloatingStore {
     content: ReactElement,
     { callback, originRect, ...options }: PopoverOptions,
   ): Promise<void> {
+    // The form in the present popover goes with it.
     if (holdsUnsavedForm(document) && !(await mayDiscardChanges())) return;
     const popover = (
       <FixedPopover {...options} originRect={unzoomed(originRect)}>
@@ -33,15 +33,3 @@ class PopoverStoreClass extends FloatingStore {
 }
 
 export const PopoverStore = new PopoverStoreClass();
-
-/** The form in the present popover goes with it. */
-async function mayDiscardChanges(): Promise<boolean> {
-  const { response } = await dialogBridge.showMessageBox({
-    type: 'question',
-    message: localized('Discard your changes?'),
-    buttons: [localized('Discard'), localized('Cancel')],
-    defaultId: 1,
-    cancelId: 1,
-  });
-  return response === 0;
-}

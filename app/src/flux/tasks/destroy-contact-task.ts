@@ -20,11 +20,27 @@ export class DestroyContactTask extends Task {
     return new DestroyContactTask({ contacts, accountId: contacts[0]?.accountId });
   }
 
+  /** The engine has kept their cards. */
+  override get canBeUndone(): boolean {
+    return this.contacts.every(({ source }) => source !== 'gpeople');
+  }
+
+  override createUndoTask(): this {
+    const task = this.createIdenticalTask();
+    task.isUndo = true;
+    return task;
+  }
+
   override description(): string {
-    return localized('Removed %@ contacts', this.contacts.length);
+    return this.contacts.length === 1
+      ? localized('Removed 1 contact')
+      : localized('Removed %@ contacts', this.contacts.length);
   }
 
   override onError(error: TaskError): void {
-    tellOfRefusal(localized('The contacts could not be deleted'), error);
+    const title = this.isUndo
+      ? localized('The contact could not be saved')
+      : localized('The contacts could not be deleted');
+    tellOfRefusal(title, error);
   }
 }
