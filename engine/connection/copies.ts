@@ -1,4 +1,4 @@
-import { readHeaders } from '../message';
+import { readHeaders, type PlannedSending } from '../message';
 import type { OpenFolder } from './open-folder';
 
 /** A message on the server, among others with the same Message-ID. */
@@ -7,6 +7,7 @@ export interface Copy {
   readonly digest: string;
   /** What its Date says, in Unix seconds. */
   readonly date: number;
+  readonly plannedSending?: PlannedSending;
 }
 
 /** What a folder holds under a Message-ID, oldest first. */
@@ -15,8 +16,9 @@ export async function copiesIn(open: OpenFolder, headerMessageId: string): Promi
   for await (const { uid, headers } of open.summaries(
     await open.uidsOfMessageId(headerMessageId),
   )) {
-    const { digest, date } = readHeaders(headers, { time: Infinity, size: 0 });
-    copies.push({ uid, digest, date });
+    const read = readHeaders(headers, { time: Infinity, size: 0 });
+    const { digest, date, plannedSending } = read;
+    copies.push({ uid, digest, date, ...(plannedSending && { plannedSending }) });
   }
   return copies.sort((a, b) => a.uid - b.uid);
 }

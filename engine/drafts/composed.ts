@@ -2,7 +2,7 @@ import { buffer } from 'node:stream/consumers';
 import { cachedFilePath } from '../bodies/cached-files';
 import { fetchMissingFiles } from '../bodies/missing-files';
 import type { Engine } from '../engine';
-import { composeMessage, readHeaders } from '../message';
+import { composeMessage, readHeaders, type PlannedSending } from '../message';
 import type { ClientDraft } from './client-draft';
 
 /** A message as it travels. */
@@ -18,6 +18,7 @@ export interface Wording {
   readonly date: number;
   /** For copies that only the user sees. */
   readonly showsBcc?: boolean;
+  readonly plannedSending?: PlannedSending;
 }
 
 export type Compose = (wording: Wording) => Promise<Composed>;

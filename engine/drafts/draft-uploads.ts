@@ -6,6 +6,7 @@ import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
+import { plannedSendingOf } from '../sending/announced-sending';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -14,6 +15,8 @@ import { removeUnusedFiles } from './unused-files';
 
 /** A draft is saved every few seconds while somebody writes; only a pause is worth an upload. */
 const AFTER_LAST_SAVE = 10_000;
+/** Copies are told apart by their dates, which count seconds: what is saved now may change in this one. */
+const AFTER_URGENT_SAVE = 1000;
 /** There may be none at all before the person has named one. */
 const UNTIL_FOLDER_IS_KNOWN = 10_000;
 /** Above this the connection for tasks would be busy for too long. */
@@ -58,7 +61,9 @@ export class DraftUploads extends OwedMessages {
     );
     const now = Date.now();
     // Saved in the future: the clock has been set back since.
-    const due = waiting.filter(({ savedAt }) => Math.abs(now - savedAt) >= AFTER_LAST_SAVE);
+    const pauseAfter = ({ draft }: StoredDraft) =>
+      drafts.isUrgent(draft.hMsgId) ? AFTER_URGENT_SAVE : AFTER_LAST_SAVE;
+    const due = waiting.filter(stored => Math.abs(now - stored.savedAt) >= pauseAfter(stored));
     const folder = folders.withRole('drafts');
     if (due.length > 0 && !folder) return UNTIL_FOLDER_IS_KNOWN;
     if (folder) {
@@ -68,8 +73,10 @@ export class DraftUploads extends OwedMessages {
         stored => this.bring(stored.draft.hMsgId, this.upload(stored, folder)),
       );
     }
-    const later = waiting.filter(stored => !due.includes(stored)).map(({ savedAt }) => savedAt);
-    return later.length > 0 ? Math.min(...later) + AFTER_LAST_SAVE - Date.now() : undefined;
+    const later = waiting
+      .filter(stored => !due.includes(stored))
+      .map(stored => stored.savedAt + pauseAfter(stored));
+    return later.length > 0 ? Math.min(...later) - Date.now() : undefined;
   }
 
   private async upload(stored: StoredDraft, folder: FolderJSON): Promise<void> {
@@ -78,7 +85,13 @@ export class DraftUploads extends OwedMessages {
     const { hMsgId } = draft;
     const compose = await composerFor(this.engine, draft);
     const date = secondsOf(stored);
-    const composed = await compose({ body: draft.body, date, showsBcc: true });
+    const plannedSending = plannedSendingOf(this.engine, stored.id);
+    const composed = await compose({
+      body: draft.body,
+      date,
+      showsBcc: true,
+      ...(plannedSending && { plannedSending }),
+    });
     // The answer to the upload may get lost; the digest then tells whose copy it is.
     if (!drafts.noteCopy(hMsgId, composed.digest)) return;
     const connection = composed.bytes.length > LARGE ? downloader : server;

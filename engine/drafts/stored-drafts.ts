@@ -70,6 +70,8 @@ export class StoredDrafts {
   /** Tries again what the server has refused. */
   bringNow: () => Promise<void> = () => Promise.resolve();
   private changedElsewhere: string[] = [];
+  /** By Message-ID. After a start nobody waits for a pause any more. */
+  private readonly urgent = new Set<string>();
   /** By UID in the drafts folder, until when. */
   private readonly justRemoved = new Map<number, number>();
 
@@ -103,6 +105,16 @@ export class StoredDrafts {
     this.onChange();
   }
 
+  /** Other devices are to hear of it at once, and not after a pause in writing. */
+  bringAtOnce(headerMessageId: string): void {
+    this.urgent.add(headerMessageId);
+    this.onChange();
+  }
+
+  isUrgent(headerMessageId: string): boolean {
+    return this.urgent.has(headerMessageId);
+  }
+
   /** Before a text is uploaded. False: the draft was sent or deleted meanwhile. */
   noteCopy(headerMessageId: string, digest: string): boolean {
     const stored = this.get(headerMessageId);
@@ -117,6 +129,7 @@ export class StoredDrafts {
 
   /** The text of that time is on the server, and nothing older. */
   uploaded(headerMessageId: string, savedAt: number, digest: string): void {
+    if (this.get(headerMessageId)?.savedAt === savedAt) this.urgent.delete(headerMessageId);
     this.state.run(
       'DELETE FROM StoredDraft WHERE headerMessageId = ? AND savedAt = ?',
       headerMessageId,
@@ -132,6 +145,7 @@ export class StoredDrafts {
   /** Sent or deleted: the copies on the server have to go. */
   remove(removed: RemovedDraft): void {
     const { headerMessageId } = removed;
+    this.urgent.delete(headerMessageId);
     const earlier = this.removal(headerMessageId);
     const stored = this.get(headerMessageId);
     const all: RemovedDraft = {

@@ -4,6 +4,11 @@ import { visibleText } from '../../app/src/services/search/visible-text';
 import { wholeLink } from '../../app/src/utils/whole-link';
 import type { ContactJSON, FileJSON, MessageJSON } from '../model-json';
 import { withUnmarkedLinks } from './marked-links';
+import {
+  PLANNED_SENDING_FIELD,
+  plannedSendingField,
+  type PlannedSending,
+} from './planned-sending';
 
 /** A draft as the client hands it over. */
 export type OutgoingDraft = Pick<
@@ -31,6 +36,8 @@ export interface ComposeOptions {
   pathOf(file: FileJSON): string;
   /** For the user's own copies: nobody else may learn of the blind copies. */
   readonly showsBcc?: boolean;
+  /** For the copy among the drafts: recipients must not learn of it. */
+  readonly plannedSending?: PlannedSending;
 }
 
 /** The same text for some of the recipients. */
@@ -48,6 +55,7 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
   // A forward is no answer, but it stays in the conversation on every computer of the user.
   const related = rthMsgId || fwdMsgId;
   const conversation = related ? [...(options.references ?? []), related] : [];
+  const { plannedSending } = options;
   const readable = () => withUnmarkedLinks(body, draft.metadata ?? []);
   const composer = new MailComposer({
     messageId: bracketed(hMsgId),
@@ -60,6 +68,9 @@ export function composeMessage(draft: OutgoingDraft, options: ComposeOptions): R
     subject: oneLine(subject),
     ...(rthMsgId && { inReplyTo: bracketed(rthMsgId) }),
     references: shortened([...new Set(conversation)]).map(bracketed),
+    ...(plannedSending && {
+      headers: { [PLANNED_SENDING_FIELD]: plannedSendingField(plannedSending, hMsgId) },
+    }),
     text: plaintext ? body : visibleText(readable(), { showsLinks: true, isDraft: true }),
     ...(!plaintext && { html: withWholeLinks(body) }),
     attachments: files.map(file => attachmentOf(file, draft, options)),

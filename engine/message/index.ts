@@ -18,6 +18,7 @@ export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
 export { storedFileName } from './file-names';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
+export type { PlannedSending } from './planned-sending';
 export { MOST_TEXT_BYTES, readRawMessage } from './raw-message';
 export type { RawMessage, SaveFile } from './raw-message';
 export { isFromUser, isSentBy } from './sender';

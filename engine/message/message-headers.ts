@@ -5,6 +5,11 @@ import { drawableText } from './drawable-text';
 import { decodeWords } from './encoded-words';
 import { HeaderFields } from './header-fields';
 import { messageDate } from './mail-date';
+import {
+  PLANNED_SENDING_FIELD,
+  readPlannedSending,
+  type PlannedSending,
+} from './planned-sending';
 
 /** What `readHeaders` looks at; nothing else of the header has to be fetched. */
 export const USED_HEADER_FIELDS = [
@@ -21,6 +26,7 @@ export const USED_HEADER_FIELDS = [
   'List-Unsubscribe',
   'List-Unsubscribe-Post',
   'Content-Type',
+  PLANNED_SENDING_FIELD,
 ] as const;
 
 const LONGEST_SUBJECT = 1000;
@@ -42,6 +48,8 @@ export interface MessageHeaders {
   readonly replyTo: readonly ContactJSON[];
   readonly hListUnsub?: string;
   readonly hListUnsubPost?: string;
+  /** Only of a draft. */
+  readonly plannedSending?: PlannedSending;
 }
 
 /** What the server knows of a message besides its text. */
@@ -58,8 +66,10 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
   const digest = digestOf(fields);
   const hListUnsub = unfoldedAddresses(decodeWords(fields.get('list-unsubscribe')));
   const hListUnsubPost = fields.get('list-unsubscribe-post');
+  const hMsgId = ownMessageId(fields.get('message-id')) || madeMessageId(digest, arrival.size);
+  const plannedSending = readPlannedSending(fields.get(PLANNED_SENDING_FIELD.toLowerCase()), hMsgId);
   return {
-    hMsgId: ownMessageId(fields.get('message-id')) || madeMessageId(digest, arrival.size),
+    hMsgId,
     digest,
     references: messageIdsIn(fields.get('references')),
     inReplyTo: messageIdsIn(fields.get('in-reply-to')),
@@ -72,6 +82,7 @@ export function readHeaders(header: Buffer, arrival: Arrival): MessageHeaders {
     replyTo: recipientsIn(fields.list('reply-to')),
     ...(hListUnsub && { hListUnsub }),
     ...(hListUnsubPost && { hListUnsubPost }),
+    ...(plannedSending && { plannedSending }),
   };
 }
 

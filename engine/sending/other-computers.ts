@@ -1,5 +1,6 @@
 import {
   SEND_LATER,
+  isDue,
   isHeld,
   isScheduled,
   storedSchedule,
@@ -10,33 +11,48 @@ import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import { keepApart } from '../drafts/late-text';
 import type { Engine } from '../engine';
+import type { PlannedSending } from '../message';
 import type { TaskJSON } from '../model-json';
 import type { SendDraftTask } from '../tasks/send-draft-task';
 import { taskErrorOf } from '../tasks/task-error';
+import { keepPlannedSending, plannedSendingOf } from './announced-sending';
 import type { Outgoing } from './dispatch';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
-import { DraftGone, LeftElsewhere, SaysMoreHere, type NotFromHere } from './still-stands';
+import {
+  DecidedElsewhere,
+  DraftGone,
+  LeftElsewhere,
+  SaysMoreHere,
+  type DecidedDraft,
+  type NotFromHere,
+} from './still-stands';
 
 /** In seconds. People can take back what they have sent for a minute at most. */
 const JUST_NOW = 120;
 
 /**
- * When the draft was scheduled, in Unix milliseconds, if another computer may send it at the same time: the
- * server has shown it to everybody.
+ * What was decided about a draft that other computers may send at the same time: it leaves at a moment that was
+ * set before, and the server has shown it to everybody.
  */
-export function plannedAt(
+export function decidedBefore(
   { metadata, places, store }: Engine,
   headerMessageId: string,
-): number | undefined {
+): Pick<DecidedDraft, 'at' | 'planned'> | undefined {
   const draft = draftNamed(store, headerMessageId);
   if (!draft || !places.digestOf(draft.id)) return undefined;
-  const schedule = storedSchedule(metadata.ofMessage(draft.id));
-  if (!isScheduled(schedule)) return undefined;
+  const items = metadata.ofMessage(draft.id);
+  const schedule = storedSchedule(items);
+  // What another device is to send later leaves from here only when somebody sends it by hand.
+  if (!isScheduled(schedule) || schedule?.setBy) return undefined;
   // Sent here a moment ago: it need not wait until the server for incoming mail can be asked.
   const setAt = metadata.setAt({ class: 'Message', owner: draft.id }, SEND_LATER) ?? 0;
   const isJustSent = Math.abs(Date.now() / 1000 - setAt) < JUST_NOW;
-  return isHeld(schedule) && isJustSent ? undefined : setAt * 1000;
+  if (isHeld(schedule) && isJustSent) return undefined;
+  const version = items.find(({ pluginId }) => pluginId === SEND_LATER)!.v;
+  const leavesByMoment = isDue(schedule) && !isHeld(schedule);
+  const planned = { moment: schedule!.expiration!, version };
+  return { at: setAt * 1000, ...(leavesByMoment && { planned }) };
 }
 
 /**
@@ -85,6 +101,10 @@ export function endUnsent(
     dropDraft(engine, sent.hMsgId);
     return {};
   }
+  if (error instanceof DecidedElsewhere) {
+    showDecision(engine, sent.hMsgId, error.decision);
+    return { status: 'cancelled' };
+  }
   const draft = currentDraft(engine, sent);
   if (error instanceof DraftGone) keepAsNew(engine, draft);
   if (!(error instanceof SaysMoreHere)) return { error: taskErrorOf(error) };
@@ -96,6 +116,19 @@ export function endUnsent(
   // The client opens the draft that it finds there.
   const shown = { ...task.draft, body: undefined, hMsgId: kept.draft.hMsgId };
   return { error: taskErrorOf(error), draft: shown };
+}
+
+/** Also when the client has noted meanwhile that nothing is planned any more. */
+function showDecision(engine: Engine, headerMessageId: string, decision: PlannedSending): void {
+  const draft = draftNamed(engine.store, headerMessageId);
+  if (draft) {
+    const known = plannedSendingOf(engine, draft.id)?.version ?? 0;
+    const version = Math.max(decision.version, known);
+    engine.store.change('now', change =>
+      keepPlannedSending(change, engine, draft.id, { ...decision, version }),
+    );
+  }
+  void engine.findMoved();
 }
 
 /**

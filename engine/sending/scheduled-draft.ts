@@ -4,11 +4,18 @@ import type { OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { unlessAborted } from '../unless-aborted';
+import { isDecidedElsewhere } from './announced-sending';
 import { claimMessage, keywordFor, keywordsFor } from './claims';
 import { NOBODY_KNOWS } from './deliveries';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
-import { NotFromHere, requireStanding, requireUnsent, type DecidedDraft } from './still-stands';
+import {
+  DecidedElsewhere,
+  NotFromHere,
+  requireStanding,
+  requireUnsent,
+  type DecidedDraft,
+} from './still-stands';
 
 /** A computer is going to send the draft. */
 const SENDS = 'sends';
@@ -147,6 +154,10 @@ export class ScheduledDraft implements Permission {
     return this.amongDrafts(async open => {
       const copy = (await copiesIn(open, this.draft.hMsgId)).at(-1);
       if (!copy) return undefined;
+      const { planned } = this.decided;
+      if (planned && isDecidedElsewhere(this.engine, copy.plannedSending, planned)) {
+        throw new DecidedElsewhere(copy.plannedSending);
+      }
       const claim = await claimMessage(open, copy.uid, SENDS, this.engine.state);
       if (claim?.holder === 'us') {
         this.ours = { path: open.path, uidValidity: open.uidValidity, copy };

@@ -5,6 +5,7 @@ import { ServerRefusal } from '../connection/server-refusal';
 import { copiesOf, draftNamed } from '../drafts/draft-row';
 import type { DraftCopy } from '../drafts/stored-drafts';
 import type { Engine } from '../engine';
+import type { PlannedSending } from '../message';
 import { KeyedError } from '../error-keys';
 import { addressesOf, isAllSaidBy, readSaid, type WrittenDraft } from './said-elsewhere';
 
@@ -24,6 +25,8 @@ export interface DecidedDraft {
   readonly wasThere: boolean;
   /** Unix milliseconds. */
   readonly at: number;
+  /** By which it leaves, and not because somebody has just sent it. */
+  readonly planned?: Pick<PlannedSending, 'moment' | 'version'>;
 }
 
 /** The draft is not to be sent from here. */
@@ -47,6 +50,13 @@ export class SaysMoreHere extends NotFromHere {
   }
 }
 
+/** Another device has put off its moment, or decided that it does not leave by itself. */
+export class DecidedElsewhere extends NotFromHere {
+  constructor(readonly decision: PlannedSending) {
+    super('Another device has decided anew when it leaves');
+  }
+}
+
 /** Another device has deleted or replaced it. Nobody knows whether the person still wants it to leave. */
 export class DraftGone extends NotFromHere {
   constructor() {
@@ -57,18 +67,19 @@ export class DraftGone extends NotFromHere {
 /**
  * Undefined when no other device can have seen the draft: what the server never had always leaves.
  *
- * @param plannedAt when it was decided, in Unix milliseconds, if that was not just now
+ * @param before what was decided earlier, if it does not leave because somebody has just sent it
  */
 export function decidedDraft(
   engine: Engine,
   headerMessageId: string,
-  plannedAt?: number,
+  before?: Pick<DecidedDraft, 'at' | 'planned'>,
 ): DecidedDraft | undefined {
   const draft = draftNamed(engine.store, headerMessageId);
   if (!draft || !engine.places.digestOf(draft.id)) return undefined;
   const copies = copiesOf(engine, draft.id);
-  const wasThere = plannedAt !== undefined || copies.length > 0;
-  return { copies, wasThere, at: plannedAt ?? Date.now() };
+  return before
+    ? { ...before, copies, wasThere: true }
+    : { at: Date.now(), copies, wasThere: copies.length > 0 };
 }
 
 /**

@@ -10,6 +10,8 @@ import type { MessageJSON } from '../model-json';
 
 const WITHIN_UPLOAD = { timeout: 20_000, interval: 300 };
 const MINUTE = 60_000;
+/** In seconds, beyond all tests. */
+const LATER = 4e9;
 
 /** Of the other computer. */
 let clock: SettableClock;
@@ -36,25 +38,46 @@ function twoComputers(bed: EngineBed) {
     return [await bed.start(), other];
   }
 
-  /** A draft that both are to send at the same time, as each of them has it. */
-  async function schedule(...computers: readonly TestEngine[]) {
-    bed.server.deliver(
-      'ann@example.org',
-      letter('Lunch', { headers: ['To: ben@example.org'] }),
-      'Drafts',
-    );
-    return Promise.all(
-      computers.map(async computer => {
-        const row = await computer.waitForObject<MessageJSON>('Message');
-        // Nobody can write on without having seen the text.
-        computer.send({ type: 'need-bodies', ids: [row.id] });
-        await computer.waitForObject('Message', message => message.body !== undefined);
-        const schedule = { pluginId: 'send-later', value: { expiration: 4e9 } };
-        const owner = { modelId: row.id, modelClassName: 'message' };
-        await computer.perform('SyncbackMetadataTask', { ...owner, ...schedule });
-        return { ...row, body: 'Shall we?' };
-      }),
-    );
+  const setMoment = (computer: TestEngine, { id }: MessageJSON, value: object, fields = {}) =>
+    computer.perform('SyncbackMetadataTask', {
+      ...{ modelId: id, modelClassName: 'message', pluginId: 'send-later', value },
+      ...fields,
+    });
+
+  /** The draft with its text, once a computer knows what others have decided about it. */
+  async function readMoment(computer: TestEngine, expiration: number | null): Promise<MessageJSON> {
+    const known = () => {
+      computer.send({ type: 'wake-workers' });
+      const rows = computer.lines
+        .filter(({ modelClass }) => modelClass === 'Message')
+        .flatMap(({ modelJSONs }) => modelJSONs as MessageJSON[]);
+      return rows.at(-1)?.metadata[0]?.value?.['expiration'];
+    };
+    await expect.poll(known, WITHIN_UPLOAD).toBe(expiration);
+    const { id } = await computer.waitForObject<MessageJSON>('Message');
+    const from = computer.lines.length;
+    computer.send({ type: 'need-bodies', ids: [id] });
+    const isText = (line: (typeof computer.lines)[number]) =>
+      computer.lines.indexOf(line) >= from && line.modelJSONs.some(({ body }) => body);
+    return (await computer.waitFor(isText)).modelJSONs[0] as MessageJSON;
+  }
+
+  /** A draft that the computers are to send at the same time, as each of them has it. */
+  async function schedule(first: TestEngine, ...others: readonly TestEngine[]) {
+    const headers = ['From: ann@example.org', 'To: ben@example.org'];
+    bed.server.deliver('ann@example.org', letter('Lunch', { headers }), 'Drafts');
+    const row = await first.waitForObject<MessageJSON>('Message');
+    // Nobody can write on without having seen the text.
+    first.send({ type: 'need-bodies', ids: [row.id] });
+    await first.waitForObject('Message', message => message.body !== undefined);
+    await setMoment(first, row, { expiration: LATER });
+    const drafts = [{ ...row, body: 'Hello Ann' }];
+    for (const computer of others) {
+      const draft = await readMoment(computer, LATER);
+      await setMoment(computer, draft, { expiration: LATER });
+      drafts.push(draft as (typeof drafts)[number]);
+    }
+    return drafts;
   }
 
   /** The first computer is at it, and does not come back. */
@@ -69,7 +92,7 @@ function twoComputers(bed: EngineBed) {
     return computer.endOf(task);
   }
 
-  return { start, schedule, afterLongWait };
+  return { start, setMoment, readMoment, schedule, afterLongWait };
 }
 
 describe.each([
@@ -139,6 +162,38 @@ describe('of two computers', () => {
     expect(error?.debuginfo).toBe('ErrorDraftGone');
     expect(bed.server.received).toEqual([]);
   }, 60_000);
+
+  it.each([
+    ['put it off', LATER],
+    ['decided against it', null],
+  ])('one does not send a draft by its moment when the other has %s', async (_, decision) => {
+    const [engine, other] = await computers.start();
+    const [draft] = await computers.schedule(engine);
+    const soon = Math.floor(Date.now() / 1000);
+    await computers.setMoment(engine, draft!, { expiration: soon });
+    const there = await computers.readMoment(other, soon);
+    expect(there.metadata).toMatchObject([{ value: { setBy: expect.any(String) } }]);
+    const nextNumber = () =>
+      bed.otherProgram(async program => (await program.mailboxOpen('Drafts')).uidNext);
+    const before = await nextNumber();
+    await computers.setMoment(other, there, { expiration: decision });
+    await expect.poll(nextNumber, WITHIN_UPLOAD).toBeGreaterThan(before);
+
+    const sending = engine.queue('SendDraftTask', { draft });
+    const ends = bed.stored<MessageJSON>('Message')[0]!.metadata[0]!.v;
+    expect(await engine.endOf(sending)).toMatchObject({ status: 'cancelled' });
+    // As the client does behind each sending.
+    await computers.setMoment(engine, draft!, { expiration: null }, { ends });
+    expect(bed.server.received).toEqual([]);
+    const [{ metadata }] = bed.stored<MessageJSON>('Message');
+    expect(metadata[0]!.value).toMatchObject({ expiration: decision });
+
+    // Who presses Send sends, and recipients learn nothing of all this.
+    await other.perform('SendDraftTask', { draft: there });
+    expect(bed.server.received.map(({ message }) => `${message}`)).toEqual([
+      expect.not.stringContaining('Send-Later'),
+    ]);
+  }, 90_000);
 
   it('each sends a scheduled draft as it was last written on the other', async () => {
     const [engine, other] = await computers.start();

@@ -9,6 +9,7 @@ import { mark, markOnce } from '../mail/marks';
 import { threadOf } from '../mail/threading';
 import { isFromUser, isSentBy, messageKey, readStructure, type MessageHeaders } from '../message';
 import type { FolderReference, MessageJSON } from '../model-json';
+import { keepPlannedSending } from '../sending/announced-sending';
 import { isFromBefore } from './first-sight';
 import { isNamedFirst } from './namesakes';
 
@@ -54,6 +55,9 @@ export function takeIn(
   if (folder.role === 'drafts') {
     const copy = recogniseCopy(engine, folder.id, summary.uid, headers);
     if (copy.is === 'removed') return;
+    if ('messageId' in copy) {
+      keepPlannedSending(change, engine, copy.messageId, headers.plannedSending);
+    }
     if (copy.is === 'changed')
       replaceDraft(change, engine, folder, copy.messageId, headers, summary);
     if ('messageId' in copy) {
@@ -64,7 +68,11 @@ export function takeIn(
         headers.digest,
       );
     }
-    if (copy.is === 'apart') headers = { ...headers, hMsgId: copy.hMsgId };
+    if (copy.is === 'apart') {
+      // Only one of the two may leave by itself.
+      const { plannedSending: _, ...others } = headers;
+      headers = { ...others, hMsgId: copy.hMsgId };
+    }
   }
   // A message of ours that is on its way, or has just left; its row will be told where its copy lies.
   if (folder.role === 'sent' && engine.sentMail.awaitsCopy(headers.hMsgId)) return;
@@ -90,6 +98,9 @@ export function takeIn(
   }
 
   const id = freeId(change, engine, isReceived, headers, same.length);
+  if (folder.role === 'drafts') {
+    keepPlannedSending(change, engine, id, headers.plannedSending);
+  }
   const message = messageFrom(change, engine, folder, id, headers, summary);
   change.database.run(
     'INSERT INTO EngineMessage (id, accountId, digest, marks) VALUES (?, ?, ?, ?)',

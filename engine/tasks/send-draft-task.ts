@@ -7,7 +7,8 @@ import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
 import { Deliveries, NOBODY_KNOWS, type Delivery } from '../sending/deliveries';
 import { Dispatch, type Outgoing, type Permission } from '../sending/dispatch';
-import { asLeftElsewhere, endUnsent, plannedAt } from '../sending/other-computers';
+import { announceSending } from '../sending/announced-sending';
+import { asLeftElsewhere, decidedBefore, endUnsent } from '../sending/other-computers';
 import { currentDraft, recordSent } from '../sending/record-sent';
 import { dropForward, isForwardedAlready } from '../sending/rule-forwards';
 import { ScheduledDraft } from '../sending/scheduled-draft';
@@ -42,9 +43,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
   }),
 
   prepare({ draft }, engine) {
-    const planned = plannedAt(engine, draft.hMsgId);
-    const decided = decidedDraft(engine, draft.hMsgId, planned) ?? null;
-    return { mayLeaveElsewhere: planned !== undefined, decided };
+    const before = decidedBefore(engine, draft.hMsgId);
+    const decided = decidedDraft(engine, draft.hMsgId, before) ?? null;
+    return { mayLeaveElsewhere: before !== undefined, decided };
   },
 
   completeNotes: (notes, task, engine) => ({
@@ -68,7 +69,7 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     }
   },
 
-  settle(change, task, _notes, engine) {
+  settle(change, task, notes, engine, { error }) {
     const { drafts, sentMail } = engine;
     const { hMsgId } = task.draft;
     sentMail.underWay.delete(hMsgId);
@@ -77,6 +78,8 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     const left = drafts.get(hMsgId);
     const isToShow = sent ? !sent.isWhole : !draftNamed(change, hMsgId);
     if (left && isToShow) showDraft(change, engine, left);
+    const row = error && notes.decided?.planned && draftNamed(change, hMsgId);
+    if (row) announceSending(change, engine, row.id);
     sentMail.onChange();
     drafts.onChange();
   },

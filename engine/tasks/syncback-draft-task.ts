@@ -6,6 +6,7 @@ import { replacedCopies } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { LocalMail } from '../local-mail';
 import type { TaskJSON } from '../model-json';
+import { isNewsForOthers } from '../sending/announced-sending';
 import type { TaskWork } from './task-work';
 
 interface SyncbackDraftTask extends TaskJSON {
@@ -57,11 +58,13 @@ function store(
   const sent = mail.sentMail.whole(draft.hMsgId);
   // Another window still had it open, or a browser without a connection.
   if (sent) return keepLateText(mail, draft, textOfSent(mail, sent), savedAt);
+  const before = mail.metadata.ofMessage(id);
   for (const item of draft.metadata) mail.metadata.save({ class: 'Message', owner: id }, item);
   const body = draft.body ?? mail.store.body(id) ?? '';
   const copies = replacedCopies(mail, id, draft.hMsgId);
   const stored = { id, savedAt, draft: { ...draft, body }, copies };
   mail.drafts.save(stored);
+  if (isNewsForOthers(before, mail.metadata.ofMessage(id))) mail.drafts.bringAtOnce(draft.hMsgId);
   return stored;
 }
 

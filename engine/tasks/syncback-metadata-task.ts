@@ -4,6 +4,7 @@ import type { MetadataOwner } from '../metadata/stored-metadata';
 import { takeDecision } from '../metadata/take-decision';
 import { ownerOfThread } from '../metadata/thread-owner';
 import type { MetadataJSON, TaskJSON } from '../model-json';
+import { announceSending, isNewsForOthers } from '../sending/announced-sending';
 import type { TaskWork } from './task-work';
 
 interface SyncbackMetadataTask extends TaskJSON {
@@ -15,6 +16,8 @@ interface SyncbackMetadataTask extends TaskJSON {
   readonly value: MetadataJSON['value'];
   /** By the hosted service alone: what was decided on another device, of the conversation with that message. */
   readonly decidedAt?: number;
+  /** Which version of the value this is about; a later one of another device stays. */
+  readonly ends?: number;
 }
 
 interface Notes {
@@ -36,6 +39,8 @@ export const syncbackMetadataTask: TaskWork<SyncbackMetadataTask, Notes | null> 
         ? metadata.ofMessage(owner.owner)
         : store.metadataOfThread(task.modelId);
     const before = shown.find(({ pluginId }) => pluginId === task.pluginId);
+    const isOfOther = before?.value?.['setBy'] !== undefined;
+    if (isOfOther && task.ends !== undefined && task.ends < before!.v) return null;
     // Noted here and not counted later: repeated after a crash it must not become a new value.
     return { owner, version: (before?.v ?? 0) + 1 };
   },
@@ -46,12 +51,15 @@ export const syncbackMetadataTask: TaskWork<SyncbackMetadataTask, Notes | null> 
       takeDecision(change, { owner: modelHeaderMessageId, pluginId, value, decidedAt });
     }
     if (!notes) return;
-    store(task, notes, engine);
     const { owner } = notes;
+    const before = owner.class === 'Message' ? engine.metadata.ofMessage(owner.owner) : [];
+    store(task, notes, engine);
     if (owner.class === 'Message') {
       const message = change.message(owner.owner);
-      if (message)
-        change.saveMessage({ ...message, metadata: engine.metadata.ofMessage(message.id) });
+      if (!message) return;
+      const metadata = engine.metadata.ofMessage(message.id);
+      change.saveMessage({ ...message, metadata });
+      if (isNewsForOthers(before, metadata)) announceSending(change, engine, message.id);
     } else {
       const threadId = change.threadKnowing(owner.owner);
       if (threadId !== undefined) change.printThread(threadId);

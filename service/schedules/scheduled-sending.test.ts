@@ -193,7 +193,7 @@ it('sends a draft once that a desktop sends at the same time', async () => {
     await desktop.perform('SyncbackMetadataTask', { ...owner, ...schedule });
     // The service waits for a second, and comes when the desktop is at it.
     await pause(expiration * 1000 + 800 - Date.now());
-    await desktop.perform('SendDraftTask', { draft: { ...there, body: 'Hello' } });
+    await desktop.perform('SendDraftTask', { draft: { ...there, body: draft['body'] } });
     await reader.object('Task', isSendingOf(draft));
     await pause(2000);
     expect(sentWith('Together')).toHaveLength(1);

@@ -98,13 +98,18 @@ export class ScheduledSending {
     engine.accept({ type: 'queue-task', task });
   }
 
-  private settle(engine: MailboxEngine, { headerMessageId, error }: TaskJSON): void {
+  private settle(engine: MailboxEngine, { headerMessageId, draft: sent, error }: TaskJSON): void {
     const messages = engine.database.messagesNamed<MessageJSON>(String(headerMessageId));
     const scheduled = messages.filter(message => momentToSend(message) !== undefined);
     // A desktop has sent or deleted it: what comes of it in other folders knows of no schedule.
     if (scheduled.length === 0) {
       const draft = { mailboxId: engine.mailboxId, headerMessageId: String(headerMessageId) };
-      return this.service.schedules.endAll(draft);
+      this.service.schedules.endAll(draft);
+      // What only the browser's draft said is one of its own now.
+      const named = engine.database.messagesNamed<MessageJSON>((sent as MessageJSON).hMsgId);
+      const kept = error && named.find(message => message.draft);
+      if (kept) this.replaceValue(engine, kept, { sendFailed: true, error: reasonOf(error) });
+      return;
     }
     const draft = scheduled.find(message => message.draft);
     for (const message of scheduled) if (!message.draft) this.finish(engine, message);
@@ -137,7 +142,7 @@ export class ScheduledSending {
   private replaceValue(engine: MailboxEngine, message: MessageJSON, value: object): void {
     const { aid, hMsgId: headerMessageId } = message;
     const task: TaskJSON = {
-      id: scheduleTaskId('end', message, momentToSend(message)!),
+      id: scheduleTaskId('end', message, momentToSend(message) ?? 0),
       aid,
       status: 'local',
       modelId: message.id,

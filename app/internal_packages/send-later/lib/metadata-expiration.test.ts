@@ -56,6 +56,7 @@ it.each([
   ['that was taken back', { expiration: null, isUndoSend: true }, null],
   ['that is not due yet', { expiration: future }, null],
   ['that a server sends', { expiration: past, serverScheduled: true }, null],
+  ['that another device sends', { expiration: past, setBy: 'a1b2c3d4' }, null],
   ['without a schedule', null, null],
 ])('deals with a draft %s', async (_, schedule, actionKey) => {
   await pass(schedule);

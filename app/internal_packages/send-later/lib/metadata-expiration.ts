@@ -31,13 +31,16 @@ async function sendIfDue(message: Message): Promise<void> {
     );
     return;
   }
+  // Two devices would send it, and neither could know that it has been put off on the other.
+  if (schedule?.setBy) return;
   const { headerMessageId } = message;
   // Nobody can write in what may still be taken back.
   if (!SendSchedules.isHeld(schedule)) await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
-  // Deleted meanwhile, or taken back.
+  // Deleted meanwhile, taken back, or put off on another device.
   const draft = session.draft();
-  if (!draft || !SendSchedules.isDue(SendSchedules.scheduleOf(draft))) return;
+  const current = draft && SendSchedules.scheduleOf(draft);
+  if (!SendSchedules.isDue(current) || current?.setBy) return;
   // The package that added the wanted way may be switched off by now, and the message must leave.
   const action =
     SendActionsStore.sendActionForKey(schedule?.actionKey ?? '') ??

@@ -49,7 +49,7 @@ export function SendLaterStatus({ draft }: { readonly draft: Message }) {
   }
   return (
     <span className="send-later-status">
-      {textFor(schedule.expiration, { isLeaving, isOnline })}
+      {textFor(schedule, { isLeaving, isOnline })}
       <CancelButton title={localized('Cancel Send Later')} cancel={clear} />
     </span>
   );
@@ -69,10 +69,12 @@ function serverThatIsAway({ accountId, headerMessageId }: Message): string | und
 }
 
 function textFor(
-  date: Date,
+  { expiration, setBy }: SendSchedules.SendSchedule,
   { isLeaving, isOnline }: { readonly isLeaving: boolean; readonly isOnline: boolean },
 ): string {
-  if (date.getTime() - Date.now() > SOON_MS) {
+  const date = expiration!;
+  // Another device may be off when its time comes, for as long as it likes.
+  if (date.getTime() - Date.now() > SOON_MS || (setBy && !isLeaving)) {
     return localized('Scheduled for %@', DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)!);
   }
   if (!isOnline) return `${localized('Waiting for a connection')}...`;

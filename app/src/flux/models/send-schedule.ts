@@ -22,6 +22,8 @@ interface ScheduleWith<Moment> {
   readonly actionKey?: string;
   /** The hosted service sends it, and no client may. */
   readonly serverScheduled?: boolean;
+  /** Another device has set the moment, and sends it. This one shows it, and can set another. */
+  readonly setBy?: string;
   /** Only on its way to the hosted service, which gives each recipient a text of their own. */
   readonly tracked?: TrackedText;
   /** The hosted service could not send it, and why. */

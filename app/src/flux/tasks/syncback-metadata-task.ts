@@ -14,6 +14,8 @@ const attributes = {
   value: Attributes.Obj<PluginMetadataValue>({ modelKey: 'value' }),
   /** What was there before. Without it the change cannot be undone. */
   undoValue: Attributes.Obj<PluginMetadataValue | undefined>({ modelKey: 'undoValue' }),
+  /** The version of the value that this ends, when a later one of another device is to stay. */
+  ends: Attributes.Number({ modelKey: 'ends' }),
 };
 
 /** A package's value. Its `expiration` may be a date, a date's text, seconds or milliseconds. */

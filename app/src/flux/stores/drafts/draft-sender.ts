@@ -132,6 +132,7 @@ class Sending {
   }
 
   private async sendNow(draft: Message, { endsSchedule = false }): Promise<void> {
+    const ends = draft.metadataObjectForPluginId(SEND_LATER)?.version;
     if (endsSchedule) draft.directlyAttachMetadata(SEND_LATER, NOT_SCHEDULED);
     try {
       await this.action.performSendAction({ draft });
@@ -139,9 +140,9 @@ class Sending {
       // Not before: if the program ended in between, the message would never leave.
       if (endsSchedule) {
         const value = { ...NOT_SCHEDULED };
-        Actions.queueTask(
-          SyncbackMetadataTask.forSaving({ model: draft, pluginId: SEND_LATER, value }),
-        );
+        const task = SyncbackMetadataTask.forSaving({ model: draft, pluginId: SEND_LATER, value });
+        // The engine may have found out by now that another device has put it off.
+        Actions.queueTask(Object.assign(task, { ends }));
       }
     }
   }

@@ -1,0 +1,102 @@
+import {
+  isHeld,
+  NOT_SCHEDULED,
+  SEND_LATER,
+  storedSchedule,
+} from '../../app/src/flux/models/send-schedule';
+import { fetchBodies } from '../bodies/fetch-bodies';
+import { showDraft } from '../drafts/draft-row';
+import { replacedCopies } from '../drafts/unseen-text';
+import type { Engine } from '../engine';
+import type { LocalMail } from '../local-mail';
+import type { MailChange } from '../mail/mail-change';
+import type { PlannedSending } from '../message';
+import type { MetadataJSON } from '../model-json';
+import { nameOfComputer } from './claims';
+
+type Metadata = readonly Pick<MetadataJSON, 'pluginId' | 'v' | 'value'>[];
+
+/** What the copy of a draft on the server has to say of its sending. */
+export function plannedSendingOf(
+  { metadata, state }: LocalMail,
+  messageId: string,
+): PlannedSending | undefined {
+  const items = metadata.ofMessage(messageId);
+  const version = items.find(({ pluginId }) => pluginId === SEND_LATER)?.v;
+  if (version === undefined) return undefined;
+  const device = storedSchedule(items)?.setBy ?? nameOfComputer(state);
+  return { moment: momentForOthers(items), version, device };
+}
+
+/** Whether other devices would be wrong about the draft, going by what they knew before. */
+export function isNewsForOthers(before: Metadata, after: Metadata): boolean {
+  return momentForOthers(before) !== momentForOthers(after);
+}
+
+/** The seconds in which a message can be taken back are nobody else's business. */
+function momentForOthers(items: Metadata): number | null {
+  const schedule = storedSchedule(items);
+  return (!isHeld(schedule) && schedule?.expiration) || null;
+}
+
+/** Whether another device has decided anew since the given version was decided here. */
+export function isDecidedElsewhere(
+  { state }: LocalMail,
+  planned: PlannedSending | undefined,
+  known: Pick<PlannedSending, 'moment' | 'version'>,
+): planned is PlannedSending {
+  return (
+    planned !== undefined &&
+    planned.device !== nameOfComputer(state) &&
+    planned.version >= known.version &&
+    planned.moment !== known.moment
+  );
+}
+
+/** Keeps what another device has decided. It sends the draft, and this one only shows it. */
+export function keepPlannedSending(
+  change: MailChange,
+  mail: LocalMail,
+  messageId: string,
+  planned: PlannedSending | undefined,
+): void {
+  if (!planned || planned.device === nameOfComputer(mail.state)) return;
+  const known = plannedSendingOf(mail, messageId);
+  const { moment, version, device } = planned;
+  if (known && (known.version > version || known.moment === moment)) return;
+  const value = moment ? { expiration: moment, setBy: device } : { ...NOT_SCHEDULED };
+  const owner = { class: 'Message', owner: messageId } as const;
+  mail.metadata.save(owner, { pluginId: SEND_LATER, v: version, value });
+  const message = change.message(messageId);
+  if (message) change.saveMessage({ ...message, metadata: mail.metadata.ofMessage(messageId) });
+}
+
+/**
+ * Brings the draft to the server once more, at once: other devices go by what its copy there says of its sending.
+ * A text that is not here has to come first.
+ */
+export function announceSending(change: MailChange, engine: Engine, messageId: string): void {
+  const { drafts, log, places, sentMail, store } = engine;
+  const draft = change.message(messageId);
+  // While it leaves, it has nothing to say.
+  if (!draft?.draft || sentMail.underWay.has(draft.hMsgId)) return;
+  const { hMsgId } = draft;
+  const body = store.body(messageId);
+  if (!drafts.get(hMsgId)) {
+    if (!places.digestOf(messageId)) return;
+    if (body === undefined) {
+      const fetch = { engine, connection: engine.server, urgency: 'task', isAsked: true } as const;
+      const announce = () => store.change('now', next => announceSending(next, engine, messageId));
+      fetchBodies(fetch, places.of(messageId)).then(
+        () => store.body(messageId) !== undefined && announce(),
+        error => log.write('A draft could not be fetched to say when it leaves', error),
+      );
+      return;
+    }
+    const copies = replacedCopies(engine, messageId, hMsgId);
+    const stored = { id: messageId, draft: { ...draft, body }, savedAt: Date.now(), copies };
+    drafts.save(stored);
+    showDraft(change, engine, stored);
+  }
+  drafts.bringAtOnce(hMsgId);
+}
