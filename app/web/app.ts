@@ -10,6 +10,7 @@ import { seedAccounts } from './accounts';
 import { setStatus, showBootCard } from './boot-card';
 import { loadBrowserLocalization } from './interface-language';
 import { accountsOfPerson, noMailboxesScreen } from './mailboxes';
+import { takeOverStorage } from './person-storage';
 import { identityOfVisitor } from './sign-in-screen';
 import { claimReplica } from './single-tab';
 
@@ -37,7 +38,11 @@ async function boot() {
   if (!isPageCurrent()) return location.reload();
 
   // It gets ready while the client is still loading. Whoever waits for it hears of a failure.
-  openReplica().catch(() => {});
+  const replica = openReplica();
+  await takeOverStorage(
+    personKey,
+    replica.catch(() => {}),
+  );
   await loadBrowserLocalization(personKey);
   const environment = new BrowserAppEnv(personKey);
   seedAccounts(accounts);
