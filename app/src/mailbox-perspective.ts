@@ -314,8 +314,8 @@ class CategoryMailboxPerspective extends MailboxPerspective {
       throw new Error('CategoryMailboxPerspective: You must provide at least one category.');
     }
     this.shown = categories;
-    // Whoever snoozes first makes this folder, with an English name on the server.
-    this.name = first.role === 'snoozed' ? localized('Snoozed') : first.displayName;
+    // Whoever snoozes first makes this folder, and its name may be one of ours.
+    this.name = first.role === 'snoozed' ? localized('Snoozed') : first.shownName;
     this.iconName = `${first.role || (first instanceof Label ? 'label' : 'folder')}.png`;
   }
 

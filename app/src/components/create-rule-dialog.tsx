@@ -73,9 +73,9 @@ export function CreateRuleDialog(example: RuleExample) {
           onChange={event => choose({ folderId: event.target.value })}
         >
           <option value="">{localized("(don't move)")}</option>
-          {folders.map(({ id, displayName }) => (
+          {folders.map(({ id, shownName }) => (
             <option key={id} value={id} dir="auto">
-              {displayName}
+              {shownName}
             </option>
           ))}
         </select>
@@ -163,5 +163,5 @@ function CheckBox({ isTicked, onChange, children }: CheckBoxProps) {
 function targetsOf(accountId: string) {
   return CategoryStore.categories(accountId)
     .filter(category => !category.isLockedCategory() && !['trash', 'spam'].includes(category.role))
-    .toSorted((a, b) => a.displayName.localeCompare(b.displayName, systemLanguage));
+    .toSorted((a, b) => a.shownName.localeCompare(b.shownName, systemLanguage));
 }

@@ -21,7 +21,7 @@ export class MailLabel extends Component<MailLabelProps> {
 
   override render() {
     const { label, onRemove } = this.props;
-    const name = label.displayName;
+    const name = label.shownName;
     const style = LabelColorizer.styles(label);
     if (!onRemove || label.isLockedCategory()) {
       return (

@@ -40,7 +40,7 @@ function choicesOf(account: Account) {
     .categoryFilter(category => !category.isLockedCategory())
     .pipe(
       map(categories =>
-        categories.map(({ displayName, role, id }) => ({ name: displayName || role, value: id })),
+        categories.map(({ shownName, role, id }) => ({ name: shownName || role, value: id })),
       ),
     );
 }

@@ -62,7 +62,7 @@ export function automaticName(choices: RuleChoices, folders: readonly Category[]
   if (chosen.length === 0) return localized('Untitled Rule');
   const name = chosen.map(({ value }) => value.trim()).join(' + ');
   const folder = folders.find(({ id }) => id === choices.folderId);
-  const target = choices.moveToTrash ? localized('Trash [folder]') : folder?.displayName;
+  const target = choices.moveToTrash ? localized('Trash [folder]') : folder?.shownName;
   return target ? `${name} → ${target}` : name;
 }
 

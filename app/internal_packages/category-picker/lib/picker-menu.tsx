@@ -112,8 +112,9 @@ export function entriesFor(
     if (choice === 'divider') {
       return searchValue === '' ? [{ divider: true, id: 'category-divider' }] : [];
     }
-    const { id, displayName } = choice;
-    return isWanted.test(displayName) ? [{ id, category: choice, displayName }] : [];
+    const { id, displayName, shownName } = choice;
+    const isFound = isWanted.test(shownName) || isWanted.test(displayName);
+    return isFound ? [{ id, category: choice, displayName: shownName }] : [];
   });
   if (searchValue === '') return entries;
   return [...entries, { newCategoryItem: true, searchValue, id: 'category-create-new' }];

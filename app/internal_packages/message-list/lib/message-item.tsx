@@ -174,7 +174,7 @@ export default class MessageItem extends Component<MessageItemProps, MessageItem
         />
         {detailedHeaders && <HeaderRow label={localized('Subject')} text={message.subject} />}
         {detailedHeaders && folder && folder.role !== 'all' && (
-          <HeaderRow label={localized('Folder')} text={folder.displayName} />
+          <HeaderRow label={localized('Folder')} text={folder.shownName} />
         )}
         {!pending && this.renderDetailToggle()}
       </header>

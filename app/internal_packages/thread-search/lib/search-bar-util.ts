@@ -125,13 +125,14 @@ export async function getCategorySuggestions(
     .sort((one, other) => rankOfRole(other.role) - rankOfRole(one.role));
   const byName = new Map<string, Category>();
   for (const category of categories) {
-    const { displayName } = category;
-    if (!byName.has(displayName)) byName.set(displayName, category);
+    const { shownName } = category;
+    if (!byName.has(shownName)) byName.set(shownName, category);
   }
+  const begins = (name: string) => name.toLowerCase().startsWith(term);
   return [...byName]
-    .filter(([name]) => name.toLowerCase().startsWith(term))
+    .filter(([name, { displayName }]) => begins(name) || begins(displayName))
     .slice(0, MOST_CATEGORIES)
-    .map(([name, { role }]) => ({ name, searchedAs: role || name }));
+    .map(([name, { role, displayName }]) => ({ name, searchedAs: role || displayName }));
 }
 
 const DATES = ['yesterday', '2 days ago', 'last week', 'last month', '>=2018/05/31'];

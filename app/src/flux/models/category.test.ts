@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { installHub } from '../../global/hub';
+import { applyBrowserLocalizations } from '../../intl';
 import { Category } from './category';
 import { Folder } from './folder';
 import { Label } from './label';
@@ -25,6 +27,20 @@ describe('Category', () => {
     ['Entw&APw-rfe', 'Entwürfe'],
   ])('shows %s as %s', (path, name) => {
     expect(new Folder({ path }).displayName).toBe(name);
+  });
+
+  it.each([
+    ['de', 'trash', 'Deleted Items', 'Papierkorb'],
+    ['de', 'archive', 'Old mail', 'Old mail'], // somebody's own name
+    ['de', 'sent', 'Sent', 'Sent'], // beside a folder with that name
+    ['en', 'trash', 'Deleted Items', 'Deleted Items'],
+  ])('in %s, names for the role %s the folder "%s" %s', async (locale, role, path, name) => {
+    const { default: texts } = await import('../../../lang/de.json');
+    applyBrowserLocalizations(locale, locale === 'de' ? texts : {});
+    const sent = new Folder({ path: texts['Sent Mail'] });
+    installHub({ CategoryStore: { categories: () => [sent] } } as never);
+    expect(new Folder({ role, path }).shownName).toBe(name);
+    applyBrowserLocalizations('en');
   });
 
   it.each([

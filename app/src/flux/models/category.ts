@@ -1,5 +1,6 @@
 import type {} from '../../global/app-env';
-import { localized } from '../../intl';
+import { hub } from '../../global/hub';
+import { getCurrentLocale, localized } from '../../intl';
 import { folderName } from '../../utils/folder-name';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
@@ -32,6 +33,21 @@ const STANDARD_ROLES = [
   'archive',
   'trash',
 ] as const;
+
+type StandardRole = (typeof STANDARD_ROLES)[number];
+
+/** What servers and other programs call these folders, in small letters. */
+const USUAL_NAMES: Readonly<Partial<Record<string, readonly string[]>>> = {
+  inbox: ['inbox'],
+  important: ['important'],
+  snoozed: ['snoozed'],
+  sent: ['sent', 'sent mail', 'sent items', 'sent messages'],
+  drafts: ['drafts', 'draft'],
+  all: ['all mail'],
+  spam: ['spam', 'junk', 'junk mail', 'junk e-mail', 'junk email', 'bulk mail'],
+  archive: ['archive', 'archives'],
+  trash: ['trash', 'bin', 'deleted', 'deleted items', 'deleted messages'],
+};
 
 /** Turns the sum of a name's characters into a hue that differs well between similar names. */
 const HUE_STEP = 396 / 512;
@@ -66,7 +82,7 @@ export class Category extends Model {
   ]);
 
   /** Read at each use: this class can be loaded before the interface's language is known. */
-  static get LocalizedStringForRole(): Readonly<Record<(typeof STANDARD_ROLES)[number], string>> {
+  static get LocalizedStringForRole(): Readonly<Record<StandardRole, string>> {
     return {
       inbox: localized('Inbox'),
       important: localized('Important'),
@@ -93,6 +109,22 @@ export class Category extends Model {
 
   get displayName(): string {
     return folderName(this.path ?? '');
+  }
+
+  /**
+   * The name that people read. Servers call the standard folders by English names, which look untranslated in
+   * any other language; a name that somebody has chosen stays.
+   */
+  get shownName(): string {
+    const { displayName } = this;
+    const isEnglish = (getCurrentLocale() ?? 'en').startsWith('en');
+    if (isEnglish || !USUAL_NAMES[this.role]?.includes(displayName.toLowerCase()))
+      return displayName;
+    const name = Category.LocalizedStringForRole[this.role as StandardRole];
+    const isTaken = hub()
+      .CategoryStore.categories(this.accountId)
+      .some(other => other.displayName.toLowerCase() === name.toLowerCase());
+    return isTaken ? displayName : name;
   }
 
   displayType(): string {

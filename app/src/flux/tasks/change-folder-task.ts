@@ -41,19 +41,19 @@ export class ChangeFolderTask extends ChangeMailTask {
 
   override label(): string {
     const { folder } = this;
-    return folder ? localized('Moving to %@', folder.displayName) : localized('Moving to folder');
+    return folder ? localized('Moving to %@', folder.shownName) : localized('Moving to folder');
   }
 
   override description(): string {
     const { taskDescription, threadIds, messageIds, folder } = this;
     if (taskDescription) return taskDescription;
     if (threadIds.length > 1) {
-      return localized('Moved %@ threads to %@', threadIds.length, folder.displayName);
+      return localized('Moved %@ threads to %@', threadIds.length, folder.shownName);
     }
     if (messageIds.length > 1) {
-      return localized('Moved %@ messages to %@', messageIds.length, folder.displayName);
+      return localized('Moved %@ messages to %@', messageIds.length, folder.shownName);
     }
-    return localized('Moved to %@', folder.displayName);
+    return localized('Moved to %@', folder.shownName);
   }
 
   override willBeQueued(): void {

@@ -30,13 +30,13 @@ export class ChangeLabelsTask extends ChangeMailTask {
     if (move) return move;
     if (added && labelsToAdd.length === 1 && !removed) {
       return count > 1
-        ? localized('Added %@ to %@ threads', added.displayName, count)
-        : localized('Added %@', added.displayName);
+        ? localized('Added %@ to %@ threads', added.shownName, count)
+        : localized('Added %@', added.shownName);
     }
     if (removed && labelsToRemove.length === 1 && !added) {
       return count > 1
-        ? localized('Removed %@ from %@ threads', removed.displayName, count)
-        : localized('Removed %@', removed.displayName);
+        ? localized('Removed %@ from %@ threads', removed.shownName, count)
+        : localized('Removed %@', removed.shownName);
     }
     return count > 1
       ? localized('Changed labels on %@ threads', count)

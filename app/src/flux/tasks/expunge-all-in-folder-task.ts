@@ -17,7 +17,7 @@ export class ExpungeAllInFolderTask extends Task {
   static override attributes = attributes;
 
   override label(): string {
-    return localized('Deleting all messages in %@', this.folder?.displayName ?? 'unknown');
+    return localized('Deleting all messages in %@', this.folder?.shownName ?? 'unknown');
   }
 
   override onError(error: TaskError): void {
