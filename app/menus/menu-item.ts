@@ -1,3 +1,5 @@
+import { withDots } from '../src/intl';
+
 /** One entry of a menu, in the form that templates, windows and the main process share. */
 export interface MenuItem {
   label?: string;
@@ -30,4 +32,4 @@ export const item = (label: string, command: string, more: MenuItem = {}): MenuI
 });
 
 /** Asks for something before it acts. */
-export const dots = (text: string): string => `${text}...`;
+export const dots = withDots;

@@ -79,6 +79,9 @@ export function localized(en: string, ...values: readonly (string | number)[]): 
 /** The label of what follows it. Some languages have a wider colon, or a blank in front. */
 export const withColon = (label: string) => localized('%@:', label);
 
+/** For what goes on, or asks for more. Languages have dots of their own, some with a blank in front. */
+export const withDots = (label: string) => localized('%@...', label);
+
 /**
  * The translation cut at its placeholders: texts, and in between the positions of the values that
  * belong there.

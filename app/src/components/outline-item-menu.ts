@@ -32,12 +32,12 @@ export function menuOfItem(item: OutlineItem, gestures: Gestures): MenuItem[] {
 // Whole texts for folders and labels, since many languages put the noun first or bend it.
 function renaming(label: string): string {
   if (label === 'Folder') return localized('Rename Folder');
-  return label === 'Label' ? localized('Rename Label') : `${localized('Rename')} ${label}`;
+  return label === 'Label' ? localized('Rename Label') : localized('Rename “%@”', label);
 }
 
 function deleting(label: string): string {
   if (label === 'Folder') return localized('Delete Folder');
-  return label === 'Label' ? localized('Delete Label') : `${localized('Delete')} ${label}`;
+  return label === 'Label' ? localized('Delete Label') : localized('Delete “%@”', label);
 }
 
 export function isLabel(text: string | undefined): boolean {

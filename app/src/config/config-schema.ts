@@ -1,4 +1,4 @@
-import { localized } from '../intl';
+import { getCurrentLocale, localized } from '../intl';
 import { isBrowser, isLinux } from '../platform/current-platform';
 import { countsTo24Hours, systemLanguage } from '../platform/system-language';
 import type { SchemaNode } from './schema-node';
@@ -97,7 +97,7 @@ function reading(): SchemaNode {
       title: localized('When reading messages, mark as read'),
       ...options([
         [0, localized('Instantly')],
-        [500, localized('After %@ Seconds', 0.5)],
+        [500, localized('After %@ Seconds', (0.5).toLocaleString(getCurrentLocale() ?? 'en'))],
         [2000, localized('After %@ Seconds', 2)],
         [-1, localized('Manually')],
       ]),

@@ -17,6 +17,7 @@ export {
   leadsToOtherTexts,
   localized,
   withColon,
+  withDots,
   type Language,
 } from '../intl';
 export { localizedReactFragment } from '../intl/localized-react-fragment';

@@ -1,4 +1,4 @@
-import { Actions, SyncbackCategoryTask, TaskQueue, type Category } from 'quenby-exports';
+import { Actions, SyncbackCategoryTask, TaskQueue, localized, type Category } from 'quenby-exports';
 
 /**
  * Resolves when the server has made the folder or label, which may take as long as there is no connection.
@@ -14,6 +14,6 @@ export async function createCategory(
   const finished = TaskQueue.waitForPerformRemote(task);
   Actions.queueTask(task);
   const { created } = (await finished) as SyncbackCategoryTask;
-  if (!created) void AppEnv.showErrorDialog({ title: 'Error', message: failure });
+  if (!created) void AppEnv.showErrorDialog({ title: localized('Error'), message: failure });
   return created ?? null;
 }

@@ -23,7 +23,9 @@ function HeaderBar() {
   }
   return (
     <div className="thread-list-header-bar draft-list-header-bar has-selection">
-      <span className="title">{localized('%@ drafts selected', count)}</span>
+      <span className="title">
+        {count === 1 ? localized('1 draft selected') : localized('%@ drafts selected', count)}
+      </span>
       <button
         className="btn btn-icon"
         title={localized('Delete')}

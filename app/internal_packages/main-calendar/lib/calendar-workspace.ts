@@ -1,4 +1,4 @@
-import { ComponentRegistry, Platform, WorkspaceStore, localized } from 'quenby-exports';
+import { ComponentRegistry, Platform, WorkspaceStore, localized, withDots } from 'quenby-exports';
 import { QuenbyCalendar } from './core/quenby-calendar';
 import { EventSearchBar } from './event-search-bar';
 import { QuickEventButton } from './quick-event-button';
@@ -52,7 +52,7 @@ function adjustMenu() {
       { label: localized('Next'), command: 'calendar:navigate-next' },
       { label: localized('Previous'), command: 'calendar:navigate-previous' },
       separator,
-      { label: `${localized('Find Events')}...`, command: 'core:focus-search' },
+      { label: withDots(localized('Find Events')), command: 'core:focus-search' },
       separator,
       { label: localized('Refresh Calendars'), command: 'calendar:refresh-calendars' },
     ].map(item => ({ ...item })),

@@ -9,6 +9,7 @@ import {
   TaskQueue,
   localized,
   type Message,
+  withDots,
 } from 'quenby-exports';
 import { RetinaImg, pressable, useStores } from 'quenby-component-kit';
 import { PLUGIN_ID } from './send-later-metadata';
@@ -77,8 +78,8 @@ function textFor(
   if (date.getTime() - Date.now() > SOON_MS || (setBy && !isLeaving)) {
     return localized('Scheduled for %@', DateUtils.format(date, DateUtils.DATE_FORMAT_SHORT)!);
   }
-  if (!isOnline) return `${localized('Waiting for a connection')}...`;
-  return `${isLeaving ? localized('Sending now') : localized('Sending in a few seconds')}...`;
+  if (!isOnline) return withDots(localized('Waiting for a connection'));
+  return withDots(isLeaving ? localized('Sending now') : localized('Sending in a few seconds'));
 }
 
 interface CancelButtonProps {

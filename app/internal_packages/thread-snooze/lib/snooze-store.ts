@@ -63,7 +63,9 @@ class SnoozeStoreClass {
       Actions.closePopover();
       AppEnv.reportError(error as Error);
       const { message } = error as Error;
-      void AppEnv.showErrorDialog(`Sorry, we were unable to save your snooze settings. ${message}`);
+      void AppEnv.showErrorDialog(
+        localized('Sorry, we were unable to save your snooze settings. %@', message),
+      );
     }
   };
 

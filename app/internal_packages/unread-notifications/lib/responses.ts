@@ -48,7 +48,7 @@ export function respond(
 function openThread(thread: Thread | undefined): void {
   AppEnv.displayWindow();
   if (!thread) {
-    void AppEnv.showErrorDialog("Can't find that thread");
+    void AppEnv.showErrorDialog(localized("Can't find that thread"));
     return;
   }
   // Preferences may lie over the list.

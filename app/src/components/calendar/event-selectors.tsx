@@ -39,7 +39,7 @@ function ChoiceRow<Value extends string>(props: ChoiceRowProps<Value>) {
 }
 
 const ALERTS: Choices<string> = [
-  ['none', localized('None')],
+  ['none', localized('None [alert]')],
   ['5min', localized('5 minutes before')],
   ['10min', localized('10 minutes before')],
   ['15min', localized('15 minutes before')],
@@ -56,7 +56,7 @@ export function AlertSelector(props: SelectorProps<string>) {
 }
 
 const REPETITIONS: Choices<RepeatOption> = [
-  ['none', localized('None')],
+  ['none', localized('None [repetition]')],
   ['daily', localized('Every Day')],
   ['weekly', localized('Every Week')],
   ['monthly', localized('Every Month')],

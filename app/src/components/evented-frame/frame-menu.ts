@@ -1,4 +1,4 @@
-import { localized } from '../../intl';
+import { localized, withDots } from '../../intl';
 import type { MenuItem } from '../../platform/context-menu';
 import { clipboardBridge } from '../../platform/clipboard-bridge';
 import { isMac } from '../../platform/current-platform';
@@ -49,7 +49,7 @@ function linkItems(href: string): MenuItem[] {
 
 function imageItems(address: string): MenuItem[] {
   return [
-    { label: `${localized('Save Image')}...`, click: () => saveImage(address) },
+    { label: withDots(localized('Save Image')), click: () => saveImage(address) },
     { label: localized('Copy Image'), click: () => copyImage(address) },
   ];
 }

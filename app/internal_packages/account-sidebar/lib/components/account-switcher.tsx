@@ -1,5 +1,5 @@
 import { RetinaImg } from 'quenby-component-kit';
-import { Actions, Platform, localized, type Account } from 'quenby-exports';
+import { Actions, Platform, localized, type Account, withDots } from 'quenby-exports';
 import type { KeyboardEvent } from 'react';
 import * as AccountCommands from '../account-commands';
 
@@ -14,8 +14,8 @@ export function AccountSwitcher({ accounts, sidebarAccountIds }: AccountSwitcher
     Platform.menuBridge.popupTemplate([
       ...AccountCommands.menuTemplate(accounts, sidebarAccountIds, { clickHandlers: true }),
       { type: 'separator' },
-      { label: `${localized('Add Account')}...`, click: addAccount },
-      { label: `${localized('Manage Accounts')}...`, click: manageAccounts },
+      { label: withDots(localized('Add Account')), click: addAccount },
+      { label: withDots(localized('Manage Accounts')), click: manageAccounts },
     ]);
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return;

@@ -1,5 +1,5 @@
 import { Notification, useStores } from 'quenby-component-kit';
-import { Account, AccountStore, Actions, Platform, localized } from 'quenby-exports';
+import { Account, AccountStore, Actions, Platform, localized, withDots } from 'quenby-exports';
 import { useEffect, useRef, useState } from 'react';
 
 /** For this long a press on the button counts as an attempt. */
@@ -20,7 +20,7 @@ export function AccountErrorNotification() {
 
   const banner = { priority: '3', isError: true, icon: 'wendmoor-error.png' };
   const again = {
-    label: isChecking ? `${localized('Checking')}...` : localized('Check Again'),
+    label: isChecking ? withDots(localized('Checking')) : localized('Check Again'),
     fn: checkAgain,
   };
   if (second) {

@@ -1,4 +1,10 @@
-import { AccountStore, imapUtf7, localized, type FolderSyncProgressStore } from 'quenby-exports';
+import {
+  AccountStore,
+  imapUtf7,
+  localized,
+  type FolderSyncProgressStore,
+  withDots,
+} from 'quenby-exports';
 
 type SyncState = ReturnType<typeof FolderSyncProgressStore.getSyncState>;
 type FolderProgress = SyncState[string][string];
@@ -42,7 +48,7 @@ function progressLabel({ busy, scanProgress, bodyProgress }: FolderProgress): st
   if (!busy) return '';
   if (scanProgress < 1) return `${localized('Scanning')} (${percent(scanProgress)})`;
   if (bodyProgress < 1) return `${localized('Caching mail')} (${percent(bodyProgress)})`;
-  return `${localized('Scanning')}...`;
+  return withDots(localized('Scanning'));
 }
 
 function percent(share: number): string {

@@ -21,7 +21,7 @@ export function ConnectionFields(props: FormProps & { readonly protocol: MailPro
         >
           <option>SSL / TLS</option>
           <option>STARTTLS</option>
-          <option value="none">{localized('None')}</option>
+          <option value="none">{localized('None [security]')}</option>
         </select>
       </div>
       <label className="insecure">

@@ -108,7 +108,7 @@ export const desktopFiles: AttachmentFiles = {
       await removeFromCache(file);
     } catch (error) {
       void AppEnv.showErrorDialog(
-        `Error deleting file file ${file.filename}:\n\n${(error as Error).message}`,
+        localized('Error deleting file %@:\n\n%@', file.displayName(), (error as Error).message),
       );
     }
   },

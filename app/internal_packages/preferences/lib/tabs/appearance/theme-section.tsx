@@ -1,4 +1,4 @@
-import { localized } from 'quenby-exports';
+import { localized, withDots } from 'quenby-exports';
 import { SettingsSection } from '../../settings-section';
 import { ConfigSchemaItem } from '../config-schema-item';
 import type { SettingsPageProps } from '../settings-page';
@@ -12,7 +12,7 @@ export function ThemeSection({ config, configSchema }: SettingsPageProps) {
           className="btn btn-small"
           onClick={() => AppEnv.commands.dispatch('window:launch-theme-picker')}
         >
-          {`${localized('Change Theme')}...`}
+          {withDots(localized('Change Theme'))}
         </button>
         <ConfigSchemaItem
           configSchema={properties!.useSystemAccent!}
