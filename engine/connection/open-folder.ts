@@ -114,6 +114,12 @@ export class OpenFolder {
     return this.search({ deleted: false });
   }
 
+  /** Those that `uids` leaves out. */
+  async uidsMarkedAsDeleted(): Promise<number[]> {
+    if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
+    return this.search({ deleted: true });
+  }
+
   /**
    * The same as the server has it now, with those that are marked as deleted: other programs leave them lying,
    * and may still show them.
@@ -430,7 +436,7 @@ export class OpenFolder {
     await this.addFlags(uids, ['\\Deleted']);
     if (!this.client.capabilities.has('UIDPLUS')) {
       const ours = new Set(uids);
-      const marked = await this.search({ deleted: true });
+      const marked = await this.uidsMarkedAsDeleted();
       if (marked.some(uid => !ours.has(uid))) return;
     }
     for (const set of uidSets(uids)) {

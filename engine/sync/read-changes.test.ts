@@ -14,6 +14,36 @@ function readingOf(engine: LocalMail, open: object): Reading<ImapSession> {
   return { engine, connection, urgency: 'news', folder } as unknown as Reading<ImapSession>;
 }
 
+it('compares again after a search that has found nothing for a while', async () => {
+  const { mail: engine, remove } = await newLocalMail();
+  const { store, folders } = engine;
+  const begun = { uidValidity: 1, uidNext: 9, lowestUid: 1, highestModseq: '10' };
+  store.change('now', change => folders.beginState(change, 'f', { ...begun, flagsCheckedAt: 0 }));
+
+  const compared = new Map<string, string>();
+  const look = async (found: readonly number[]) => {
+    const listed: number[] = [];
+    const open = {
+      ...{ ...begun, exists: 4, uids: async () => found },
+      // Another program leaves it lying.
+      uidsMarkedAsDeleted: async () => (found.length > 0 ? [8] : []),
+      changesSince: async () => ({ flags: [], vanished: [], highestModseq: '10' }),
+      async listed(uids: readonly number[]) {
+        listed.push(...uids);
+        return [];
+      },
+    };
+    await readChanges(readingOf(engine, open), compared);
+    return listed;
+  };
+  expect(await look([])).toEqual([]);
+  expect(await look([5, 6, 7])).toEqual([5, 6, 7]);
+  // There is no more to be found: the server goes on counting what is marked as deleted.
+  expect(await look([5, 6, 7])).toEqual([]);
+
+  remove();
+});
+
 it('asks again for marks of messages that came in during the last look', async () => {
   const { mail: engine, remove } = await newLocalMail();
   const { store, folders } = engine;

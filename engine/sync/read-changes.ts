@@ -130,7 +130,17 @@ async function changesIn(
   const gone = [...known].filter(uid => !present.has(uid));
   const missed = uids.filter(uid => isRead(uid) && !known.has(uid));
   if (since) {
-    return { flags: flags.filter(({ uid }) => present.has(uid)), gone, missed, reached, counts };
+    // A search can find nothing for a while. Taken for a comparison, it would hide most of the folder for good.
+    const isWhole =
+      counts && uids.length + (await open.uidsMarkedAsDeleted()).length === open.exists;
+    const compares = isWhole ? { counts } : {};
+    return {
+      flags: flags.filter(({ uid }) => present.has(uid)),
+      gone,
+      missed,
+      reached,
+      ...compares,
+    };
   }
   const now = Math.floor(Date.now() / 1000);
   // Before the counting can be relied on, everything has to be looked at once.
