@@ -155,7 +155,8 @@ const windowActions = ofScope('window', {
   toggleAccount: action<[emailAddress: string]>(),
 
   expandSyncState: action(),
-  searchQuerySubmitted: action<[query: string]>(),
+  /** A filter only finds what the mailbox in view shows. */
+  searchQuerySubmitted: action<[query: string, options?: { readonly isFilter?: boolean }]>(),
   searchQueryChanged: action<[query: string]>(),
   searchCompleted: action(),
 

@@ -52,7 +52,7 @@ const CHOICES: Readonly<Record<MenuName, () => readonly Choice[]>> = {
 };
 
 function filterChoice(label: string, query: string): Choice {
-  return { label, choose: () => Actions.searchQuerySubmitted(query) };
+  return { label, choose: () => Actions.searchQuerySubmitted(query, { isFilter: true }) };
 }
 
 function sortChoice(label: string, order: string): Choice {

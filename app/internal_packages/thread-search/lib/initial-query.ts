@@ -1,6 +1,11 @@
 import type { MailboxPerspective } from 'quenby-exports';
 import { wrapInQuotes } from './search-bar-util';
 
+/** What keeps a search within the mailbox, the inbox too: without a word, a search goes through all of them. */
+export function filterOf(perspective: MailboxPerspective): string {
+  return perspective.isInbox() ? 'in:inbox ' : initialQueryOf(perspective);
+}
+
 /** What a search begins with, so that it stays within the mailbox that the window shows. */
 export function initialQueryOf(perspective: MailboxPerspective): string {
   if (perspective.starred) return 'is:starred ';

@@ -5,6 +5,7 @@ import {
   type MailboxPerspective,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
+import { filterOf } from './initial-query';
 import { SearchMailboxPerspective } from './search-mailbox-perspective';
 
 /**
@@ -38,9 +39,12 @@ class SearchStoreClass extends QuenbyStore {
     return this.searching;
   }
 
-  private submit(query: string): void {
-    this.change(query);
+  private submit(wanted: string, { isFilter = false } = {}): void {
     const current = FocusedPerspectiveStore.current();
+    const mailbox =
+      current instanceof SearchMailboxPerspective ? current.sourcePerspective : current;
+    const query = isFilter && wanted ? filterOf(mailbox) + wanted : wanted;
+    this.change(query);
     if (this.queryPopulated()) {
       const search = new SearchMailboxPerspective(current, query.trim());
       // Nobody searches again for what is shown already, so nobody would tell of the end.

@@ -168,6 +168,21 @@ it('goes to the results, from one search to the next, and back', () => {
   expect([SearchStore.query(), SearchStore.isSearching()]).toEqual(['', false]);
 });
 
+it('filters the mailbox that is in view, and no other', () => {
+  const filter = (query: string) => {
+    hub.Actions.searchQuerySubmitted(query, { isFilter: true });
+    return SearchStore.query();
+  };
+  const inbox = hub.FocusedPerspectiveStore.current();
+  expect(filter('is:unread')).toBe('in:inbox is:unread');
+  expect(filter('has:attachment')).toBe('in:inbox has:attachment');
+  expect([filter(''), hub.FocusedPerspectiveStore.current()]).toEqual(['', inbox]);
+  const plans = new hub.Folder({ id: 'plans', accountId: 'ann', path: 'Lists/Plans' });
+  hub.Actions.focusMailboxPerspective(hub.MailboxPerspective.forCategory(plans));
+  expect(filter('is:starred')).toBe('in:"Lists/Plans" is:starred');
+  hub.Actions.focusMailboxPerspective(inbox);
+});
+
 it.each([
   ['paris', ['new', 'mid', 'old']],
   ['flight to paris', ['new', 'mid', 'old']], // "to" is a word of the query language
