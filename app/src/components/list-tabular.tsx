@@ -106,6 +106,15 @@ export class ListTabular<M extends Model = any> extends Component<
     this.scrollRegion.current?.scrollTo(node);
   }
 
+  /** The same for one that may not be drawn. */
+  scrollToIndex(index: number): void {
+    const region = this.scrollRegion.current;
+    if (!region) return;
+    const top = this.metrics.topOf(index);
+    const lowest = top + this.metrics.heightAt(index) - region.viewportEl!.clientHeight;
+    region.scrollTop = Math.min(top, Math.max(region.scrollTop, lowest));
+  }
+
   /** @param direction 1 for down, -1 for up */
   scrollByPage(direction: 1 | -1): void {
     const region = this.scrollRegion.current;

@@ -45,6 +45,8 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   private stopListening: (() => void) | undefined;
   private columns: { from: unknown; mode: LayoutMode; shown: readonly ListTabularColumn[] } | null =
     null;
+  /** Where the row that the keys act on was last. Far from the view, the source does not hold it. */
+  private activeIndex = -1;
   private commands: { from: unknown; all: CommandHandlers } | null = null;
 
   get rootElement(): HTMLDivElement | null {
@@ -93,12 +95,25 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   override componentDidUpdate({ focusedId, keyboardCursorId }: MultiselectListProps<M>) {
     const { props } = this;
     props.onComponentDidUpdate?.();
-    if (props.focusedId === focusedId && props.keyboardCursorId === keyboardCursorId) return;
+    const hasMoved = props.focusedId !== focusedId || props.keyboardCursorId !== keyboardCursorId;
+    const index = this.indexOfActiveRow();
+    if (hasMoved || index !== -1) this.activeIndex = index;
+    if (!hasMoved) return;
     const rows = this.root.current;
     const row =
       rows?.querySelector('.list-item.focused') ??
       rows?.querySelector('.list-item.keyboard-cursor');
     if (row) this.list.current?.scrollTo(row);
+    // Otherwise the next keys would act on what nobody sees.
+    else if (index !== -1) this.list.current?.scrollToIndex(index);
+  }
+
+  private indexOfActiveRow(): number {
+    const { dataSource, focusedId, keyboardCursorId } = this.props;
+    if (!dataSource) return -1;
+    const shownId = this.handler().shouldShowFocus() ? focusedId : null;
+    const id = shownId ?? keyboardCursorId;
+    return id ? dataSource.indexOfId(id) : -1;
   }
 
   override componentWillUnmount() {
@@ -249,7 +264,14 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
   };
 
   private move(delta: number, options?: ShiftOptions) {
-    if (!this.props.dataSource) return;
+    const { dataSource } = this.props;
+    if (!dataSource) return;
+    const isHeld = this.activeIndex === -1 || dataSource.get(this.activeIndex);
+    // The person has scrolled far away. The first key only leads back, or it would begin at the top.
+    if (!isHeld && this.indexOfActiveRow() === -1) {
+      this.list.current?.scrollToIndex(this.activeIndex);
+      return;
+    }
     this.handler().onShift(delta, options);
     setTimeout(() => this.list.current?.focusListbox(), 0);
   }

@@ -1,0 +1,93 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { removeRendered, render } from '../../../testing/render';
+import { Thread } from '../flux/models/thread';
+import type { CommandHandlers } from '../registries/command-registry';
+import { ListDataSource, type RetainedRange } from './list-data-source';
+import { MultiselectList } from './multiselect-list';
+
+vi.mock('../flux/stores/workspace-store', () => ({
+  WorkspaceStore: {
+    layoutMode: () => 'list',
+    listen: () => () => {},
+    topSheet: () => ({ root: true }),
+  },
+}));
+vi.mock('../flux/stores/database-store', () => ({ DatabaseStore: { listen: () => () => {} } }));
+vi.mock('./focus-container', () => ({ focusIn: () => ({}) }));
+
+const HEIGHT = 40;
+const threads = Array.from({ length: 1000 }, (_, index) => new Thread({ id: `t${index}` }));
+
+/** Holds only the rows near the view, as the lists of mail do. */
+class PagedSource extends ListDataSource.DumbArrayDataSource<Thread> {
+  private held: RetainedRange = { start: 0, end: 100 };
+
+  override setRetainedRange(range?: RetainedRange): void {
+    this.held = { start: range!.start - 50, end: range!.end + 50 };
+  }
+
+  override get(index: number): Thread | undefined {
+    return index >= this.held.start && index <= this.held.end ? super.get(index) : undefined;
+  }
+
+  override indexOfId(id: string): number {
+    const index = super.indexOfId(id);
+    return this.get(index) ? index : -1;
+  }
+}
+
+afterEach(() => {
+  removeRendered();
+  vi.unstubAllGlobals();
+});
+
+it.each([
+  ['beyond the drawn rows', 60],
+  ['so far that its row is not held any more', 800],
+])('brings the cursor back into sight when the person has scrolled %s', (_case, rows) => {
+  let commands: CommandHandlers = {};
+  vi.stubGlobal('AppEnv', {
+    commands: {
+      add(_target: object, handlers: CommandHandlers) {
+        commands = handlers;
+        return { dispose() {} };
+      },
+    },
+  });
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      disconnect() {}
+    },
+  );
+  const dataSource = new PagedSource();
+  dataSource.setItems(threads);
+  let cursor = 't3';
+  const list = () => (
+    <MultiselectList<Thread>
+      {...{ dataSource, columns: [], itemHeight: HEIGHT, itemPropsProvider: () => ({}) }}
+      keyboardCursorId={cursor}
+      onSetCursorPosition={item => (cursor = item!.id)}
+    />
+  );
+  const { container, draw } = render(list());
+  draw(list());
+  const viewport = container.querySelector('.scroll-region-content')!;
+  const press = () => {
+    act(() => void (commands['core:next-item'] as () => void)());
+    draw(list());
+  };
+  act(() => {
+    viewport.scrollTop = rows * HEIGHT;
+    viewport.dispatchEvent(new Event('scroll'));
+  });
+  press();
+  expect(viewport.scrollTop).toBeLessThanOrEqual(4 * HEIGHT);
+  act(() => void viewport.dispatchEvent(new Event('scroll')));
+  // From far away, the first key only leads back.
+  if (cursor === 't3') press();
+  expect(cursor).toBe('t4');
+});
