@@ -60,6 +60,7 @@ export {
 } from '../components/account-color-bar';
 export { _nameStyleForGroup } from '../components/group-name-style';
 export { AddMailboxPicker } from '../components/add-mailbox-picker';
+export { MailOnlyNote } from '../components/mail-only-note';
 export { MetadataComposerToggleButton } from '../components/metadata-composer-toggle-button';
 export { OpenIdentityPageButton } from '../components/open-identity-page-button';
 export { Webview } from '../components/webview';

@@ -3,6 +3,7 @@ import {
   FluxContainer,
   FocusContainer,
   ListTabular,
+  MailOnlyNote,
   MultiselectList,
 } from 'quenby-component-kit';
 import { AccountStore, CanvasUtils, Platform, localized, type Contact } from 'quenby-exports';
@@ -79,7 +80,14 @@ ContactList.displayName = 'ContactList';
 ContactList.containerStyles = { minWidth: 140, maxWidth: 450 };
 
 const NoContacts = ({ visible }: { readonly visible: boolean }) =>
-  visible && <div className="contact-list-empty">{localized('No contacts to display')}</div>;
+  visible && (
+    <div className="contact-list-empty">
+      <div>
+        <p>{localized('No contacts to display')}</p>
+        <MailOnlyNote />
+      </div>
+    </div>
+  );
 
 /** Groups of the sidebar take them. */
 function dragContacts({ dataTransfer }: DragEvent, contacts: readonly Contact[]): void {

@@ -1,4 +1,4 @@
-import { RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
+import { MailOnlyNote, RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
 import { localized, Platform, type Todo } from 'quenby-exports';
 import { useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
@@ -19,9 +19,10 @@ export function TasksView() {
         <h1>{localized('Tasks')}</h1>
         <AddForm />
         {todos.length === 0 && (
-          <p className="no-tasks">
-            {localized('No tasks yet. Add one above, or use "Add to Tasks" on any email.')}
-          </p>
+          <div className="no-tasks">
+            <p>{localized('No tasks yet. Add one above, or use "Add to Tasks" on any email.')}</p>
+            <MailOnlyNote />
+          </div>
         )}
         <TodoList todos={open} />
         {done.length > 0 && (

@@ -1,3 +1,4 @@
+import { MailOnlyNote } from 'quenby-component-kit';
 import { Actions, localized } from 'quenby-exports';
 
 function openAccounts() {
@@ -15,6 +16,7 @@ export function CalendarEmptyState() {
           'None of your connected accounts provide calendars. Quenby supports calendars from Gmail and other providers with CalDAV support.',
         )}
       </p>
+      <MailOnlyNote />
       <button type="button" className="btn btn-emphasis btn-large" onClick={openAccounts}>
         {localized('Add a Calendar Account')}
       </button>
