@@ -143,6 +143,20 @@ it('signs in, and has the mailboxes that the person has at the service', async (
   expect(await syncMailboxes(page)).toMatchObject({ added: [bed.ben.email], failed: [] });
   expect(await addresses(page)).toEqual([bed.ann.email, bed.ben.email]);
 
+  await page.evaluate(() => {
+    const { id } = services.AccountStore.accounts().at(-1)!;
+    services.KestovaMailboxes.noteRemoved(id);
+    services.Actions.removeAccount(id);
+  });
+  expect(await syncMailboxes(page)).toMatchObject({ added: [], failed: [] });
+  expect(await addresses(page)).toEqual([bed.ann.email]);
+  await page.evaluate(
+    address => services.KestovaMailboxes.addOnThisComputer(address).then(() => undefined),
+    bed.ben.email,
+  );
+  expect(await syncMailboxes(page)).toMatchObject({ added: [], removed: [] });
+  expect(await addresses(page)).toEqual([bed.ann.email, bed.ben.email]);
+
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ann.email], '');
   expect(await syncMailboxes(page)).toMatchObject({ removed: [bed.ben.email] });
   expect(await addresses(page)).toEqual([bed.ann.email]);

@@ -2,27 +2,36 @@ import { useEffect, useState } from 'react';
 import type { APIError } from '../flux/errors';
 import { localized } from '../intl';
 import { isBrowser } from '../platform/current-platform';
-import { addOnThisComputer } from '../services/hosted-mailboxes/mailbox-sync';
+import { addOnThisComputer, fetchRemoved } from '../services/hosted-mailboxes/mailbox-sync';
 import {
   addToMyMail,
   fetchAvailable,
   type AvailableMailbox,
 } from '../services/hosted-mailboxes/mailbox-lists';
 
-/** The person's mailboxes at the hosted service that are not in their mail yet. Mostly there are none. */
+/** `id` is missing where the mailbox is in the person's mail, and was removed from this computer only. */
+type MissingMailbox = Omit<AvailableMailbox, 'id'> & Partial<Pick<AvailableMailbox, 'id'>>;
+
+/** The person's mailboxes at the hosted service that are not in their mail here. Mostly there are none. */
 export function AddMailboxPicker() {
-  const [available, setAvailable] = useState<readonly AvailableMailbox[]>([]);
-  const [busyId, setBusyId] = useState<number | null>(null);
+  const [available, setAvailable] = useState<readonly MissingMailbox[]>([]);
+  const [busyAddress, setBusyAddress] = useState<string | null>(null);
   const [error, setError] = useState<string | null>(null);
-  const load = async () => setAvailable(await fetchAvailable().catch(() => []));
+  const load = async () => {
+    const [offered, removed] = await Promise.all([
+      fetchAvailable().catch(() => []),
+      fetchRemoved().catch(() => []),
+    ]);
+    setAvailable([...offered, ...removed]);
+  };
   useEffect(() => void load(), []);
   if (available.length === 0) return null;
 
-  const add = async ({ id, emailAddress }: AvailableMailbox) => {
-    setBusyId(id);
+  const add = async ({ id, emailAddress }: MissingMailbox) => {
+    setBusyAddress(emailAddress);
     setError(null);
     try {
-      await addToMyMail(id);
+      if (id !== undefined) await addToMyMail(id);
       if (isBrowser()) {
         // The page asks for the mailboxes when it starts.
         location.reload();
@@ -34,7 +43,7 @@ export function AddMailboxPicker() {
       const { serverMessage, message } = failure as APIError;
       setError(serverMessage || message || localized('That mailbox could not be added.'));
     } finally {
-      setBusyId(null);
+      setBusyAddress(null);
     }
   };
 
@@ -45,17 +54,17 @@ export function AddMailboxPicker() {
         <p>{localized('Mailboxes you run on Kestova that are not in your mail yet.')}</p>
         <ul>
           {available.map(mailbox => (
-            <li key={mailbox.id}>
+            <li key={mailbox.emailAddress}>
               <span>
                 {mailbox.emailAddress}
                 {mailbox.account && <span className="owner"> · {mailbox.account}</span>}
               </span>
               <button
                 className="btn btn-small"
-                disabled={busyId !== null}
+                disabled={busyAddress !== null}
                 onClick={() => void add(mailbox)}
               >
-                {mailbox.id === busyId ? localized('Adding…') : localized('Add')}
+                {mailbox.emailAddress === busyAddress ? localized('Adding…') : localized('Add')}
               </button>
             </li>
           ))}

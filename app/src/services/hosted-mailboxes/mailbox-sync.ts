@@ -9,7 +9,7 @@ import { NativeNotifications } from '../../native-notifications';
 import { followService } from './follow-service';
 import { buildKestovaAccount, notReadyYet } from './hosted-account';
 import { isKestovaHosted } from './is-kestova-hosted';
-import { keepLinksOf, links, markLinked } from './mailbox-links';
+import { keepLinksOf, keepRemoved, links, markLinked, removedMailboxes } from './mailbox-links';
 import { fetchServerMailboxes, type HostedMailbox } from './mailbox-lists';
 import { planSync } from './sync-plan';
 
@@ -47,6 +47,14 @@ export async function addOnThisComputer(emailAddress: string): Promise<Account> 
   return addKestovaMailbox(mailbox);
 }
 
+/** Those that the person has removed here and still has at the service. */
+export async function fetchRemoved(): Promise<readonly HostedMailbox[]> {
+  const removed = removedMailboxes();
+  if (removed.length === 0) return [];
+  const all = await fetchServerMailboxes();
+  return all.filter(({ accountId }) => removed.includes(accountId));
+}
+
 /** Gives the person here what they were given at the service, and takes away what they lost there. */
 export function syncKestovaMailboxes(): Promise<MailboxSyncResult> {
   running ??= runSync().finally(() => (running = null));
@@ -80,7 +88,9 @@ async function runSync(): Promise<MailboxSyncResult> {
     emailAddress: account.emailAddress,
     kestovaHosted: isKestovaHosted(account),
   }));
-  const plan = planSync(local, links(), server);
+  // Should the person get it once more, it is a new one.
+  keepRemoved(removedMailboxes().filter(id => server.some(({ accountId }) => accountId === id)));
+  const plan = planSync(local, links(), server, removedMailboxes());
   for (const { localId, serverId } of plan.link) markLinked(localId, serverId);
   const result = { ...(await addAll(plan.add)), removed: removeAll(plan.remove), signedOut: false };
   announce(result);

@@ -18,9 +18,12 @@ it.each([
   ['one that has changed its address', [ann], { 1: 'a' }, [hosted('a', 'anna@example.org')], {}],
   ['one that was added without a link', [ann], {}, [hosted('ann')], { link: ['1 ann'] }],
   ['one set up by hand', [local('1', 'ann@example.org', false)], {}, [hosted('ann')], {}],
+  ['one that the person has removed here', [], {}, [hosted('unwanted')], {}],
   ['accounts that never were the service’s', [ann, local('2', 'b@x.org', false)], {}, [], {}],
 ])('plans for %s', (_case, accounts, links, server, expected) => {
-  const { link, add, remove } = planSync(accounts, links as Record<string, string>, server);
+  const { link, add, remove } = planSync(accounts, links as Record<string, string>, server, [
+    'unwanted',
+  ]);
   expect({
     link: link.map(({ localId, serverId }) => `${localId} ${serverId}`),
     add: add.map(({ accountId }) => accountId),

@@ -19,11 +19,14 @@ export interface SyncPlan {
 /**
  * What it takes for the accounts here to be those that the service lists. One that the person has set up
  * by hand is neither removed nor doubled.
+ *
+ * @param removed the service's ids of those that the person does not want here
  */
 export function planSync(
   local: readonly LocalMailbox[],
   linked: MailboxLinks,
   server: readonly HostedMailbox[],
+  removed: readonly string[] = [],
 ): SyncPlan {
   const serverIds = new Set(server.map(({ accountId }) => accountId));
   const linkedServerIds = new Set(Object.values(linked));
@@ -38,7 +41,9 @@ export function planSync(
         ? [{ localId: known.id, serverId: mailbox.accountId }]
         : [],
     ),
-    add: unlinked.filter(({ known }) => !known).map(({ mailbox }) => mailbox),
+    add: unlinked
+      .filter(({ mailbox, known }) => !known && !removed.includes(mailbox.accountId))
+      .map(({ mailbox }) => mailbox),
     remove: local
       .map(({ id }) => id)
       .filter(id => linked[id] !== undefined && !serverIds.has(linked[id])),

@@ -2,6 +2,7 @@ import {
   Actions,
   DatabaseStore,
   IdentityStore,
+  KestovaMailboxes,
   Message,
   Platform,
   SendSchedules,
@@ -50,7 +51,10 @@ export async function removeAccount({ id, label }: Account): Promise<boolean> {
   }
   const question = localized('Remove the account “%@”?', label);
   const mayRemove = await isConfirmed(question, losses.join('\n\n'), localized('Remove'));
-  if (mayRemove) Actions.removeAccount(id);
+  if (mayRemove) {
+    KestovaMailboxes.noteRemoved(id);
+    Actions.removeAccount(id);
+  }
   return mayRemove;
 }
 
