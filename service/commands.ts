@@ -84,7 +84,7 @@ async function withdrawMailbox(
   if (!person || !mailbox || !mailboxes.peopleOf(mailbox.id).includes(person.id)) {
     throw new NotAccepted(`${personAddress} has no right to ${emailAddress}.`);
   }
-  const endRules = prepareEndOfRules(service, person.id, mailbox);
+  const endRules = prepareEndOfRules(service, mailbox);
   mailboxes.withdraw(person.id, mailbox.id);
   const isGone = mailboxes.get(mailbox.id) === undefined;
   console.log(
@@ -92,8 +92,9 @@ async function withdrawMailbox(
       ? `${emailAddress} is no longer here. Its mail stays on its own server.`
       : `${personAddress} can no longer use ${emailAddress}.`,
   );
-  const failure = await endRules();
-  if (failure) console.log(`Rules may still run on its mail server: ${failure}`);
+  const notice = await endRules();
+  if (notice) console.log(notice);
+  if (!isGone) console.log('Rules on its mail server rest until somebody who stays opens Quenby.');
 }
 
 /** From standard input, so that it stands in no list of processes. What is typed does not show. */

@@ -28,6 +28,7 @@ export async function runService(service: Service): Promise<void> {
   service.engines.start();
   service.sending.start();
   service.tracking.start();
+  service.rulesToEnd.start();
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
   if (!process.env['DISPLAY'] && isLoopback(settings.site)) {
@@ -39,6 +40,7 @@ export async function runService(service: Service): Promise<void> {
   service.isEnding = true;
   service.sending.end();
   service.tracking.end();
+  service.rulesToEnd.end();
   service.gateway.end();
   await server.end();
   await service.engines.end();

@@ -3,6 +3,7 @@ import Sqlite from 'better-sqlite3';
 import { SqliteFile } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
+import { rulesToEndTables } from './filters/rules-to-end';
 import { mailRuleTables } from './following/mail-rule-lists';
 import { settingTables } from './following/setting-keys';
 import { devicePasswordColumns, devicePasswordTables } from './gateway/device-passwords';
@@ -37,6 +38,7 @@ const tables: readonly string[] = [
   ...devicePasswordTables,
   ...settingTables,
   ...mailRuleTables,
+  ...rulesToEndTables,
 ];
 
 /** Those that have come to a table later, by table and name: making a table that is there adds none. */

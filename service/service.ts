@@ -1,5 +1,6 @@
 import { DataFolder } from './data-folder';
 import { FileTokens } from './files/file-tokens';
+import { RulesToEnd } from './filters/rules-to-end';
 import { MailRuleLists } from './following/mail-rule-lists';
 import { SettingKeys } from './following/setting-keys';
 import { DevicePasswords } from './gateway/device-passwords';
@@ -39,6 +40,7 @@ export class Service {
   readonly mailRules: MailRuleLists;
   readonly devicePasswords: DevicePasswords;
   readonly gateway: MailGateway;
+  readonly rulesToEnd: RulesToEnd;
   readonly told: ToldMetadataStore;
   readonly tracking: Tracking;
   readonly sharedValues: SharedValues;
@@ -68,6 +70,7 @@ export class Service {
     this.settingKeys = new SettingKeys(this.database);
     this.mailRules = new MailRuleLists(this.database);
     this.gateway = new MailGateway(this);
+    this.rulesToEnd = new RulesToEnd(this);
     this.told = new ToldMetadataStore(this.database);
     this.tracking = new Tracking(this);
     this.sharedValues = new SharedValues(this);

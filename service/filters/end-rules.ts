@@ -1,34 +1,53 @@
 import { fetchScripts, publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
+import type { ServerScript, SieveLogin } from '../../app/src/platform/managesieve';
 import { SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
 import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
-import { runningQuenbyScript } from '../../app/src/sieve/quenby-script';
+import {
+  isSameScript,
+  QUENBY_SCRIPT_NAME,
+  runningQuenbyScript,
+} from '../../app/src/sieve/quenby-script';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
 import { filterLogin } from './filter-login';
+import { inTurn } from './filter-turns';
+
+const FORWARDS = /^[^#\n]*\bredirect\b/m;
 
 /**
- * For somebody who loses a mailbox: ends the rules on its mail server, where their forwards would go on for
- * ever. Resolves with what went wrong.
+ * For a mailbox that somebody loses: ends the rules on its mail server, where their forwards would go on for
+ * ever. Nobody can tell whose they are. Resolves with what those who stay should know.
  */
 export function prepareEndOfRules(
   service: Service,
-  personId: string,
-  { id, emailAddress }: Mailbox,
+  { id }: Mailbox,
 ): () => Promise<string | undefined> {
-  const hasRules = service.mailRules.get(personId, emailAddress).rules.length > 0;
   // The mailbox goes with its last person, and the password with it.
   const login = filterLogin(service, id);
   return async () => {
-    if (!hasRules) return undefined;
+    if (service.mailboxes.get(id)) service.rulesToEnd.lookAgainAt(id);
     try {
-      const { scripts } = await fetchScripts(login);
-      // Empty, not deleted: the script of another program may include it, and would no longer run. Others who
-      // use the mailbox have their own rules published again by their clients.
-      if (runningQuenbyScript(scripts)) await publishQuenbyScript(login, SCRIPT_WITHOUT_RULES);
-      return undefined;
+      const other = await inTurn(id, () => replaceRules(login, SCRIPT_WITHOUT_RULES));
+      return other && `The script “${other.name}” on the mail server forwards mail. Is it yours?`;
     } catch (error) {
       const { message } = error as Error;
-      return keepsNoFilters(message) ? undefined : message;
+      return keepsNoFilters(message)
+        ? undefined
+        : `Rules may still run on the mail server: ${message}`;
     }
   };
+}
+
+/** Returns the script of another program that forwards mail, if one is active. */
+export async function replaceRules(
+  login: SieveLogin,
+  script: string,
+): Promise<ServerScript | undefined> {
+  const { scripts } = await fetchScripts(login);
+  const running = runningQuenbyScript(scripts);
+  // Empty, not deleted: the script of another program may include it, and would no longer run.
+  if (running !== null && !isSameScript(running, script)) await publishQuenbyScript(login, script);
+  return scripts.find(
+    ({ name, active, body }) => active && name !== QUENBY_SCRIPT_NAME && FORWARDS.test(body ?? ''),
+  );
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { publishQuenbyScript } from '../../app/src/browser/managesieve/operations';
 import { ServiceBed } from '../../testing/service-bed';
 
 const bed = new ServiceBed();
@@ -7,16 +8,23 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   const path = `/mail/${await bed.mailboxOf(bed.ben)}/sieve`;
   const script = 'redirect "elsewhere@example.com";\n';
   await bed.ask(`PUT ${path}`, { as: bed.ben, body: { script } });
-  const rules = [{ id: 'r', name: 'All of it' }];
-  await bed.ask(`PUT /v1/mailrules/${bed.ben.email}`, { as: bed.ben, body: { rules } });
   await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
   const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ann })).json;
   await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body: { id: offered.id } });
 
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ben.email], '');
-  const { json } = await bed.ask(`GET ${path}`, { as: bed.ann });
-  expect(json).toMatchObject({ quenbyExists: true, scripts: [{ name: 'quenby', active: true }] });
-  expect(json.activeScript).not.toContain('redirect');
+  const running = async () => (await bed.ask(`GET ${path}`, { as: bed.ann })).json;
+  expect(await running()).toMatchObject({ scripts: [{ name: 'quenby', active: true }] });
+  expect((await running()).activeScript).not.toContain('redirect');
+
+  // As somebody does whose connection to the mail server has not ended yet.
+  const { host } = bed.mail.imap;
+  const login = { host, username: bed.ben.email, password: bed.ben.password };
+  await publishQuenbyScript({ ...login, allowsUnprovenCertificate: true }, script);
+  expect((await running()).activeScript).toContain('redirect');
+  await expect
+    .poll(async () => (await running()).activeScript, { timeout: 40_000 })
+    .not.toContain('redirect');
 });
 
 it('publishes rules on the mail server, beside what runs there', async () => {

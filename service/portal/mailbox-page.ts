@@ -106,15 +106,13 @@ async function changePeople(
   for (const shown of form.getAll('shown')) {
     const person = staying.includes(shown) ? undefined : people.named(shown);
     if (!person || person.id === personId) continue;
-    endsOfRules.push(prepareEndOfRules(exchange.service, person.id, mailbox));
+    endsOfRules.push(prepareEndOfRules(exchange.service, mailbox));
     mailboxes.withdraw(person.id, id);
   }
   if (added) mailboxes.offer(added.id, id);
   gateway.endRevoked();
-  for (const endRules of endsOfRules) {
-    const failure = await endRules();
-    if (failure) throw new NotAccepted(`Rules may still run on the mail server: ${failure}`);
-  }
+  const notice = await endsOfRules[0]?.();
+  if (notice) throw new NotAccepted(notice);
 }
 
 function answerWithMailbox(
@@ -158,6 +156,10 @@ function answerWithMailbox(
           >Password of the mailbox
           <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
+        <p class="quiet">
+          When somebody can no longer use it, its rules on the mail server rest until one of the
+          others opens Quenby.
+        </p>
         <div class="actions"><button name="change" value="people">Save people</button></div>
       </form>
       <h2>Your mail</h2>
