@@ -92,6 +92,7 @@ describe('typing', () => {
     ['ab<Enter>c<Control+z><Control+z>', '<div>ab</div>'],
     ['ab<Enter>c<Control+z><Control+Shift+z>', '<div>ab</div><div>c</div>'],
     ['- a<core:undo><core:undo>', '<div>-</div>'],
+    ['One, two. Three, four<Control+z>', '<div>One, two.</div>'],
   ])('%j gives %j', async (steps, written) => {
     await open('');
     await type(steps);

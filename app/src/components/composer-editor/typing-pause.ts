@@ -1,3 +1,4 @@
+import { Node } from 'slate';
 import { HistoryEditor } from 'slate-history';
 import { ReactEditor } from 'slate-react';
 import type { LiveEditor } from './document-model';
@@ -25,11 +26,12 @@ export class TypingPause {
       cancelAnimationFrame(this.frame);
       this.frame = requestAnimationFrame(() => this.set(true));
     }
+    // Undoing must not take back all that was written since the last click, or the last pause.
+    if (key === ' ' && isBehindSentence(this.editor)) this.endUndoStep();
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       this.set(false);
-      // Undoing must not take back all that was written since the last click.
-      HistoryEditor.setSplittingOnce(this.editor, true);
+      this.endUndoStep();
     }, PAUSE_MS);
   }
 
@@ -38,11 +40,23 @@ export class TypingPause {
     clearTimeout(this.timer);
   }
 
+  private endUndoStep() {
+    HistoryEditor.setSplittingOnce(this.editor, true);
+  }
+
   private set(isTyping: boolean) {
     this.isTyping = isTyping;
     const element = ReactEditor.toDOMNode(this.editor, this.editor);
     element.spellcheck = !isTyping && isSpellingChecked();
   }
+}
+
+const END_OF_SENTENCE = /[.!?…]["'”’)]?$/;
+
+function isBehindSentence(editor: LiveEditor): boolean {
+  if (!editor.selection) return false;
+  const { path, offset } = editor.selection.anchor;
+  return END_OF_SENTENCE.test(Node.string(Node.get(editor, path)).slice(0, offset));
 }
 
 export const isSpellingChecked = () => Boolean(AppEnv.config.get('core.composing.spellcheck'));
