@@ -17,6 +17,13 @@ it.each([
     ],
   ],
   [
+    'Ek, Bo <b@b.cd>; Lee, Ann <a@b.cd>',
+    [
+      ['b@b.cd', 'Ek, Bo'],
+      ['a@b.cd', 'Lee, Ann'],
+    ],
+  ],
+  [
     'a@b.cd; b@b.cd',
     [
       ['a@b.cd', 'a@b.cd'],

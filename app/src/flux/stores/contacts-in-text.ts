@@ -2,6 +2,8 @@ import { RegExpUtils } from '../../regexp-utils';
 import { Contact } from '../models/contact';
 
 const SEPARATORS = [',', ';', '\n', '\r'];
+/** Between people who are listed like that, a comma belongs to a name: "Hill, Bob <bob@…>; Lind, Ann <ann@…>". */
+const ENDS_WITH_SEMICOLON = /[>)]\s*;/;
 /** A name in quotes, which may hold separators, right before an address. */
 const QUOTED_NAME = /(?:^|[,;\n\r])\s*"([^"\n\r]*)"\s*$/;
 
@@ -10,6 +12,7 @@ const QUOTED_NAME = /(?:^|[,;\n\r])\s*"([^"\n\r]*)"\s*$/;
  * "Ann Lee <ann@example.org>, ben@example.org". Without a name the address takes its place.
  */
 export function contactsInText(text: string): Contact[] {
+  const separators = SEPARATORS.filter(each => each !== ',' || !ENDS_WITH_SEMICOLON.test(text));
   let endOfPrevious = 0;
   return [...text.matchAll(RegExpUtils.emailRegex())].map(({ 0: match, index }) => {
     const end = index + match.length;
@@ -18,10 +21,16 @@ export function contactsInText(text: string): Contact[] {
     const email = isQuoted ? match.slice(1) : match;
     const isClosed = after === ')' || after === '>';
     const isBracketed = isClosed && (before === '(' || before === '<');
-    const separators = SEPARATORS.map(separator => text.lastIndexOf(separator, index) + 1);
-    const start = Math.max(endOfPrevious, ...separators);
+    const starts = separators.map(separator => text.lastIndexOf(separator, index) + 1);
+    const start = Math.max(endOfPrevious, ...starts);
     const quoted = QUOTED_NAME.exec(text.slice(endOfPrevious, Math.max(endOfPrevious, index - 1)));
-    const bareName = () => withoutQuotes(text.slice(start, index - 1).trim());
+    const bareName = () =>
+      withoutQuotes(
+        text
+          .slice(start, index - 1)
+          .replace(/^[\s,]+/, '')
+          .trim(),
+      );
     const name = isBracketed ? (quoted?.[1] ?? bareName()) : '';
     endOfPrevious = isClosed ? end + 1 : end;
     return new Contact({ email, name: name || email });
