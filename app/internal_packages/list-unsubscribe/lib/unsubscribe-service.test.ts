@@ -37,7 +37,8 @@ it.each([
 });
 
 let count = 0;
-const messageWith = (fields: Partial<Message>) => ({ id: `${count++}`, ...fields }) as Message;
+const messageWith = (fields: Partial<Message>) =>
+  ({ id: `${count++}`, isFromMe: () => false, ...fields }) as Message;
 
 it.each([
   [`<${MAIL}>, <${PAGE}>, <https://second.example>`, ` ${POST}\n`, 'one-click', PAGE],
@@ -59,6 +60,8 @@ it('writes to no server from a browser, and looks into the body when the header 
   const option = { type: 'https', uri: 'https://a.example/x' };
   const info = getUnsubscribeInfo(messageWith({ listUnsubscribe: '<ftp://a>', body }));
   expect(info).toEqual({ option, method: 'body-link' });
+  // Passed on by the person.
+  expect(getUnsubscribeInfo(messageWith({ body, isFromMe: () => true }))).toBeNull();
   expect(getUnsubscribeInfo(messageWith({ body: '<a href="https://a.example">Hello</a>' }))).toBe(
     null,
   );

@@ -23,7 +23,8 @@ export function getUnsubscribeInfo(message: Message): UnsubscribeInfo | null {
   const options = parseListUnsubscribeHeader(message.listUnsubscribe);
   const best = getBestUnsubscribeOption(options, supportsOneClick(message.listUnsubscribePost));
   if (best) return best;
-  const link = findBodyUnsubscribeLink(message);
+  // A newsletter that the person has passed on is no list of theirs.
+  const link = !message.isFromMe() && findBodyUnsubscribeLink(message);
   return link ? { option: { type: 'https', uri: link }, method: 'body-link' } : null;
 }
 
