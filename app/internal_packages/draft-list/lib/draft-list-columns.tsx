@@ -5,8 +5,8 @@ import type { ListedDraft } from './listed-draft';
 const { Column } = ListTabular;
 const DRAFT_STATUS = { role: 'DraftList:DraftStatus' };
 
-/** A draft quotes whole conversations: its beginning must do. */
-const READ_OF_BODY = 400;
+/** A draft quotes whole conversations: its beginning must do, which may be mostly markup. */
+const READ_OF_BODY = 4000;
 const SHOWN_OF_BODY = 200;
 /** Where the text was cut: its first character would show. */
 const UNFINISHED_TAG = /<[^<>]*$/;
