@@ -398,9 +398,14 @@ it('opens a new message with all that is typed until its window is there, and th
     await page.getByTitle('Delete Draft').click();
     await closed;
   };
+  const offer = main.getByText('Draft deleted').waitFor(patiently);
   await discard(composer);
-  // As the notice does, which may have gone on a busy machine.
-  await main.evaluate(() => AppEnv.commands.dispatch('core:undo'));
+  await offer;
+  // As the notice does, which may have gone again on a busy machine.
+  await main.evaluate(() => {
+    (document.activeElement as HTMLElement).blur();
+    AppEnv.commands.dispatch('core:undo');
+  });
   const again = await composerWindow();
   await again.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   await discard(again);
