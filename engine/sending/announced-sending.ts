@@ -78,8 +78,8 @@ export function keepPlannedSending(
 export function announceSending(change: MailChange, engine: Engine, messageId: string): void {
   const { drafts, log, places, sentMail, store } = engine;
   const draft = change.message(messageId);
-  // While it leaves, it has nothing to say.
-  if (!draft?.draft || sentMail.underWay.has(draft.hMsgId)) return;
+  // While it leaves, it has nothing to say, and out of the trash it would come back.
+  if (draft?.folder.role !== 'drafts' || sentMail.underWay.has(draft.hMsgId)) return;
   const { hMsgId } = draft;
   const body = store.body(messageId);
   if (!drafts.get(hMsgId)) {

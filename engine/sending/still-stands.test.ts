@@ -90,6 +90,24 @@ it('makes a draft of its own of what was sent on the telephone with less in it',
   expect(bed.server.received).toHaveLength(1);
 }, 80_000);
 
+it('does not send a scheduled draft that lies in the trash when its time comes', async () => {
+  bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts', { flags: ['\\Draft'] });
+  const laptop = await bed.start();
+  const { id } = await laptop.waitForObject<MessageJSON>('Message');
+  laptop.send({ type: 'need-bodies', ids: [id] });
+  await laptop.waitForObject('Message', message => !!message['body']);
+  await bed.otherProgram(moveToTrash);
+  laptop.send({ type: 'wake-workers' });
+  await laptop.waitForObject<MessageJSON>('Message', ({ folder }) => folder.role === 'trash');
+  const value = { expiration: Math.floor(Date.now() / 1000) };
+  const owner = { modelId: id, modelClassName: 'message', pluginId: 'send-later' };
+  await laptop.perform('SyncbackMetadataTask', { ...owner, value });
+  const draft = { ...drafts()[0], body: 'At noon, at the usual place?' };
+  expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  expect(bed.server.received).toEqual([]);
+  expect(await bed.onServer('Trash')).toHaveLength(1);
+}, 60_000);
+
 it('sends what nobody has touched', async () => {
   const { end } = await sendOffline(async () => undefined);
   expect([end.error, bed.server.received.length]).toEqual([undefined, 1]);

@@ -77,9 +77,11 @@ export function decidedDraft(
   const draft = draftNamed(engine.store, headerMessageId);
   if (!draft || !engine.places.digestOf(draft.id)) return undefined;
   const copies = copiesOf(engine, draft.id);
-  return before
-    ? { ...before, copies, wasThere: true }
-    : { at: Date.now(), copies, wasThere: copies.length > 0 };
+  if (!before) return { at: Date.now(), copies, wasThere: copies.length > 0 };
+  // Nobody has seen it in the trash and sent it from there.
+  const trash = engine.folders.withRole('trash')?.path;
+  const others = copies.filter(({ path }) => path !== trash);
+  return { ...before, copies: others, wasThere: true };
 }
 
 /**
