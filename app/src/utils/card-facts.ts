@@ -6,6 +6,8 @@ export interface CardFacts {
   readonly isGroup: boolean;
   readonly name: string;
   readonly email: string;
+  /** All of them, in the card's order. */
+  readonly emails: readonly string[];
   /** Bare UIDs of the members, when it is a group. */
   readonly members: readonly string[];
   /** What the search finds it by. */
@@ -35,6 +37,7 @@ export function readCard(vcf: string): CardFacts | null {
     isGroup: kind.toLowerCase() === 'group',
     name,
     email,
+    emails,
     members: [...values('MEMBER'), ...values('X-ADDRESSBOOKSERVER-MEMBER')].map(bareUid),
     words: [...new Set([name, ...values('NICKNAME'), company, ...emails])]
       .filter(Boolean)

@@ -97,3 +97,15 @@ it('accepts contacts with an address only', () => {
   const all = [new Contact(valid), new Contact({ email: 'ann@' }), valid, null];
   expect(all.map(one => ContactStore.isValidContact(one))).toEqual([true, false, false, false]);
 });
+
+it('offers of somebody with two addresses the one that is typed', async () => {
+  const [home, work] = ['zoe@home.example', 'zoe@work.example'];
+  const vcf = `BEGIN:VCARD\r\nEMAIL:${home}\r\nEMAIL;TYPE=pref:${work}\r\nEND:VCARD\r\n`;
+  const zoe = { id: 'zoe', accountId: 'a', name: 'Zoe', email: work, refs: 1, hidden: false };
+  database.persist(new Contact({ ...zoe, source: 'carddav', info: { vcf } }));
+  database.sqlite
+    .prepare('INSERT INTO ContactSearch (content_id, content) VALUES (?, ?)')
+    .run('zoe', `Zoe ${home} ${work}`);
+  const offered = async (text: string) => (await ContactStore.searchContacts(text))[0]?.email;
+  expect([await offered('zoe@home'), await offered('zoe')]).toEqual([home, work]);
+});

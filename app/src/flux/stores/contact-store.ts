@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { ComponentRegistry } from '../../registries/component-registry';
+import { readCard } from '../../utils/card-facts';
 import { Contact } from '../models/contact';
 import { ContactGroup } from '../models/contact-group';
 import type { ModelQuery } from '../models/query';
@@ -29,7 +30,7 @@ class ContactStoreClass extends QuenbyStore {
     const limit = Math.max(0, options.limit || DEFAULT_LIMIT);
     const wanted = text.toLowerCase();
     if (!wanted) return [];
-    let contacts = await this.find(limit, query => query.search(wanted));
+    let contacts = await this.find(limit, query => query.search(wanted), wanted);
     const extensions = ComponentRegistry.findComponentsMatching({ role: 'ContactSearchResults' });
     for (const extension of extensions as SearchExtension[]) {
       contacts = (await extension.findAdditionalContacts?.(wanted, contacts)) ?? contacts;
@@ -72,6 +73,7 @@ class ContactStoreClass extends QuenbyStore {
   private async find(
     limit: number,
     narrowed: (query: ModelQuery<Contact>) => ModelQuery<Contact> = query => query,
+    wanted = '',
   ): Promise<readonly Contact[]> {
     const { refs, hidden } = Contact.attributes;
     const query = DatabaseStore.findAll(Contact, [refs.greaterThan(0), hidden.equal(false)])
@@ -81,14 +83,24 @@ class ContactStoreClass extends QuenbyStore {
     const silenced: readonly string[] = AppEnv.config.get('core.contacts.findInMailDisabled') ?? [];
     const contacts = await narrowed(query);
     return onceEach(
-      contacts.filter(
-        ({ source, accountId }) => source !== 'mail' || !silenced.includes(accountId),
-      ),
+      contacts
+        .filter(({ source, accountId }) => source !== 'mail' || !silenced.includes(accountId))
+        .map(contact => withFittingAddress(contact, wanted)),
     );
   }
 }
 
 export const ContactStore = new ContactStoreClass();
+
+/** Who types the address of somebody's home does not mean the one at work. */
+function withFittingAddress(contact: Contact, wanted: string): Contact {
+  const { name, email, info } = contact;
+  const fits = (text = '') => text.toLowerCase().includes(wanted);
+  const vcf: unknown = info?.vcf;
+  if (!wanted || fits(email) || fits(name) || typeof vcf !== 'string') return contact;
+  const fitting = readCard(vcf)?.emails.find(fits);
+  return fitting ? Object.assign(contact.clone(), { email: fitting }) : contact;
+}
 
 /** One contact for each address, if possible one with a name. */
 function onceEach(contacts: readonly Contact[]): Contact[] {
