@@ -84,7 +84,8 @@ export class DavReader {
       try {
         const server = await this.servers.server(kind, isAskedFor);
         if (server) await this.readAll(kind, server);
-        else this.offerLocalBook(kind);
+        // While a known server refuses us, its books are only out of reach.
+        if (server || !this.servers.isKnown(kind)) this.offerLocalBook(kind);
       } catch (error) {
         this.servers.judge(kind, error);
         if (error instanceof AllRefused) {
@@ -99,11 +100,11 @@ export class DavReader {
     return Math.max(BETWEEN_ROUNDS, retryAfter);
   }
 
-  /** There seems to be no server for contacts, and the person needs a place to put them. */
+  /** Where there is no book on a server, the person needs another place to put contacts. */
   private offerLocalBook(kind: DavKind): void {
     const { store, account } = this.engine;
     // Google's contacts have no cards; who wants to add one is told where to do it.
-    if (kind !== 'contacts' || account.provider === 'gmail' || this.servers.isKnown(kind)) return;
+    if (kind !== 'contacts' || account.provider === 'gmail') return;
     if (collectionsOf(store).some(collection => collection.kind === kind)) return;
     store.change('soon', change => showLocalBook(change, this.engine));
   }
