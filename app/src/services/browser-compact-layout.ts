@@ -11,6 +11,8 @@ import { showMail } from './show-mail';
 /** Too narrow for two panes: telephones. */
 export const COMPACT_QUERY = '(max-width: 767px)';
 const DRAWER_QUERY = '(max-width: 1023px)';
+/** Tablets held sideways, and small laptops. */
+const TIGHT_QUERY = '(min-width: 1024px) and (max-width: 1200px)';
 
 /** Every view has its own. */
 const DRAWER =
@@ -84,7 +86,8 @@ function showDrawer() {
 }
 
 function followWidth() {
-  const [compact, narrow] = [matchMedia(COMPACT_QUERY), matchMedia(DRAWER_QUERY)];
+  const queries = [COMPACT_QUERY, DRAWER_QUERY, TIGHT_QUERY].map(query => matchMedia(query));
+  const [compact, narrow, tight] = queries as [MediaQueryList, MediaQueryList, MediaQueryList];
   const apply = () => {
     document.body.classList.toggle('qz-compact', compact.matches);
     document.body.classList.toggle('qz-drawer', narrow.matches);
@@ -92,9 +95,10 @@ function followWidth() {
     WorkspaceStore.setResponsiveLayout({
       compact: compact.matches,
       sidebarDrawer: narrow.matches,
+      tight: tight.matches,
     });
   };
-  for (const query of [compact, narrow]) query.addEventListener('change', apply);
+  for (const query of queries) query.addEventListener('change', apply);
   apply();
 }
 

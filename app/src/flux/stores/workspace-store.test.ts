@@ -125,6 +125,20 @@ it('remembers hidden columns, but never hides the sidebar while it is a drawer',
   expect(store.isLocationHidden(store.Location.RootSidebar)).toBe(false);
 });
 
+it('shows the column beside the conversation only when asked where there is little room', () => {
+  const { MessageListSidebar } = store.Location;
+  const isHidden = () => store.isLocationHidden(MessageListSidebar);
+  const change = (tight: boolean) =>
+    store.setResponsiveLayout({ compact: false, sidebarDrawer: false, tight });
+  change(true);
+  expect(isHidden()).toBe(true);
+  Actions.toggleWorkspaceLocationHidden(MessageListSidebar!);
+  expect(isHidden()).toBe(false);
+  Actions.toggleWorkspaceLocationHidden(MessageListSidebar!);
+  change(false);
+  expect(isHidden()).toBe(false);
+});
+
 it('keeps the open conversation in sight while the page becomes narrow and wide again', async () => {
   await page.close();
   await open('default', { mode: 'split' });

@@ -27,6 +27,8 @@ interface ResponsiveLayout {
   readonly compact: boolean;
   /** The sidebar slides over the others instead of standing beside them. */
   readonly sidebarDrawer: boolean;
+  /** Four columns would leave none of them enough: what stands beside the conversation waits to be asked for. */
+  readonly tight?: boolean;
 }
 
 /** How this window is laid out: which sheets lie on top of each other, and which columns they show. */
@@ -36,7 +38,9 @@ class WorkspaceStoreClass extends QuenbyStore {
   private stack: readonly Sheet[] = [];
   private preferredMode: LayoutMode;
   private hidden: Readonly<Record<string, Location>>;
-  private responsive: ResponsiveLayout = { compact: false, sidebarDrawer: false };
+  private responsive: ResponsiveLayout = { compact: false, sidebarDrawer: false, tight: false };
+  /** While the page is tight. */
+  private isAsideWanted = false;
   private commands: Disposable | null = null;
   private readonly triggerSoon = debounced(ANNOUNCE_DEFINITIONS_AFTER_MS, () => this.trigger());
 
@@ -82,6 +86,7 @@ class WorkspaceStoreClass extends QuenbyStore {
   isLocationHidden(location: Location | null | undefined): boolean {
     if (!location) return false;
     if (location.id === 'RootSidebar' && this.responsive.sidebarDrawer) return false;
+    if (this.isTightAside(location)) return !this.isAsideWanted;
     return location.id in this.hidden;
   }
 
@@ -126,10 +131,11 @@ class WorkspaceStoreClass extends QuenbyStore {
   }
 
   /** For pages whose width is not theirs to choose. */
-  setResponsiveLayout({ compact, sidebarDrawer }: ResponsiveLayout): void {
+  setResponsiveLayout({ compact, sidebarDrawer, tight = false }: ResponsiveLayout): void {
     const former = this.responsive;
-    if (former.compact === compact && former.sidebarDrawer === sidebarDrawer) return;
-    this.responsive = { compact, sidebarDrawer };
+    const isSame = former.compact === compact && former.sidebarDrawer === sidebarDrawer;
+    if (isSame && former.tight === tight) return;
+    this.responsive = { compact, sidebarDrawer, tight };
     const { Thread } = this.Sheet;
     if (former.compact === compact || !Thread) {
       this.trigger();
@@ -158,10 +164,19 @@ class WorkspaceStoreClass extends QuenbyStore {
     if (!location?.id) {
       throw new Error('Actions.toggleWorkspaceLocationHidden - pass a WorkspaceStore.Location');
     }
+    if (this.isTightAside(location)) {
+      this.isAsideWanted = !this.isAsideWanted;
+      this.trigger();
+      return;
+    }
     const { [location.id]: hidden, ...others } = this.hidden;
     this.hidden = hidden ? others : { ...others, [location.id]: location };
     AppEnv.config.set('core.workspace.hiddenLocations', this.hidden);
     this.trigger();
+  }
+
+  private isTightAside({ id }: Location): boolean {
+    return id === 'MessageListSidebar' && this.responsive.tight === true;
   }
 
   private followFocus({ collection, item }: { collection: string; item: Model | null }) {
