@@ -1,6 +1,7 @@
-import { Component, useMemo, type ReactNode } from 'react';
+import { Component, useEffect, useMemo, type ReactNode } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
 import { localized } from '../intl';
+import { closeByGoingBack } from '../services/back-button';
 import { useLeavingItems } from './use-leaving-items';
 
 export interface MultiselectToolbarProps {
@@ -29,6 +30,8 @@ export class MultiselectToolbar extends Component<MultiselectToolbarProps> {
 
 function SelectionBar(props: MultiselectToolbarProps) {
   const { selectionCount, collection, toolbarElement, onClearSelection } = props;
+  const isSelecting = selectionCount > 0;
+  useEffect(() => (isSelecting ? closeByGoingBack(onClearSelection) : undefined), [isSelecting]);
   const layers = useMemo(
     () =>
       selectionCount > 0
