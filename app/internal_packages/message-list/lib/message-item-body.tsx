@@ -1,5 +1,5 @@
 import { Component } from 'react';
-import { InjectedComponentSet, RetinaImg, pressable } from 'quenby-component-kit';
+import { InjectedComponentSet, pressable } from 'quenby-component-kit';
 import {
   MessageBodyProcessor,
   Platform,
@@ -10,6 +10,7 @@ import {
 import { bodyWithFiles, type Downloads } from './body-with-files';
 import { bringsOtherMail } from './brings-other-mail';
 import EmailFrame from './email-frame';
+import { MissingBody } from './missing-body';
 import { openWholeMessage } from './whole-message-page';
 
 interface MessageItemBodyProps {
@@ -84,9 +85,7 @@ export default class MessageItemBody extends Component<MessageItemBodyProps, Mes
             showQuotedText={showQuotedText}
           />
         ) : (
-          <div className="message-body-loading">
-            <RetinaImg name="inline-loading-spinner.gif" mode={RetinaImg.Mode.ContentDark} />
-          </div>
+          <MissingBody message={message} />
         )}
         <ConditionalQuotedTextControl
           // Nothing is ever left out of plain text.
