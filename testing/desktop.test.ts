@@ -124,9 +124,9 @@ it('takes on the colours of the desktop', async () => {
     });
   await page.evaluate(() => AppEnv.config.set('core.appearance.useSystemAccent', true));
   portal.change({ isDark: true, accentColor: [1, 0.5, 0] });
-  await expect.poll(colours, patiently).toEqual(['ui-dark', '#ff8000']);
+  await expect.poll(colours, patiently).toEqual(['ui-dark', expect.stringContaining('#ff8000')]);
   portal.change({ isDark: false });
-  await expect.poll(colours, patiently).toEqual(['ui-light', '#ff8000']);
+  await expect.poll(colours, patiently).toEqual(['ui-light', expect.stringContaining('#ff8000')]);
   portal.stop();
 });
 

@@ -80,6 +80,9 @@ it('completes a search with the keys', async () => {
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await expect.poll(rows).toEqual(['Budget']);
+  // Out of the list, too, back to where one was.
+  await page.keyboard.press('Escape');
+  await expect.poll(rows).toContain('Picnic');
 });
 
 it('offers what lies in the trash when there is nothing else', async () => {

@@ -45,6 +45,9 @@ describe('RegExpUtils', () => {
     ],
     ['https://example.accountantsandmore/a', ['https://example.accountantsandmore/a']],
     ['http://localhost:80 x.com', []],
+    ['(see https://wiki.org/Foo_(bar)).', ['https://wiki.org/Foo_(bar)']],
+    ['https://shop.org/x,y!?z=1, or', ['https://shop.org/x,y!?z=1']],
+    ['https://shop.org/x,https://blog.org/y!', ['https://shop.org/x', 'https://blog.org/y']],
     ['mailto:ann.lee@example.org?subject=Hi!', ['mailto:ann.lee@example.org?subject=Hi']],
   ])('finds the web addresses in %j: %j', (text, addresses) => {
     expect(found(RegExpUtils.urlRegex(), text)).toEqual(addresses);

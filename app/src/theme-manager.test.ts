@@ -124,7 +124,7 @@ it('adds the accent colour of the system behind all other sheets, for those who 
   const last = () => AppEnv.styles.getStyleElements().at(-1)!;
   await vi.waitFor(() => expect(last().sourcePath).toBe('system-accent:dynamic'));
   page.tell('system-accent-color-changed', '#0088ff');
-  expect(last().textContent).toContain('--system-accent: #0088ff;');
+  expect(last().textContent).toContain('--system-accent: oklch(from #0088ff ');
   page.config.set('core.appearance.useSystemAccent', false);
   expect(last().textContent).not.toContain('--system-accent');
 });

@@ -31,6 +31,13 @@ export interface ThemeManagerOptions {
 
 const CORE_PRIORITY = -1;
 const ACCENT_PRIORITY = 2;
+/**
+ * Lightness at which a colour has a contrast of 4.5 to 1: below white letters and on light paper, and as text
+ * on dark paper. Many systems have brighter or darker accents.
+ */
+const LIGHTEST_ON_LIGHT = 0.53;
+const DARKEST_ON_DARK = 0.7;
+
 const ACCENT_SOURCE = 'system-accent:dynamic';
 
 /**
@@ -171,8 +178,12 @@ export class ThemeManager {
     const color = this.systemAccentColor;
     if (!color || AppEnv.config.get('core.appearance.useSystemAccent') === false) return;
     const css = `:root {
-  --system-accent: ${color};
-  --system-accent-dark: color-mix(in srgb, ${color}, black 10%);
+  --system-accent: oklch(from ${color} min(l, ${LIGHTEST_ON_LIGHT}) c h);
+  --system-accent-dark: color-mix(in srgb, var(--system-accent), black 10%);
+  --system-accent-text: light-dark(
+    var(--system-accent),
+    oklch(from ${color} max(l, ${DARKEST_ON_DARK}) c h)
+  );
 }`;
     this.accentSheet = AppEnv.styles.addStyleSheet(css, {
       sourcePath: ACCENT_SOURCE,

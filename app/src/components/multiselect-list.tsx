@@ -258,7 +258,11 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
     'core:select-up': () => this.move(-1, { select: true }),
     'core:list-page-up': () => this.list.current?.scrollByPage(-1),
     'core:list-page-down': () => this.list.current?.scrollByPage(1),
-    'core:pop-sheet': () => this.deselect(),
+    'core:pop-sheet': (event: Event) => {
+      // The next press leads out of a search.
+      if (this.props.dataSource?.selection.count()) event.stopPropagation();
+      this.deselect();
+    },
     'multiselect-list:select-all': () => this.selectAll(),
     'multiselect-list:deselect-all': () => this.deselect(),
   };

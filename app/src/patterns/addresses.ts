@@ -73,7 +73,10 @@ const URL_HEAD = [
 ].join('|');
 
 // None of them ends with a full stop, a comma or a parenthesis: those belong to the sentence around.
-const URL_PATH = '(?:[+=~%/.\\w\\-@:]*[+~%/\\w\\-:_])?';
+// A pair of parentheses within belongs to the address, as in Wikipedia's.
+const IN_PATH = '[+=~%/.\\w\\-@:!]|,(?![a-z]{3,9}://)';
+const PARENTHESES = '\\([+=~%/.\\w\\-@:!,]*\\)';
+const URL_PATH = `(?:(?:${IN_PATH}|${PARENTHESES})*(?:[+~%/\\w\\-:_]|[!,](?=\\?\\w)|${PARENTHESES}))?`;
 const URL_QUERY = "(?:\\?[-+=&;:%@$()'*/~!.,\\w]*[-+=&;~%@\\w/])*";
 const URL_FRAGMENT = "(?:#['$&()*+,;=.!/\\\\\\w%-?]*[/\\\\\\w])?";
 

@@ -34,6 +34,7 @@ it.each([
     'a white newsletter with a dark head',
     `<p style="background: #000">a</p>${table('white')}`,
   ],
+  ['invert', 'dark text below a dark banner', `${table('#003366')}<p style="color: #333">a</p>`],
   ['invert', 'black text on nothing', '<p style="color: #000">a</p>'],
   ['invert', 'the colours of a signature', 'a <font color="#1f497d">b</font>'],
   ['native-dark', 'light text on nothing', '<p style="color: #fff">a</p>'],

@@ -37,9 +37,12 @@ const LIGHT_TEXT_ABOVE = 0.6;
 export function chooseEmailDarkStrategy(doc: Document, isPlainText: boolean): DarkStrategy {
   if (isPlainText) return 'plain';
   const share = darkShare(doc);
-  if (share !== null) return share > 0.5 ? 'native-dark' : 'invert';
-
   const wrapper = doc.getElementById('inbox-html-wrapper');
+  if (share !== null) {
+    // Dark letters below a dark banner would stand on the dark of the window.
+    const isDark = share > 0.5 && ownTextColors(wrapper, isUnpainted).every(isLight);
+    return isDark ? 'native-dark' : 'invert';
+  }
   if (!wrapper?.querySelector('[style*="color"], font[color], style')) return 'plain';
   return textColors(wrapper).every(isLight) ? 'native-dark' : 'invert';
 }
@@ -49,13 +52,22 @@ export function chooseEmailDarkStrategy(doc: Document, isPlainText: boolean): Da
  * is light, and most mail writes in black without painting the page.
  */
 function textColors(wrapper: Element): string[] {
+  const own = ownTextColors(wrapper);
+  return own.length > 0 ? own : [getComputedStyle(wrapper).color];
+}
+
+function ownTextColors(wrapper: Element | null, isMeant = (_element: Element) => true): string[] {
+  if (!wrapper) return [];
   const ours = getComputedStyle(wrapper).color;
-  const elements = [...wrapper.querySelectorAll('*')].slice(0, MAX_NODES);
-  const own = elements
-    .filter(element => [...element.childNodes].some(isVisibleText))
+  return [...wrapper.querySelectorAll('*')]
+    .slice(0, MAX_NODES)
+    .filter(element => [...element.childNodes].some(isVisibleText) && isMeant(element))
     .map(element => getComputedStyle(element).color)
     .filter(color => color !== ours);
-  return own.length > 0 ? own : [ours];
+}
+
+function isUnpainted(element: Element | null): boolean {
+  return !element || (!backgroundOf(element) && isUnpainted(element.parentElement));
 }
 
 const isVisibleText = ({ nodeType, nodeValue }: Node) =>

@@ -1,11 +1,14 @@
 import {
+  Actions,
   ComponentRegistry,
+  FocusedPerspectiveStore,
   Platform,
   WorkspaceStore,
   localized,
   localizedReactFragment,
 } from 'quenby-exports';
 import { HasTutorialTip } from 'quenby-component-kit';
+import { SearchMailboxPerspective } from './search-mailbox-perspective';
 import { ThreadSearchBar } from './thread-search-bar';
 
 const SearchBarWithTip = HasTutorialTip(ThreadSearchBar, {
@@ -17,7 +20,17 @@ const SearchBarWithTip = HasTutorialTip(ThreadSearchBar, {
   ),
 });
 
+let commands: ReturnType<typeof AppEnv.commands.add>;
+
+/** Once nothing lies over the results, and none is selected. */
+function leaveSearch({ target }: Event): void {
+  const isWriting = (target as Element).closest('input, textarea, [contenteditable]') !== null;
+  const isSearch = FocusedPerspectiveStore.current() instanceof SearchMailboxPerspective;
+  if (isSearch && !isWriting && WorkspaceStore.topSheet()?.root) Actions.searchQuerySubmitted('');
+}
+
 export function activate(): void {
+  commands = AppEnv.commands.add(document.body, 'core:pop-sheet', leaveSearch);
   ComponentRegistry.register(
     SearchBarWithTip,
     // The page in a browser has its search where a window shows the name of the list.
@@ -28,5 +41,6 @@ export function activate(): void {
 }
 
 export function deactivate(): void {
+  commands.dispose();
   ComponentRegistry.unregister(SearchBarWithTip);
 }

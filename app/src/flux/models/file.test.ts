@@ -5,6 +5,7 @@ describe('File', () => {
   it.each([
     ['report.pdf', 'text/calendar', 'report.pdf'],
     ['', 'text/calendar', 'Event.ics'],
+    ['inv\u202efdp.exe', 'text/plain', 'invfdp.exe'], // would be read "invexe.pdf"
     [null, 'image/jpeg', 'Unnamed Image.jpg'],
     ['', 'Image/PNG', 'Unnamed Attachment'],
   ])('is shown, named %j with the type %s, as %s', (filename, contentType, name) => {

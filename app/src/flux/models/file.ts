@@ -41,8 +41,11 @@ export class File extends Model {
   static override attributes = attributes;
 
   displayName(): string {
+    // A name that runs backwards from some letter on could hide what kind of file it is.
     return (
-      this.filename || NAMES_BY_TYPE.get(this.contentType ?? '') || localized('Unnamed Attachment')
+      this.filename?.replace(DIRECTION_MARKS, '') ||
+      NAMES_BY_TYPE.get(this.contentType ?? '') ||
+      localized('Unnamed Attachment')
     );
   }
 

@@ -206,7 +206,11 @@ class WorkspaceStoreClass extends QuenbyStore {
       () => this.selectLayoutMode(mode),
     ]);
     this.commands = AppEnv.commands.add(document.body, {
-      'core:pop-sheet': () => this.popSheet(),
+      'core:pop-sheet': event => {
+        // What lies below the sheet has its turn with the next press.
+        if (this.stack.length > 1) event.stopImmediatePropagation();
+        this.popSheet();
+      },
       ...Object.fromEntries(modeCommands),
     });
   }
