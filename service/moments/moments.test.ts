@@ -78,12 +78,18 @@ it('has one device bring back what was put off on another, and browsers know the
   const former = soon(600);
   await putOff(first, 'Shared', former);
   await hears(second, 'Shared', former);
-  await browser.object('Thread', each => timeOf(each) === former);
+  const { id: threadId } = await browser.object('Thread', each => timeOf(each) === former);
+
+  const fromBrowser = soon(500);
+  const about = { modelId: threadId, modelClassName: 'thread', pluginId: PACKAGE };
+  const value = { expiration: fromBrowser };
+  await bed.queue(bed.ann, 'SyncbackMetadataTask', { ...about, value });
+  await hears(second, 'Shared', fromBrowser);
 
   const current = soon(6);
   await putOff(second, 'Shared', current);
   await hears(first, 'Shared', current);
-  const { id: threadId } = await browser.object('Thread', each => timeOf(each) === current);
+  await browser.object('Thread', each => timeOf(each) === current);
   await expect.poll(() => told(first, second).sort(), patience).toEqual([0, 1]);
 
   const accountId = await bed.mailboxOf(bed.ann);
