@@ -8,6 +8,8 @@ const { hub } = vi.hoisted(() => ({
   hub: {
     queued: [] as any[],
     focused: null as any,
+    /** The message that waits for an answer. */
+    sent: null as { date: Date } | null,
     tellDatabase: (_record: object) => {},
     tellFocus: () => {},
   },
@@ -18,6 +20,7 @@ vi.mock('quenby-exports', async () => ({
   Actions: { queueTask: (task: object) => hub.queued.push(task) },
   DatabaseStore: {
     listen: (tell: any, store: object) => ((hub.tellDatabase = tell.bind(store)), () => {}),
+    findBy: async () => hub.sent,
   },
   FocusedContentStore: {
     listen: (tell: any, store: object) => ((hub.tellFocus = tell.bind(store)), () => {}),
@@ -26,6 +29,7 @@ vi.mock('quenby-exports', async () => ({
   DraftFactory: {
     createDraftForResurfacing: async ({ id }: Thread, answered: string) => `${id} to ${answered}`,
   },
+  Message: {},
   claimMoments: async (_accountId: string, threads: readonly Thread[]) => threads,
   SendDraftTask: { forSending: (draft: string, options: object) => ({ draft, ...options }) },
 }));
@@ -53,7 +57,7 @@ async function change(type: string, ...objects: Thread[]): Promise<unknown[]> {
 beforeEach(() => {
   vi.stubGlobal('AppEnv', { isMainWindow, reportError: vi.fn() });
   isMainWindow.mockReturnValue(true);
-  Object.assign(hub, { queued: [], focused: null });
+  Object.assign(hub, { queued: [], focused: null, sent: null });
   SendRemindersStore.activate();
 });
 afterEach(() => SendRemindersStore.deactivate());
@@ -78,10 +82,19 @@ it.each([
   expect(await change(type, changed)).toEqual(expected);
 });
 
+it('takes no letter from an alias of another device for the answer to it', async () => {
+  hub.sent = { date: new Date((RECEIVED + 7) * 1000) };
+  const due = secondsFromNow(-90);
+  expect(await change('persist', thread(pending(due), RECEIVED + 7))).toEqual([]);
+  expect(await change('persist', thread(pending(due), RECEIVED + 8))).toEqual([{}]);
+  expect(await change('metadata-expiration', thread(pending(due), RECEIVED + 7))).toHaveLength(2);
+});
+
 it('does not remind of what lies in the trash', async () => {
-  const due = () => thread(pending(secondsFromNow(-60)));
   const lyingIn = (...roles: string[]) =>
-    Object.assign(due(), { folders: roles.map(role => new Folder({ role })) });
+    Object.assign(thread(pending(secondsFromNow(-60 * roles.length))), {
+      folders: roles.map(role => new Folder({ role })),
+    });
   expect(await change('persist', lyingIn('trash'))).toEqual([]);
   expect(await change('metadata-expiration', lyingIn('trash'))).toEqual([{}]);
   expect(await change('metadata-expiration', lyingIn('trash', 'sent'))).toHaveLength(2);

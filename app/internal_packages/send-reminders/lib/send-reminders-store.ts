@@ -3,6 +3,7 @@ import {
   DatabaseStore,
   DraftFactory,
   FocusedContentStore,
+  Message,
   SendDraftTask,
   claimMoments,
   type DatabaseChangeRecord,
@@ -39,18 +40,18 @@ class SendRemindersStoreClass extends QuenbyStore {
       if (!reminder?.expiration) continue;
       if (this.reminded.get(thread.id) === reminder.expiration.getTime()) continue;
       const isDue = type === 'metadata-expiration' && reminder.expiration.getTime() <= Date.now();
-      const isAnswered = lastReplyTimestampOf(thread) > (reminder.lastReplyTimestamp ?? -1);
-      // Not before: what was deleted may be taken back.
-      if (isAnswered || (isDue && isDeleted(thread))) {
-        void updateReminderMetadata(thread, {});
-      } else if (isDue) {
-        this.reminded.set(thread.id, reminder.expiration.getTime());
-        this.remindIfOurs(thread, reminder).catch(error => AppEnv.reportError(error));
-      }
+      if (isDue) this.reminded.set(thread.id, reminder.expiration.getTime());
+      else if (!hasNewMail(thread, reminder)) continue;
+      this.lookAt(thread, reminder, isDue).catch(error => AppEnv.reportError(error));
     }
   }
 
-  private async remindIfOurs(thread: Thread, reminder: ReminderMetadata): Promise<void> {
+  private async lookAt(thread: Thread, reminder: ReminderMetadata, isDue: boolean): Promise<void> {
+    // Not before it is due: what was deleted may be taken back.
+    if ((await isAnswered(thread, reminder)) || (isDue && isDeleted(thread))) {
+      return updateReminderMetadata(thread, {});
+    }
+    if (!isDue) return;
     const [isOurs] = await claimMoments(thread.accountId, [thread], PLUGIN_ID);
     if (isOurs) await remind(thread, reminder);
     // Whoever does it may break down, and then we are told once more.
@@ -75,6 +76,20 @@ export const SendRemindersStore = new SendRemindersStoreClass();
  */
 export function lastReplyTimestampOf({ lastMessageReceivedTimestamp }: Thread): number {
   return Number(lastMessageReceivedTimestamp ?? 0) / 1000;
+}
+
+function hasNewMail(thread: Thread, { lastReplyTimestamp }: ReminderMetadata): boolean {
+  return lastReplyTimestampOf(thread) > (lastReplyTimestamp ?? -1);
+}
+
+async function isAnswered(thread: Thread, reminder: ReminderMetadata): Promise<boolean> {
+  const { sentHeaderMessageId: headerMessageId } = reminder;
+  if (!hasNewMail(thread, reminder)) return false;
+  if (!headerMessageId) return true;
+  const { accountId } = thread;
+  const sent = await DatabaseStore.findBy(Message, { headerMessageId, accountId });
+  // Sent from an alias that only another device knows, it counts as received here.
+  return Number(sent?.date) !== lastReplyTimestampOf(thread) * 1000;
 }
 
 /** On this device or another: who has thrown a letter away waits for no answer to it. */
