@@ -145,7 +145,6 @@ it('signs in, and has the mailboxes that the person has at the service', async (
 
   await page.evaluate(() => {
     const { id } = services.AccountStore.accounts().at(-1)!;
-    services.KestovaMailboxes.noteRemoved(id);
     services.Actions.removeAccount(id);
   });
   expect(await syncMailboxes(page)).toMatchObject({ added: [], failed: [] });

@@ -9,7 +9,14 @@ import { NativeNotifications } from '../../native-notifications';
 import { followService } from './follow-service';
 import { buildKestovaAccount, notReadyYet } from './hosted-account';
 import { isKestovaHosted } from './is-kestova-hosted';
-import { keepLinksOf, keepRemoved, links, markLinked, removedMailboxes } from './mailbox-links';
+import {
+  keepLinksOf,
+  keepRemoved,
+  links,
+  markLinked,
+  noteRemoved,
+  removedMailboxes,
+} from './mailbox-links';
 import { fetchServerMailboxes, type HostedMailbox } from './mailbox-lists';
 import { planSync } from './sync-plan';
 
@@ -65,6 +72,7 @@ export function syncKestovaMailboxes(): Promise<MailboxSyncResult> {
 export function startKestovaMailboxSync(): void {
   if (isStarted || !HAS_HOSTED_SERVICE) return;
   isStarted = true;
+  Actions.removeAccount.listen(noteRemoved);
   const sync = () => void syncKestovaMailboxes().catch(AppEnv.reportError);
   setTimeout(sync, FIRST_SYNC_AFTER_MS);
   setInterval(sync, SYNC_EVERY_MS);
@@ -115,8 +123,9 @@ async function addAll(mailboxes: readonly HostedMailbox[]) {
 
 function removeAll(localIds: readonly string[]): readonly string[] {
   const accounts = AccountStore.accounts().filter(({ id }) => localIds.includes(id));
-  for (const { id } of accounts) Actions.removeAccount(id);
+  // Before the accounts go: it was not the person who has removed them, and they may get them back.
   keepLinksOf(Object.keys(links()).filter(id => !localIds.includes(id)));
+  for (const { id } of accounts) Actions.removeAccount(id);
   return accounts.map(({ emailAddress }) => emailAddress);
 }
 

@@ -2,7 +2,6 @@ import {
   Actions,
   DatabaseStore,
   IdentityStore,
-  KestovaMailboxes,
   Message,
   Platform,
   SendSchedules,
@@ -51,10 +50,7 @@ export async function removeAccount({ id, label }: Account): Promise<boolean> {
   }
   const question = localized('Remove the account “%@”?', label);
   const mayRemove = await isConfirmed(question, losses.join('\n\n'), localized('Remove'));
-  if (mayRemove) {
-    KestovaMailboxes.noteRemoved(id);
-    Actions.removeAccount(id);
-  }
+  if (mayRemove) Actions.removeAccount(id);
   return mayRemove;
 }
 
