@@ -48,12 +48,15 @@ export const destroyCategoryTask: TaskWork<DestroyCategoryTask, Notes> = {
       if (holdsMoved(doomed, notes.moves, engine)) {
         throw new KeyedError('refused', 'Mail is left there that was to be moved out of it.');
       }
-      const rescue = (folder: ListedFolder) => rescueMail(folder, doomed, notes, engine);
+      const rescue = (folder: ListedFolder) =>
+        unlessGone(folder, engine, () => rescueMail(folder, doomed, notes, engine));
       for (const folder of doomed) await rescue(folder);
       for (const folder of doomed) {
         // More may have come while the others were looked at.
         await rescue(folder);
-        await engine.server.use('task', session => deleteFolder(session, folder));
+        await unlessGone(folder, engine, () =>
+          engine.server.use('task', session => session.deleteFolder(folder.path)),
+        );
       }
       await engine.server.use('task', session => refreshFolders(session, engine));
     } finally {
@@ -124,11 +127,19 @@ function holdsOnlySeen(
   );
 }
 
-async function deleteFolder(session: ImapSession, { path, flags }: ListedFolder): Promise<void> {
+/** Another computer may have been quicker, or we before the connection was lost. */
+async function unlessGone(
+  { path }: ListedFolder,
+  { server }: Engine,
+  work: () => Promise<void>,
+): Promise<void> {
   try {
-    await session.deleteFolder(path);
+    await work();
   } catch (error) {
+    if (!(error instanceof ServerRefusal)) throw error;
+    const listed = await server.use('task', session => session.list(false));
     // A mere name on the way to other folders goes with the last of them.
-    if (!(error instanceof ServerRefusal) || !flags.has('\\Noselect')) throw error;
+    const isThere = listed.some(other => other.path === path && !other.flags.has('\\Noselect'));
+    if (isThere) throw error;
   }
 }

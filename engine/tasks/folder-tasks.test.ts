@@ -138,6 +138,21 @@ describe('in a mailbox', () => {
     expect(folders().filter(({ path }) => path.startsWith('Fresh'))).toEqual([]);
   });
 
+  it('deletes a folder once when the connection breaks in the answer', async () => {
+    bed.server.deliver(ann, letter('Kept'), 'Fresh');
+    const engine = await bed.start();
+    await expect.poll(subjects, patience).toHaveLength(1);
+    const { network } = bed.server.imap;
+    network.beforeCommand = text => {
+      if (!/ DELETE "?Fresh/.test(text)) return;
+      network.beforeCommand = undefined;
+      network.cutAfter(1);
+    };
+    expect((await engine.perform('DestroyCategoryTask', { path: 'Fresh' })).error).toBeUndefined();
+    expect(await bed.onServer('Trash')).toHaveLength(1);
+    expect(folders().filter(({ path }) => path === 'Fresh')).toEqual([]);
+  });
+
   it('deletes a folder in the trash with what the person has seen there, and with nothing else', async () => {
     bed.server.deliver(ann, letter('Old'), 'Trash/Old');
     const engine = await bed.start();

@@ -7,7 +7,14 @@ const waiting = new Set<() => void>();
 
 /** From now on it is known when somebody uses this window. */
 export function followAttention(): void {
-  for (const type of ['keydown', 'mousedown', 'mousemove', 'wheel', 'touchstart'] as const) {
+  for (const type of [
+    'keydown',
+    'mousedown',
+    'mousemove',
+    'click',
+    'wheel',
+    'touchstart',
+  ] as const) {
     window.addEventListener(type, noteAct, { capture: true, passive: true });
   }
   window.addEventListener('browser-window-focus', noteSign);
