@@ -29,7 +29,8 @@ it.each([
   ['<div>a<br><br>b</div>', '<div><div>a</div><br/><div>b</div></div>'],
   ['<div>a</div><br><br>', '<div>a</div>'],
   // What the editor has no blocks for keeps its lines.
-  ['<h3>a</h3>b<hr>c<section>d</section>', '<div>a</div><div>b</div><div>c</div><div>d</div>'],
+  ['<h3>a</h3>b<section>c</section>', '<div>a</div><div>b</div><div>c</div>'],
+  ['a<hr>b', '<div>a</div><div><hr></div><div>b</div>'],
   ['a<span style="display:block">b</span>c', '<div>a</div><div>b</div><div>c</div>'],
   ['<h1>a</h1><h2>b</h2>', '<h1>a</h1><h2>b</h2>'],
   // Inlined style sheets say what headings are anyway.

@@ -20,7 +20,7 @@ import { sanitizeUneditableHtml, withoutRemoteContent } from './uneditable-html'
 export const UNEDITABLE_TYPE = 'uneditable';
 
 /** What the editor has no blocks for. It stays as it was written, and can only go as a whole. */
-export const UNEDITABLE_TAGS = ['table', 'img', 'center', 'signature'];
+export const UNEDITABLE_TAGS = ['table', 'img', 'center', 'signature', 'hr'];
 
 export function isUneditable(element: Element): boolean {
   const isInlineImage =
