@@ -49,6 +49,12 @@ describe('visibleText', () => {
     ]);
   });
 
+  it('keeps the cells of a row side by side, whatever lies around their text', () => {
+    const cell = (text: string) => `<td>\n <p>${text}</p></td>`;
+    const html = `<table><tr>${cell('a')}${cell('b')}</tr><tr>${cell('c<p>d')}${cell('e')}</tr></table><p>f`;
+    expect(visibleText(html, { isDraft: true })).toBe('a b\nc\n\nd e\n\nf');
+  });
+
   it('stops when it has enough', () => {
     expect(visibleText('<p>word '.repeat(1000), { maxLength: 10 })).toBe('word\n\nword');
   });

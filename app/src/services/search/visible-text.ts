@@ -11,6 +11,8 @@ const BLOCKS = words(
 );
 /** These keep a distance as well. */
 const PARAGRAPHS = words('p h1 h2 h3 h4 h5 h6 pre');
+/** In a cell these only part its own lines: word processors put one around the text of each. */
+const LINES_OF_CELLS = words('p div h1 h2 h3 h4 h5 h6');
 const UNSEEN = words('template object svg select');
 /** Nothing can stand in these, so they hide nothing. */
 const VOID = words('area br col embed hr img input link meta source wbr');
@@ -73,6 +75,8 @@ class TextWriter implements MarkupReader {
   private quoteDepth = 0;
   private readonly links: Link[] = [];
   private readonly listMarks = new ListMarks();
+  /** The cell of a draft's table that is being read, with the lines that end should more text follow in it. */
+  private cell: { hasText: boolean; owedLines: number } | null = null;
 
   constructor(private readonly options: Required<VisibleTextOptions>) {}
 
@@ -95,7 +99,7 @@ class TextWriter implements MarkupReader {
     this.separate(name);
     if (this.options.isDraft) this.listMarks.open(name, tag);
     if (name === 'br') this.endLine();
-    else if (name === 'td' || name === 'th') this.write(' ');
+    else if (name === 'td' || name === 'th') this.openCell();
     if (VOID.has(name)) return;
     if (UNSEEN.has(name) || HIDES.test(tag)) {
       this.hiddenBy = name;
@@ -111,6 +115,7 @@ class TextWriter implements MarkupReader {
       return;
     }
     if (name === 'a' && this.options.showsLinks) this.closeLink();
+    if (name === 'td' || name === 'th' || name === 'table') this.cell = null;
     this.separate(name);
     if (this.options.isDraft) this.listMarks.close(name);
     if (name === 'pre' && this.preformatted > 0) this.preformatted--;
@@ -130,7 +135,19 @@ class TextWriter implements MarkupReader {
     return !this.hiddenBy;
   }
 
+  /** The cells of a row stand side by side. */
+  private openCell(): void {
+    this.cell = null;
+    this.write(' ');
+    if (this.options.isDraft) this.cell = { hasText: false, owedLines: 0 };
+  }
+
   private write(text: string): void {
+    if (this.cell && text.trim() !== '') {
+      const { hasText, owedLines } = this.cell;
+      this.cell = { hasText: true, owedLines: 0 };
+      for (let line = 0; hasText && line < owedLines; line++) this.endLine();
+    }
     const isDoubled = this.endsWithBlank && this.preformatted === 0 && text.startsWith(' ');
     const added = isDoubled ? text.slice(1) : text;
     if (added === '') return;
@@ -168,6 +185,10 @@ class TextWriter implements MarkupReader {
   private separate(name: string): void {
     const isParagraph = PARAGRAPHS.has(name);
     if (!isParagraph && !BLOCKS.has(name)) return;
+    if (this.cell && LINES_OF_CELLS.has(name)) {
+      this.cell.owedLines = Math.max(this.cell.owedLines, isParagraph ? 2 : 1);
+      return;
+    }
     if (this.line !== '') this.endLine();
     if (isParagraph && this.lines.length > 0 && !this.endsWithEmptyLine) {
       this.endLine();
