@@ -34,7 +34,7 @@ class UndoRedoStoreClass extends QuenbyStore {
     super();
     this.listenTo(Actions.queueTask, this.record);
     this.listenTo(Actions.queueTasks, this.record);
-    this.listenTo(Actions.queueUndoOnlyTask, this.record);
+    this.listenTo(Actions.queueUndoOnlyTask, task => this.add([task]));
     this.listenTo(DatabaseStore, this.forgetFailed);
   }
 
@@ -72,6 +72,10 @@ class UndoRedoStoreClass extends QuenbyStore {
     const tasks = ([taskOrTasks].flat() as Task[]).filter(
       ({ accountId }) => !AccountStore.isOutOfService(accountId),
     );
+    this.add(tasks);
+  }
+
+  private add(tasks: readonly Task[]): void {
     // Another window's undo gets here as well. Offering to undo it could send a recalled message.
     if (tasks.length === 0 || tasks.some(task => !task.canBeUndone || task.isUndo)) return;
     this.redoStack.length = 0;
