@@ -18,6 +18,7 @@ import {
 } from './document-model';
 import { focusBlock } from './editor-value';
 import { isList } from './list-editing';
+import { noteDragged } from './moved-text';
 import { withoutOwnColors } from './own-colors';
 import { isQuoteNode } from './quoted-text';
 import { syncSelection } from './sync-selection';
@@ -27,7 +28,8 @@ export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
 
 /** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
 export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture): LiveEditor {
-  editor.setFragmentData = data => {
+  editor.setFragmentData = (data, gesture) => {
+    if (gesture === 'drag') noteDragged(editor, data);
     const children = selectedBlocks(editor);
     if (children.length === 0) return;
     const fragment = JSON.stringify(children);

@@ -433,6 +433,28 @@ describe('the clipboard', () => {
     expect(await html()).toBe(`${before}<br/>`);
   });
 
+  it('moves a text together with the table at its end', async () => {
+    const table = '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>';
+    await open(`<div>one</div>${table}<div>two</div>`, 'start');
+    await page.evaluate(() => {
+      const editor = tested.shown.editor!;
+      editor.select({ anchor: editor.start([0]), focus: editor.end([1]) });
+    });
+    await page.waitForFunction(() => document.getSelection()!.toString().includes('one'));
+    const placeOf = async (text: string) => {
+      const box = await page.getByText(text, { exact: true }).first().boundingBox();
+      return [box!.x, box!.y + box!.height / 2] as const;
+    };
+    const [x, y] = await placeOf('one');
+    const [toX, toY] = await placeOf('two');
+    await page.mouse.move(x + 8, y);
+    await page.mouse.down();
+    await page.mouse.move(toX + 60, toY, { steps: 5 });
+    await page.mouse.up();
+    // Behind the word that it is dropped on, and out of its former place.
+    await expect.poll(html).toBe(`<br/><div>twoone</div>${table}<br/>`);
+  });
+
   it('copies words of a quote without the quote', async () => {
     await open('a<blockquote><div>some words</div><div>b</div></blockquote>');
     await type('<ArrowUp><Home><Control+Shift+ArrowRight>');

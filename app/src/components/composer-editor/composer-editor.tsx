@@ -25,6 +25,7 @@ import { editorCommands } from './editor-commands';
 import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
 import { changes as imageChanges } from './inline-attachment-plugins';
+import { moveText } from './moved-text';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
 import { endComposition } from './end-composition';
@@ -172,7 +173,7 @@ export function ComposerEditor(props: ComposerEditorProps) {
                 onCut={event => !readOnly && cutText(editor, event)}
                 onPaste={onPaste}
                 onBlur={ofOwner(props.onBlur)}
-                onDrop={ofOwner(props.onDrop)}
+                onDrop={event => ofOwner(props.onDrop)(event) || moveText(editor, event)}
               />
             </Slate>
           </QuotedPicturesContext>
