@@ -63,7 +63,7 @@ export function withAnswer(ics: string, own: readonly string[], status: string):
   });
 }
 
-function answered(event: ContentComponent, own: readonly string[], status: string) {
+export function answered(event: ContentComponent, own: readonly string[], status: string) {
   const answer = (line: ContentLine) =>
     line.name === 'ATTENDEE' && own.includes(addressOf(line))
       ? withParameter(withParameter(line, 'PARTSTAT', status), 'RSVP', null)

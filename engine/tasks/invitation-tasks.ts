@@ -24,6 +24,7 @@ import {
   settleShown,
   showChange,
 } from '../dav/object-changes';
+import { withOwnParts } from '../dav/own-copy';
 import { upload } from '../dav/upload';
 import type { ClientDraft } from '../drafts/client-draft';
 import type { Engine } from '../engine';
@@ -143,7 +144,10 @@ function answerInCalendar(
     // The meeting has moved since it was entered.
     const isOutdated =
       invitation !== null && sequenceOf(firstEvent(invitation)) > sequenceOf(firstEvent(shown));
-    return changeOf(engine, event.id, withAnswer(isOutdated ? invitation : shown, own, status));
+    const text = isOutdated
+      ? withOwnParts(withAnswer(invitation, own, status), shown, own)
+      : withAnswer(shown, own, status);
+    return changeOf(engine, event.id, text);
   }
   const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);
   if (!calendar || invitation === null) return null;

@@ -5,6 +5,7 @@ import {
   writeComponent,
 } from '../../app/src/utils/content-lines';
 import { readTodo } from '../dav/event-row';
+import { withNextDate } from '../dav/next-todo';
 import { changeOf, collectionFor, creationOf } from '../dav/object-changes';
 import { KeyedError } from '../error-keys';
 import type { TaskJSON, TodoJSON } from '../model-json';
@@ -23,7 +24,11 @@ export const syncbackTodoTask = davTask<SyncbackTodoTask>(
   ({ todo: { id, ics }, calendarId }, engine) => {
     if (id) {
       const change = changeOf(engine, id, ics);
-      return [{ ...change, text: withFactsOf(change.before!, ics) }];
+      const before = change.before!;
+      const isTicked = readTodo(ics)?.completed && !readTodo(before)?.completed;
+      // One tick must not end the bins of all weeks to come.
+      const next = isTicked ? withNextDate(before) : null;
+      return [{ ...change, text: next ?? withFactsOf(before, ics) }];
     }
     const uid = readTodo(ics)?.icsuid;
     if (!uid) throw new KeyedError('refused', 'The task has no UID');

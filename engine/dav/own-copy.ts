@@ -1,0 +1,94 @@
+import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { datesInWindow, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
+import { createRecurrenceException } from '../../app/src/icalendar/series-text';
+import {
+  type ContentComponent,
+  parameterValues,
+  readComponents,
+  writeComponent,
+} from '../../app/src/utils/content-lines';
+import { addressOf, answered, valueIn } from './invitations';
+import { singleDates } from './single-dates';
+
+/** What nobody but the person writes into their copy of a meeting, beside its alarms. */
+const OWN_LINES = ['CATEGORIES', 'COMMENT'];
+
+/**
+ * An updated invitation as it takes the place of the person's copy of the meeting: with their reminders and
+ * categories, and with what they have said to single dates that it does not name.
+ *
+ * @param invitation with the person's answer in it
+ * @param own the addresses under which they are invited
+ */
+export function withOwnParts(invitation: string, stored: string, own: readonly string[]): string {
+  const [calendar, former] = [invitation, stored].map(ics => readComponents(ics)[0]);
+  if (!calendar || !former) return invitation;
+  const [named, known] = [singleDates(calendar, invitation), singleDates(former, stored)];
+  const formerSeries = former.components.find(isSeries);
+  const isSameRhythm = rhythmOf(invitation) === rhythmOf(stored);
+  const components = calendar.components.map(each => {
+    if (each.name !== 'VEVENT') return each;
+    const date = [...named].find(([, { text }]) => text === each)?.[0];
+    const copy = date === undefined ? formerSeries : (known.get(date)?.text ?? formerSeries);
+    return copy ? withOwnLines(each, copy, isSameRhythm && date === undefined) : each;
+  });
+  const kept = [...known]
+    .filter(([date]) => !named.has(date))
+    .flatMap(([date, { text }]) =>
+      isSameRhythm ? [text] : (answerAlone(invitation, date, text, own) ?? []),
+    );
+  return writeComponent({ ...calendar, components: [...components, ...kept] });
+}
+
+const isSeries = (event: ContentComponent) =>
+  event.name === 'VEVENT' && valueIn(event, 'RECURRENCE-ID') === '';
+
+/** @param keepsExclusions of dates that the person has deleted */
+function withOwnLines(
+  event: ContentComponent,
+  copy: ContentComponent,
+  keepsExclusions: boolean,
+): ContentComponent {
+  const isOwn = ({ name }: { readonly name: string }) => OWN_LINES.includes(name);
+  const excluded = event.lines.filter(({ name }) => name === 'EXDATE').map(({ value }) => value);
+  const isExcludedHere = ({ name, value }: { readonly name: string; readonly value: string }) =>
+    keepsExclusions && name === 'EXDATE' && !excluded.includes(value);
+  const isAlarm = ({ name }: ContentComponent) => name === 'VALARM';
+  return {
+    ...event,
+    lines: [
+      ...event.lines.filter(line => !isOwn(line)),
+      ...copy.lines.filter(line => isOwn(line) || isExcludedHere(line)),
+    ],
+    components: [
+      ...event.components.filter(each => !isAlarm(each)),
+      ...copy.components.filter(isAlarm),
+    ],
+  };
+}
+
+/** When a series takes place. After a change of that, its former dates are others. */
+function rhythmOf(ics: string): string {
+  const series = eventsOf(parseCalendar(ics)).find(event => !isException(event));
+  return `${series && ownDate(series)?.start} ${series?.getFirstPropertyValue('rrule')}`;
+}
+
+/** The new series' text of the date, with what the person had said to it. Null when it has that date no more. */
+function answerAlone(
+  invitation: string,
+  date: number,
+  event: ContentComponent,
+  own: readonly string[],
+): ContentComponent | null {
+  const found = datesInWindow(parseCalendar(invitation), { start: date, end: date }).find(
+    ({ scheduledStart }) => scheduledStart === date,
+  );
+  const self = event.lines.find(line => line.name === 'ATTENDEE' && own.includes(addressOf(line)));
+  const [status] = self ? parameterValues(self, 'PARTSTAT') : [];
+  if (!found || !status) return null;
+  const { start, end, isAllDay } = found;
+  const { masterIcs } = createRecurrenceException(invitation, date, start, end, isAllDay);
+  const [calendar] = readComponents(masterIcs);
+  const alone = calendar && singleDates(calendar, masterIcs).get(date);
+  return alone ? answered(alone.text, own, status) : null;
+}
