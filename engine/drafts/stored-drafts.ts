@@ -70,6 +70,8 @@ export class StoredDrafts {
   /** Tries again what the server has refused. */
   bringNow: () => Promise<void> = () => Promise.resolve();
   private changedElsewhere: string[] = [];
+  /** By message id. */
+  private readonly lastCopies = new Map<string, DraftCopy>();
   /** By Message-ID. After a start nobody waits for a pause any more. */
   private readonly urgent = new Set<string>();
   /** By UID in the drafts folder, until when. */
@@ -204,6 +206,16 @@ export class StoredDrafts {
 
   takeChangedElsewhere(): readonly string[] {
     return this.changedElsewhere.splice(0);
+  }
+
+  /** Another program has removed a draft. Whatever it has put in its place has a higher number. */
+  noteGone(messageId: string, copy: DraftCopy): void {
+    this.lastCopies.set(messageId, copy);
+  }
+
+  /** Where a draft lay that is gone. */
+  lastCopy(messageId: string): DraftCopy | undefined {
+    return this.lastCopies.get(messageId);
   }
 
   /** Whether what a list still names may be gone from the drafts folder. */

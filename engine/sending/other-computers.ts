@@ -17,6 +17,7 @@ import type { SendDraftTask } from '../tasks/send-draft-task';
 import { taskErrorOf } from '../tasks/task-error';
 import { keepPlannedSending, plannedSendingOf } from './announced-sending';
 import type { Outgoing } from './dispatch';
+import { passOn } from './lost-drafts';
 import { currentDraft } from './record-sent';
 import type { ScheduledDraft } from './scheduled-draft';
 import {
@@ -91,12 +92,12 @@ export async function asLeftElsewhere(
  * The draft is not sent from here. Returns what the client finds on the task: nothing when the person has dealt
  * with it elsewhere, and else why it stays.
  */
-export function endUnsent(
+export async function endUnsent(
   engine: Engine,
   task: SendDraftTask,
-  sent: Outgoing['draft'],
+  { sent, planned }: { readonly sent: Outgoing['draft'] } & Pick<DecidedDraft, 'planned'>,
   error: NotFromHere,
-): Partial<TaskJSON> {
+): Promise<Partial<TaskJSON>> {
   if (error instanceof LeftElsewhere) {
     dropDraft(engine, sent.hMsgId);
     return {};
@@ -106,6 +107,15 @@ export function endUnsent(
     return { status: 'cancelled' };
   }
   const draft = currentDraft(engine, sent);
+  if (error instanceof DraftGone && planned) {
+    const schedule = storedSchedule(engine.metadata.ofMessage(idForDraft(engine, sent.hMsgId)));
+    const { serverScheduled } = schedule ?? {};
+    const passed = { expiration: planned.moment, ...(serverScheduled && { serverScheduled }) };
+    if (await passOn(engine, error, passed)) {
+      dropDraft(engine, sent.hMsgId);
+      return { status: 'cancelled' };
+    }
+  }
   if (error instanceof DraftGone) keepAsNew(engine, draft);
   if (!(error instanceof SaysMoreHere)) return { error: taskErrorOf(error) };
   // Many servers drop a second message under the same Message-ID without a word.

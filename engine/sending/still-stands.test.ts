@@ -54,29 +54,39 @@ it.each([
   ['sent', putInto('Sent', toBen('draft@example.org'))],
   ['sent under a new Message-ID', putInto('Sent', toBen('telephone@example.org'))],
   ['thrown away', moveToTrash],
-])('does not send what was %s on the telephone meanwhile', async (_, onTelephone) => {
-  const { end } = await sendOffline(onTelephone);
-  expect(end.error).toBeUndefined();
-  expect(bed.server.received).toEqual([]);
-  await expect.poll(() => drafts().filter(({ folder }) => folder.role === 'drafts')).toEqual([]);
-  const lying = [...(await bed.onServer('Sent')), ...(await bed.onServer('Trash'))];
-  expect(lying.map(({ subject }) => subject)).toEqual(['Lunch']);
-}, 80_000);
+])(
+  'does not send what was %s on the telephone meanwhile',
+  async (_, onTelephone) => {
+    const { end } = await sendOffline(onTelephone);
+    expect(end.error).toBeUndefined();
+    expect(bed.server.received).toEqual([]);
+    await expect.poll(() => drafts().filter(({ folder }) => folder.role === 'drafts')).toEqual([]);
+    const lying = [...(await bed.onServer('Sent')), ...(await bed.onServer('Trash'))];
+    expect(lying.map(({ subject }) => subject)).toEqual(['Lunch']);
+  },
+  80_000,
+);
 
 it.each([
   ['deleted', throwAway, 1],
   ['corrected', putInto('Drafts', toBen('telephone@example.org', 'At one?')), 2],
-])('keeps what was %s on the telephone, and tells why', async (_, onTelephone, count) => {
-  const { back, end } = await sendOffline(onTelephone);
-  expect(end.error).toEqual({ key: 'send-failed', debuginfo: 'ErrorDraftGone' });
-  expect(bed.server.received).toEqual([]);
-  await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toHaveLength(count);
-  expect(drafts()).toHaveLength(count);
-  // Whoever wants it to leave all the same sends it once more.
-  const draft = drafts().find(({ hMsgId }) => hMsgId === 'draft@example.org');
-  const { error } = await back.perform('SendDraftTask', { draft: { ...draft, body: 'At noon?' } });
-  expect([error, bed.server.received.length]).toEqual([undefined, 1]);
-}, 100_000);
+])(
+  'keeps what was %s on the telephone, and tells why',
+  async (_, onTelephone, count) => {
+    const { back, end } = await sendOffline(onTelephone);
+    expect(end.error).toEqual({ key: 'send-failed', debuginfo: 'ErrorDraftGone' });
+    expect(bed.server.received).toEqual([]);
+    await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toHaveLength(count);
+    expect(drafts()).toHaveLength(count);
+    // Whoever wants it to leave all the same sends it once more.
+    const draft = drafts().find(({ hMsgId }) => hMsgId === 'draft@example.org');
+    const { error } = await back.perform('SendDraftTask', {
+      draft: { ...draft, body: 'At noon?' },
+    });
+    expect([error, bed.server.received.length]).toEqual([undefined, 1]);
+  },
+  100_000,
+);
 
 it('makes a draft of its own of what was sent on the telephone with less in it', async () => {
   const sent = putInto('Sent', toBen('draft@example.org'));
@@ -89,24 +99,6 @@ it('makes a draft of its own of what was sent on the telephone with less in it',
   await back.perform('SendDraftTask', { draft: { ...kept, body: 'Bring the plans.' } });
   expect(bed.server.received).toHaveLength(1);
 }, 80_000);
-
-it('does not send a scheduled draft that lies in the trash when its time comes', async () => {
-  bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts', { flags: ['\\Draft'] });
-  const laptop = await bed.start();
-  const { id } = await laptop.waitForObject<MessageJSON>('Message');
-  laptop.send({ type: 'need-bodies', ids: [id] });
-  await laptop.waitForObject('Message', message => !!message['body']);
-  await bed.otherProgram(moveToTrash);
-  laptop.send({ type: 'wake-workers' });
-  await laptop.waitForObject<MessageJSON>('Message', ({ folder }) => folder.role === 'trash');
-  const value = { expiration: Math.floor(Date.now() / 1000) };
-  const owner = { modelId: id, modelClassName: 'message', pluginId: 'send-later' };
-  await laptop.perform('SyncbackMetadataTask', { ...owner, value });
-  const draft = { ...drafts()[0], body: 'At noon, at the usual place?' };
-  expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
-  expect(bed.server.received).toEqual([]);
-  expect(await bed.onServer('Trash')).toHaveLength(1);
-}, 60_000);
 
 it('sends what nobody has touched', async () => {
   const { end } = await sendOffline(async () => undefined);

@@ -59,7 +59,8 @@ export class DecidedElsewhere extends NotFromHere {
 
 /** Another device has deleted or replaced it. Nobody knows whether the person still wants it to leave. */
 export class DraftGone extends NotFromHere {
-  constructor() {
+  /** @param replacedBy the numbers of drafts that may have taken its place, among the drafts */
+  constructor(readonly replacedBy: readonly number[] = []) {
     super('ErrorDraftGone');
   }
 }
@@ -100,7 +101,7 @@ export async function requireStanding(
   // Some of its recipients have got it from here before, and it is left for the others.
   if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   let isMissing = false;
-  for (const start = performance.now(); performance.now() - start < UNTIL_GONE; ) {
+  for (const start = performance.now(); performance.now() - start < UNTIL_GONE;) {
     const answer = await inTime(whenAnswered(engine, draft, decided), patience);
     if (answer === 'none' && !isMissing) return;
     if (answer === true) return;
@@ -161,7 +162,11 @@ async function stands(
   const alike = await inFolder('sent', async open => readSaid(open, (await like(open)).at(-1)));
   if (alike) throw isAllSaidBy(alike, draft) ? new LeftElsewhere() : new SaysMoreHere();
   // Many programs save a changed draft as a new message, and throw the former one away.
-  if ((await inFolder('drafts', like))?.length) throw new DraftGone();
+  const replacing = await inFolder('drafts', async open => {
+    const later = isLater(engine, open, decided);
+    return (await messagesLike(open, draft, decided, true)).filter(later);
+  });
+  if (replacing?.length) throw new DraftGone(replacing);
   const thrownAway = await inFolder('trash', named);
   if (thrownAway) throw isAllSaidBy(thrownAway, draft) ? new LeftElsewhere() : new DraftGone();
   return false;
@@ -203,8 +208,9 @@ async function isAmongDrafts(
  */
 async function messagesLike(
   open: OpenFolder,
-  { hMsgId, subject, to, cc }: WrittenDraft,
+  { hMsgId, subject, from, to, cc }: WrittenDraft,
   { at }: DecidedDraft,
+  hasSameSender = false,
 ): Promise<number[]> {
   const since = new Date(at - CLOCKS_DIFFER_BY);
   const recipients = addressesOf(to, cc).join();
@@ -213,6 +219,7 @@ async function messagesLike(
     arrivedAt >= since &&
     headers.hMsgId !== hMsgId &&
     subject.trim() !== '' &&
+    (!hasSameSender || addressesOf(headers.from).join() === addressesOf(from).join()) &&
     headers.subject.trim() === subject.trim() &&
     addressesOf(headers.to, headers.cc).join() === recipients;
   const recent = await open.listed((await open.uidsSince(since)).slice(-MOST_LOOKED_AT));
@@ -220,6 +227,13 @@ async function messagesLike(
     .filter(isLike)
     .map(({ uid }) => uid)
     .sort((a, b) => a - b);
+}
+
+/** Whether a message has come after the draft: another one may always have been like it. */
+function isLater({ folders }: Engine, { uidValidity }: OpenFolder, { copies }: DecidedDraft) {
+  const path = folders.withRole('drafts')?.path;
+  const known = copies.filter(copy => copy.path === path && copy.uidValidity === uidValidity);
+  return (uid: number) => known.length > 0 && known.every(copy => copy.uid < uid);
 }
 
 /** Undefined where there is no such folder, or it can't be opened: then nothing is known from there. */

@@ -166,34 +166,38 @@ describe('of two computers', () => {
   it.each([
     ['put it off', LATER],
     ['decided against it', null],
-  ])('one does not send a draft by its moment when the other has %s', async (_, decision) => {
-    const [engine, other] = await computers.start();
-    const [draft] = await computers.schedule(engine);
-    const soon = Math.floor(Date.now() / 1000);
-    await computers.setMoment(engine, draft!, { expiration: soon });
-    const there = await computers.readMoment(other, soon);
-    expect(there.metadata).toMatchObject([{ value: { setBy: expect.any(String) } }]);
-    const nextNumber = () =>
-      bed.otherProgram(async program => (await program.mailboxOpen('Drafts')).uidNext);
-    const before = await nextNumber();
-    await computers.setMoment(other, there, { expiration: decision });
-    await expect.poll(nextNumber, WITHIN_UPLOAD).toBeGreaterThan(before);
+  ])(
+    'one does not send a draft by its moment when the other has %s',
+    async (_, decision) => {
+      const [engine, other] = await computers.start();
+      const [draft] = await computers.schedule(engine);
+      const soon = Math.floor(Date.now() / 1000);
+      await computers.setMoment(engine, draft!, { expiration: soon });
+      const there = await computers.readMoment(other, soon);
+      expect(there.metadata).toMatchObject([{ value: { setBy: expect.any(String) } }]);
+      const nextNumber = () =>
+        bed.otherProgram(async program => (await program.mailboxOpen('Drafts')).uidNext);
+      const before = await nextNumber();
+      await computers.setMoment(other, there, { expiration: decision });
+      await expect.poll(nextNumber, WITHIN_UPLOAD).toBeGreaterThan(before);
 
-    const sending = engine.queue('SendDraftTask', { draft });
-    const ends = bed.stored<MessageJSON>('Message')[0]!.metadata[0]!.v;
-    expect(await engine.endOf(sending)).toMatchObject({ status: 'cancelled' });
-    // As the client does behind each sending.
-    await computers.setMoment(engine, draft!, { expiration: null }, { ends });
-    expect(bed.server.received).toEqual([]);
-    const [{ metadata }] = bed.stored<MessageJSON>('Message');
-    expect(metadata[0]!.value).toMatchObject({ expiration: decision });
+      const sending = engine.queue('SendDraftTask', { draft });
+      const ends = bed.stored<MessageJSON>('Message')[0]!.metadata[0]!.v;
+      expect(await engine.endOf(sending)).toMatchObject({ status: 'cancelled' });
+      // As the client does behind each sending.
+      await computers.setMoment(engine, draft!, { expiration: null }, { ends });
+      expect(bed.server.received).toEqual([]);
+      const [{ metadata }] = bed.stored<MessageJSON>('Message');
+      expect(metadata[0]!.value).toMatchObject({ expiration: decision });
 
-    // Who presses Send sends, and recipients learn nothing of all this.
-    await other.perform('SendDraftTask', { draft: there });
-    expect(bed.server.received.map(({ message }) => `${message}`)).toEqual([
-      expect.not.stringContaining('Send-Later'),
-    ]);
-  }, 90_000);
+      // Who presses Send sends, and recipients learn nothing of all this.
+      await other.perform('SendDraftTask', { draft: there });
+      expect(bed.server.received.map(({ message }) => `${message}`)).toEqual([
+        expect.not.stringContaining('Send-Later'),
+      ]);
+    },
+    90_000,
+  );
 
   it('each sends a scheduled draft as it was last written on the other', async () => {
     const [engine, other] = await computers.start();

@@ -1,7 +1,8 @@
 import { rm } from 'node:fs/promises';
 import { cachedFileFolder } from '../bodies/cached-files';
 import type { Engine } from '../engine';
-import type { FileJSON } from '../model-json';
+import type { FileJSON, MessageJSON } from '../model-json';
+import { followLostDraft, wasToLeave } from '../sending/lost-drafts';
 
 const ROWS_PER_LOOK = 2000;
 
@@ -29,13 +30,16 @@ export async function removeLost(engine: Engine, time: number): Promise<boolean>
     time,
   );
   const files: FileJSON[] = [];
+  const toLeave: MessageJSON[] = [];
   await store.changeSlowly(lost, (change, { id }) => {
     const message = change.message(id);
     // A draft with changes that only this computer has goes back to the server.
     if (!message || drafts.get(message.hMsgId) || !isLost(engine, id)) return;
     change.removeMessage(message);
+    if (wasToLeave(message)) toLeave.push(message);
     files.push(...message.files.filter(file => FROM_SERVER.test(file.id)));
   });
+  for (const draft of toLeave) void followLostDraft(engine, draft);
   for (const file of files) {
     await rm(cachedFileFolder(configDir, file), { recursive: true, force: true });
   }

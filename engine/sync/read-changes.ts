@@ -186,7 +186,11 @@ async function store(
     isCurrent(reading, state) ? places.at(folder.id, uid) : undefined;
   await engine.store.changeSlowly(gone, (change, uid) => {
     const place = placeOf(uid);
-    if (place) places.take(change, place);
+    if (!place) return;
+    const { uidValidity } = state;
+    const copy = { path: folder.path, uidValidity, uid };
+    if (folder.role === 'drafts') engine.drafts.noteGone(place.messageId, copy);
+    places.take(change, place);
   });
   const marks = flags.map(item => ({
     uid: item.uid,

@@ -64,8 +64,9 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
     try {
       await send(engine, outgoing, notes, callOff, giveWay);
     } catch (error) {
-      if (error instanceof NotFromHere) return endUnsent(engine, task, outgoing.draft, error);
-      throw error;
+      if (!(error instanceof NotFromHere)) throw error;
+      const draft = { sent: outgoing.draft, ...notes.decided };
+      return endUnsent(engine, task, draft, error);
     }
   },
 

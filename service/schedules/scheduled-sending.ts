@@ -56,12 +56,22 @@ export class ScheduledSending {
         const moment = momentToSend(message);
         if (moment !== undefined) this.sendAfter(engine, message.id, moment);
       }
+    } else if (type === 'persist' && modelClass === 'Message') {
+      for (const message of modelJSONs as readonly MessageJSON[]) this.noteUnknown(engine, message);
     } else if (modelClass === 'Task') {
       for (const task of modelJSONs as readonly TaskJSON[]) {
         const isOurs = isOwnTask(task) && task.__cls === 'SendDraftTask' && isOver(task);
         if (isOurs) this.settle(engine, task);
       }
     }
+  }
+
+  /** The engine passes a schedule on when another program has replaced the draft, and may rest until then. */
+  private noteUnknown({ mailboxId }: MailboxEngine, message: MessageJSON): void {
+    const moment = message.draft ? momentToSend(message) : undefined;
+    const draft = { mailboxId, headerMessageId: message.hMsgId };
+    if (moment === undefined || this.service.schedules.find(draft, moment)) return;
+    this.service.schedules.add(draft, moment, moment);
   }
 
   /** This machine may have been off for days: what is late still has to leave. */

@@ -68,6 +68,7 @@ export { ObservableListDataSource } from '../flux/stores/observable-list-data-so
 export { MutableQuerySubscription } from '../flux/models/mutable-query-subscription';
 export { DatabaseObjectRegistry } from '../registries/database-object-registry';
 export { Model } from '../flux/models/model';
+export { tellOfUndelivered } from '../flux/tasks/delivery-failure';
 export * as SendSchedules from '../flux/models/send-schedule';
 export { Attributes } from '../flux/attributes/attributes';
 

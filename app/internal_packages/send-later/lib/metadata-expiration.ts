@@ -4,6 +4,7 @@ import {
   SendActionsStore,
   SendSchedules,
   SyncbackMetadataTask,
+  tellOfUndelivered,
   type DatabaseStore,
   type Message,
 } from 'quenby-exports';
@@ -14,9 +15,13 @@ type Change = Parameters<Parameters<typeof DatabaseStore.listen>[0]>[0];
 /** Sends the drafts whose moment has come. Only the main window does that, so that each goes once. */
 export function handleMetadataExpiration({ type, objectClass, objects }: Change): void {
   if (type !== 'metadata-expiration' || objectClass !== 'Message') return;
-  if (usesServerScheduledSend()) return;
   for (const message of objects as readonly Message[]) {
-    sendIfDue(message).catch(error => AppEnv.reportError(error));
+    const { sendFailed, error = '' } = SendSchedules.scheduleOf(message) ?? {};
+    // Its draft is gone, and with it every other place where the person might see that it did not leave.
+    if (sendFailed) tellOfUndelivered(message.subject, { key: 'send-failed', debuginfo: error });
+    else if (!usesServerScheduledSend()) {
+      sendIfDue(message).catch(reason => AppEnv.reportError(reason));
+    }
   }
 }
 

@@ -1,0 +1,75 @@
+import type { ImapFlow } from 'imapflow';
+import { expect, it } from 'vitest';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { MessageJSON } from '../model-json';
+
+const bed = new EngineBed();
+const SOON = { timeout: 20_000, interval: 300 };
+/** In seconds, beyond all tests. */
+const LATER = 4e9;
+
+const lunch = (messageId: string, text = 'At noon?') =>
+  letter('Lunch', {
+    headers: [`Message-ID: <${messageId}>`, 'From: ann@example.org', 'To: ben@example.org'],
+    text,
+  });
+
+const drafts = () =>
+  bed
+    .stored<MessageJSON>('Message')
+    .filter(({ draft, folder }) => draft && folder.role === 'drafts')
+    .map(({ hMsgId, metadata }) => [hMsgId, metadata[0]?.value?.['expiration']]);
+
+/** A laptop on which a draft is to leave at that time, until a telephone does something with it. */
+async function scheduled(
+  expiration: number,
+  onTelephone: (telephone: ImapFlow) => Promise<unknown>,
+) {
+  bed.server.deliver('ann@example.org', lunch('draft@example.org'), 'Drafts');
+  const laptop = await bed.start();
+  const { id } = await laptop.waitForObject<MessageJSON>('Message');
+  laptop.send({ type: 'need-bodies', ids: [id] });
+  await laptop.waitForObject('Message', message => !!message['body']);
+  const owner = { modelId: id, modelClassName: 'message', pluginId: 'send-later' };
+  await laptop.perform('SyncbackMetadataTask', { ...owner, value: { expiration } });
+  // The server hears of it at once.
+  const numbers = () =>
+    bed.otherProgram(async program => {
+      await program.mailboxOpen('Drafts');
+      return program.search({ all: true }, { uid: true });
+    });
+  await expect.poll(numbers, SOON).toEqual([2]);
+  await bed.otherProgram(async telephone => {
+    await telephone.mailboxOpen('Drafts');
+    await onTelephone(telephone);
+  });
+  laptop.send({ type: 'wake-workers' });
+  return laptop;
+}
+
+it('has the draft leave that a telephone has put in the place of a scheduled one', async () => {
+  await scheduled(LATER, async telephone => {
+    await telephone.append('Drafts', lunch('telephone@example.org', 'At one?'), ['\\Draft']);
+    await telephone.messageDelete('2', { uid: true });
+  });
+  await expect.poll(drafts, SOON).toEqual([['telephone@example.org', LATER]]);
+}, 60_000);
+
+it('tells of a scheduled draft that is gone', async () => {
+  const laptop = await scheduled(LATER, telephone => telephone.messageDelete('1:*'));
+  const { modelJSONs } = await laptop.waitFor(({ type }) => type === 'metadata-expiration', 60_000);
+  const value = { expiration: null, sendFailed: true, error: 'ErrorDraftGone' };
+  expect(modelJSONs).toMatchObject([{ subject: 'Lunch', metadata: [{ value }] }]);
+  expect([drafts(), bed.server.received]).toEqual([[], []]);
+}, 90_000);
+
+it('does not send a scheduled draft that lies in the trash when its time comes', async () => {
+  const now = Math.floor(Date.now() / 1000);
+  const laptop = await scheduled(now, telephone => telephone.messageMove('1:*', 'Trash'));
+  const isThere = ({ folder }: MessageJSON) => folder.role === 'trash';
+  const row = await laptop.waitForObject<MessageJSON>('Message', isThere);
+  const draft = { ...row, body: 'At noon?' };
+  expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  expect(bed.server.received).toEqual([]);
+  expect(await bed.onServer('Trash')).toHaveLength(1);
+}, 60_000);

@@ -1,0 +1,88 @@
+import {
+  isHeld,
+  isScheduled,
+  NOT_SCHEDULED,
+  SEND_LATER,
+  storedSchedule,
+  type StoredSchedule,
+} from '../../app/src/flux/models/send-schedule';
+import type { Engine } from '../engine';
+import type { MailReader } from '../mail/mail-reader';
+import type { MessageJSON, MetadataJSON } from '../model-json';
+import { DraftGone, NotFromHere, requireStanding } from './still-stands';
+
+/** In seconds. Whoever has saved a draft a moment ago may still be at it. */
+const UNTIL_LEFT_ALONE = 5 * 60;
+/** The client hears of nothing earlier. */
+const AFTER_START = 15_000;
+
+/** Whether a draft that is gone from the server was to leave from here by itself. */
+export function wasToLeave({ draft, metadata }: MessageJSON): boolean {
+  const schedule = storedSchedule(metadata);
+  return draft && isScheduled(schedule) && !isHeld(schedule) && !schedule?.setBy;
+}
+
+/**
+ * Finds out what has become of a draft that was to leave by itself. Without its row nobody would come back to
+ * it, and the person would go on believing that it leaves.
+ */
+export async function followLostDraft(engine: Engine, draft: MessageJSON): Promise<void> {
+  const { drafts, log, metadata } = engine;
+  const owner = { class: 'Message', owner: draft.id } as const;
+  const setAt = metadata.setAt(owner, SEND_LATER) ?? 0;
+  const copy = drafts.lastCopy(draft.id);
+  const decided = { copies: copy ? [copy] : [], wasThere: true, at: setAt * 1000 };
+  try {
+    // Its text was on the server: whatever has been sent or thrown away says all of it.
+    await requireStanding(engine, { ...draft, body: '', files: [] }, decided);
+  } catch (error) {
+    if (!(error instanceof NotFromHere)) {
+      log.write('Nobody knows what has become of a scheduled draft', error);
+      return;
+    }
+    const schedule = storedSchedule(draft.metadata)!;
+    const isOver = !(error instanceof DraftGone) || (await passOn(engine, error, schedule));
+    metadata.forget(owner);
+    if (!isOver) tellOfLoss(engine, draft);
+  }
+}
+
+/**
+ * Has the one draft leave that another program has put in the place of a scheduled one. False when there is none,
+ * or more than one might be meant: what has left cannot be taken back.
+ */
+export async function passOn(
+  engine: Engine,
+  { replacedBy }: DraftGone,
+  schedule: StoredSchedule,
+): Promise<boolean> {
+  const { folders, metadata, places, store } = engine;
+  const folder = folders.withRole('drafts');
+  const [uid, ...others] = replacedBy;
+  if (!folder || uid === undefined || others.length > 0) return false;
+  if (!places.at(folder.id, uid)) await engine.findMoved();
+  const id = places.at(folder.id, uid)?.messageId;
+  const known = id && scheduleItem(store, id);
+  // Somebody has decided about that one already.
+  if (!id || known) return false;
+  const soonest = Math.floor(Date.now() / 1000) + UNTIL_LEFT_ALONE;
+  const value = { ...schedule, expiration: Math.max(schedule.expiration ?? 0, soonest) };
+  metadata.save({ class: 'Message', owner: id }, { pluginId: SEND_LATER, v: 1, value });
+  store.change('now', change => {
+    const message = change.message(id);
+    if (message) change.saveMessage({ ...message, metadata: metadata.ofMessage(id) });
+  });
+  return true;
+}
+
+function scheduleItem(store: MailReader, id: string): MetadataJSON | undefined {
+  return store.message(id)?.metadata.find(({ pluginId }) => pluginId === SEND_LATER);
+}
+
+/** Its moment counts as come, with the reason why nothing is sent. */
+function tellOfLoss({ store }: Engine, draft: MessageJSON): void {
+  const value = { ...NOT_SCHEDULED, sendFailed: true, error: 'ErrorDraftGone' };
+  const item = { pluginId: SEND_LATER, v: 0, value, __cls: 'PluginMetadata' } as const;
+  const tell = () => store.tellExpired('Message', [{ ...draft, metadata: [item] }]);
+  setTimeout(tell, Math.max(0, AFTER_START - process.uptime() * 1000)).unref();
+}
