@@ -58,13 +58,14 @@ async function moveFromTheirFolders(
     const arrived = leaving.filter(hasArrived);
     const waiting = leaving.filter(place => !hasArrived(place));
     for (let start = 0; start < waiting.length; start += UIDS_PER_COMMAND) {
-      await move(open, waiting.slice(start, start + UIDS_PER_COMMAND), target, engine);
+      const some = waiting.slice(start, start + UIDS_PER_COMMAND);
+      for (const { messageId } of await move(open, some, target, engine)) brought.add(messageId);
     }
     if (arrived.length > 0) {
       await open.remove(arrived.map(({ uid }) => uid));
       engine.store.change('now', change => takeAll(change, arrived, engine));
+      for (const { messageId } of arrived) brought.add(messageId);
     }
-    for (const { messageId } of leaving) brought.add(messageId);
   };
   await inTheirFolders(notes, engine, work, 'once');
 }
@@ -73,12 +74,13 @@ function liesIn(folderId: string, messageId: string, { places }: Engine): boolea
   return places.of(messageId).some(place => place.folderId === folderId);
 }
 
+/** Returns from where messages have come. */
 async function move(
   open: OpenFolder,
   places: readonly Place[],
   target: FolderReference,
   engine: Engine,
-): Promise<void> {
+): Promise<readonly Place[]> {
   const uids = places.map(({ uid }) => uid);
   const { uids: newUids } = open.canMove
     ? await open.move(uids, target.path)
@@ -92,9 +94,10 @@ async function move(
     }
     if (open.canMove) takeAll(change, moved, engine);
   });
-  if (open.canMove) return;
+  if (open.canMove) return moved;
   await open.remove(moved.map(({ uid }) => uid));
   engine.store.change('now', change => takeAll(change, moved, engine));
+  return moved;
 }
 
 function takeAll(change: MailChange, places: readonly Place[], engine: Engine): void {
