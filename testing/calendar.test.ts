@@ -76,9 +76,10 @@ const answer = async (question: string, button: string) => {
 
 it('moves and resizes an event with the keys, and takes that back', async () => {
   await box('Lunch').click();
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('ArrowDown');
-  await page.keyboard.press('Shift+ArrowDown');
+  for (const key of ['ArrowDown', 'ArrowDown', 'Shift+ArrowDown']) {
+    await page.keyboard.press(key);
+    await answer('Tell the guests of this change?', 'Don’t Send');
+  }
   const [start, end] = [today(12) + 1800, today(13) + 2700];
   await expectLines('lunch.ics', `DTSTART:${stamp(start)}`, `DTEND:${stamp(end)}`);
   await page.keyboard.press('Control+z');
@@ -91,6 +92,7 @@ it('moves an event with the mouse', async () => {
   await page.mouse.down();
   await page.mouse.move(x + 40, y + height * 1.5, { steps: 5 });
   await page.mouse.up();
+  await answer('Tell the guests of this change?', 'Don’t Send');
   await expectLines('lunch.ics', `DTSTART:${stamp(today(13) + 1800)}`);
 });
 
@@ -99,6 +101,7 @@ it('lets an event repeat', async () => {
   await page.getByTitle('Edit Item').click();
   await page.getByRole('combobox', { name: 'repeat' }).selectOption('weekly');
   await page.getByRole('button', { name: 'Save' }).click();
+  await answer('Tell the guests of this change?', 'Don’t Send');
   await expectLines('lunch.ics', 'RRULE:FREQ=WEEKLY');
 });
 
