@@ -38,10 +38,15 @@ export function deleteContacts(contacts: readonly Contact[]): void {
     ({ source, accountId }) => source === 'gpeople' && showGPeopleReadonlyNotice(accountId),
   );
   if (isReadonly) return;
-  for (const accountId of new Set(contacts.map(contact => contact.accountId))) {
-    const ofAccount = contacts.filter(contact => contact.accountId === accountId);
-    Actions.queueTask(DestroyContactTask.forRemoving({ contacts: ofAccount }));
-  }
+  const accountIds = [...new Set(contacts.map(({ accountId }) => accountId))];
+  // Together, so that one undo brings back all.
+  Actions.queueTasks(
+    accountIds.map(accountId =>
+      DestroyContactTask.forRemoving({
+        contacts: contacts.filter(contact => contact.accountId === accountId),
+      }),
+    ),
+  );
 }
 
 export function removeFromGroup(contacts: readonly Contact[]): void {
