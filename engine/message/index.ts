@@ -22,14 +22,7 @@ export type { PlannedSending } from './planned-sending';
 export { MOST_TEXT_BYTES, readRawMessage } from './raw-message';
 export type { RawMessage, SaveFile } from './raw-message';
 export { isFromUser, isSentBy } from './sender';
-export {
-  attachmentsAmong,
-  filesOf,
-  hasFiles,
-  isCalendar,
-  isPicture,
-  readStructure,
-} from './structure';
+export { filesOf, hasFiles, isCalendar, isPicture, readStructure } from './structure';
 export type { FileOwner, FilePart, MessageStructure, PartNode, TextPart } from './structure';
 export { summarizeThread } from './thread-summary';
 export type { SummarizedMessage, ThreadSummary } from './thread-summary';

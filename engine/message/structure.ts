@@ -98,11 +98,6 @@ export function filesOf({ files }: Pick<MessageStructure, 'files'>): FileJSON[] 
   return files.map(({ json }) => json);
 }
 
-/** Files that the sender attached, rather than pictures that only their own text refers to. */
-export function attachmentsAmong(files: readonly FileJSON[]): FileJSON[] {
-  return files.filter(file => !file.contentId || file.contentId === file.id);
-}
-
 /** What the invitation card reads. */
 export function isCalendar({ filename, contentType }: FileJSON): boolean {
   return contentType === 'text/calendar' || /\.(?:ics|vcs)$/i.test(filename);

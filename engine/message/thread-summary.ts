@@ -1,3 +1,4 @@
+import { attachmentsAmong } from '../../app/src/flux/models/utils/attachments';
 import type {
   ContactJSON,
   FolderReference,
@@ -6,7 +7,6 @@ import type {
   ThreadJSON,
 } from '../model-json';
 import { isSentBy } from './sender';
-import { attachmentsAmong } from './structure';
 
 /** What a thread says about itself: all of its row that follows from its messages. */
 export type ThreadSummary = Pick<

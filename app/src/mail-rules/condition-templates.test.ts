@@ -44,6 +44,28 @@ it.each([
   expect(meeting.has(message)).toBe(expected);
 });
 
+it.each([
+  ['dinner on friday?', true],
+  ['grüße aus', true],
+  ['final reminder', true],
+  ['table', false],
+  ['color', false],
+])('finds %j in the text that people see: %s', async (value, expected) => {
+  const body = `<table><tr><td style="color: red">Dinner on
+    Friday?</td></tr></table><p>Gr&uuml;&szlig;e aus Ulm</p><b>final</b> reminder`;
+  const html = new Message({ body });
+  const condition = { templateKey: 'body', comparatorKey: 'contains', value };
+  expect((await messagesMeeting(condition, [html])).has(html)).toBe(expected);
+});
+
+it('takes no logo in the text for an attachment', async () => {
+  const withFile = (id: string, contentId?: string) =>
+    new Message({ files: [{ id, filename: 'a.png', contentId }] });
+  const mail = [withFile('logo', 'logo@mail'), withFile('picture')];
+  const condition = { templateKey: 'hasAttachment', value: 'true' };
+  expect([...(await messagesMeeting(condition, mail))]).toEqual([mail[1]]);
+});
+
 const matching = (value: string, subjects: string[]) =>
   messagesMeeting(
     { templateKey: 'subject', comparatorKey: 'matchesExpression', value },
@@ -54,17 +76,19 @@ it('refuses an expression that is none', async () => {
   await expect(matching('(', ['Hello'])).rejects.toThrow(SyntaxError);
 });
 
-it('ends an expression that takes too long, and goes on with the next', async () => {
-  const endless = matching('^(a+)+$', [`${'a'.repeat(40)}!`]);
+it('passes over a text that was written for an expression, and gives up after several', async () => {
+  const endless = `${'a'.repeat(40)}!`;
+  const slow = matching('^(a+)+$', ['aaa', endless, 'a']);
   const next = matching('^a+!$', ['aa!', 'b']);
-  await expect(endless).rejects.toThrow('too long');
+  expect([...(await slow)]).toMatchObject([{ subject: 'aaa' }, { subject: 'a' }]);
+  await expect(matching('^(a+)+$', [endless, endless])).rejects.toThrow('too long');
   expect([...(await next)]).toMatchObject([{ subject: 'aa!' }]);
 });
 
 it('lets an expression take its time for many messages', async () => {
   // The first two are there for the engine to compile it. Each of the others takes a moment.
   const subjects = ['b', 'b', ...Array.from({ length: 80 }, () => `${'a'.repeat(22)}!`)];
-  expect((await matching('^(a+)+$', subjects)).size).toBe(0);
+  expect((await matching('^(a+)*$', subjects)).size).toBe(0);
 });
 
 it('makes an instance of another template its own, with what was entered', () => {

@@ -1,7 +1,9 @@
 import type { Account } from '../flux/models/account';
 import type { Contact } from '../flux/models/contact';
 import type { Message } from '../flux/models/message';
+import { attachmentsAmong } from '../flux/models/utils/attachments';
 import { localized } from '../intl';
+import { visibleText } from '../services/search/visible-text';
 import type { RuleCondition } from './mail-rule';
 import { Template, type TemplateOptions, type TemplateType } from './template';
 
@@ -45,12 +47,13 @@ export const ConditionTemplates: readonly ConditionTemplate[] = [
     'hasAttachment',
     Enum,
     localized('Has attachment'),
-    ({ files }) => `${files.length > 0}`,
+    // As the paper clip in the list: most business mail has a logo in its text.
+    ({ files }) => `${attachmentsAmong(files).length > 0}`,
     yesOrNo(),
   ),
   condition('starred', Enum, localized('Starred'), ({ starred }) => `${!!starred}`, yesOrNo()),
   condition('subject', String, localized('Subject'), message => message.subject),
-  condition('body', String, localized('Body'), message => message.body ?? undefined),
+  condition('body', String, localized('Body'), textOfBody),
 ];
 
 export function ConditionTemplatesForAccount(account: Account | null | undefined) {
@@ -69,9 +72,13 @@ export async function messagesMeeting(
     console.warn(`Unknown mail rule condition template: ${condition.templateKey}`);
     return new Set();
   }
+  const values = new Map(messages.map(message => [message, template.valueForMessage(message)]));
   // Nothing holds for what cannot be read here: "does not contain" would be true of all mail.
-  const readable = messages.filter(message => template.valueForMessage(message) !== undefined);
-  const verdicts = await template.evaluateEach(condition, readable.map(template.valueForMessage));
+  const readable = messages.filter(message => values.get(message) !== undefined);
+  const verdicts = await template.evaluateEach(
+    condition,
+    readable.map(message => values.get(message)),
+  );
   return new Set(readable.filter((_, index) => verdicts[index]));
 }
 
@@ -83,6 +90,20 @@ function condition(
   options: TemplateOptions = {},
 ): ConditionTemplate {
   return Object.assign(new Template(key, type, { name, ...options }), { valueForMessage });
+}
+
+/** Each rule about texts asks for them. */
+const texts = new WeakMap<Message, string>();
+
+/** What people read of it, in one line: mail servers search that too. */
+function textOfBody(message: Message): string | undefined {
+  const { body, plaintext } = message;
+  if (typeof body !== 'string') return undefined;
+  const text =
+    texts.get(message) ??
+    (plaintext ? body : visibleText(body)).replace(/^(?:> ?)+/gm, '').replace(/\s+/g, ' ');
+  texts.set(message, text);
+  return text;
 }
 
 function addressesOf(contacts: readonly Contact[]) {

@@ -24,6 +24,8 @@ interface ProcessingOptions {
 
 /** Of messages that are looked at without a pause. */
 const PIECE_SIZE = 200;
+/** A long text takes some milliseconds to read. */
+const TEXTS_AT_ONCE = 5;
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
 
@@ -119,9 +121,11 @@ class RulesProcessor {
   private async matching(rule: MailRule, messages: readonly Message[]): Promise<Message[]> {
     const own = messages.filter(({ accountId }) => accountId === rule.accountId);
     const matching: Message[] = [];
-    for (let start = 0; start < own.length; start += PIECE_SIZE) {
+    const readsTexts = rule.conditions.some(({ templateKey }) => templateKey === 'body');
+    const size = readsTexts ? TEXTS_AT_ONCE : PIECE_SIZE;
+    for (let start = 0; start < own.length; start += size) {
       await this.work.pause();
-      matching.push(...(await messagesMatching(rule, own.slice(start, start + PIECE_SIZE))));
+      matching.push(...(await messagesMatching(rule, own.slice(start, start + size))));
     }
     return matching;
   }
