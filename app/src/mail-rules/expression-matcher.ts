@@ -13,9 +13,14 @@ const HEARING_MS = 100;
 let worker: Promise<Worker> | undefined;
 let lastAnswer: Promise<unknown> = Promise.resolve();
 
+/** How often each expression has taken too long. */
+const timesTooSlow = new Map<string, number>();
+/** Somebody may have written one text for it; after several it is the expression that is no good. */
+const MOST_TIMES = 3;
+
 /**
  * For each message whether the expression is found in one of its texts, whatever the case. Some
- * expressions need hours for a text that was written for them: these fail after a second.
+ * expressions need hours for a text that was written for them: after a second that counts as not found.
  */
 export function matchExpression(
   expression: string,
@@ -29,25 +34,33 @@ export function matchExpression(
   return answer;
 }
 
-async function answerTo(request: MatchRequest): Promise<boolean[]> {
-  const thread = await (worker ??= startWorker());
-  thread.postMessage(request);
-  try {
-    for (;;) {
-      const said = await inTime(nextMessage(thread));
-      if (Array.isArray(said)) return said;
+async function answerTo({ expression, texts }: MatchRequest): Promise<boolean[]> {
+  const matches: boolean[] = [];
+  while (matches.length < texts.length) {
+    const thread = await (worker ??= startWorker());
+    thread.postMessage({ expression, texts: texts.slice(matches.length) });
+    try {
+      while (matches.length < texts.length) {
+        matches.push((await inTime(nextMessage(thread))) === true);
+      }
+    } catch (error) {
+      thread.terminate();
+      worker = undefined;
+      const times = (timesTooSlow.get(expression) ?? 0) + 1;
+      timesTooSlow.set(expression, times);
+      if (!(error instanceof TooSlow) || times >= MOST_TIMES) throw error;
+      matches.push(false);
     }
-  } catch (error) {
-    thread.terminate();
-    worker = undefined;
-    throw error;
   }
+  return matches;
 }
+
+class TooSlow extends Error {}
 
 async function inTime<Answer>(answer: Promise<Answer>): Promise<Answer> {
   let timer: ReturnType<typeof setTimeout>;
   const tooLong = new Promise<never>((_resolve, reject) => {
-    const end = () => reject(new Error('The expression takes too long.'));
+    const end = () => reject(new TooSlow('The expression takes too long.'));
     timer = setTimeout(() => (timer = setTimeout(end, HEARING_MS)), LONGEST_MS - HEARING_MS);
   });
   try {
