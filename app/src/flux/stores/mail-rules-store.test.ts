@@ -80,6 +80,19 @@ it('sorts mail that is newer than the first start', async () => {
   await vi.waitFor(() => expect(sorted()).toEqual([['new']]));
 });
 
+it('moves mail into a folder also when that has another name', async () => {
+  bed = await openRulesBed();
+  const { DatabaseStore } = await import('./database-store');
+  const { DatabaseChangeRecord } = await import('./database-change-record');
+  bed.setRules({ name: 'a', actions: [{ templateKey: 'changeFolder', value: 'ann-Bills' }] });
+  const renamed = new bed.Folder({ id: 'ann-Invoices', accountId: 'ann', path: 'Invoices' });
+  const modelJSONs = [{ ...renamed.toJSON(), was: 'ann-Bills' }];
+  DatabaseStore.trigger(
+    DatabaseChangeRecord.fromDelta({ type: 'persist', modelClass: 'Folder', modelJSONs }),
+  );
+  expect(bed.MailRulesStore.rules()[0]!.actions[0]!.value).toBe('ann-Invoices');
+});
+
 it('applies the rules to the whole inbox, each conversation once', async () => {
   bed = await openRulesBed();
   const { Actions, Folder, MailRulesProcessor, MailRulesStore, Message, Thread } = bed;

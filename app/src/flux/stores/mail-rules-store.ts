@@ -4,7 +4,7 @@ import { localized } from '../../intl';
 import { ActionTemplates } from '../../mail-rules/action-templates';
 import { ConditionTemplates } from '../../mail-rules/condition-templates';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
-import { ConditionMode, type MailRule } from '../../mail-rules/mail-rule';
+import { ConditionMode, type MailRule, type RuleAction } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
 import { forwardsAreSafe } from '../../mail-rules/rule-actions';
 import { isBrowser } from '../../platform/current-platform';
@@ -47,6 +47,7 @@ class MailRules extends QuenbyStore {
     }
     const since = firstStart();
     this.listenTo(DatabaseStore, record => {
+      this.followRenamed(record);
       const news = newMessages(record).filter(({ message }) => !this.heardOf.has(message.id));
       for (const { message } of news) this.heardOf.add(message.id);
       const recent = news.filter(({ message }) => message.date?.getTime() > since);
@@ -95,6 +96,17 @@ class MailRules extends QuenbyStore {
   /** For whoever brings rules from elsewhere. */
   _replaceRulesForAccount(accountId: string, rules: readonly MailRule[]): void {
     this.replace([...this.list.filter(rule => rule.accountId !== accountId), ...rules]);
+  }
+
+  /** A renamed folder has another id, which the sync engine tells once. */
+  private followRenamed({ objectClass, objectsRawJSON }: DatabaseChangeRecord): void {
+    if (objectClass !== 'Folder' && objectClass !== 'Label') return;
+    for (const { id, was } of objectsRawJSON as readonly { id?: string; was?: string }[]) {
+      const isMeant = ({ value }: RuleAction) => was !== undefined && value === was;
+      if (!this.list.some(({ actions }) => actions.some(isMeant))) continue;
+      const follow = (action: RuleAction) => (isMeant(action) ? { ...action, value: id } : action);
+      this.replace(this.list.map(rule => ({ ...rule, actions: rule.actions.map(follow) })));
+    }
   }
 
   /** All come from one line of a sync engine, and so from one account. */
