@@ -49,17 +49,24 @@ async function importNow(accountId: string): Promise<SieveImportResult> {
     .catch(explain(status => `Could not read server rules (HTTP ${status}).`));
 
   const filters = parseServerSieve(activeScript).map(filter => made(account, filter));
-  const skipped = filters.flatMap(({ name, reason }) => (reason ? [{ name, reason }] : []));
-  const taken = filters.filter(({ reason }) => !reason);
+  // What stays in the webmail's script runs before all of ours: only the last ones keep their place.
+  const lastStaying = filters.findLastIndex(({ rule, reason }) => reason && !rule.disabled);
+  const skipped = filters.flatMap(({ name, reason }, index) => {
+    if (reason) return [{ name, reason }];
+    return index < lastStaying ? [{ name, reason: 'a filter after it has to stay' }] : [];
+  });
+  const taken = filters.filter(({ reason }, index) => !reason && index > lastStaying);
   if (taken.length === 0) return { imported: 0, skipped, notPublished: 0 };
 
   const add = taken.map(({ rule }) => rule);
   // As before: the script of the webmail comes first, and then runs ours.
   changeRules(accountId, rules => [...add, ...rules]);
   const { serverRuleIds } = await publishAccountNow(accountId);
-  const landed = taken.filter(({ rule }) => serverRuleIds.has(rule.id));
+  const runs = ({ rule }: (typeof taken)[number]) => serverRuleIds.has(rule.id);
+  const lastFailed = taken.findLastIndex(each => !runs(each) && !each.rule.disabled);
+  const landed = taken.filter((each, index) => index > lastFailed && runs(each));
   if (landed.length < taken.length) {
-    const failed = add.filter(({ id }) => !serverRuleIds.has(id)).map(({ id }) => id);
+    const failed = taken.filter(each => !landed.includes(each)).map(({ rule }) => rule.id);
     changeRules(accountId, rules => rules.filter(({ id }) => !failed.includes(id)));
     await publishAccountNow(accountId);
   }

@@ -256,12 +256,13 @@ it('takes over the filters of a webmail, but leaves those that would not run as 
     return `/*\nBEGIN:FILTER:${id}\nBEGIN:HEADER\n${header}\nEND:HEADER\n*/\nkeep;\n/* END:FILTER */\n`;
   };
   const stays = [
-    filter('off', { Enabled: false }),
+    filter('early', {}),
     filter('away', { ActionValue: 'Gone' }),
     filter('odd', { ActionType: 'Reject' }),
+    filter('off', { Enabled: false }),
   ].join('');
   await elsewhere(async session => {
-    await session.putScript('webmail', filter('works', {}) + stays);
+    await session.putScript('webmail', stays + filter('works', {}));
     await session.setActive('webmail');
   });
   const { importServerRules } = await import('./import-server-rules');
@@ -272,6 +273,7 @@ it('takes over the filters of a webmail, but leaves those that would not run as 
     imported: 1,
     notPublished: 1,
     skipped: [
+      { name: 'early', reason: 'a filter after it has to stay' },
       { name: 'away', reason: 'its folder "Gone" isn\'t synced yet' },
       { name: 'odd', reason: 'it uses an action Quenby cannot represent yet' },
     ],
