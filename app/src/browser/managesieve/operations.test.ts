@@ -278,11 +278,19 @@ describe('a server that cannot be trusted', () => {
     expect(heard).toEqual(['STARTTLS']);
   });
 
+  it('cannot fill the memory with an answer that has no end', async () => {
+    answers = { LISTSCRIPTS: `"${'a'.repeat(60_000)}"\r\n`.repeat(300) };
+    await expect(fetchScripts(login)).rejects.toThrow('sends too much');
+  });
+
   it('loses no script that it did not show', async () => {
     heard = [];
     answers = { LISTSCRIPTS: '"theirs" ACTIVE\r\nOK\r\n' };
     await expect(publishQuenbyScript(login, 'keep;')).rejects.toThrow('could not be read');
     expect(heard.filter(command => command === 'PUTSCRIPT')).toHaveLength(1);
+    answers = { LISTSCRIPTS: 'OK\r\n' };
+    await expect(publishQuenbyScript(login, 'keep;')).rejects.toThrow('does not list all');
+    expect(heard).not.toContain('SETACTIVE');
     answers = {};
     expect(await fetchScripts(login)).toEqual({ scripts: [], capabilities: { SIEVE: 'fileinto' } });
   });

@@ -18,7 +18,12 @@ export function publishQuenbyScript(login: SieveLogin, script: string): Promise<
   return inSession(login, async (session, capabilities) => {
     await session.checkScript(script).catch(explain('The server rejected the generated rules'));
     await session.putScript(QUENBY_SCRIPT_NAME, script);
-    const active = (await session.listScripts()).find(each => each.active);
+    const listed = await session.listScripts();
+    const active = listed.find(each => each.active);
+    if (!active && !listed.some(({ name }) => name === QUENBY_SCRIPT_NAME)) {
+      // The person's own script, such as their notice of absence, would be off from then on.
+      throw new Error('The server does not list all its scripts at the moment');
+    }
     if (!active) await session.setActive(QUENBY_SCRIPT_NAME);
     else if (active.name !== QUENBY_SCRIPT_NAME) await includeIn(active.name, session);
     return { scripts: await scriptsWithBodies(session), capabilities };

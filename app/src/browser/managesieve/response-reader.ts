@@ -10,11 +10,15 @@ export interface ResponseLine {
 const LITERAL_AHEAD = /\{(\d+)\+?\}$/;
 /** Far more than any script has. The main process must not drown in what a server sends. */
 const MOST_BYTES = 16_000_000;
+/** For a whole answer: one that drips never leaves the connection silent. */
+const LONGEST_ANSWER_MS = 60_000;
 
 /** Cuts what a server sends into its answers. */
 export class ResponseReader {
   private received = Buffer.alloc(0);
   private end: Error | null = null;
+  /** Of the answer that is being read. */
+  private bytesLeft = MOST_BYTES;
   private wake = () => {};
 
   constructor(private readonly socket: Socket) {
@@ -26,11 +30,18 @@ export class ResponseReader {
   /** The lines of the next answer; fails when the server has refused. */
   async response(): Promise<ResponseLine[]> {
     const lines: ResponseLine[] = [];
-    for (;;) {
-      const line = await this.line();
-      lines.push(line);
-      if (/^OK\b/.test(line.text)) return lines;
-      if (/^(NO|BYE)\b/.test(line.text)) throw new Error(`Server refused: ${line.text}`);
+    this.bytesLeft = MOST_BYTES;
+    const tooLate = () => this.finish(new Error('The server takes too long to answer'));
+    const timer = setTimeout(tooLate, LONGEST_ANSWER_MS);
+    try {
+      for (;;) {
+        const line = await this.line();
+        lines.push(line);
+        if (/^OK\b/.test(line.text)) return lines;
+        if (/^(NO|BYE)\b/.test(line.text)) throw new Error(`Server refused: ${line.text}`);
+      }
+    } finally {
+      clearTimeout(timer);
     }
   }
 
@@ -61,7 +72,8 @@ export class ResponseReader {
   }
 
   private async bytes(count: number): Promise<Buffer> {
-    if (count > MOST_BYTES) throw new Error('The server sends too much');
+    this.bytesLeft -= count;
+    if (this.bytesLeft < 0) throw new Error('The server sends too much');
     while (this.received.length < count) await this.more();
     const bytes = this.received.subarray(0, count);
     this.received = this.received.subarray(count);
