@@ -1,5 +1,12 @@
 import { useStores } from 'quenby-component-kit';
-import { AccountStore, Actions, Platform, localized, withColon } from 'quenby-exports';
+import {
+  AccountStore,
+  Actions,
+  Platform,
+  localized,
+  sieveStatusForAccount,
+  withColon,
+} from 'quenby-exports';
 import { PreferencesIcon } from '../preferences-icon';
 import { InboxProcessing } from './mail-rules/inbox-processing';
 import { RuleDetails } from './mail-rules/rule-details';
@@ -20,6 +27,7 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
   const selected = rules.find(({ id }) => id === selectedId);
   const account = accounts.find(({ id }) => id === accountId);
   if (!accountId || !account) return null;
+  const runsOnServer = Boolean(sieveStatusForAccount(accountId)?.serverRuleIds.size);
   return (
     <div className="container-mail-rules">
       <label className="rules-account">
@@ -48,9 +56,13 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
           ? localized(
               'Rules are published to your Kestova mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
             )
-          : localized(
-              'These rules run only in Quenby on this computer, and only while it is open.',
-            )}
+          : runsOnServer
+            ? localized(
+                'Rules are published to your mail server and filter mail as it arrives — even when Quenby is closed. Rules the server cannot express run here while Quenby is open.',
+              )
+            : localized(
+                'These rules run only in Quenby on this computer, and only while it is open.',
+              )}
       </p>
       {rules.length === 0 ? (
         <div className="no-rules">

@@ -9,20 +9,20 @@ import {
   sieveStatusForAccount,
   type MailRule,
 } from 'quenby-exports';
-import { useMemo } from 'react';
+import { useEffect, useMemo, useReducer, useRef } from 'react';
 
 const { ActionTemplatesForAccount, ConditionMode, ConditionTemplatesForAccount } =
   MailRulesTemplates;
 
 /** What the rule looks for, and what it does. */
 export function RuleDetails({ rule }: { readonly rule: MailRule }) {
-  const { id, accountId, conditionMode, conditions, actions } = rule;
+  const { changed, change, commit } = useChanges(rule);
+  const { accountId, conditionMode, conditions, actions } = changed;
   const account = AccountStore.accountForId(accountId);
   // Their choices are live lists, which would begin anew with every key.
   const actionTemplates = useMemo(() => ActionTemplatesForAccount(account), [accountId]);
-  const change = (changes: Partial<MailRule>) => Actions.updateMailRule(id, changes);
   return (
-    <ScrollRegion className="rule-details">
+    <ScrollRegion className="rule-details" onBlur={commit}>
       <RuleState rule={rule} />
       <p className="condition-mode">
         {localizedReactFragment(
@@ -53,6 +53,37 @@ export function RuleDetails({ rule }: { readonly rule: MailRule }) {
       />
     </ScrollRegion>
   );
+}
+
+/**
+ * What is typed counts when its field is left: new mail is sorted by a rule at once, also by "a" for "ann", and
+ * forwarded to half an address.
+ */
+function useChanges(rule: MailRule) {
+  const typed = useRef<Partial<MailRule>>({});
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const commit = () => {
+    const changes = typed.current;
+    typed.current = {};
+    if (Object.keys(changes).length > 0) Actions.updateMailRule(rule.id, changes);
+  };
+  const change = (changes: Partial<MailRule>) => {
+    typed.current = { ...typed.current, ...changes };
+    if (document.activeElement?.matches('input[type="text"]')) redraw();
+    else commit();
+  };
+  useEffect(() => {
+    const beforeEnd = () => {
+      commit();
+      return true;
+    };
+    AppEnv.onBeforeUnload(beforeEnd);
+    return () => {
+      AppEnv.removeUnloadCallback(beforeEnd);
+      commit();
+    };
+  }, []);
+  return { changed: { ...rule, ...typed.current }, change, commit };
 }
 
 /** Whether the rule works, and where. */
