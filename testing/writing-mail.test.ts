@@ -375,8 +375,15 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
   await main.keyboard.type('ann@example.org,');
   await main.keyboard.press('Control+Shift+R');
   await main.keyboard.type('Yes!');
+  await main.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', '<b>Gladly</b>');
+    const event = { clipboardData, bubbles: true, cancelable: true };
+    document.activeElement!.dispatchEvent(new ClipboardEvent('paste', event));
+  });
   const texts = main.locator('[data-slate-editor]');
-  await expect.poll(() => texts.first().innerText(), patiently).toMatch(/^Yes!/);
+  await expect.poll(() => texts.first().innerText(), patiently).toMatch(/^Yes!Gladly/);
+  expect(await texts.first().locator('strong').innerText()).toBe('Gladly');
   expect(await texts.count()).toBe(2);
 });
 

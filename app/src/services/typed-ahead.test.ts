@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
-import { begin, end, giveTo } from './typed-ahead';
+import { begin, contentFor, end, giveTo, take } from './typed-ahead';
 
 it('takes all keys until the composer is there, also those of the next field', () => {
   const button = document.createElement('button');
@@ -17,6 +17,33 @@ it('takes all keys until the composer is there, also those of the next field', (
   void end();
   expect(keep.mock.calls).toEqual([[{ text: '\tNo draft comes', isToBeSent: false }]]);
   expect(document.activeElement).toBe(button);
+});
+
+it('keeps the formats of what is pasted for the composer, and its text for all other places', () => {
+  const texts = { 'text/plain': 'bold', 'text/html': '<b>bold</b>' };
+  const clipboardData = {
+    types: Object.keys(texts),
+    files: [],
+    getData: (type: keyof typeof texts) => texts[type],
+  };
+  for (const isComposerThere of [true, false]) {
+    const keep = vi.fn();
+    begin(keep);
+    giveTo('draft', keep);
+    const field = document.activeElement as HTMLTextAreaElement;
+    field.value = 'a ';
+    field.setSelectionRange(2, 2);
+    const event = Object.assign(new Event('paste', { cancelable: true }), { clipboardData });
+    field.dispatchEvent(event);
+    field.value += ' b';
+    if (isComposerThere) {
+      const { text, pasted } = take('draft');
+      expect(contentFor(text[2]!, pasted)).toEqual({ texts, files: [] });
+    } else {
+      void end();
+      expect(keep.mock.calls).toEqual([[{ text: 'a bold b', isToBeSent: false }]]);
+    }
+  }
 });
 
 it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {

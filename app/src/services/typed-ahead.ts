@@ -1,6 +1,9 @@
 import { ListenerList } from '../utils/listener-list';
 import { TypingField, type TypedText } from './typing-field';
 
+export { contentFor, type PastedContent } from './pasted-content';
+export type { TypedText } from './typing-field';
+
 /** By then no composer of this window will come for the text, unless the person types on. */
 const LONGEST_SILENCE_MS = 10_000;
 
@@ -41,7 +44,7 @@ export function isFor(headerMessageId: string): boolean {
 export function take(headerMessageId: string): TypedText {
   const taken = isFor(headerMessageId) ? letGo() : null;
   taken?.remove();
-  return taken?.typed ?? { text: '', isToBeSent: false };
+  return taken?.typedAndPasted ?? { text: '', isToBeSent: false };
 }
 
 /** The person types on in the field, but the text is no longer for a composer of this window. */

@@ -1,8 +1,11 @@
 import { localized } from '../intl';
 import { noteFocus } from '../platform/former-focus';
+import { contentOf, signFor, withPlainText, type PastedContent } from './pasted-content';
 
 export interface TypedText {
   readonly text: string;
+  /** What is more than text, for a composer of the same window. */
+  readonly pasted?: readonly PastedContent[];
   /** The person has sent it already. */
   readonly isToBeSent: boolean;
 }
@@ -15,6 +18,7 @@ export class TypingField {
   private readonly giveFocusBack = noteFocus();
   private readonly element = document.createElement('textarea');
   private isToBeSent = false;
+  private readonly pasted: PastedContent[] = [];
 
   constructor() {
     const { element } = this;
@@ -26,14 +30,21 @@ export class TypingField {
       if (event.key === 'Escape') this.giveFocusBack();
       if (event.key === 'Tab') this.noteTab(event);
     });
+    element.addEventListener('paste', event => this.notePaste(event));
     // Short answers are often written and sent before their composer is there.
     element.addEventListener('composer:send-message', () => (this.isToBeSent = true));
     document.body.append(element);
     this.focus();
   }
 
+  /** As text alone, which can go anywhere. */
   get typed(): TypedText {
-    return { text: this.element.value, isToBeSent: this.isToBeSent };
+    const text = withPlainText(this.element.value, this.pasted);
+    return { text, isToBeSent: this.isToBeSent };
+  }
+
+  get typedAndPasted(): TypedText {
+    return { text: this.element.value, pasted: this.pasted, isToBeSent: this.isToBeSent };
   }
 
   isEmpty(): boolean {
@@ -67,6 +78,16 @@ export class TypingField {
 
   private focus() {
     this.element.focus({ preventScroll: true });
+  }
+
+  private notePaste(event: ClipboardEvent) {
+    const content = event.clipboardData && contentOf(event.clipboardData);
+    if (!content) return;
+    event.preventDefault();
+    const { selectionStart, selectionEnd } = this.element;
+    const sign = signFor(this.pasted.push(content) - 1);
+    this.element.setRangeText(sign, selectionStart, selectionEnd, 'end');
+    this.element.dispatchEvent(new InputEvent('input'));
   }
 
   /** The person is at the subject already, in thought. Out of this field, the next keys would be shortcuts. */

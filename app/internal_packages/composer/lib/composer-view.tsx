@@ -262,13 +262,13 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       if (!this.isMounted) return;
       const region = this.region.current!;
       const goOn = () => {
-        const { text, isToBeSent } = TypedAhead.take(this.props.draft.headerMessageId);
-        typeAgain(text, {
+        const typed = TypedAhead.take(this.props.draft.headerMessageId);
+        typeAgain(typed, {
           element: this.editorWrap.current!,
           editor: this.liveEditor,
           focus: () => this.editor.current!.focus(),
         });
-        if (isToBeSent) this.sendButton.current?.primarySend();
+        if (typed.isToBeSent) this.sendButton.current?.primarySend();
       };
       alignWithBottom(region);
       this.focus();

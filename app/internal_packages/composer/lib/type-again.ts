@@ -1,3 +1,4 @@
+import { TypedAhead } from 'quenby-exports';
 import { flushSync } from 'react-dom';
 import type { Session } from './draft-props';
 import { isTextField } from './is-text-field';
@@ -13,10 +14,12 @@ interface ComposerBody {
 const MOST_STEPS_TO_FIELD = 4;
 
 /** Types what the person had typed before there were any fields: Tab led to the next of them. */
-export function typeAgain(text: string, body: ComposerBody): void {
-  for (const part of text.split(/([\t\n])/).filter(Boolean)) {
+export function typeAgain({ text, pasted }: TypedAhead.TypedText, body: ComposerBody): void {
+  for (const part of text.split(/([\t\n\ue000-\uf8ff])/).filter(Boolean)) {
     if (part !== '\t') goToField(body);
-    type(part, body);
+    const content = TypedAhead.contentFor(part, pasted);
+    if (content) flushSync(() => paste(content));
+    else type(part, body);
   }
 }
 
@@ -45,6 +48,16 @@ function typeHere(part: string, { element, editor, focus }: ComposerBody) {
   } else {
     editor.insertText(part);
   }
+}
+
+function paste({ texts, files }: TypedAhead.PastedContent) {
+  const clipboardData = new DataTransfer();
+  for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text);
+  for (const file of files) clipboardData.items.add(file);
+  const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  const isTaken = !document.activeElement!.dispatchEvent(event);
+  // A plain field only takes what the web engine itself pastes.
+  if (!isTaken) document.execCommand('insertText', false, texts['text/plain'] ?? '');
 }
 
 function press(key: string) {
