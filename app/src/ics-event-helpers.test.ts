@@ -168,6 +168,29 @@ describe('a series', () => {
     expect(line(moved, 'DTSTART')).toEqual(['DTSTART;TZID=Europe/Berlin:20240401T090000']);
   });
 
+  it.each([
+    ['1,15', '2,16'],
+    ['-1', '1'],
+    ['-2,10', '-1,11'],
+  ])('on the days %s of the month is on %s after a move by one', (before, after) => {
+    const start = `DTSTART:202401${before === '1,15' ? '01' : '31'}T090000Z`;
+    const monthly = text(start, `RRULE:FREQ=MONTHLY;BYMONTHDAY=${before}`);
+    const from = at(`2024-01-${start.slice(14, 16)}T09:00Z`);
+    const times = { start: from + 86_400, end: from + 90_000 };
+    expect(line(ICSEventHelpers.moveSeries(monthly, from, times), 'RRULE')).toEqual([
+      `RRULE:FREQ=MONTHLY;BYMONTHDAY=${after}`,
+    ]);
+  });
+
+  it('that goes by any clock keeps a changed date single after a journey', () => {
+    const pills = text('DTSTART:20240101T070000', 'DTEND:20240101T071500', 'RRULE:FREQ=DAILY');
+    const [from, to] = [at('2024-01-03T07:00+01:00'), at('2024-01-03T08:00+01:00')];
+    const { masterIcs } = ICSEventHelpers.createRecurrenceException(pills, from, to, to, false);
+    expect(line(masterIcs, 'RECURRENCE-ID')).toEqual(['RECURRENCE-ID:20240103T070000']);
+    vi.stubEnv('TZ', 'America/New_York');
+    expect(starts(masterIcs, '2024-01-03', '2024-01-04')).toEqual(['2024-01-03T13:00']);
+  });
+
   it("of whole days moves by days, also from one that begins at 1 o'clock", () => {
     vi.stubEnv('TZ', 'Asia/Beirut');
     const daily = text('DTSTART;VALUE=DATE:20240330', 'RRULE:FREQ=DAILY');

@@ -89,7 +89,8 @@ export function readTodo(ics: string): TodoFacts | null {
   }
   if (!todo) return null;
   const due = todo.getFirstPropertyValue('due');
-  const isOver = textOf(todo, 'status').toUpperCase() === 'COMPLETED';
+  // One that was called off needs nobody either.
+  const isOver = ['COMPLETED', 'CANCELLED'].includes(textOf(todo, 'status').toUpperCase());
   return {
     ics,
     icsuid: textOf(todo, 'uid'),

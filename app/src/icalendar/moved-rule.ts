@@ -29,10 +29,20 @@ function moveDays(rule: ICAL.Recur, before: ClockTime, after: ClockTime, days: n
       return `${isSingle && rule.freq === 'MONTHLY' ? placeOf(to, place < 0) : place}${name}`;
     });
   }
-  if (parts.BYMONTHDAY?.length === 1) parts.BYMONTHDAY = [to.getUTCDate()];
+  const monthDays = (parts.BYMONTHDAY ?? []).map(Number);
+  const isSimple = monthDays.length === 1 && monthDays[0]! > 0;
+  if (isSimple) parts.BYMONTHDAY = [to.getUTCDate()];
+  else if (monthDays.length > 0) parts.BYMONTHDAY = monthDays.map(day => movedMonthDay(day, days));
   if (parts.BYMONTH?.length === 1 && Number(parts.BYMONTH[0]) === from.getUTCMonth() + 1) {
     parts.BYMONTH = [to.getUTCMonth() + 1];
   }
+}
+
+/** Counted from the month's start, or by numbers below 0 from its end. There is no day 0 between them. */
+function movedMonthDay(day: number, days: number): number {
+  const moved = day + days;
+  const isAcross = day > 0 ? moved <= 0 : moved >= 0;
+  return isAcross ? moved - Math.sign(day) : moved;
 }
 
 function placeOf(date: Date, fromEnd: boolean): number {

@@ -81,7 +81,8 @@ export function updateRecurrenceRule(ics: string, rule?: string | null): string 
 export function addExclusionDate(ics: string, start: number, isAllDay: boolean): string {
   const { root, event } = openText(ics);
   const isDate = timesOf(event)?.isAllDay ?? isAllDay;
-  addTime(event, 'exdate', timeValue(start, isDate, namedZone(event)));
+  const time = timeValue(start, isDate, namedZone(event));
+  addTime(event, 'exdate', isFloating(event) ? floating(start) : time);
   removeException(root, event, start);
   stampChange(event, true);
   return root.toString();
@@ -100,10 +101,11 @@ export function createRecurrenceException(
   const earlier = removeException(root, event, originalStart);
   const named = earlier?.getFirstPropertyValue('recurrence-id');
   const isDate = named instanceof ICAL.Time ? named.isDate : (timesOf(event)?.isAllDay ?? isAllDay);
-  const scheduled = timeValue(originalStart, isDate, null);
-  const recurrenceId = isDate
-    ? basicTime(clockOf(scheduled)).slice(0, 8)
-    : `${basicTime(clockOf(scheduled))}Z`;
+  // "Pills at 7" is at 7 wherever one is: by UTC, its changed date would stand beside it after a journey.
+  const isByAnyClock = !isDate && isFloating(event);
+  const scheduled = isByAnyClock ? floating(originalStart) : timeValue(originalStart, isDate, null);
+  const text = basicTime(clockOf(scheduled));
+  const recurrenceId = isDate ? text.slice(0, 8) : isByAnyClock ? text : `${text}Z`;
   stampChange(event);
   if (root.name !== 'vcalendar') return { masterIcs: root.toString(), recurrenceId };
 
@@ -113,10 +115,22 @@ export function createRecurrenceException(
   for (const name of ['rrule', 'rdate', 'exdate']) copy.removeAllProperties(name);
   setTime(copy, 'recurrence-id', scheduled);
   writeTimes(copy, copy, { start, end, isAllDay });
+  if (isByAnyClock && !isAllDay) {
+    setTime(copy, 'dtstart', floating(start));
+    setTime(copy, 'dtend', floating(end));
+  }
   copy.updatePropertyWithValue('sequence', sequenceOf(event) + 1);
   stampChange(copy);
   return { masterIcs: root.toString(), recurrenceId };
 }
+
+function isFloating(event: ICAL.Component): boolean {
+  const times = timesOf(event);
+  return times !== null && !times.isAllDay && times.zone === ICAL.Timezone.localTimezone;
+}
+
+const floating = (instant: number) =>
+  clockValue(clockAt(Math.floor(instant), null), ICAL.Timezone.localTimezone);
 
 /** Takes out the text that stands for this date of the series; null when there was none. */
 function removeException(

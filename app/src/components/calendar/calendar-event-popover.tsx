@@ -52,7 +52,9 @@ const formFor = (event: EventOccurrence): EventForm => ({
   ...{ title: event.title, location: event.location, attendees: event.attendees },
   ...{ start: event.start, end: event.end, allDay: event.isAllDay },
   notes: extractNotesFromDescription(event.description),
-  ...{ repeat: 'none', alert: '10min', showAs: 'busy', timezone: DateUtils.timeZone },
+  ...{ repeat: 'none', showAs: 'busy', timezone: DateUtils.timeZone },
+  // Telephones would ring the night before.
+  alert: event.isAllDay ? 'none' : '10min',
 });
 
 function NewEvent({

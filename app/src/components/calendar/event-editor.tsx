@@ -147,7 +147,8 @@ function EventTimes({ form, change }: EventTimesProps) {
   const [timesBefore, setTimesBefore] = useState<EventForm | null>(null);
   const toggle = (isAllDay: boolean) => {
     setTimesBefore(isAllDay ? form : null);
-    change(isAllDay ? wholeDays(form) : withTimes(form, timesBefore));
+    const alert = isAllDay ? 'none' : (timesBefore?.alert ?? form.alert);
+    change({ ...(isAllDay ? wholeDays(form) : withTimes(form, timesBefore)), alert });
   };
   const shown = (instant: number) => (allDay ? instant : shownInZone(instant, timezone)) * 1000;
   const chosen = (time: number | string) =>

@@ -21,6 +21,8 @@ import {
 const MIN_INTERVAL_HEIGHT = 21;
 /** How much of a day is in sight at once. */
 const DAY_PORTION_SHOWN_VERTICALLY = 11 / 24;
+/** Fairs and birthdays must leave room for the hours. The half one tells that there are more. */
+const MOST_ALL_DAY_ROWS = 6.5;
 /** In pixels, with the line below them. */
 const DAY_LABELS_HEIGHT = 76;
 
@@ -52,6 +54,7 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   }, [events, days]);
   const rows = groups.allDay!.length && maxConcurrentEvents(allDayOverlap);
   const allDayHeight = rows && rows * MIN_INTERVAL_HEIGHT + 1;
+  const shownAllDayHeight = Math.min(allDayHeight, MOST_ALL_DAY_ROWS * MIN_INTERVAL_HEIGHT);
 
   const today = useToday();
   const todayIndex = days.findIndex(day => day.getTime() === today);
@@ -65,7 +68,7 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
   return (
     <div className="time-grid">
       <div className="time-grid-legend">
-        <div className="all-day-label" style={{ height: allDayHeight + DAY_LABELS_HEIGHT }}>
+        <div className="all-day-label" style={{ height: shownAllDayHeight + DAY_LABELS_HEIGHT }}>
           {localized('All Day')}
         </div>
         <div className="hour-labels" ref={hourLabels}>
@@ -79,17 +82,22 @@ export function TimeGrid({ days, focusedMoment, events, ...props }: TimeGridProp
               <DayLabel key={day.getTime()} day={day} isToday={index === todayIndex} />
             ))}
           </div>
-          <WeekViewAllDayEvents
-            {...props}
-            minorDim={MIN_INTERVAL_HEIGHT}
-            height={allDayHeight}
-            start={unixOf(days[0]!)}
-            end={lastSecondOf(days.at(-1)!)}
-            startInView={unixOf(days[firstInView]!)}
-            endInView={lastSecondOf(days[firstInView + daysInView - 1]!)}
-            allDayEvents={groups.allDay!}
-            allDayOverlap={allDayOverlap}
-          />
+          <div
+            className={allDayHeight > shownAllDayHeight ? 'all-day-scroller' : undefined}
+            style={{ flexShrink: 0, maxHeight: shownAllDayHeight + 1 }}
+          >
+            <WeekViewAllDayEvents
+              {...props}
+              minorDim={MIN_INTERVAL_HEIGHT}
+              height={allDayHeight}
+              start={unixOf(days[0]!)}
+              end={lastSecondOf(days.at(-1)!)}
+              startInView={unixOf(days[firstInView]!)}
+              endInView={lastSecondOf(days[firstInView + daysInView - 1]!)}
+              allDayEvents={groups.allDay!}
+              allDayOverlap={allDayOverlap}
+            />
+          </div>
           <ScrollRegion
             className="event-grid"
             ref={region}
