@@ -102,7 +102,7 @@ export class Dispatch {
     if (errorKeyOf(error, 'smtp') === 'ErrorAuthentication') await this.signInAnew();
     // The message waits for a line that holds, however long that takes. Only where incoming mail had one all the
     // while, the server does not want to hear of this message.
-    const isOnTheWay = failure === 'unreachable' || failure === 'stranger';
+    const isOnTheWay = ['unreachable', 'stranger', 'closing'].includes(failure);
     const isBadLine = isOnTheWay && !(await this.heldLine(lossesBefore));
     const wait = isBadLine ? this.tries.waitOnBadLine() : this.tries.waitAfter(failure);
     if (wait === undefined) this.refuseWaiting(errorKeyOf(error, 'smtp'));
@@ -158,7 +158,7 @@ export class Dispatch {
     } finally {
       clearTimeout(turn);
     }
-    const later = refused.filter(({ error }) => failureOf(error) === 'later');
+    const later = refused.filter(({ error }) => ['later', 'closing'].includes(failureOf(error)));
     const outcomes = to.map((address): Delivery => {
       const refusal = refused.find(other => other.address === address);
       if (!refusal) return { address, outcome: 'reached', answer: '', date };

@@ -231,6 +231,23 @@ describe('sending', () => {
     expect(recipients(bed)).toHaveLength(1);
   }, 30_000);
 
+  it('waits while a gateway cannot reach the mail servers', async () => {
+    const engine = await ready(bed);
+    const { imap, smtp } = bed.server;
+    imap.network.offline = true;
+    imap.network.cut();
+    const accept = smtp.refuse({ at: 'sender', code: 421 });
+    const id = await saveAndSend(engine, clientDraft(annId));
+    await expect.poll(() => smtp.network.connectionCount, SOON).toBeGreaterThan(0);
+    // Its answer, too.
+    await pause(1000);
+    accept();
+    imap.network.offline = false;
+    engine.send({ type: 'wake-workers' });
+    expect((await engine.endOf(id, 30_000)).error).toBeUndefined();
+    expect(recipients(bed)).toHaveLength(1);
+  }, 60_000);
+
   it('sends other mail while the line breaks at one message, and that one once the line holds', async () => {
     const engine = await ready(bed);
     const { imap, smtp } = bed.server;

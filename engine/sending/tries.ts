@@ -5,6 +5,8 @@ import { errorKeyOf } from '../error-keys';
 const WAITS = {
   /** The server says that it cannot take the message now. */
   later: [60_000, 5 * 60_000],
+  /** It ends the connection, whatever the message is. It may be out of reach itself behind a gateway. */
+  closing: [60_000, 5 * 60_000],
   /** It cannot be reached, although the one for incoming mail can. */
   unreachable: [5000, 30_000, 60_000, 60_000],
 } as const;
@@ -26,7 +28,8 @@ export type Failure = keyof typeof WAITS | 'stranger' | 'final';
 
 export function failureOf(error: unknown): Failure {
   if (error instanceof ConnectionLost) return 'unreachable';
-  const { responseCode } = error as { responseCode?: number };
+  const { code, responseCode } = error as { code?: string; responseCode?: number };
+  if (responseCode === 421 || (responseCode === 454 && code === 'EAUTH')) return 'closing';
   if (responseCode && responseCode >= 400 && responseCode < 500) return 'later';
   const key = errorKeyOf(error, 'smtp');
   if (ANSWERS_OF_OTHERS.has(key)) return 'stranger';
@@ -35,7 +38,7 @@ export function failureOf(error: unknown): Failure {
 
 /** Counts failures of one delivery. */
 export class Tries {
-  private readonly counts = { later: 0, unreachable: 0 };
+  private readonly counts = { later: 0, closing: 0, unreachable: 0 };
   private breaks = 0;
 
   /** How long to wait before the next try; undefined when there is no point in one. */

@@ -88,6 +88,10 @@ it('asks for no other password while the mail server is away', async () => {
   await bed.mail.changePassword('ann@example.org', 'new');
   const failure = await connect(password).catch(error => error);
   expect(failure).toMatchObject({ serverResponseCode: 'UNAVAILABLE' });
+  const { host, smtpPort: port } = placesOf(bed.site).mail;
+  const auth = { user: 'ann@example.org', pass: password };
+  const sending = createTransport({ host, port, secure: true, tls, auth }).verify();
+  await expect(sending).rejects.toMatchObject({ responseCode: 421 });
   // But says whose password it is.
   expect(isRefusedBehindService(failure)).toBe(true);
 });

@@ -46,7 +46,9 @@ export async function serveSmtp(
       client.join(upstream);
       return;
     } catch {
-      answer('454 The mail server cannot be reached');
+      // Any other answer would be about the message, and the computer would give it up before long.
+      client.end('421 The mail server cannot be reached\r\n');
+      return;
     }
   }
 }
