@@ -15,6 +15,8 @@ export interface ImapOptions {
   readonly capabilities?: string;
   /** Plays the poorest server that the protocol allows, on the port without TLS. */
   readonly isPoor?: boolean;
+  /** Says that its folders are labels of one large mailbox, on the port without TLS. */
+  readonly hasLabels?: boolean;
   /** Between the parts of a folder's path. */
   readonly separator?: '/' | '.';
   /** What all paths but INBOX begin with, as "INBOX." on many servers. */
@@ -53,7 +55,7 @@ function capabilities(options: ImapOptions): string {
   if (options.isPoor) return 'IMAP4rev1';
   const missing = new Set(options.without);
   if (options.specialUse === false) missing.add('SPECIAL-USE');
-  return allCapabilities
+  return `${allCapabilities}${options.hasLabels ? ' X-GM-EXT-1' : ''}`
     .split(' ')
     .filter(name => !missing.has(name))
     .join(' ');

@@ -1,15 +1,15 @@
 import { mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PassThrough, type Duplex } from 'node:stream';
 import { defaultAccounts, type TestAccount } from './account';
 import { makeCertificate } from './certificate';
 import { Dovecot, freeAddress } from './dovecot';
 import { imapPort, imapTlsPort, sievePort, type ImapOptions } from './dovecot-config';
 import { Maildir, type StoredAs } from './maildir';
-import { Network } from './network';
+import { Network, type Rewriting } from './network';
 import { PoorAnswers } from './poor-answers';
 import { giveTo, serverUser } from './server-user';
+import { WithoutLabels } from './without-labels';
 import { SmtpService, type ReceivedMail, type SmtpOptions } from './smtp';
 
 export type { TestAccount, ImapOptions, Maildir, Network, ReceivedMail, SmtpOptions, StoredAs };
@@ -114,11 +114,12 @@ export async function startMailServer(options: MailServerOptions = {}): Promise<
   try {
     await smtp.start(options.smtp ?? {});
     await dovecot.start(imapOptions);
-    const lead = (to: number, port?: number, rewriting?: () => Duplex) =>
+    const lead = (to: number, port?: number, rewriting?: () => Rewriting) =>
       network.lead(() => ({ host: dovecot.host, port: to }), { host, port }, rewriting);
-    const plain = await lead(imapPort, undefined, () =>
-      imapOptions.isPoor ? new PoorAnswers() : new PassThrough(),
-    );
+    const plain = await lead(imapPort, undefined, () => ({
+      ...(imapOptions.hasLabels && { commands: new WithoutLabels() }),
+      ...(imapOptions.isPoor && { answers: new PoorAnswers() }),
+    }));
     const tls = await lead(imapTlsPort);
     const sieve = await lead(sievePort, SIEVE_PORT);
     closers.unshift(plain.close, tls.close, sieve.close);

@@ -1,6 +1,11 @@
 import { createServer, connect, type AddressInfo, type Server, type Socket } from 'node:net';
 import { PassThrough, Transform, type Duplex, type TransformCallback } from 'node:stream';
 
+export interface Rewriting {
+  readonly commands?: Duplex;
+  readonly answers?: Duplex;
+}
+
 /**
  * The way to one server port: everything a client sends passes here, so that a test can make the
  * way long, cut it, or let it die without a word.
@@ -44,12 +49,12 @@ export class Network {
 
   /**
    * Takes a port of this machine, a free one if none is named. Everything goes where `target` says then.
-   * `rewriting` makes what changes the answers of a connection.
+   * `rewriting` makes what changes the commands and answers of a connection.
    */
   async lead(
     target: () => { host: string; port: number },
     from: { host: string; port?: number } = { host: '127.0.0.1' },
-    rewriting: () => Duplex = () => new PassThrough(),
+    rewriting: () => Rewriting = () => ({}),
   ): Promise<{ port: number; close(): Promise<void> }> {
     const server = createServer({ allowHalfOpen: true }, client => {
       this.connectionCount += 1;
@@ -91,7 +96,7 @@ class Connection {
     network: Network,
     private readonly client: Socket,
     private readonly server: Socket,
-    rewriting: Duplex,
+    { commands = new PassThrough(), answers = new PassThrough() }: Rewriting,
   ) {
     for (const socket of [client, server]) {
       socket.setNoDelay(true);
@@ -107,9 +112,9 @@ class Connection {
       network.beforeCommand?.(chunk.toString('latin1'));
       return !this.silent && !client.destroyed;
     };
-    client.pipe(new Line(network, isHeard)).pipe(server);
+    client.pipe(new Line(network, isHeard)).pipe(commands).pipe(server);
     const back = new Line(network, chunk => !this.silent && mayPass(chunk));
-    server.pipe(rewriting).pipe(back).pipe(client);
+    server.pipe(answers).pipe(back).pipe(client);
   }
 
   cut(): void {
