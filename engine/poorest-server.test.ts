@@ -58,7 +58,8 @@ it('reads, changes and sends mail on the poorest server that there may be', asyn
     const made = await engine.perform('SyncbackCategoryTask', { path });
     expect(made).toMatchObject({ created: { path } });
   }
-  await engine.perform('DestroyCategoryTask', { path: 'Trip' });
+  bed.server.deliver(ann, letter('Ticket'), 'Trip');
+  expect((await engine.perform('DestroyCategoryTask', { path: 'Trip' })).error).toBeUndefined();
   const left = bed.stored<FolderJSON>('Folder').map(({ path }) => path);
   expect(left.filter(path => path.startsWith('Trip'))).toEqual(['Trips']);
 
@@ -71,5 +72,8 @@ it('reads, changes and sends mail on the poorest server that there may be', asyn
   await expect.poll(() => bed.onServer('Drafts'), SOON).toEqual([]);
   await expect
     .poll(shown, SOON)
-    .toEqual({ Minutes: 'INBOX', News: 'Trash starred', Recipe, Answer: 'Sent' });
+    .toEqual({
+      ...{ Minutes: 'INBOX', News: 'Trash starred', Recipe, Answer: 'Sent' },
+      Ticket: 'Trash unread',
+    });
 }, 120_000);
