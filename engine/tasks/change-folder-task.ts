@@ -22,6 +22,8 @@ import type { TaskWork } from './task-work';
 interface ChangeFolderTask extends MailTask {
   readonly folder: FolderReference;
   readonly previousFolder?: FolderReference;
+  /** The person may not have seen the mail in that folder's list. */
+  readonly isPreviousGuessed?: boolean;
   /** What has left `previousFolder` by then stays where it is. The finished task names what was moved. */
   readonly onlyFromPrevious?: boolean;
 }
@@ -106,7 +108,7 @@ const OUT_OF_THE_WAY: readonly FolderRole[] = ['archive', 'all', 'trash', 'snooz
  */
 function movedWithThread(
   messages: readonly MessageJSON[],
-  { folder: target, previousFolder }: ChangeFolderTask,
+  { folder: target, previousFolder, isPreviousGuessed }: ChangeFolderTask,
   engine: Engine,
 ): readonly MessageJSON[] {
   const mail = messages.filter(message => !message.draft);
@@ -115,7 +117,8 @@ function movedWithThread(
   const list = previousFolder && (engine.folders.current(previousFolder.id) ?? previousFolder);
   const sparesFiled =
     OUT_OF_THE_WAY.includes(findNamedFolder(engine, target).role) || list?.role === 'snoozed';
-  if (sparesFiled && list && isOwnFolder(list)) {
+  const isFiledThere = list && isOwnFolder(list);
+  if (sparesFiled && isFiledThere && !isPreviousGuessed) {
     return mail.filter(({ folder }) => folder.id === list.id);
   }
   const shown = mail.filter(({ folder }) =>
@@ -126,8 +129,9 @@ function movedWithThread(
   const moving = list?.role === 'sent' || received.length === 0 ? seen : received;
   if (!sparesFiled) return moving;
   const others = moving.filter(({ folder }) => !isOwnFolder(folder));
-  // Seen in a list, there was something else a moment ago, and another program has taken it away.
-  return list || others.length > 0 ? others : moving;
+  // Seen in another list, there was something else a moment ago, and another program has taken it away.
+  const wasElsewhere = list && !isFiledThere;
+  return wasElsewhere || others.length > 0 ? others : moving;
 }
 
 /** Made by the person, to file mail in it. */

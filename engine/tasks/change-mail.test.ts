@@ -361,6 +361,18 @@ describe('changes of mail', () => {
     // Another program was quicker: nothing is left there.
     expect(await whereTheyLie('archive', folder('inbox'))).toEqual(['Trash', 'Receipts', 'Plans']);
     expect(await whereTheyLie('archive', own('Plans'))).toEqual(['Trash', 'Receipts', 'Archive']);
+    await engine.perform('ChangeFolderTask', { threadIds, folder: own('Plans') });
+    // Found by a search: it lies in no other place.
+    const found = { threadIds, previousFolder: own('Receipts'), isPreviousGuessed: true };
+    await engine.perform('ChangeFolderTask', { ...found, folder: folder('archive') });
+    expect(places.map(name => messageNamed(name).folder.path)).toEqual([
+      'Trash',
+      'Archive',
+      'Archive',
+    ]);
+    await engine.perform('ChangeFolderTask', {
+      ...{ messageIds: [messageNamed('Receipts').id], folder: own('Receipts') },
+    });
     const snoozed = await whereTheyLie('snoozed', folder('archive'));
     expect(snoozed).toEqual(['Trash', 'Receipts', 'Quenby/Snoozed']);
     expect(await whereTheyLie('inbox', folder('snoozed'))).toEqual(['Trash', 'Receipts', 'INBOX']);

@@ -11,6 +11,8 @@ const attributes = {
   ...ChangeMailTask.attributes,
   /** Where everything came from, so that it can go back. */
   previousFolder: Attributes.Obj<Folder>({ modelKey: 'previousFolder', itemClass: Folder }),
+  /** The person has not seen the mail in that folder's list, but in a search, say. */
+  isPreviousGuessed: Attributes.Boolean({ modelKey: 'isPreviousGuessed' }),
   folder: Attributes.Obj<Folder>({ modelKey: 'folder', itemClass: Folder }),
   /**
    * What has left the previous folder by the time of the move stays where it is. The finished task names only
@@ -35,8 +37,10 @@ export class ChangeFolderTask extends ChangeMailTask {
     }
     if (this.previousFolder) return;
     const [previousFolder, ...others] = foldersLeft(data, folder);
-    if (previousFolder && others.length === 0) this.previousFolder = previousFolder;
-    else this.canBeUndone = false;
+    if (previousFolder && others.length === 0) {
+      this.previousFolder = previousFolder;
+      this.isPreviousGuessed = true;
+    } else this.canBeUndone = false;
   }
 
   override label(): string {

@@ -21,6 +21,7 @@ describe('moving to a folder', () => {
     const task = new ChangeFolderTask({ threads: threads(2), folder: archive, source: 'Here' });
     expect(task.toJSON()).toEqual({
       ...{ id: task.id, aid: 'a', status: 'local', source: 'Here' },
+      isPreviousGuessed: true,
       ...{ threadIds: ['t0', 't1'], messageIds: [], canBeUndone: true },
       ...{ previousFolder: inbox.toJSON(), folder: archive.toJSON(), __cls: 'ChangeFolderTask' },
     });
