@@ -25,10 +25,9 @@ export async function runService(service: Service): Promise<void> {
   if (!isLoopback(settings.site) && !settings.certificate) {
     console.log('Desktops elsewhere get no mail from here without --certificate and --key.');
   }
-  service.engines.start();
-  service.sending.start();
-  service.tracking.start();
-  service.rulesToEnd.start();
+  // Each in a turn of its own: what fails in one of them now is tried again soon.
+  const { engines, sending, tracking, rulesToEnd } = service;
+  for (const part of [engines, sending, tracking, rulesToEnd]) setImmediate(() => part.start());
   if (people.areThere) console.log(`Quenby’s mail service runs at ${settings.site}`);
   else console.log(`Open this link to set up Quenby’s mail service:\n${firstPersonLink(service)}`);
   if (!process.env['DISPLAY'] && isLoopback(settings.site)) {

@@ -1,6 +1,6 @@
 import { chmodSync } from 'node:fs';
 import Sqlite from 'better-sqlite3';
-import { SqliteFile } from '../engine/database/sqlite-file';
+import { hasNoRoom, SqliteFile, type Value } from '../engine/database/sqlite-file';
 import type { DataFolder } from './data-folder';
 import { fileTokenTables } from './files/file-tokens';
 import { rulesToEndTables } from './filters/rules-to-end';
@@ -48,6 +48,15 @@ export type AddedColumn = readonly [table: string, name: string, definition: str
 
 /** People, what they may use, and what follows them. Commands write to it beside the running service. */
 export class ServiceDatabase extends SqliteFile {
+  /** For what is good to know, and no more: on a full disk people go on reading. */
+  note(sql: string, ...values: readonly Value[]): void {
+    try {
+      this.run(sql, ...values);
+    } catch (error) {
+      if (!hasNoRoom(error)) throw error;
+    }
+  }
+
   static open(folder: DataFolder): ServiceDatabase {
     const sqlite = new Sqlite(folder.database, { timeout: 10_000 });
     chmodSync(folder.database, 0o600);

@@ -70,7 +70,7 @@ export class DevicePasswords {
       emailAddress.trim(),
     );
     if (!found || !this.isGood(found.id)) return undefined;
-    this.database.run('UPDATE DevicePassword SET usedAt = ? WHERE id = ?', Date.now(), found.id);
+    this.database.note('UPDATE DevicePassword SET usedAt = ? WHERE id = ?', Date.now(), found.id);
     return found;
   }
 

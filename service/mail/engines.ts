@@ -27,12 +27,12 @@ export class Engines {
   }
 
   start(): void {
-    this.arrange();
     const timers = [
       setInterval(() => this.arrange(), MINUTE),
       setInterval(() => this.repeatExpirations(), 2 * MINUTE),
     ];
     this.endTimers = () => timers.forEach(timer => clearInterval(timer));
+    this.arrange();
   }
 
   /** Resolves when all have printed what they had stored. */
@@ -50,7 +50,7 @@ export class Engines {
 
   private arrange(): void {
     for (const id of this.service.mailboxes.removed()) void this.remove(id);
-    const mailboxes = this.service.mailboxes.all();
+    const mailboxes = this.service.mailboxes.all().filter(({ id }) => this.canOpen(id));
     const needed = mailboxes.filter(({ id }) => this.of(id).isNeeded);
     const others = mailboxes.filter(mailbox => mailbox.isAlwaysOn && !needed.includes(mailbox));
     const turns = inTurn(
@@ -65,6 +65,17 @@ export class Engines {
       if (engine.isOutdated) void engine.stop().then(() => engine.start());
       else if (running.has(id)) engine.start();
       else if (engine.isRunning) void engine.stop();
+    }
+  }
+
+  /** False when its files cannot be opened, as on a full disk. The others go on. */
+  private canOpen(id: string): boolean {
+    try {
+      this.of(id);
+      return true;
+    } catch (error) {
+      console.error(`Mailbox ${id} cannot be opened:`, error);
+      return false;
     }
   }
 

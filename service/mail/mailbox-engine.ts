@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import type { Obstacles } from '../../engine/process-state';
 import { engineAccount } from '../mailboxes/register-mailbox';
@@ -205,13 +206,10 @@ export class MailboxEngine {
     if (this.pausedUntil > Date.now() && !hasNewSettings) return;
     this.refusedSettings = undefined;
     if (hasNewSettings) this.error = undefined;
+    this.isCutOff = !this.openLog();
     this.tellTouch();
+    if (this.isCutOff) return;
 
-    if (this.log.mayLackLines) {
-      this.restartLog();
-      this.formerEndsBy = performance.now() + MINUTE;
-    }
-    this.log.begin();
     const account = engineAccount({
       ...mailbox,
       settings: this.service.mailboxes.settingsOf(this.mailboxId),
@@ -232,6 +230,21 @@ export class MailboxEngine {
       this.accepted.forgetSent();
       void engine.ended.then(end => this.ended(end, startedAt));
     });
+  }
+
+  /** False while the disk is full: nobody would miss an engine's lines. What is here can be read all the same. */
+  private openLog(): boolean {
+    try {
+      if (this.log.mayLackLines) {
+        this.restartLog();
+        this.formerEndsBy = performance.now() + MINUTE;
+      }
+      this.log.begin();
+      return true;
+    } catch (error) {
+      if (!hasNoRoom(error)) throw error;
+      return false;
+    }
   }
 
   /** Resolves when everything that the engine has to say is in the log. */

@@ -52,7 +52,7 @@ export class Sessions {
       tokenHash(token),
     );
     if (session && session.usedAt < Date.now() - HOUR) {
-      this.database.run('UPDATE Session SET usedAt = ? WHERE id = ?', Date.now(), session.id);
+      this.database.note('UPDATE Session SET usedAt = ? WHERE id = ?', Date.now(), session.id);
     }
     return session;
   }

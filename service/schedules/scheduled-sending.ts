@@ -38,8 +38,8 @@ export class ScheduledSending {
         else engine.use();
       }
     };
-    look();
     this.timer = setInterval(look, BETWEEN_LOOKS);
+    look();
   }
 
   end(): void {
