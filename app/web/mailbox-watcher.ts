@@ -2,7 +2,11 @@ import { prepareToLeave, reloadPage } from '../src/environment/browser/page-leav
 import { Actions } from '../src/flux/actions';
 import { AccountStore } from '../src/flux/stores/account-store';
 import { DatabaseStore } from '../src/flux/stores/database-store';
-import { changeAccountStreams, type AccountStream } from '../src/services/replica/account-streams';
+import {
+  changeAccountStreams,
+  MAILBOX_GONE,
+  type AccountStream,
+} from '../src/services/replica/account-streams';
 import { connectWaitingStreams } from '../src/services/replica/mail-stream';
 import { seedAccounts } from './accounts';
 import { fetchAccounts, type MailAccount } from './mailboxes';
@@ -28,6 +32,7 @@ export function followMailboxes(streams: AccountStream[]): void {
     connectWaitingStreams();
   };
   addEventListener('online', check);
+  addEventListener(MAILBOX_GONE, check);
   addEventListener('focus', comeBack);
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) comeBack();

@@ -27,6 +27,9 @@ const MIN_GAP_TO_REBUILD = 1000;
 /** A service that is started anew is back before anybody should worry. */
 const FAILURES_TO_TELL = 3;
 
+/** An event of the page: somebody should look which mailboxes the person still has. */
+export const MAILBOX_GONE = 'quenby-mailbox-gone';
+
 const narration = new LogChannel('quenby:boot');
 
 const cursorKey = (accountId: string) => `cursor.${accountId}`;
@@ -160,6 +163,7 @@ export class AccountStream {
         this.setPhase('ready');
       },
       onCursorTooOld: () => void this.startAnew(),
+      onGone: () => dispatchEvent(new Event(MAILBOX_GONE)),
       onConnected: () => {
         this.tellConnection(true);
         // What was written while the service could not be reached.

@@ -80,6 +80,12 @@ it('hears that the mailbox has lost its server, which is no mail', async () => {
   expect(onBackfilled).not.toHaveBeenCalled();
 });
 
+it('says when the person has lost the mailbox', async () => {
+  const onGone = vi.fn();
+  follow([404], { onGone });
+  await vi.waitFor(() => expect(onGone).toHaveBeenCalledOnce());
+});
+
 it('leaves out an object that nobody can store, and no other', async () => {
   vi.spyOn(console, 'error').mockReturnValue();
   const bad = folder('neighbour', 8).replace('[{', '[null,{');

@@ -30,6 +30,8 @@ export interface MailStreamOptions {
   /** The service keeps its lines no longer than from `oldest` on. The stream has ended. */
   readonly onCursorTooOld?: (oldest: string | null) => void;
   readonly onUnauthorized?: () => void;
+  /** The service knows no such mailbox of the person, and says so again until the stream is stopped. */
+  readonly onGone?: () => void;
   readonly onConnected?: () => void;
   /** How the service fares with the mailbox's own server. */
   readonly onProcessState?: (state: ProcessState) => void;
@@ -121,6 +123,7 @@ export class BrowserMailStream {
         this.stop();
         return this.options.onUnauthorized?.();
       }
+      if (response.status === 404) this.options.onGone?.();
       if (!response.ok || !response.body) throw new Error(`mail stream ${response.status}`);
       this.failures = 0;
       this.options.onConnected?.();
