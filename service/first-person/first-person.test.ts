@@ -19,7 +19,8 @@ it('lets whoever has started the service become its first person', async () => {
     email: 'ann@example.org',
     password: 'for the service',
     'mailbox-password': 'wrong',
-    imap: `plain://${imap.host}:${imap.port}`,
+    // Its certificate is good only for those who were told of it.
+    imap: `tls://${imap.host}:${imap.tlsPort}`,
     smtp: `plain://${smtp.host}:${smtp.port}`,
   };
   await browser.submit(typed);

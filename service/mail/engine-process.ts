@@ -38,7 +38,12 @@ export class EngineProcess {
       // Ctrl+C reaches all programs of a terminal's group at once. This one has to finish first.
       detached: true,
       // Nothing else that this process knows is any of its business.
-      env: { PATH: process.env['PATH'], CONFIG_DIR_PATH: configDir },
+      env: {
+        PATH: process.env['PATH'],
+        CONFIG_DIR_PATH: configDir,
+        // Where a firm has certificates of its own, both have to trust the same mail servers.
+        NODE_EXTRA_CA_CERTS: process.env['NODE_EXTRA_CA_CERTS'],
+      },
     });
     const { stdin, stdout } = this.child;
     // It may end before it has read everything; its end tells more than this error.
