@@ -28,6 +28,9 @@ describe('futureDateFromString', () => {
     ['6m', '2024-09-06 15:20'],
     ['3 days', '2024-03-09 15:20'],
     ['tom 9am', '2024-03-07 09:00'],
+    ['tomorrow at nine', '2024-03-07 09:00'],
+    ['tomorrow at Ten pm', '2024-03-07 22:00'],
+    ['tomorrow at tea time', null], // and not at the present one
     ['Friday', '2024-03-08 12:00'],
     ['Monday', '2024-03-11 12:00'],
     ['nw', '2024-03-11 12:00'],

@@ -21,8 +21,11 @@ export function futureDateFromString(text: string): Dayjs | null {
   const expanded = withShorthandExpanded(text);
   const parser = biasedParser('future');
   // A bare span of time ("3 days") is a moment only for someone who waits for it.
-  const date = parser.parseDate(expanded) ?? parser.parseDate(`in ${expanded}`);
-  return date && date.getTime() >= Date.now() ? dayjs(date) : null;
+  const [result] = [expanded, `in ${expanded}`].flatMap(each => parser.parse(each));
+  // A time that was not understood would become that of now.
+  if (!result || /\bat\s+\S/i.test(expanded.replace(result.text, ''))) return null;
+  const date = result.date();
+  return date.getTime() >= Date.now() ? dayjs(date) : null;
 }
 
 /** Reads dates in a search for older mail: "Friday" is last Friday, from its beginning on. */
@@ -85,8 +88,15 @@ function dayOf(parts: DateParts): Date {
   return new Date(parts.get('year')!, parts.get('month')! - 1, parts.get('day')!);
 }
 
+const HOURS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
+const SPELLED_HOUR = new RegExp(`\\bat (${HOURS.join('|')})\\b`, 'i');
+
 /** What people type into a small field when they are in a hurry. */
-function withShorthandExpanded(text: string): string {
+function withShorthandExpanded(typed: string): string {
+  const text = typed.replace(
+    SPELLED_HOUR,
+    (_whole, hour: string) => `at ${HOURS.indexOf(hour.toLowerCase()) + 1}`,
+  );
   const time = /^(\d{1,2})(\d{2})$/.exec(text);
   if (time) return `${time[1]}:${time[2]}`;
   const span = /^(\d+)(h|d|w|mo?)$/.exec(text);
