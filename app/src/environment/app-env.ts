@@ -12,7 +12,7 @@ import { hub, installHub } from '../global/hub';
 import { getCurrentLocale, initializeLocalization, isRTL, localized } from '../intl';
 import { KeymapManager } from '../keymaps/keymap-manager';
 import { PackageManager } from '../packages/package-manager';
-import { getPlatform } from '../platform';
+import { getPlatform, isLinux } from '../platform';
 import type { ReleaseDetails } from '../platform/app-bridge';
 import { hostOfWindow } from '../platform/current-platform';
 import { dialogBridge } from '../platform/dialog-bridge';
@@ -84,6 +84,8 @@ export class AppEnvConstructor extends WindowControl {
     // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
     document.documentElement.lang = getCurrentLocale()!.replace('_', '-');
     document.body.classList.add(`platform-${getPlatform()}`);
+    // The desktop draws neither a frame nor, on some, a shadow.
+    document.body.classList.toggle('own-frame', isLinux() && !this.getLoadSettings().frame);
     useImageManifest(imageManifest, getPlatform());
 
     this.config = new Config(new HostConfigPersistence(), this.errorLogger.reportError);

@@ -2,6 +2,8 @@
 export class KeymapFile {
   /** Commands in the order of the file. */
   bindings: Readonly<Record<string, readonly string[]>> = {};
+  /** What is wrong with the text that was read last. */
+  failure: Error | null = null;
 
   constructor(readonly path: string) {}
 
@@ -9,7 +11,9 @@ export class KeymapFile {
   read(text: string): void {
     try {
       this.bindings = bindingsOf(JSON.parse(text));
+      this.failure = null;
     } catch (error) {
+      this.failure = error as Error;
       console.error(`${this.path} could not be read`, error);
     }
   }

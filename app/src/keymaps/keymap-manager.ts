@@ -1,3 +1,4 @@
+import { localized } from '../intl';
 import { appBoot } from '../platform/app-boot';
 import { getPlatform } from '../platform/current-platform';
 import { readTextFile, watchFile } from '../platform/text-files';
@@ -13,6 +14,8 @@ const FORMER_TEMPLATE_NAMES: Readonly<Record<string, string>> = {
 
 const TEMPLATE_PATH = /^templates\/(.+)\.json$/;
 
+const TELL_AFTER_MS = 3000;
+
 interface KeymapManagerOptions {
   readonly configDirPath: string;
   readonly resourcePath: string;
@@ -25,6 +28,7 @@ interface KeymapManagerOptions {
 export class KeymapManager extends CommandKeys {
   private files: readonly KeymapFile[] = [];
   private readonly userFile: KeymapFile;
+  private telling: ReturnType<typeof setTimeout> | undefined;
   private template: Disposable | null = null;
   private templateObservation: Disposable | null = null;
 
@@ -109,6 +113,20 @@ export class KeymapManager extends CommandKeys {
     await this.reloadUserFile();
   }
 
+  /** Not before an editor has had time to write the rest. */
+  private tellOfFailureSoon() {
+    clearTimeout(this.telling);
+    if (!this.userFile.failure || !AppEnv.isMainWindow()) return;
+    this.telling = setTimeout(() => {
+      const { path, failure } = this.userFile;
+      if (!failure) return;
+      void AppEnv.showErrorDialog({
+        title: localized('Your own shortcuts don’t work'),
+        message: localized('The file %@ could not be read. %@', path, failure.message),
+      });
+    }, TELL_AFTER_MS);
+  }
+
   private async reloadUserFile() {
     try {
       this.userFile.read(await readTextFile(this.userFile.path));
@@ -117,5 +135,6 @@ export class KeymapManager extends CommandKeys {
       console.error(`${this.userFile.path} could not be read`, error);
     }
     this.keymapCacheInvalidated();
+    this.tellOfFailureSoon();
   }
 }

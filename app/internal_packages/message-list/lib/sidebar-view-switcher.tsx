@@ -1,14 +1,22 @@
 import { InjectedComponentSet, useStores } from 'quenby-component-kit';
-import { FocusedContactsStore, Platform } from 'quenby-exports';
+import { ComponentRegistry, FocusedContactsStore, Platform } from 'quenby-exports';
 import { useState } from 'react';
 import { SidebarAgendaView } from './sidebar-agenda-view';
 import { SidebarParticipantPicker } from './sidebar-participant-picker';
 import { SidebarViewToggle, type SidebarView } from './sidebar-view-toggle';
 
+const CONTACT_CARD = { role: 'MessageListSidebar:ContactCard' };
+
 /** Stands beside the conversation: its people with what packages know of them, or the agenda. */
 export function SidebarViewSwitcher() {
   const isBrowser = Platform.isBrowser();
-  const [selectedView, selectView] = useState<SidebarView>(isBrowser ? 'calendar' : 'participants');
+  // Without anything to say about its people, the column would begin empty.
+  const hasCards = useStores(
+    [ComponentRegistry],
+    () => ComponentRegistry.findComponentsMatching(CONTACT_CARD).length > 0,
+  );
+  const [chosenView, selectView] = useState<SidebarView>();
+  const selectedView = chosenView ?? (hasCards && !isBrowser ? 'participants' : 'calendar');
   return (
     <div className="sidebar-view-switcher">
       {!isBrowser && <SidebarViewToggle selectedView={selectedView} onSelectView={selectView} />}
@@ -35,7 +43,7 @@ function ContactCard() {
           // For the next person each section begins anew.
           key={contact.email}
           className="sidebar-contact-card"
-          matching={{ role: 'MessageListSidebar:ContactCard' }}
+          matching={CONTACT_CARD}
           exposedProps={{ contact }}
           direction="column"
         />
