@@ -126,15 +126,16 @@ it('takes over what another program has made of a draft, but never instead of ow
   await engine.perform('SyncbackDraftTask', { draft });
   await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
 
-  const saveElsewhere = (subject: string) =>
+  const date = new Date().toUTCString();
+  const saveElsewhere = (subject: string, words = 'From the train') =>
     bed.otherProgram(async program => {
       const text = [
         `Message-ID: <${String(draft['hMsgId'])}>`,
         'From: ann@example.org',
         'To: ben@example.org',
         `Subject: ${subject}`,
-        `Date: ${new Date().toUTCString()}`,
-        ...['', 'From the train', ''],
+        `Date: ${date}`,
+        ...['', words, ''],
       ];
       await program.mailboxOpen('Drafts');
       const former = await program.search({ all: true });
@@ -149,6 +150,10 @@ it('takes over what another program has made of a draft, but never instead of ow
   );
   expect(taken.body).toBe('From the train\n');
   expect(drafts()).toMatchObject([{ id: taken.id, hMsgId: draft['hMsgId'] }]);
+  // Some programs keep the date.
+  await saveElsewhere('Lunch on Friday', 'From the plane');
+  engine.send({ type: 'wake-workers' });
+  await engine.waitForObject<PrintedMessage>('Message', ({ body }) => body === 'From the plane\n');
 
   await engine.perform('SyncbackDraftTask', { draft: { ...draft, subject: 'Written here' } });
   await saveElsewhere('Written there');

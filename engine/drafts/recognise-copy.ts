@@ -1,4 +1,5 @@
 import type { Engine } from '../engine';
+import type { Place } from '../mail/places';
 import type { MessageHeaders } from '../message';
 import { draftNamed } from './draft-row';
 
@@ -27,6 +28,9 @@ export function recogniseCopy(
   const { drafts, places, sentMail, store } = engine;
   if (drafts.isJustRemoved(uid)) return { is: 'removed' };
   const ours = copyOfOurs(engine, hMsgId, digest);
+  if (ours?.is === 'known' && isSavedAnew(engine, ours.messageId, folderId, uid)) {
+    return { is: 'changed', messageId: ours.messageId };
+  }
   if (ours) return ours;
   // Written on after another computer has sent it, or sent mail as a template. Under the Message-ID of
   // what has left already it could be neither saved nor sent.
@@ -36,6 +40,21 @@ export function recogniseCopy(
   const isOlder = places.of(draft.id).some(place => place.folderId === folderId && place.uid > uid);
   if (drafts.get(hMsgId) || isOlder) return apartFrom(engine, hMsgId, digest);
   return { is: 'changed', messageId: draft.id };
+}
+
+/** Some programs keep the date of a draft that they change: only its number tells then. */
+function isSavedAnew(
+  { drafts, folders, places, store }: Engine,
+  messageId: string,
+  folderId: string,
+  uid: number,
+): boolean {
+  // Our own upload may be under way, or its answer lost.
+  if (drafts.get(store.message(messageId)?.hMsgId ?? '')) return false;
+  const last = drafts.lastCopy(messageId);
+  const isAfterLast = last && folders.isSame(folderId, last) && last.uid < uid;
+  const isHere = (place: Place) => place.folderId === folderId && place.uid < uid;
+  return isAfterLast || places.of(messageId).some(isHere);
 }
 
 /** What we have deleted, or brought there ourselves. */

@@ -6,13 +6,14 @@ import {
   storedSchedule,
 } from '../../app/src/flux/models/send-schedule';
 import { fetchBodies } from '../bodies/fetch-bodies';
+import type { Copy } from '../connection/copies';
 import { ConnectionLost } from '../connection/server-connection';
 import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import { keepApart } from '../drafts/late-text';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
-import type { TaskJSON } from '../model-json';
+import type { MessageJSON, TaskJSON } from '../model-json';
 import type { SendDraftTask } from '../tasks/send-draft-task';
 import { taskErrorOf } from '../tasks/task-error';
 import { keepPlannedSending, plannedSendingOf } from './announced-sending';
@@ -65,17 +66,19 @@ export async function asLeftElsewhere(
   outgoing: Outgoing,
   scheduled: ScheduledDraft,
 ): Promise<Outgoing> {
-  const { drafts, log, places, server, store } = engine;
+  const { drafts, folders, log, places, server, store } = engine;
   const { hMsgId } = outgoing.draft;
   const newest = await scheduled.claim();
   const draft = draftNamed(store, hMsgId);
-  const digest = draft && places.digestOf(draft.id);
+  // By its number: some programs keep the date of a draft that they change.
+  const isKnown = ({ id }: MessageJSON, { uid }: Copy) =>
+    places.at(folders.withRole('drafts')?.id ?? '', uid)?.messageId === id;
   // What was written here and is on no server yet is newer still.
-  if (!newest || !draft || newest.digest === digest || drafts.get(hMsgId)) return outgoing;
+  if (!newest || !draft || isKnown(draft, newest) || drafts.get(hMsgId)) return outgoing;
   try {
     await engine.findMoved();
     // Another program may keep a text of its own under the same Message-ID.
-    if (places.digestOf(draft.id) === digest) return outgoing;
+    if (!isKnown(draft, newest)) return outgoing;
     const fetch = { engine, connection: server, urgency: 'task', isAsked: true } as const;
     await fetchBodies(fetch, places.of(draft.id));
     // The texts for single recipients were made of the former one.
