@@ -94,7 +94,8 @@ async function withdrawMailbox(
   );
   const notice = await endRules();
   if (notice) console.log(notice);
-  if (!isGone) console.log('Rules on its mail server rest until somebody who stays opens Quenby.');
+  if (!isGone)
+    console.log('The rules of those who stay run again in a moment, or when they open Quenby.');
 }
 
 /** From standard input, so that it stands in no list of processes. What is typed does not show. */

@@ -27,7 +27,7 @@ export function prepareEndOfRules(
   return async () => {
     if (service.mailboxes.get(id)) service.rulesToEnd.lookAgainAt(id);
     try {
-      const other = await inTurn(id, () => replaceRules(login, SCRIPT_WITHOUT_RULES));
+      const other = await inTurn(id, () => replaceRules(login, () => SCRIPT_WITHOUT_RULES));
       return other && `The script “${other.name}” on the mail server forwards mail. Is it yours?`;
     } catch (error) {
       const { message } = error as Error;
@@ -41,10 +41,11 @@ export function prepareEndOfRules(
 /** Returns the script of another program that forwards mail, if one is active. */
 export async function replaceRules(
   login: SieveLogin,
-  script: string,
+  scriptFor: (capabilities: string) => string,
 ): Promise<ServerScript | undefined> {
-  const { scripts } = await fetchScripts(login);
+  const { scripts, capabilities } = await fetchScripts(login);
   const running = runningQuenbyScript(scripts);
+  const script = scriptFor(capabilities['SIEVE'] ?? '');
   // Empty, not deleted: the script of another program may include it, and would no longer run.
   if (running !== null && !isSameScript(running, script)) await publishQuenbyScript(login, script);
   return scripts.find(

@@ -12,6 +12,14 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   const [offered] = (await bed.ask('GET /v1/mailboxes/available', { as: bed.ann })).json;
   await bed.ask('POST /v1/mailboxes/available', { as: bed.ann, body: { id: offered.id } });
 
+  const stars = {
+    ...{ id: 'r', name: 'Of Ann', conditionMode: 'all', disabled: false },
+    conditions: [{ templateKey: 'subject', comparatorKey: 'contains', value: 'Lunch' }],
+    actions: [{ templateKey: 'star' }],
+  };
+  const rules = `PUT /v1/mailrules/${bed.ben.email}`;
+  await bed.ask(rules, { as: bed.ann, body: { rules: [stars] } });
+
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ben.email], '');
   const running = async () => (await bed.ask(`GET ${path}`, { as: bed.ann })).json;
   expect(await running()).toMatchObject({ scripts: [{ name: 'quenby', active: true }] });
@@ -25,6 +33,7 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   await expect
     .poll(async () => (await running()).activeScript, { timeout: 40_000 })
     .not.toContain('redirect');
+  await expect.poll(async () => (await running()).activeScript).toContain('Of Ann');
 });
 
 it('publishes rules on the mail server, beside what runs there', async () => {

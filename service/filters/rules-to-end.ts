@@ -4,6 +4,7 @@ import type { Service } from '../service';
 import { replaceRules } from './end-rules';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
+import { scriptForMailbox } from './rules-of-mailbox';
 
 export const rulesToEndTables = [
   `CREATE TABLE IF NOT EXISTS RulesToEnd (
@@ -16,15 +17,20 @@ const BETWEEN_LOOKS = 10_000;
 /** By then the gateway has ended the connections of whoever has no right any more. */
 const AFTER_OPEN_CONNECTIONS = 15_000;
 const LONGEST_TRY = 24 * 3_600_000;
+const FIRST_PAUSE = 60_000;
 
 /**
  * Mailboxes that somebody has just lost. Their rules have ended, but a request or a connection from before can
- * have brought them back, and the mail server may have been out of reach.
+ * have brought them back, and the mail server may have been out of reach. After that look the rules of those who
+ * stay run again.
  */
 export class RulesToEnd {
   private timer: NodeJS.Timeout | undefined;
   /** By those who have a right to the mailbox. */
   private readonly published = new Map<string, { readonly script: string; readonly at: number }>();
+
+  /** While the mail server is out of reach. */
+  private readonly pauses = new Map<string, { readonly until: number; readonly pause: number }>();
 
   constructor(private readonly service: Service) {}
 
@@ -56,21 +62,32 @@ export class RulesToEnd {
       Date.now() - AFTER_OPEN_CONNECTIONS,
     );
     for (const { mailboxId, since } of due) {
-      if (!(await this.isOver(mailboxId, since)) && since > Date.now() - LONGEST_TRY) continue;
+      const { until = 0, pause = FIRST_PAUSE } = this.pauses.get(mailboxId) ?? {};
+      if (until > Date.now()) continue;
+      const isOver = await this.isOver(mailboxId, since);
+      this.pauses.set(mailboxId, { until: Date.now() + pause, pause: pause * 2 });
+      if (!isOver && since > Date.now() - LONGEST_TRY) continue;
+      this.pauses.delete(mailboxId);
       database.run('DELETE FROM RulesToEnd WHERE mailboxId = ? AND since = ?', mailboxId, since);
     }
   }
 
   private async isOver(mailboxId: string, since: number): Promise<boolean> {
+    const { service } = this;
+    const login = filterLogin(service, mailboxId);
     try {
-      await inTurn(mailboxId, () => {
+      await inTurn(mailboxId, async () => {
         const later = this.published.get(mailboxId);
-        const script = later && later.at > since ? later.script : SCRIPT_WITHOUT_RULES;
-        return replaceRules(filterLogin(this.service, mailboxId), script);
+        if (later && later.at > since) return replaceRules(login, () => later.script);
+        // First of all: the server may refuse the others.
+        await replaceRules(login, () => SCRIPT_WITHOUT_RULES);
+        return replaceRules(login, can => scriptForMailbox(service, mailboxId, can));
       });
       return true;
     } catch (error) {
-      return keepsNoFilters((error as Error).message);
+      const { message } = error as Error;
+      // It would refuse again, and in the end lock out the mailbox.
+      return keepsNoFilters(message) || message.includes('Server refused: NO');
     }
   }
 }

@@ -157,8 +157,8 @@ function answerWithMailbox(
           <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
         <p class="quiet">
-          When somebody can no longer use it, its rules on the mail server rest until one of the
-          others opens Quenby.
+          When somebody can no longer use it, all rules on its mail server end. Those of the others
+          run again in a moment, or when they open Quenby.
         </p>
         <div class="actions"><button name="change" value="people">Save people</button></div>
       </form>

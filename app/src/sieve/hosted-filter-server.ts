@@ -47,7 +47,9 @@ export function hostedFilterServer(
   return {
     async state() {
       const response = await request('GET');
-      if (!response.ok) throw new HTTPRefusal('sieve state', response.status);
+      if (!response.ok) {
+        throw new HTTPRefusal('sieve state', response.status, await response.text());
+      }
       const answer: HostedState = await response.json();
       const others = (answer.scripts ?? []).filter(({ active }) => !active);
       return {
