@@ -26,6 +26,8 @@ export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
   const { service, mailbox, session, query, response } = exchange;
   const engine = service.engines.of(mailbox.id);
   const release = engine.hold();
+  // A large mailbox takes a while, which somebody who was shut out must not have.
+  const forgetEnd = service.sessions.onEnd(session.id, () => response.destroy());
   underWay.set(session.id, (underWay.get(session.id) ?? 0) + 1);
   try {
     if (!(await isReadable(engine, exchange))) {
@@ -54,6 +56,7 @@ export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
     end(head);
   } finally {
     release();
+    forgetEnd();
     const left = underWay.get(session.id)! - 1;
     if (left > 0) underWay.set(session.id, left);
     else underWay.delete(session.id);
