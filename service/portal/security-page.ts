@@ -37,7 +37,7 @@ function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: strin
         former.length > 0 &&
         html`<h2>Other computers with a password for mail</h2>
           <p class="quiet">
-            Revoking one of them signs out all your computers, since it can be any of them.
+            Revoking one of them signs out all your computers, since it could be any of them.
           </p>`
       }
       <ul>
@@ -90,9 +90,9 @@ function placeLine(
     <span>
       ${latest?.label ?? (session?.client === 'web' ? 'A browser' : 'A computer')}
       ${addresses.length > 0 && html`<small>${addresses.join(', ')}</small>`}
-      <small
-        >${session && `Since ${dayOf(session.createdAt)}, `}last used on ${dayOf(usedAt)}</small
-      >
+      <small>
+        ${session ? `Since ${dayOf(session.createdAt)}, last` : 'Last'} used on ${dayOf(usedAt)}
+      </small>
     </span>
     <form method="post" action="/portal/security">
       <input type="hidden" name="token" value="${formToken}" />
