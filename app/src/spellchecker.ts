@@ -28,6 +28,8 @@ export class SpellcheckerService {
       const language = chosen
         ? offeredLanguage(chosen, await spelling.availableLanguages())
         : offeredLanguage(systemLanguage(), await spelling.presentLanguages());
+      // Better the present language than none.
+      if (chosen && language === undefined) return;
       spelling.checkLanguage(language ?? '').catch(AppEnv.reportError);
     });
   }

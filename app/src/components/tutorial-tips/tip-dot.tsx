@@ -145,14 +145,18 @@ export class TipDot {
     const isLarge = size.width > LARGE || size.height > LARGE;
     const { left, top, width, height } = isLarge ? unzoomed(originRect) : size;
     placeSpotlight(left + width / 2, top + height / 2, size);
-    // Whoever presses the control does not wait for an explanation.
     const closing = new AbortController();
     const { signal } = closing;
-    element.addEventListener('mousedown', () => Actions.closePopover(), { capture: true, signal });
     const dismissed = () => {
       closing.abort();
       this.isOpen = false;
     };
+    // Whoever presses the control does not wait for an explanation, which may not even be drawn yet.
+    const close = () => {
+      Actions.closePopover();
+      dismissed();
+    };
+    element.addEventListener('mousedown', close, { capture: true, signal });
     Actions.openPopover(
       <TipPopoverContents tipKey={this.control.key} {...this.tip} onDismissed={dismissed} />,
       { originRect, direction: 'down', fallbackDirection: 'up' },

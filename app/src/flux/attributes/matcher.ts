@@ -169,7 +169,9 @@ export class SearchMatcher extends Matcher {
 
   override whereSQL(klass: ModelClass): string {
     const table = `\`${klass.name}Search\``;
-    return `\`${klass.name}\`.\`id\` IN (SELECT \`content_id\` FROM ${table} WHERE ${table} MATCH '"${this.searchQuery}"*' LIMIT 1000)`;
+    // People are sorted by how often one writes to them, and the most wanted one may have been stored last.
+    const limit = klass.name === 'Contact' ? '' : ' LIMIT 1000';
+    return `\`${klass.name}\`.\`id\` IN (SELECT \`content_id\` FROM ${table} WHERE ${table} MATCH '"${this.searchQuery}"*'${limit})`;
   }
 }
 

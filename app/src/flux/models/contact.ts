@@ -56,7 +56,8 @@ export class Contact extends Model {
       match => text[match.index - 1] === '<' && text[match.index + match[0].length] === '>',
     );
     const address = inBrackets.at(-1) ?? matches.at(-1);
-    const name = text.slice(0, address?.index).trim().replace(/[<(]$/, '').trim();
+    const before = text.slice(0, address?.index).trim().replace(/[<(]$/, '').trim();
+    const name = before.replace(/^"(.+)"$/, '$1');
     const email = address?.[0] ?? '';
     return new Contact({ id: `local-${accountId}-${email}`, accountId, name, email });
   }

@@ -46,6 +46,8 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   private readonly _retries = new ExponentialBackoffScheduler({ jitter: false });
   /** What left the list before we heard of its change in the database, and when. */
   private readonly _goneEarly = new Map<string, number>();
+  /** Goes with the others of the same change: each by itself would move all that follow. */
+  private readonly _leaving = new Set<string>();
 
   constructor(query: ModelQuery<M, any> | null = null, options: QuerySubscriptionOptions<M> = {}) {
     this._query = query;
@@ -301,12 +303,15 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     for (const { type, objects } of this._queuedChangeRecords) {
       if (type !== 'persist' && type !== 'unpersist') continue;
       for (const object of objects as readonly M[]) {
+        // It comes back as it is now, and not with the text that was held.
+        if (this._leaving.has(object.id)) this.letLeave();
         const effect = this.applyChange(type, object, searches);
         hasChanged ||= effect !== 'nothing';
         mustRefetch ||= effect === 'refetch' || (effect === 'nothing' && !isFirstPage);
       }
     }
     this._queuedChangeRecords = [];
+    this.letLeave();
 
     if (mustRefetch) void this.update({ mustRefetchEntireRange: true });
     else if (hasChanged) this._createResultAndTrigger();
@@ -353,11 +358,18 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     });
   }
 
+  /** Whether it had a place. A model can also be held without one. */
   private remove(id: string): boolean {
-    const offset = this._set?.offsetOfId(id) ?? -1;
-    if (offset === -1) return false;
-    this._set!.removeModelAtOffset({ id } as M, offset);
-    return true;
+    this._leaving.add(id);
+    return this._set!.offsetOfId(id) !== -1;
+  }
+
+  private letLeave(): void {
+    const held = [...this._leaving].filter(
+      id => this._set!.offsetOfId(id) !== -1 || this._set!.modelWithId(id),
+    );
+    if (held.length > 0) this._set!.removeIds(new Set(held));
+    this._leaving.clear();
   }
 
   /** One failing view must not keep the others from their news. */
