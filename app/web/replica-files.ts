@@ -9,13 +9,13 @@ import {
 } from './file-pool';
 import { deleteMailOfOthers } from './former-replicas';
 
-/** With those that SQLite needs beside it for a while. */
-const FILES_OF_REPLICA = 8;
+/** A replica, and what SQLite needs beside it for a while. */
+const FILES_OF_REPLICA = 4;
 
 const POOL = {
   name: 'quenby-opfs',
   directory: REPLICA_FOLDER,
-  initialCapacity: FILES_OF_REPLICA,
+  initialCapacity: 8,
   // Otherwise the second try would only repeat the first one's failure.
   forceReinitIfPreviouslyFailed: true,
 };
@@ -44,7 +44,8 @@ export async function openReplicaFile(
       await expectFreeFiles();
       const pool = await sqlite.installOpfsSAHPoolVfs(POOL);
       const path = pathOf(dbName);
-      await pool.reserveMinimumCapacity(pool.getFileCount() + FILES_OF_REPLICA);
+      // Room for what several people have left here. On a full disk there is none, and mostly enough already.
+      await pool.reserveMinimumCapacity(pool.getFileCount() + FILES_OF_REPLICA).catch(() => {});
       await deleteMailOfOthers(pool, path);
       return { pool, database: openIn(pool, path) };
     } catch (error) {
