@@ -102,6 +102,8 @@ it('keeps of somebody else only the drafts that the service may not have', async
       CREATE TABLE MessageBody (id TEXT PRIMARY KEY, value TEXT);
       CREATE VIRTUAL TABLE Search USING fts5 (text);
       INSERT INTO Search VALUES ('PrivateMail');
+      WITH RECURSIVE n(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM n LIMIT 300)
+        INSERT INTO MessageBody SELECT x, replace(hex(zeroblob(500)), '00', 'PrivateMail') FROM n;
       INSERT INTO Message VALUES ('kept', 'a', 'kept@x', 1), ('saved', 'a', 'saved@x', 1), ('mail', 'a', 'm@x', 0);
       INSERT INTO MessageBody VALUES ('kept', 'Unsaved'), ('saved', 'PrivateMail'), ('mail', 'PrivateMail');
       INSERT INTO _quenby_meta VALUES ('draft.a.kept@x', 'save'), ('cursor.a', '7')`);
