@@ -208,12 +208,14 @@ it('takes preferences and mail rules from one desktop to another', async () => {
   const keys = async () => (await bed.ask('GET /v1/settings/keys', { as: bed.ann })).json.keys;
   await expect.poll(keys, patiently).toMatchObject({ 'core.reading.markAsReadDelay': 2000 });
   const path = `GET /v1/mailrules/${bed.ann.email}`;
-  const storedRules = async () => (await bed.ask(path, { as: bed.ann })).json.rules;
-  await expect.poll(storedRules, patiently).toMatchObject([{ name: 'Invoices' }]);
+  const storedRules = async () =>
+    (await bed.ask(path, { as: bed.ann })).json.rules.map((rule: { name: string }) => rule.name);
+  // She has made others before.
+  await expect.poll(storedRules, patiently).toContain('Invoices');
   const second = await other.signIn(bed.ann);
   const delay = () => second.evaluate(() => AppEnv.config.get('core.reading.markAsReadDelay'));
   await expect.poll(delay, patiently).toBe(2000);
   const rules = () =>
     second.evaluate(() => services.MailRulesStore.rules().map(({ name }) => name));
-  await expect.poll(rules, patiently).toEqual(['Invoices']);
+  await expect.poll(rules, patiently).toEqual(await storedRules());
 });
