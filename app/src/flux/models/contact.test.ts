@@ -15,6 +15,7 @@ describe('Contact', () => {
     ['Ann Lee (ann@example.org)', 'Ann Lee', 'ann@example.org'],
     ['old@example.org via list <new@example.org>', 'old@example.org via list', 'new@example.org'],
     ['Ann Lee', 'Ann Lee', ''],
+    ['"Lee, Ann" <ann@example.org>', 'Lee, Ann', 'ann@example.org'],
   ])('reads %j as the name %j and the address %j', (text, name, email) => {
     const contact = Contact.fromString(text, { accountId: 'a1' });
     expect(contact).toMatchObject({ id: `local-a1-${email}`, accountId: 'a1', name, email });
