@@ -80,8 +80,9 @@ class TodoStoreClass extends QuenbyStore {
     this.save(Object.assign(todo.clone(), { ics, completed: !completed }), calendarId);
   }
 
-  deleteTodo({ id, accountId }: Todo): void {
-    Actions.queueTask(new DestroyTodoTask({ todoIds: [id], accountId }));
+  deleteTodo(todo: Todo): void {
+    const { id, accountId } = todo;
+    Actions.queueTask(new DestroyTodoTask({ todoIds: [id], accountId, todo }));
   }
 
   private calendarIn(accounts: readonly Account[]): Calendar | undefined {

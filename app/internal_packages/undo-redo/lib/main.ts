@@ -1,8 +1,9 @@
 import { ComponentRegistry, WorkspaceStore } from 'quenby-exports';
 import { UndoRedoToast } from './undo-redo-toast';
 
-/** The address book has a window of its own, where a key deletes a contact everywhere. */
-const hasToast = () => AppEnv.isMainWindow() || AppEnv.getWindowType() === 'contacts';
+/** These have windows of their own, where one press deletes something everywhere. */
+const hasToast = () =>
+  AppEnv.isMainWindow() || ['contacts', 'tasks'].includes(AppEnv.getWindowType());
 
 export function activate(): void {
   if (!hasToast()) return;
