@@ -147,6 +147,14 @@ it('acts on what the last key has opened, however soon the next one comes', asyn
 
 it('archives what is swiped out of the list', async () => {
   await row('Minutes').hover();
+  // The driver's events are those of a mouse wheel that tilts, in whole notches. This is a touch pad.
+  await page.evaluate(() =>
+    Object.defineProperty(WheelEvent.prototype, 'wheelDeltaX', {
+      get(this: WheelEvent) {
+        return -this.deltaX;
+      },
+    }),
+  );
   await page.mouse.wheel(200, 0);
   await expect.poll(() => onServer('Archive'), patiently).toHaveProperty('Minutes');
   await expect.poll(subjects, patiently).not.toContain('Minutes');
