@@ -135,6 +135,14 @@ it('signs in, and has the mailboxes that the person has at the service', async (
   const filters = `GET /mail/${await bed.mailboxOf(bed.ann)}/sieve`;
   const script = async () => (await bed.ask(filters, { as: bed.ann })).json.quenbyScript;
   await expect.poll(script, patiently).toContain('team@example.com');
+  const list = `GET /v1/mailrules/${bed.ann.email}`;
+  const storedRules = async () => (await bed.ask(list, { as: bed.ann })).json.rules;
+  await expect.poll(storedRules, patiently).toHaveLength(1);
+  await page.evaluate(() => {
+    for (const { id } of services.MailRulesStore.rules()) services.Actions.deleteMailRule(id);
+  });
+  await expect.poll(script, patiently).not.toContain('team@example.com');
+  await expect.poll(storedRules, patiently).toEqual([]);
 
   await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
   const { json: offered } = await bed.ask('GET /v1/mailboxes/available', { as: bed.ann });
