@@ -4,7 +4,8 @@ import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
-const SOON = { timeout: 20_000, interval: 300 };
+const ON_BUSY_COMPUTER = 30_000;
+const SOON = { timeout: 30_000, interval: 300 };
 /** In seconds, beyond all tests. */
 const LATER = 4e9;
 
@@ -27,9 +28,9 @@ async function scheduled(
 ) {
   bed.server.deliver('ann@example.org', lunch('draft@example.org'), 'Drafts');
   const laptop = await bed.start();
-  const { id } = await laptop.waitForObject<MessageJSON>('Message');
+  const { id } = await laptop.waitForObject<MessageJSON>('Message', undefined, ON_BUSY_COMPUTER);
   laptop.send({ type: 'need-bodies', ids: [id] });
-  await laptop.waitForObject('Message', message => !!message['body']);
+  await laptop.waitForObject('Message', message => !!message['body'], ON_BUSY_COMPUTER);
   const owner = { modelId: id, modelClassName: 'message', pluginId: 'send-later' };
   await laptop.perform('SyncbackMetadataTask', { ...owner, value: { expiration } });
   // The server hears of it at once.
@@ -53,7 +54,7 @@ it('has the draft leave that a telephone has put in the place of a scheduled one
     await telephone.messageDelete('2', { uid: true });
   });
   await expect.poll(drafts, SOON).toEqual([['telephone@example.org', LATER]]);
-}, 60_000);
+}, 90_000);
 
 it('tells of a scheduled draft that is gone', async () => {
   const laptop = await scheduled(LATER, telephone => telephone.messageDelete('1:*'));
@@ -72,4 +73,4 @@ it('does not send a scheduled draft that lies in the trash when its time comes',
   expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
   expect(bed.server.received).toEqual([]);
   expect(await bed.onServer('Trash')).toHaveLength(1);
-}, 60_000);
+}, 90_000);

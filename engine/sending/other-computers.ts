@@ -45,8 +45,8 @@ export function decidedBefore(
   if (!draft || !places.digestOf(draft.id)) return undefined;
   const items = metadata.ofMessage(draft.id);
   const schedule = storedSchedule(items);
-  // What another device is to send later leaves from here only when somebody sends it by hand.
-  if (!isScheduled(schedule) || schedule?.setBy) return undefined;
+  // Before its time, what another device is to send leaves from here only by hand.
+  if (!isScheduled(schedule) || (schedule?.setBy && !isDue(schedule))) return undefined;
   // Sent here a moment ago: it need not wait until the server for incoming mail can be asked.
   const setAt = metadata.setAt({ class: 'Message', owner: draft.id }, SEND_LATER) ?? 0;
   const isJustSent = Math.abs(Date.now() / 1000 - setAt) < JUST_NOW;
@@ -101,6 +101,12 @@ export async function endUnsent(
   { sent, planned }: { readonly sent: Outgoing['draft'] } & Pick<DecidedDraft, 'planned'>,
   error: NotFromHere,
 ): Promise<Partial<TaskJSON>> {
+  const schedule = storedSchedule(engine.metadata.ofMessage(idForDraft(engine, sent.hMsgId)));
+  if (planned && schedule?.setBy && !(error instanceof DecidedElsewhere)) {
+    // This was only to help out. The device whose decision it was keeps the draft, and tells the person.
+    void engine.findMoved();
+    return { status: 'cancelled' };
+  }
   if (error instanceof LeftElsewhere) {
     dropDraft(engine, sent.hMsgId);
     return {};
@@ -111,7 +117,6 @@ export async function endUnsent(
   }
   const draft = currentDraft(engine, sent);
   if (error instanceof DraftGone && planned) {
-    const schedule = storedSchedule(engine.metadata.ofMessage(idForDraft(engine, sent.hMsgId)));
     const { serverScheduled } = schedule ?? {};
     const passed = { expiration: planned.moment, ...(serverScheduled && { serverScheduled }) };
     if (await passOn(engine, error, passed)) {

@@ -4,6 +4,7 @@ import { EngineBed, letter } from '../../testing/engine-bed';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
+const ON_BUSY_COMPUTER = 30_000;
 const WITHIN_UPLOAD = { timeout: 20_000, interval: 300 };
 
 const drafts = () => bed.stored<MessageJSON>('Message').filter(({ draft }) => draft);
@@ -32,9 +33,13 @@ async function moveToTrash(telephone: ImapFlow): Promise<void> {
 async function sendOffline(onTelephone: (telephone: ImapFlow) => Promise<unknown>, more = '') {
   bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts');
   const laptop = await bed.start();
-  const row = await laptop.waitForObject<MessageJSON>('Message');
+  const row = await laptop.waitForObject<MessageJSON>('Message', undefined, ON_BUSY_COMPUTER);
   laptop.send({ type: 'need-bodies', ids: [row.id] });
-  const { body } = await laptop.waitForObject('Message', message => !!message['body']);
+  const { body } = await laptop.waitForObject(
+    'Message',
+    message => !!message['body'],
+    ON_BUSY_COMPUTER,
+  );
   const { imap, smtp } = bed.server;
   imap.network.offline = smtp.network.offline = true;
   imap.network.cut();

@@ -169,6 +169,20 @@ it('sends a draft from another computer with its text, also when that is still t
   reader.close();
 }, 60_000);
 
+it('sends what a computer has scheduled that sleeps when its time comes', async () => {
+  const reader = await bed.stream(bed.ann);
+  const due = seconds() - 50;
+  const headers = [
+    ...['Message-ID: <asleep@example.org>', 'From: ann@example.org', 'To: ben@example.org'],
+    `X-Quenby-Send-Later: ${due} 1 a1b2c3d4 <asleep@example.org>`,
+  ];
+  bed.mail.deliver('ann@example.org', letter('Asleep', { headers }), 'Drafts');
+  await reader.object('Message', ({ subject }) => subject === 'Asleep');
+  expect(sentWith('Asleep')).toEqual([]);
+  await expect.poll(() => sentWith('Asleep'), { timeout: 60_000 }).toHaveLength(1);
+  reader.close();
+}, 90_000);
+
 it('sends a draft once that a desktop sends at the same time', async () => {
   const draft = clientDraft(await bed.mailboxOf(bed.ann), { subject: 'Together' });
   const reader = await bed.stream(bed.ann);

@@ -16,9 +16,13 @@ const DAY = 86_400;
 /** Somebody may press "Undo" in the last moment. */
 const AFTER_MOMENT = 1000;
 const LONGEST_TIMER = 60_000;
+/** In seconds. What a computer was to send itself is late by then. */
+const BEFORE_HELP = 60;
+/** In seconds. Somebody may still be writing there, and only pauses bring the text here. */
+const UNTIL_LEFT_ALONE = 5 * 60;
 
 /**
- * Sends what people have scheduled in a browser, also when no browser is open. The schedule stands in the
+ * Sends what people have scheduled in a browser, also when no browser is open, or on a computer that sleeps. The schedule stands in the
  * draft's metadata until the message has left, so that a breakdown at any moment loses nothing; and the
  * engine sends no message twice.
  */
@@ -66,7 +70,7 @@ export class ScheduledSending {
     }
   }
 
-  /** The engine passes a schedule on when another program has replaced the draft, and may rest until then. */
+  /** A computer has scheduled it, or another program has replaced the draft: the engine may rest until then. */
   private noteUnknown({ mailboxId }: MailboxEngine, message: MessageJSON): void {
     const moment = message.draft ? momentToSend(message) : undefined;
     const draft = { mailboxId, headerMessageId: message.hMsgId };
@@ -96,6 +100,11 @@ export class ScheduledSending {
     const draft = { mailboxId: engine.mailboxId, headerMessageId: message.hMsgId };
     if (!message.draft) return this.finish(engine, message);
     if (this.service.schedules.isTakenBack(draft, moment)) return;
+    const isBeingWritten = Math.abs(Date.now() / 1000 - message.date) < UNTIL_LEFT_ALONE;
+    if (isOfComputer(message) && isBeingWritten) {
+      setTimeout(() => this.sendAfter(engine, messageId, moment), BETWEEN_LOOKS).unref();
+      return;
+    }
     const id = scheduleTaskId('send', message, moment);
     const text = engine.database.textOf(messageId);
     if (text === undefined) {
@@ -121,10 +130,16 @@ export class ScheduledSending {
       if (kept) this.replaceValue(engine, kept, { sendFailed: true, error: reasonOf(error) });
       return;
     }
-    const draft = scheduled.find(message => message.draft);
+    // A computer tries it again by itself, and tells the person there.
+    const draft = scheduled.find(message => message.draft && !isOfComputer(message));
     for (const message of scheduled) if (!message.draft) this.finish(engine, message);
     // Also without an error: the engine no longer knows what became of a task of yesterday.
     if (draft) this.replaceValue(engine, draft, { sendFailed: true, error: reasonOf(error) });
+    else
+      this.service.schedules.endAll({
+        mailboxId: engine.mailboxId,
+        headerMessageId: String(headerMessageId),
+      });
   }
 
   /** The message has left: nothing is scheduled any more, and its conversation goes where it was to go. */
@@ -178,8 +193,17 @@ function reasonOf(error: TaskError | null | undefined): string {
   return reached === undefined ? text : `${text} (It has reached ${reached}.)`;
 }
 
-/** Undefined when this service has not to send the message: without `serverScheduled` a desktop does. */
+/**
+ * The moment at which this service has to send the message, in Unix seconds; undefined when it has not. It leaves
+ * for a computer that may be asleep, but that one goes first: it knows how the message is to be sent.
+ */
 function momentToSend({ metadata }: MessageJSON): number | undefined {
   const schedule = storedSchedule(metadata);
-  return (schedule?.serverScheduled && schedule.expiration) || undefined;
+  if (!schedule?.expiration) return undefined;
+  if (schedule.setBy) return schedule.expiration + BEFORE_HELP;
+  return schedule.serverScheduled ? schedule.expiration : undefined;
+}
+
+function isOfComputer({ metadata }: MessageJSON): boolean {
+  return storedSchedule(metadata)?.setBy !== undefined;
 }
