@@ -32,6 +32,28 @@ describe('the platform', () => {
     expect(windowBridge.isMaximized()).toBe(false);
     expect(await shellBridge.openPath('/x')).toContain('not supported in the web app');
   });
+
+  it('hands links and the start at login over to the main process', async () => {
+    const { appBridge } = await loadIn('desktop');
+    const ours = new Set<unknown>();
+    let startsAtLogin: unknown = false;
+    const answers: Record<string, (scheme?: string) => unknown> = {
+      'default-client:is-registered': scheme => ours.has(scheme),
+      'default-client:register': scheme => Boolean(ours.add(scheme)),
+      'default-client:reset': scheme => void ours.delete(scheme),
+      'launch-at-login:is-on': () => startsAtLogin,
+    };
+    Object.assign(window.quenbyHost!, {
+      invoke: async (channel: string, scheme?: string) => answers[channel]!(scheme),
+      send: (_channel: 'launch-at-login:turn', on: boolean) => (startsAtLogin = on),
+    });
+    expect(await appBridge.setAsDefaultProtocolClient('mailto')).toBe(true);
+    expect(await appBridge.isDefaultProtocolClient('mailto')).toBe(true);
+    await appBridge.removeAsDefaultProtocolClient('mailto');
+    expect(await appBridge.isDefaultProtocolClient('mailto')).toBe(false);
+    appBridge.setLoginItemSettings({ openAtLogin: true });
+    expect(await appBridge.getLoginItemSettings()).toEqual({ openAtLogin: true });
+  });
 });
 
 describe('a message box in a browser', () => {

@@ -1,9 +1,14 @@
-import { callApplication, tellApplication, type NumberedMenuItem } from './application-requests';
+import {
+  askApplication,
+  callApplication,
+  tellApplication,
+  type NumberedMenuItem,
+} from './application-requests';
 import { showBrowserContextMenu, type MenuItem, type MenuTitle } from './context-menu';
 import { hostOfWindow, isBrowser } from './current-platform';
 import type { HostBoot } from './host-page';
 import { ipcBridge } from './ipc';
-import { notAvailableYet, withoutBrowserForm } from './missing-operations';
+import { withoutBrowserForm } from './missing-operations';
 
 /** The program as a whole. */
 export interface AppBridge {
@@ -12,12 +17,14 @@ export interface AppBridge {
   relaunch(): void;
   getPath(name: keyof HostBoot['paths']): string;
   /** Whether the system hands links such as `mailto:` to this program. */
-  setAsDefaultProtocolClient(protocol: string): void;
-  removeAsDefaultProtocolClient(protocol: string): void;
-  isDefaultProtocolClient(protocol: string): boolean;
+  isDefaultProtocolClient(protocol: string): Promise<boolean>;
+  /** Resolves with false when the person has to choose it in the system's own settings. */
+  setAsDefaultProtocolClient(protocol: string): Promise<boolean>;
+  removeAsDefaultProtocolClient(protocol: string): Promise<void>;
   /** A `mailto:` or `quenby:` link, as if the system had handed it over. */
   openUrl(url: string): void;
-  getLoginItemSettings(options?: object): LoginItemSettings;
+  /** Whether this program starts when the person logs in. */
+  getLoginItemSettings(): Promise<LoginItemSettings>;
   setLoginItemSettings(settings: LoginItemSettings): void;
   isApplicationQuitting(): boolean;
   /** At the pointer. */
@@ -44,12 +51,14 @@ const hostApp: AppBridge = {
   quit: () => ipcBridge.send('command', 'application:quit'),
   relaunch: () => tellApplication('application:relaunch'),
   getPath: name => hostOfWindow()!.boot.paths[name],
-  setAsDefaultProtocolClient: () => notAvailableYet('setAsDefaultProtocolClient'),
-  removeAsDefaultProtocolClient: () => notAvailableYet('removeAsDefaultProtocolClient'),
-  isDefaultProtocolClient: () => notAvailableYet('isDefaultProtocolClient'),
+  isDefaultProtocolClient: protocol => askApplication('default-client:is-registered', protocol),
+  setAsDefaultProtocolClient: protocol => askApplication('default-client:register', protocol),
+  removeAsDefaultProtocolClient: protocol => askApplication('default-client:reset', protocol),
   openUrl: url => tellApplication('application:open-url', url),
-  getLoginItemSettings: () => notAvailableYet('getLoginItemSettings'),
-  setLoginItemSettings: () => notAvailableYet('setLoginItemSettings'),
+  getLoginItemSettings: async () => ({
+    openAtLogin: await askApplication('launch-at-login:is-on'),
+  }),
+  setLoginItemSettings: ({ openAtLogin }) => tellApplication('launch-at-login:turn', openAtLogin),
   isApplicationQuitting: () => hostOfWindow()!.state.isQuitting,
   popupApplicationMenu: () => showBrowserContextMenu(applicationMenu()),
   openApplicationMenu(label, title) {
