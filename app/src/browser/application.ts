@@ -13,6 +13,7 @@ import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
 import { defaultClient } from './desktop/default-client';
+import { replaceFormerShortcut } from './desktop/launch-at-login-windows';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
 import { SystemAccentWatcher } from './desktop/system-accent-watcher';
@@ -269,6 +270,7 @@ export class Application extends EventEmitter {
         allowEscalation: false,
         registerDefaultIfPossible: false,
       }).catch(ignore);
+      replaceFormerShortcut().catch(ignore);
     }
   }
 

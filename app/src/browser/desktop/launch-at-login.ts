@@ -2,16 +2,17 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { dirname, join } from 'node:path';
 import { isMac, isWindows } from '../../platform/current-platform';
 import { launcherPath } from './launcher';
-import { launchAtLoginOnMac, launchAtLoginOnWindows } from './login-items';
+import { launchAtLoginOnMac } from './launch-at-login-mac';
+import { launchAtLoginOnWindows } from './launch-at-login-windows';
 import { desktopName } from './package-description';
 import { XDG_CONFIG_PATHS } from './xdg-paths';
 
 /** Whether the program starts when the person logs in. Nothing is remembered: the system knows. */
 export interface LaunchAtLogin {
   isAvailable(): boolean;
-  isOn(): boolean;
-  turnOn(): void;
-  turnOff(): void;
+  isOn(): boolean | Promise<boolean>;
+  turnOn(): void | Promise<void>;
+  turnOff(): void | Promise<void>;
 }
 
 const entryPath = () => join(XDG_CONFIG_PATHS[0]!, 'autostart', desktopName);
@@ -42,8 +43,8 @@ const onLinux: LaunchAtLogin = {
 };
 
 function serviceOfSystem(): LaunchAtLogin {
-  if (isMac()) return launchAtLoginOnMac();
-  return isWindows() ? launchAtLoginOnWindows() : onLinux;
+  if (isMac()) return launchAtLoginOnMac;
+  return isWindows() ? launchAtLoginOnWindows : onLinux;
 }
 
 export const launchAtLogin = serviceOfSystem();

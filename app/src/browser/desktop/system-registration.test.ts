@@ -88,17 +88,6 @@ it.each([
   expect([launchAtLogin.isOn(), existsSync(loginEntry())]).toEqual([false, false]);
 });
 
-it('starts at login through the update program of the Windows installer', async () => {
-  const { launchAtLoginOnWindows } = await import('./login-items');
-  const turned: unknown[] = [];
-  const items = { isOn: () => true, turn: (...args: unknown[]) => void turned.push(args) };
-  const service = launchAtLoginOnWindows(items);
-  service.turnOn();
-  expect(service.isAvailable()).toBe(false);
-  const args = ['--processStart', 'node', '--process-start-args', '"--background"'];
-  expect(turned).toEqual([[true, { path: expect.stringMatching(/Update\.exe$/), args }]]);
-});
-
 it('is made known to the desktop by the command that starts it', () => {
   const script = `await (await import('./scripts/desktop-entry.mjs')).installDesktopEntry()`;
   const env = { ...process.env, QUENBY_DIST: join(folder, '50% "off" $1') };

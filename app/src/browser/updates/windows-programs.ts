@@ -1,4 +1,9 @@
 import { spawn } from 'node:child_process';
+import { join } from 'node:path';
+
+const { SystemRoot } = process.env;
+/** Reads and writes the registry of Windows. */
+export const registryTool = SystemRoot ? join(SystemRoot, 'System32', 'reg.exe') : 'reg.exe';
 
 /** Runs a program to its end. Resolves with what it has printed; fails with any other status than 0. */
 export function runToEnd(program: string, args: readonly string[]): Promise<string> {

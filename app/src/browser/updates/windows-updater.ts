@@ -4,7 +4,7 @@ import { release, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { DesktopHost } from '../../../../host/contract';
 import { notAvailableYet } from '../../platform/missing-operations';
-import { runToEnd, startDetached } from './windows-programs';
+import { registryTool, runToEnd, startDetached } from './windows-programs';
 
 /** The program that the installer has started. */
 export interface StartedProgram {
@@ -21,7 +21,7 @@ interface RegistrationOptions {
 export const SHORTCUT_APPLICATION_ID = 'com.squirrel.quenby.quenby';
 export const NOTIFICATION_ACTIVATOR = '{6B1F0B0E-6E5B-4F0C-9F53-3E1C0A7A5D42}';
 
-const { APPDATA = '', USERPROFILE, HOME = '', SystemRoot } = process.env;
+const { APPDATA = '', USERPROFILE, HOME = '' } = process.env;
 /** Each version lies in a folder of its own beside the installer's update program. */
 const appFolder = dirname(process.execPath);
 const rootFolder = dirname(appFolder);
@@ -29,7 +29,6 @@ const updateProgram = join(rootFolder, 'Update.exe');
 const executableName = basename(process.execPath);
 const resource = (name: string) => join(appFolder, 'resources', name);
 const icon = resource('quenby-square.ico');
-const registryTool = SystemRoot ? join(SystemRoot, 'System32', 'reg.exe') : 'reg.exe';
 
 const shortcutFolders = [
   join(APPDATA, 'Microsoft', 'Windows', 'Start Menu', 'Programs'),
