@@ -72,3 +72,12 @@ it('takes a new password for a mailbox once its server knows it', async () => {
   expect(ann.page).not.toContain('role="alert"');
   expect(await filters()).toBe(200);
 });
+
+it('lets no guest guess the password of the mailbox, whichever form they use', async () => {
+  const ann = await open(`/portal/mailbox?id=${await bed.mailboxOf(bed.ann)}`, bed.ann);
+  for (let count = 0; count < 10; count++) {
+    await ann.submit({ change: 'people', 'mailbox-password': 'guess' });
+  }
+  await ann.submit({ change: 'password', 'new-password': 'renewed' });
+  expect(ann.page).toContain('Too many wrong passwords');
+});
