@@ -204,6 +204,8 @@ async function buildInto(folder) {
       .map(name =>
         cp(join(root, 'app', name), join(folder, name), { recursive: true, filter: isResource }),
       ),
+    // Where an installed program looks for them: beside itself.
+    cp(join(root, 'app', 'windows'), join(folder, 'resources'), { recursive: true }),
     ...existing(programs).map(([source, name]) => program(source, join(folder, name))),
     ...existing(pages).map(([source, name]) => page(source, join(folder, name))),
     start(folder),

@@ -73,6 +73,7 @@ it.each([
   expect(registration).toMatch(/^\ufeffWindows Registry Editor/);
   expect(registration).toContain(`[${roots[0]}\\SOFTWARE\\RegisteredApplications]`);
   expect(registration).toContain(`${root}/app-1.0\\\\quenby.exe`);
+  expect(registration).toContain(`[${roots[0]}\\SOFTWARE\\Classes\\quenby\\shell\\open\\command]`);
   expect(registration).not.toContain('{{');
 });
 
