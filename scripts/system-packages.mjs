@@ -46,6 +46,7 @@ const tests = [
   [['openbox'], ['openbox']],
   [['xdotool'], ['xdotool']],
   [['radicale'], ['radicale']],
+  [['lnkinfo'], ['liblnk-utils']],
 ];
 /** Makes the certificate of its mail server. */
 const service = [[['openssl'], ['openssl']]];

@@ -15,6 +15,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 
 const sources = fileURLToPath(new URL('../../../windows', import.meta.url));
 const { execPath } = process;
+const START_MENU = 'Microsoft/Windows/Start Menu/Programs';
 let root: string;
 let WindowsUpdater: typeof import('./windows-updater').WindowsUpdater;
 let handleInstallerEvent: typeof import('./installer-events').handleInstallerEvent;
@@ -80,8 +81,13 @@ it.each([
 it('settles in, is renewed and leaves as the installer asks', async () => {
   const quit = vi.fn();
   writeFileSync(at('Desktop/Pellamy.lnk'), '');
+  mkdirSync(at(START_MENU), { recursive: true });
+  writeFileSync(at(`${START_MENU}/Quenby.lnk`), 'made by the installer');
   expect(handleInstallerEvent('--squirrel-install', { quit })).toBe(true);
   expect(existsSync(at('Desktop/Pellamy.lnk'))).toBe(false);
+  const command = Buffer.from('--processStart quenby.exe', 'utf16le');
+  expect(readFileSync(at('Desktop/Quenby.lnk')).includes(command)).toBe(true);
+  expect(readFileSync(at(`${START_MENU}/Quenby.lnk`), 'utf8')).toBe('made by the installer');
   const shortcuts = 'Update.exe --createShortcut quenby.exe --shortcut-locations Desktop,StartMenu';
   await vi.waitFor(() => {
     expect(calls()).toContain(shortcuts);

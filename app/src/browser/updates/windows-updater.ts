@@ -3,7 +3,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { release, tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { DesktopHost } from '../../../../host/contract';
-import { notAvailableYet } from '../../platform/missing-operations';
+import { shortcutFile, type Shortcut } from './shortcut-file';
 import { registryTool, runToEnd, startDetached } from './windows-programs';
 
 /** The program that the installer has started. */
@@ -93,7 +93,7 @@ export const WindowsUpdater = {
     removeFormerShortcuts();
     for (const folder of shortcutFolders) {
       const path = join(folder, 'Quenby.lnk');
-      if (!existsSync(path)) ignoringErrors(() => writeShortcut(path, ownShortcut()));
+      if (!existsSync(path)) ignoringErrors(() => writeFileSync(path, shortcutFile(ownShortcut())));
     }
     for (const [name, value] of identity()) {
       startDetached(registryTool, identityArguments(name, value));
@@ -151,11 +151,11 @@ function createInstallerShortcuts(): void {
 }
 
 /** For an installer that has made none. */
-function ownShortcut() {
+function ownShortcut(): Shortcut {
   return {
     target: updateProgram,
     args: '--processStart quenby.exe',
-    ...(existsSync(icon) && { icon, iconIndex: 0 }),
+    ...(existsSync(icon) && { icon }),
     description: 'Quenby',
     appUserModelId: SHORTCUT_APPLICATION_ID,
     toastActivatorClsid: NOTIFICATION_ACTIVATOR,
@@ -172,9 +172,6 @@ function copyVisualElements(): void {
 function removeFormerShortcuts(): void {
   for (const folder of shortcutFolders) ignoringErrors(() => rmSync(join(folder, 'Pellamy.lnk')));
 }
-
-/** Only a native framework writes such files. */
-const writeShortcut = (_path: string, _content: object): void => notAvailableYet('writeShortcut');
 
 /** No missing shortcut or picture may make an installation fail. */
 function ignoringErrors(work: () => void): void {
