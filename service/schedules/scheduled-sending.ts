@@ -22,9 +22,9 @@ const BEFORE_HELP = 60;
 const UNTIL_LEFT_ALONE = 5 * 60;
 
 /**
- * Sends what people have scheduled in a browser, also when no browser is open, or on a computer that sleeps. The schedule stands in the
- * draft's metadata until the message has left, so that a breakdown at any moment loses nothing; and the
- * engine sends no message twice.
+ * Sends what people have scheduled in a browser, also when no browser is open, or on a computer that sleeps.
+ * The schedule stands in the draft's metadata until the message has left, so that a breakdown at any moment
+ * loses nothing; and the engine sends no message twice.
  */
 export class ScheduledSending {
   private timer: NodeJS.Timeout | undefined;
@@ -121,12 +121,12 @@ export class ScheduledSending {
     const messages = engine.database.messagesNamed<MessageJSON>(String(headerMessageId));
     const scheduled = messages.filter(message => momentToSend(message) !== undefined);
     // A desktop has sent or deleted it: what comes of it in other folders knows of no schedule.
+    const named = { mailboxId: engine.mailboxId, headerMessageId: String(headerMessageId) };
     if (scheduled.length === 0) {
-      const draft = { mailboxId: engine.mailboxId, headerMessageId: String(headerMessageId) };
-      this.service.schedules.endAll(draft);
+      this.service.schedules.endAll(named);
       // What only the browser's draft said is one of its own now.
-      const named = engine.database.messagesNamed<MessageJSON>((sent as MessageJSON).hMsgId);
-      const kept = error && named.find(message => message.draft);
+      const apart = engine.database.messagesNamed<MessageJSON>((sent as MessageJSON).hMsgId);
+      const kept = error && apart.find(message => message.draft);
       if (kept) this.replaceValue(engine, kept, { sendFailed: true, error: reasonOf(error) });
       return;
     }
@@ -135,11 +135,7 @@ export class ScheduledSending {
     for (const message of scheduled) if (!message.draft) this.finish(engine, message);
     // Also without an error: the engine no longer knows what became of a task of yesterday.
     if (draft) this.replaceValue(engine, draft, { sendFailed: true, error: reasonOf(error) });
-    else
-      this.service.schedules.endAll({
-        mailboxId: engine.mailboxId,
-        headerMessageId: String(headerMessageId),
-      });
+    else if (error) this.service.schedules.endAll(named);
   }
 
   /** The message has left: nothing is scheduled any more, and its conversation goes where it was to go. */
