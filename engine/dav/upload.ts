@@ -28,26 +28,35 @@ export async function upload(
   change: ObjectChange,
   callOff: AbortSignal,
 ): Promise<void> {
-  const { kind } = change.collection;
-  if (isLocal(change.collection)) return keepHere(engine, change);
-  const { servers } = await engine.dav.load();
   for (let failures = 0; ; failures += 1) {
     callOff.throwIfAborted();
     let wait = RETRY_SECONDS[Math.min(failures, RETRY_SECONDS.length - 1)]! * 1000;
     try {
-      const server = await servers.server(kind, true);
-      if (!server && servers.isLockedOut(kind, true)) throw refusedLogin();
-      if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
-      await new Upload(engine, server.connection, change).run();
-      return servers.noteLetIn(kind);
+      return await uploadNow(engine, change);
     } catch (error) {
-      servers.judge(kind, error);
-      if (error instanceof DavRefusedLogin || error instanceof AllRefused) throw refusedLogin();
       if (error instanceof KeyedError) throw error;
       if (error instanceof DavFailure) wait = error.retryAfter ?? wait;
       engine.log.write('A change waits for the calendar server', error);
     }
     await engine.dav.untilWokenOr(wait, callOff);
+  }
+}
+
+/** Fails also when the server is away. */
+export async function uploadNow(engine: Engine, change: ObjectChange): Promise<void> {
+  const { kind } = change.collection;
+  if (isLocal(change.collection)) return keepHere(engine, change);
+  const { servers } = await engine.dav.load();
+  try {
+    const server = await servers.server(kind, true);
+    if (!server && servers.isLockedOut(kind, true)) throw refusedLogin();
+    if (!server) throw new KeyedError('refused', 'The calendar server is not to be found');
+    await new Upload(engine, server.connection, change).run();
+    servers.noteLetIn(kind);
+  } catch (error) {
+    servers.judge(kind, error);
+    if (error instanceof DavRefusedLogin || error instanceof AllRefused) throw refusedLogin();
+    throw error;
   }
 }
 

@@ -2,6 +2,7 @@ import { readCard } from '../../app/src/utils/card-facts';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import { forEachOwed } from '../owed-work';
+import { DavFailure } from './dav-connection';
 import { collectionsOf, type DavObject, davObject, DavRows, shownText } from './dav-objects';
 import type { DavKind } from './find-homes';
 import { isLocal, keepLocalCard, localBook, localCards } from './local-book';
@@ -13,11 +14,9 @@ import {
   settleShown,
   showChange,
 } from './object-changes';
-import { LOGIN_REFUSED, upload } from './upload';
+import { LOGIN_REFUSED, uploadNow } from './upload';
 
 /** Changes whose tasks are over or lost, and that the server still does not have. */
-
-const NEVER = new AbortController().signal;
 
 /** What a server has refused, or what a lost state file knew of, is tried once in each run. */
 const tried = new Set<string>();
@@ -31,7 +30,9 @@ export async function sendWaiting(engine: Engine, kind: DavKind, again = false):
       engine.account.id,
     )
     .filter(({ id }) => !tried.has(id) && !isChangedByTasks(engine, id));
+  let isAway = false;
   await forEachOwed(waiting, async object => {
+    if (isAway) return;
     const collection = collectionNamed(engine, object.collectionId);
     if (collection.kind !== kind) return;
     tried.add(object.id);
@@ -39,9 +40,10 @@ export async function sendWaiting(engine: Engine, kind: DavKind, again = false):
     const text = shownText(engine.store, object) ?? null;
     const before = serverText || null;
     await send(engine, { id, uid, tableName, collection, url, before, text }).catch(error => {
-      // Nobody has looked at it yet.
-      if (isForWantOfLogin(error)) tried.delete(id);
-      throw error;
+      // No server has looked at it yet. Until one does, the others must not wait, nor what is new there.
+      if (!isRefusal(error)) tried.delete(id);
+      isAway = !(error instanceof KeyedError || error instanceof DavFailure);
+      engine.log.write('A change could not be sent', error);
     });
   });
 }
@@ -74,15 +76,13 @@ export async function moveLocalCards(engine: Engine): Promise<void> {
   });
 }
 
-const isForWantOfLogin = (error: unknown) =>
-  error instanceof KeyedError && error.key === LOGIN_REFUSED;
+const isRefusal = (error: unknown) => error instanceof KeyedError && error.key !== LOGIN_REFUSED;
 
 async function send(engine: Engine, wanted: ObjectChange): Promise<void> {
   const settle = () => engine.store.change('soon', change => settleShown(change, engine, wanted));
-  await upload(engine, wanted, NEVER).catch((error: unknown) => {
+  await uploadNow(engine, wanted).catch((error: unknown) => {
     // What the server keeps must not stay hidden: nobody would know of it.
-    const isKept = error instanceof KeyedError && !isForWantOfLogin(error);
-    if (isKept && wanted.text === null) settle();
+    if (isRefusal(error) && wanted.text === null) settle();
     throw error;
   });
   settle();
