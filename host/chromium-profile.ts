@@ -14,6 +14,8 @@ const PREFERENCES = {
   translate: { enabled: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   search: { suggest_enabled: false },
+  // Chromium's menu of text fields offers it as "enhanced": all that is typed then goes to its maker.
+  spellcheck: { use_spelling_service: false },
   // Whoever sends a picture need not know which program shows it, and some serve only their own pages.
   enable_referrers: false,
   // Never: looking up a link before it is followed tells its host that somebody reads.
@@ -22,6 +24,9 @@ const PREFERENCES = {
   printing: { print_header_footer: false },
   browser: { custom_chrome_frame: false },
 };
+
+/** Where nobody has chosen anything yet. Chromium would at once fetch a dictionary of its own choice. */
+const FIRST_PREFERENCES = { spellcheck: { dictionaries: [] } };
 
 /** Left behind by a killed Chromium, which no other one may mistake for a running one. */
 const STALE_LOCKS = ['SingletonLock', 'SingletonSocket', 'SingletonCookie'];
@@ -53,7 +58,7 @@ async function keepPreferences(path: string): Promise<void> {
   const present = await readFile(path, 'utf8')
     .then(JSON.parse)
     .catch(() => null);
-  const wanted = withAll(present, PREFERENCES);
+  const wanted = withAll(present ?? FIRST_PREFERENCES, PREFERENCES);
   if (isDeepStrictEqual(present, wanted)) return;
   // In one step: half a file would be damaged too.
   await writeFile(`${path}.new`, JSON.stringify(wanted), { mode: 0o600 });

@@ -49,6 +49,7 @@ const DISABLED_FEATURES = [
   'OptimizationGuideOnDeviceModel',
   'OptimizationHintsFetching',
   'MediaRouter',
+  'NetworkTimeServiceQuerying',
   // Chromium would start a page process for later ahead of the one that the first window waits for.
   'SpareRendererForSitePerProcess',
 ];
@@ -59,8 +60,16 @@ const DISABLED_FEATURES = [
  */
 const NETWORK_IN_MAIN_PROCESS = 'NetworkServiceInProcess2';
 
-/** Chromium asks its maker there for the time, for updates and for accounts, and no flag keeps it from that. */
-const HOSTS_OF_ITS_MAKER = ['accounts.google.com', 'clients2.google.com', 'update.googleapis.com'];
+/** What Chromium would ask its maker for the time, for updates, for accounts, and about what somebody types. */
+const HOSTS_OF_ITS_MAKER = [
+  'accounts.google.com',
+  'clients2.google.com',
+  'update.googleapis.com',
+  'www.googleapis.com',
+];
+
+/** Names are looked up by a proxy where there is one, and the rules for them don't count then. */
+const NOBODY = 'http://127.0.0.1:9';
 
 const FLAGS = [
   '--remote-debugging-pipe',
@@ -74,6 +83,8 @@ const FLAGS = [
   '--disable-sync',
   '--disable-background-networking',
   '--disable-component-update',
+  `--component-updater=url-source=${NOBODY}/`,
+  `--gaia-url=${NOBODY}`,
   '--disable-default-apps',
   '--disable-component-extensions-with-background-pages',
   '--disable-client-side-phishing-detection',

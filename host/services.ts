@@ -171,6 +171,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     pageStarts: window => pages.pageEnds(window),
     async close() {
       bus.close();
+      spelling.end();
       await Promise.all([engines.close(), readers.close()]);
     },
   };

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { startDisplay, type TestDisplay } from '../testing/display';
 import { startTestHost, type TestHost, type TestWindow } from '../testing/test-host';
+import type { Windows } from './windows';
 import { lendDictionaries, presentLanguages } from './spelling-dictionaries';
 
 // Chromium writes its settings down when some time has passed.
@@ -48,6 +49,20 @@ it('changes language and learns words while the program runs, behind the window'
   expect(words).toContain("l'Umbrine\n");
   expect(words).not.toContain('Kestova');
   expect(window.window.state.isFocused).toBe(true);
+});
+
+it('keeps what is typed from going to the maker of Chromium when its menu has turned that on', async () => {
+  await ask('spelling:check-language', 'fr');
+  const isSent = async () =>
+    JSON.parse(await inProfile('Preferences')).spellcheck?.use_spelling_service;
+  const { started } = test.host as unknown as { readonly started: Windows };
+  const settings = await started.openHidden('chrome://settings/languages');
+  await expect.poll(() => settings.evaluate('Boolean(chrome.settingsPrivate)')).toBe(true);
+  await settings.evaluate(
+    `chrome.settingsPrivate.setPref('spellcheck.use_spelling_service', true)`,
+  );
+  await expect.poll(isSent, patiently).toBe(true);
+  await expect.poll(isSent, patiently).toBe(false);
 });
 
 it('lends Chromium the dictionaries of the system, by the names that it looks for', async () => {

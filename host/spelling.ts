@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type { ChromiumPage } from './chromium-page';
+import { watchPath } from './files/file-watch';
 
 const SETTINGS_PAGE = 'chrome://settings/languages';
 /** Words to learn come in rows, and a page takes a moment to open. */
@@ -18,6 +19,7 @@ interface SpellingSurroundings {
   readonly profilePath: string;
   /** Opens one of Chromium's own pages where nobody sees it. */
   openHidden(address: string): Promise<ChromiumPage>;
+  log(message: string, error?: unknown): void;
 }
 
 /** Chromium's spell checker. It can only be changed from Chromium's own settings page. */
@@ -27,11 +29,13 @@ export class Spelling {
   private language: string | undefined;
   private page: ChromiumPage | null = null;
   private closing: NodeJS.Timeout | undefined;
+  private stopWatching: (() => void) | undefined;
 
   constructor(private readonly surroundings: SpellingSurroundings) {}
 
   /** Every window asks for the same one. */
   checkLanguage(language: string): Promise<void> {
+    this.stopWatching ??= this.keepTextsHere();
     return this.next(async () => {
       this.language ??= await storedLanguage(this.surroundings.profilePath);
       if (language === this.language) return;
@@ -49,6 +53,27 @@ export class Spelling {
     return this.next(() =>
       this.call(`languageSettingsPrivate.removeSpellcheckWord(${text(word)})`),
     );
+  }
+
+  end(): void {
+    this.stopWatching?.();
+  }
+
+  /**
+   * Turns off again what Chromium's menu of text fields offers: to have all that is typed checked by its
+   * maker. Nothing tells of that but the file of its settings.
+   */
+  private keepTextsHere() {
+    const path = preferencesIn(this.surroundings.profilePath);
+    return watchPath(path, async () => {
+      const preferences = await storedPreferences(path);
+      if (!preferences?.spellcheck?.use_spelling_service) return;
+      await this.next(() =>
+        this.call(`settingsPrivate.setPref('spellcheck.use_spelling_service', false)`),
+      ).catch(error =>
+        this.surroundings.log('What is typed may go to the maker of Chromium', error),
+      );
+    });
   }
 
   private next(act: () => Promise<void>): Promise<void> {
@@ -88,8 +113,21 @@ const text = (value: unknown) => JSON.stringify(value);
 
 /** What Chromium was told in an earlier run. */
 async function storedLanguage(profilePath: string): Promise<string> {
-  const preferences = await readFile(join(profilePath, 'Default', 'Preferences'), 'utf8')
+  const preferences = await storedPreferences(preferencesIn(profilePath));
+  return preferences?.spellcheck?.dictionaries?.join() ?? '';
+}
+
+const preferencesIn = (profilePath: string) => join(profilePath, 'Default', 'Preferences');
+
+interface StoredPreferences {
+  readonly spellcheck?: {
+    readonly dictionaries?: readonly string[];
+    readonly use_spelling_service?: boolean;
+  };
+}
+
+async function storedPreferences(path: string): Promise<StoredPreferences | null> {
+  return readFile(path, 'utf8')
     .then(JSON.parse)
     .catch(() => null);
-  return preferences?.spellcheck?.dictionaries?.join() ?? '';
 }
