@@ -1,23 +1,19 @@
-import type { EventEmitter } from 'node:events';
-import { notAvailableYet } from '../../platform/missing-operations';
+import type { DesktopHost } from '../../../../host/contract';
 import { AutoupdateImplBase } from './autoupdate-impl-base';
 import { WindowsUpdater } from './windows-updater';
 
-/** What a native framework for Windows offers around the installer's update program. */
-export interface FrameworkUpdater extends EventEmitter {
-  setFeedURL(feed: { readonly url: string }): void;
-  checkForUpdates(): void;
-  quitAndInstall(): void;
+interface Release {
+  readonly version: string;
+  readonly releaseNotes?: string;
 }
 
-/** Leaves the work to the updater of the framework, where the installer has put the program. */
+/** Has the installer's update program put a newer release beside the running one. */
 export class AutoupdateImplWin32 extends AutoupdateImplBase {
-  private updater: FrameworkUpdater | null = null;
+  private isChecking = false;
+  /** The release that takes over when this one ends. */
+  private installed: Release | null = null;
 
-  constructor(
-    private readonly findUpdater: () => FrameworkUpdater = () =>
-      notAvailableYet('FrameworkUpdater'),
-  ) {
+  constructor(private readonly host: Pick<DesktopHost, 'quit' | 'once'>) {
     super();
   }
 
@@ -25,34 +21,44 @@ export class AutoupdateImplWin32 extends AutoupdateImplBase {
     return WindowsUpdater.existsSync();
   }
 
-  override setFeedURL(feedURL: string): void {
-    super.setFeedURL(feedURL);
-    if (!this.supportsUpdates()) return;
-    this.updater ??= this.connected(this.findUpdater());
-    this.updater.setFeedURL({ url: feedURL });
-  }
-
   override checkForUpdates(): void {
-    if (!this.updater) return super.checkForUpdates();
-    try {
-      this.updater.checkForUpdates();
-    } catch (error) {
-      this.emitError(error as Error);
-    }
+    // The update program works for one caller at a time, and refuses the next.
+    if (this.isChecking) return;
+    this.isChecking = true;
+    this.check()
+      .catch(error => this.emitError(error))
+      .finally(() => (this.isChecking = false));
   }
 
   override quitAndInstall(): boolean {
-    this.updater?.quitAndInstall();
-    return this.updater !== null;
+    if (!this.installed) return false;
+    WindowsUpdater.restartQuenby(this.host);
+    return true;
   }
 
-  private connected(updater: FrameworkUpdater): FrameworkUpdater {
-    const passedOn = ['checking-for-update', 'update-not-available', 'update-available'] as const;
-    for (const name of passedOn) updater.on(name, () => this.emit(name));
-    updater.on('error', error => this.emitError(error));
-    updater.on('update-downloaded', (event, releaseNotes, releaseName) =>
-      this.emit('update-downloaded', event, releaseNotes, releaseName),
-    );
-    return updater;
+  private async check(): Promise<void> {
+    if (!this.supportsUpdates() || !this.feedURL) return void this.emit('update-not-available');
+    this.emit('checking-for-update');
+    const release = latestIn(await WindowsUpdater.spawn(['--checkForUpdate', this.feedURL]));
+    if (release) {
+      this.emit('update-available');
+      await WindowsUpdater.spawn(['--update', this.feedURL]);
+      this.installed = release;
+    }
+    // What was installed earlier is no news to the update program, but still waits for the person.
+    if (!this.installed) return void this.emit('update-not-available');
+    const { releaseNotes = null, version } = this.installed;
+    this.emit('update-downloaded', {}, releaseNotes, version);
+  }
+}
+
+/** The answer is the last line: above it the update program counts how far it has come. */
+function latestIn(output: string): Release | undefined {
+  const answer = output.trim().split('\n').at(-1)!;
+  try {
+    const { releasesToApply }: { releasesToApply: readonly Release[] } = JSON.parse(answer);
+    return releasesToApply.at(-1);
+  } catch (error) {
+    throw new Error(`Update.exe did not tell its releases: ${answer}`, { cause: error });
   }
 }

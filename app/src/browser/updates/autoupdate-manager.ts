@@ -91,7 +91,7 @@ export class AutoUpdateManager extends EventEmitter<{ 'state-changed': [state: U
 }
 
 function updaterFor(program: RunningProgram): AutoupdateImplBase {
-  if (isWindows()) return new AutoupdateImplWin32();
+  if (isWindows()) return new AutoupdateImplWin32(program.host);
   return isLinux() ? new AutoupdateImplLinux(program) : new AutoupdateImplBase();
 }
 

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import {
   copyFileSync,
   existsSync,
@@ -12,6 +13,7 @@ import os from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { AutoupdateImplBase } from './autoupdate-impl-base';
 
 const sources = fileURLToPath(new URL('../../../windows', import.meta.url));
 const { execPath } = process;
@@ -20,7 +22,10 @@ let root: string;
 let WindowsUpdater: typeof import('./windows-updater').WindowsUpdater;
 let handleInstallerEvent: typeof import('./installer-events').handleInstallerEvent;
 
-/** An installed version, with programs that note how they were called and what files they got. */
+/**
+ * An installed version, with programs that note how they were called and what files they got. They answer
+ * with the content of the file that has the name of their first option.
+ */
 beforeEach(async () => {
   root = mkdtempSync(join(os.tmpdir(), 'quenby-windows-'));
   const resources = join(root, 'app-1.0', 'resources');
@@ -30,7 +35,11 @@ beforeEach(async () => {
     copyFileSync(join(sources, name), join(resources, name));
   }
   for (const name of ['Update.exe', 'System32/reg.exe', 'app-1.0/resources/elevate.cmd']) {
-    const script = `#!/bin/sh\nprintf '%s\\n' "\${0##*/} $*" >> '${at('calls')}'\n`;
+    const script = `#!/bin/sh
+cd '${root}'
+printf '%s\\n' "\${0##*/} $*" >> calls
+cat -- "$1" 2> /dev/null
+test ! -e broken`;
     writeFileSync(at(name), script, { mode: 0o700 });
   }
   for (const name of ['USERPROFILE', 'APPDATA', 'SystemRoot', 'TMPDIR']) vi.stubEnv(name, root);
@@ -106,23 +115,68 @@ it('settles in, is renewed and leaves as the installer asks', async () => {
   expect(handleInstallerEvent('--background', { quit })).toBe(false);
 });
 
-it('updates only where the installer has put it', async () => {
-  const { AutoupdateImplWin32 } = await import('./autoupdate-impl-win32');
-  const updater = Object.assign(new (await import('node:events')).EventEmitter(), {
-    setFeedURL: vi.fn(),
-    checkForUpdates: () => void updater.emit('update-downloaded', {}, 'notes', 'Quenby 2.0'),
-    quitAndInstall: vi.fn(),
+/** The events of a check, to the one that ends it. */
+async function checkOf(updater: AutoupdateImplBase): Promise<unknown[]> {
+  const heard: unknown[] = [];
+  const endings = ['error', 'update-not-available', 'update-downloaded'] as const;
+  const end = new Promise<void>(resolve => {
+    for (const name of endings) updater.on(name, () => resolve());
   });
-  const installed = new AutoupdateImplWin32(() => updater);
-  const heard = vi.fn();
-  installed.on('update-downloaded', heard).setFeedURL('https://updates.example/win-x64');
-  installed.checkForUpdates();
-  expect(heard).toHaveBeenCalledWith({}, 'notes', 'Quenby 2.0');
-  expect(updater.setFeedURL).toHaveBeenCalledWith({ url: 'https://updates.example/win-x64' });
-  expect(installed.quitAndInstall()).toBe(true);
+  for (const name of [...endings, 'checking-for-update', 'update-available'] as const)
+    updater.on(name, (...news: unknown[]) => heard.push([name, ...news]));
+  updater.checkForUpdates();
+  await end;
+  await new Promise(setImmediate); // the next check can begin then
+  updater.removeAllListeners();
+  return heard;
+}
 
+it('has the update program install a newer release, and starts that', async () => {
+  const { AutoupdateImplWin32 } = await import('./autoupdate-impl-win32');
+  const host = Object.assign(new EventEmitter(), { quit: vi.fn() });
+  const updater = new AutoupdateImplWin32(host as never);
+  const feed = 'https://updates.example/win-x64';
+  updater.setFeedURL(feed);
+  const answer = (releasesToApply: readonly object[]) =>
+    writeFileSync(at('--checkForUpdate'), `33\n100\n${JSON.stringify({ releasesToApply })}\r\n`);
+
+  answer([]);
+  expect(await checkOf(updater)).toEqual([['checking-for-update'], ['update-not-available']]);
+  expect(updater.quitAndInstall()).toBe(false);
+
+  answer([{ version: '1.1.0' }, { version: '1.2.0', releaseNotes: 'Faster' }]);
+  const isReady = ['update-downloaded', {}, 'Faster', '1.2.0'];
+  expect(await checkOf(updater)).toEqual([['checking-for-update'], ['update-available'], isReady]);
+  expect(calls().at(-1)).toBe(`Update.exe --update ${feed}`);
+  answer([]);
+  expect(await checkOf(updater)).toEqual([['checking-for-update'], isReady]);
+
+  expect(updater.quitAndInstall()).toBe(true);
+  expect(host.quit).toHaveBeenCalled();
+  host.emit('will-exit');
+  const restart = 'Update.exe --processStartAndWait quenby.exe';
+  await vi.waitFor(() => expect(calls()).toContain(restart));
+});
+
+it.each([
+  ['fails', 'Command failed: 1', () => writeFileSync(at('broken'), '')],
+  ['says something else', 'did not tell its releases: 100', () => {}],
+])('reports an update program that %s', async (_case, message, spoil) => {
+  const { AutoupdateImplWin32 } = await import('./autoupdate-impl-win32');
+  const updater = new AutoupdateImplWin32(new EventEmitter() as never);
+  updater.setFeedURL('https://updates.example/win-x64');
+  writeFileSync(at('--checkForUpdate'), '100\n');
+  spoil();
+  const error = expect.objectContaining({ message: expect.stringContaining(message) });
+  expect((await checkOf(updater)).at(-1)).toEqual(['error', error]);
+  expect(updater.quitAndInstall()).toBe(false);
+});
+
+it('does not update a copy that nobody has installed', async () => {
+  const { AutoupdateImplWin32 } = await import('./autoupdate-impl-win32');
   rmSync(at('Update.exe'));
-  const copy = new AutoupdateImplWin32(() => updater);
-  copy.setFeedURL('https://updates.example/win-x64');
-  expect([copy.supportsUpdates(), copy.quitAndInstall()]).toEqual([false, false]);
+  const updater = new AutoupdateImplWin32(new EventEmitter() as never);
+  updater.setFeedURL('https://updates.example/win-x64');
+  expect(updater.supportsUpdates()).toBe(false);
+  expect(await checkOf(updater)).toEqual([['update-not-available']]);
 });

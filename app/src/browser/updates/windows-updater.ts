@@ -44,6 +44,9 @@ export const WindowsUpdater = {
   /** Whether this copy was installed, and can be updated. */
   existsSync: () => existsSync(updateProgram),
 
+  /** Has the update program do something, and gives what it has printed. */
+  spawn: (args: readonly string[]) => runToEnd(updateProgram, args),
+
   /** Gives whether Windows opens mail links with this program now, without asking the person. */
   async createRegistryEntries(options: RegistrationOptions): Promise<boolean> {
     const isOld = release().startsWith('6.1');
