@@ -44,9 +44,12 @@ const invoice = `
   <style>.a { display: none } @media (min-width: 600px) { .wide { display: block !important } }</style>
   <p>Please pay <b>5 Euro</b> by <a href="https://shop.example/pay" title="HIDDEN">Friday</a></p>
   <p class="a wide">Shown on wide screens</p><p style="background: navy; color: white">White on blue</p>
+  <a style="overflow: hidden">cut nowhere</a> <b style="background: rgba(0,0,0,.05); color: #000">black on a shade</b>
+  <h1 style="background: linear-gradient(red, blue); background-clip: text; color: transparent">run of colours</h1>
   <!-- HIDDEN --><p class="a">HIDDEN</p><p style="font-size: 0">HIDDEN</p><p style="color: #fff">HIDDEN</p>
   <div style="max-height: 0; overflow: hidden"><p>HIDDEN</p></div><p style="opacity: 0"><b>HIDDEN</b></p>
-  <p style="position: absolute; left: -9999px">HIDDEN</p><p style="visibility: hidden">HIDDEN</p>`;
+  <p style="position: absolute; left: -9999px">HIDDEN</p><p style="visibility: hidden">HIDDEN</p>
+  <p style="-webkit-text-fill-color: white">HIDDEN</p><p style="color: oklch(1 0 0)">HIDDEN</p>`;
 
 let running: ClientWithMail;
 let page: Page;
@@ -178,7 +181,7 @@ it('shows the mail to assistants, also to one of another maker', async () => {
   const bill = await call('get_thread', { threadId: (await threadNamed('Invoice')).id });
   const { body } = bill.messages[0];
   expect(body).toContain('<b>5 Euro</b> by <a href="https://shop.example/pay">Friday</a>');
-  expect(body).toMatch(/Shown on wide screens.*White on blue/s);
+  expect(body).toMatch(/on wide screens.*on blue.*cut nowhere.*on a shade.*run of colours/s);
   expect(body).not.toContain('HIDDEN');
   // It comes in parts.
   const chronicle = await call('get_thread', { threadId: (await threadNamed('Chronicle')).id });

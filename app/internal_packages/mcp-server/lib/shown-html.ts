@@ -2,7 +2,8 @@ import { SanitizeTransformer } from 'quenby-exports';
 
 /** Nothing loads: its sender would learn that the message is being read. */
 const POLICY = `<meta http-equiv="Content-Security-Policy" content="default-src 'none'; style-src 'unsafe-inline'">`;
-const OUT_OF_SIGHT = 'position: fixed; left: -3000px; width: 1000px; height: 1000px';
+const OUT_OF_SIGHT =
+  'position: fixed; left: -3000px; width: 1000px; height: 1000px; color-scheme: light';
 const KEPT_ATTRIBUTES = ['href', 'src', 'alt'];
 /** In pixels. Below it nobody notices that there are letters. */
 const SMALLEST_LETTERS = 4;
@@ -24,6 +25,8 @@ export function shownHTML(html: string): string {
     doc.open();
     doc.write(POLICY + SanitizeTransformer.runSync(html));
     doc.close();
+    // A message that is made for dark windows as well would write in white, on what is no ground of its own.
+    doc.documentElement.style.setProperty('color-scheme', 'light', 'important');
     for (const node of unseenNodesIn(doc)) node.remove();
     for (const element of doc.body.querySelectorAll('*')) {
       for (const { name } of [...element.attributes]) {
@@ -33,11 +36,14 @@ export function shownHTML(html: string): string {
     return doc.body.innerHTML;
   } finally {
     frame.remove();
+    paintedColors.clear();
   }
 }
 
 /** All are found before the first one goes, or each would have the document laid out anew. */
 function unseenNodesIn(doc: Document): ChildNode[] {
+  // Until it is laid out, letters that are measured by the window have no size.
+  doc.body.getBoundingClientRect();
   const unseen: ChildNode[] = [...doc.body.querySelectorAll('style, title')];
   const nodes = doc.createTreeWalker(doc.body, NodeFilter.SHOW_TEXT | NodeFilter.SHOW_COMMENT);
   const hides = rememberedFor(hidesItsText);
@@ -52,33 +58,63 @@ function unseenNodesIn(doc: Document): ChildNode[] {
 
 function hidesItsText(element: Element): boolean {
   if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return true;
-  const { fontSize, color } = getComputedStyle(element);
-  if (parseFloat(fontSize) < SMALLEST_LETTERS) return true;
+  if (parseFloat(getComputedStyle(element).fontSize) < SMALLEST_LETTERS) return true;
   for (let box: Element | null = element; box; box = box.parentElement) {
-    const isClipped = getComputedStyle(box).overflow !== 'visible';
-    if (isClipped && (box.clientHeight === 0 || box.clientWidth === 0)) return true;
+    const { overflow, display } = getComputedStyle(box);
+    // What lies in a line has no box that could cut anything off.
+    const isClipped = overflow !== 'visible' && !['inline', 'contents'].includes(display);
+    if (isClipped && Math.min(box.clientHeight, box.clientWidth) < SMALLEST_LETTERS) return true;
   }
-  return isLikeItsGround(element, color);
+  return isLikeItsGround(element);
 }
 
-function isLikeItsGround(element: Element, color: string): boolean {
-  const letters = channelsOf(color);
-  if (letters[3] === 0) return true;
-  let ground = [255, 255, 255];
-  for (let box: Element | null = element; box; box = box.parentElement) {
-    const { backgroundColor, backgroundImage } = getComputedStyle(box);
-    // Nobody knows what the picture shows.
-    if (backgroundImage !== 'none') return false;
-    const channels = channelsOf(backgroundColor);
-    if (channels[3] === 0) continue;
-    ground = channels;
-    break;
-  }
-  return [0, 1, 2].every(index => Math.abs(letters[index]! - ground[index]!) < SMALLEST_CONTRAST);
+function isLikeItsGround(element: Element): boolean {
+  const letters = channelsOf(getComputedStyle(element).webkitTextFillColor);
+  if (letters[3] === 0) return !isCutOutOfPicture(element);
+  const ground = groundOf(element);
+  if (!ground) return false;
+  const painted = paintedOn(ground, letters);
+  return ground.every((channel, index) => Math.abs(painted[index]! - channel) < SMALLEST_CONTRAST);
 }
 
-/** "rgb(1, 2, 3)" or "rgba(1, 2, 3, 0)", as browsers give all usual colours. */
-const channelsOf = (color: string) => (color.match(/[\d.]+/g) ?? []).map(Number);
+/** Headings in a run of colours are transparent letters, through which their ground shows. */
+function isCutOutOfPicture(element: Element): boolean {
+  const { backgroundClip, backgroundImage } = getComputedStyle(element);
+  return backgroundClip === 'text' && backgroundImage !== 'none';
+}
+
+/** Red, green and blue behind an element's text; null when it is a picture, of which nobody knows what it shows. */
+function groundOf(element: Element | null): readonly number[] | null {
+  if (!element) return [255, 255, 255];
+  const { backgroundColor, backgroundImage } = getComputedStyle(element);
+  if (backgroundImage !== 'none') return null;
+  const color = channelsOf(backgroundColor);
+  if (color[3] === 255) return color.slice(0, 3);
+  const below = groundOf(element.parentElement);
+  return below && paintedOn(below, color);
+}
+
+function paintedOn(ground: readonly number[], color: readonly number[]): readonly number[] {
+  const share = color[3]! / 255;
+  return ground.map((channel, index) => channel * (1 - share) + color[index]! * share);
+}
+
+/** By their text, and only for one message: a stranger could name thousands. */
+const paintedColors = new Map<string, readonly number[]>();
+let pixel: CanvasRenderingContext2D | null = null;
+
+/** Red, green, blue and how much it covers, each of 255: what the screen shows, in whichever words a colour is given. */
+function channelsOf(color: string): readonly number[] {
+  const known = paintedColors.get(color);
+  if (known) return known;
+  pixel ??= document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
+  pixel.clearRect(0, 0, 1, 1);
+  pixel.fillStyle = color;
+  pixel.fillRect(0, 0, 1, 1);
+  const channels = [...pixel.getImageData(0, 0, 1, 1).data];
+  paintedColors.set(color, channels);
+  return channels;
+}
 
 function isOutOfSight(node: ChildNode): boolean {
   const range = node.ownerDocument!.createRange();
