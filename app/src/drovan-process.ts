@@ -9,7 +9,6 @@ import {
   type EngineLine,
   type EngineOptions,
 } from './platform/host-requests';
-import { notAvailableYet } from './platform/missing-operations';
 import { startSyncEngine, type SyncEngine } from './platform/sync-engine';
 import { Emitter } from './utils/emitter';
 import { withoutSecrets } from './utils/secret-stripping';
@@ -100,8 +99,9 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
     this.engine?.kill();
   }
 
+  /** For developers on macOS. */
   attachToXcode(): void {
-    notAvailableYet('attachToXcode');
+    this.engine?.attachToXcode();
   }
 
   private startSending(): void {

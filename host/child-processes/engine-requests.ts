@@ -29,6 +29,7 @@ export function answerEngineRequests(pages: PageServices, engines: Engines) {
   });
   pages.hear('engine:send', (_window, run, message) => runs.get(run)?.send(message));
   pages.hear('engine:kill', (_window, run) => runs.get(run)?.kill());
+  pages.hear('engine:attach-to-xcode', (_window, run) => runs.get(run)?.attachToXcode());
 
   pages.answer('engine:run', async (window, mode, options) => {
     if (mode !== 'test' && mode !== 'reset') throw new Error(`Pages cannot run "${mode}"`);

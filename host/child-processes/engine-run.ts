@@ -2,6 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import type { EngineEnd, EngineOptions } from '../../app/src/platform/host-requests';
 import { withoutSecrets } from '../../app/src/utils/secret-stripping';
+import { attachToXcode } from './attach-to-xcode';
 import { OutputLines } from './output-lines';
 
 type EngineRunEvents = {
@@ -56,6 +57,11 @@ export class EngineRun extends EventEmitter<EngineRunEvents> {
 
   kill() {
     this.engine.kill();
+  }
+
+  attachToXcode() {
+    if (this.hasEnded) return;
+    attachToXcode(this.engine.pid!).catch(error => this.log('Xcode does not attach', error));
   }
 
   private read(bytes: Buffer) {

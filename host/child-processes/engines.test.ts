@@ -1,7 +1,7 @@
-import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { access, chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { delimiter, join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { EngineEnd, EngineOptions } from '../../app/src/platform/host-requests';
 import { Engines } from './engines';
 
@@ -22,6 +22,7 @@ beforeEach(async () => {
   engines = new Engines({ configDirPath: '/config', resourcePath: folder, log });
 });
 afterEach(async () => {
+  vi.unstubAllEnvs();
   await engines.endAll();
   await rm(folder, { recursive: true });
 });
@@ -73,6 +74,23 @@ it('starts the engine with its mode, folders and secrets where only it sees them
     options.identityServer,
     [options.account, null, { type: 'wake-workers' }],
   ]);
+});
+
+it('lets Xcode attach to the process', async () => {
+  await installEngine(`print(process.pid + '\\n'); lines();`);
+  const tool = `#!/bin/sh\ncp "$1" '${folder}/script.part' && mv '${folder}/script.part' '${folder}/script'\n`;
+  await writeFile(join(folder, 'osascript'), tool, { mode: 0o700 });
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  vi.stubEnv('TMPDIR', folder);
+  const { lines } = await runToEnd(async run => {
+    run.attachToXcode();
+    await vi.waitFor(() => access(join(folder, 'script')), 10_000);
+    run.kill();
+  });
+  const script = await readFile(join(folder, 'script'), 'utf8');
+  expect(script).toContain(`keystroke "${lines[0]}"`);
+  expect(script).toMatch(/menu "Debug"[^]*delay 0\.5[^]*button "Attach"/);
+  expect(logged).toEqual([]);
 });
 
 it('hands on whole lines in order, even those split within a character', async () => {
@@ -169,6 +187,7 @@ it('has every engine ended before the database is deleted, however long that tak
   const begin = Date.now();
   await engines.close(); // a program that quits does not wait that long
   expect(Date.now() - begin).toBeLessThan(1400);
+  vi.unstubAllEnvs();
   await engines.endAll();
   expect(await readFile(join(folder, 'done'), 'utf8')).toBe('yes');
 });

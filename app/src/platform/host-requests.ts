@@ -82,6 +82,7 @@ export type HostMessages = {
   /** One message to a running engine. */
   'engine:send': [run: number, message: object];
   'engine:kill': [run: number];
+  'engine:attach-to-xcode': [run: number];
   'files:unwatch': [watch: number];
   'http:cancel': [id: string];
   'shell:show-item-in-folder': [path: string];

@@ -20,6 +20,7 @@ export interface SyncEngineListener {
 export interface SyncEngine {
   send(message: object): void;
   kill(): void;
+  attachToXcode(): void;
 }
 
 /** Has the main process run an engine for this window until it is killed or ends by itself. */
@@ -49,5 +50,6 @@ export function startSyncEngine(options: EngineOptions, listener: SyncEngineList
   return {
     send: message => void whenStarted(run => tellHost('engine:send', run, message)),
     kill: () => void whenStarted(run => tellHost('engine:kill', run)),
+    attachToXcode: () => void whenStarted(run => tellHost('engine:attach-to-xcode', run)),
   };
 }
