@@ -16,6 +16,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
   await bus.stop();
   await rm(folder, { recursive: true });
 });
@@ -48,4 +49,17 @@ it('opens the folder when no file manager can select', async () => {
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
   new Shell(() => {}).showItemInFolder('/home/ann/report.pdf');
   await vi.waitFor(async () => expect(await readFile(opened, 'utf8')).toBe('/home/ann'), 5000);
+});
+
+it('looks a word up in the dictionary of macOS', async () => {
+  const opened = join(folder, 'opened');
+  await writeFile(join(folder, 'open'), `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`);
+  await chmod(join(folder, 'open'), 0o700);
+  vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }));
+  const word = `dict://${encodeURIComponent('très bien')}`;
+  await new Shell(() => {}).openExternal(word);
+  expect(await readFile(opened, 'utf8')).toBe('dict://tr%C3%A8s%20bien');
+  vi.unstubAllGlobals();
+  await expect(new Shell(() => {}).openExternal(word)).rejects.toThrow('not opened');
 });

@@ -1,12 +1,15 @@
 import { stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { isMac } from '../app/src/platform/current-platform';
 import type { HostShell } from './contract';
 import { SessionBus } from './session-bus';
 import { runForUser } from './user-programs';
 
 /** What a link may do outside: an address of any other kind could start anything. */
 const OUTWARD_PROTOCOLS = ['http:', 'https:', 'tel:', 'mailto:'];
+/** On macOS it opens the system's dictionary; elsewhere it can lead to a stranger's server. */
+const DICTIONARY = 'dict:';
 const FILE_MANAGER_LIMIT_MS = 3000;
 
 /** Hands addresses and files to the person's other programs. */
@@ -15,7 +18,8 @@ export class Shell implements HostShell {
 
   async openExternal(url: string): Promise<void> {
     const address = new URL(url);
-    if (!OUTWARD_PROTOCOLS.includes(address.protocol)) {
+    const isWord = isMac() && address.protocol === DICTIONARY;
+    if (!isWord && !OUTWARD_PROTOCOLS.includes(address.protocol)) {
       throw new Error(`Links that begin with "${address.protocol}" are not opened`);
     }
     await openWithDesktop(address.href);
@@ -40,7 +44,7 @@ export class Shell implements HostShell {
 }
 
 function openWithDesktop(target: string): Promise<void> {
-  return runForUser('xdg-open', [target]);
+  return runForUser(isMac() ? 'open' : 'xdg-open', [target]);
 }
 
 async function showInFileManager(path: string): Promise<void> {

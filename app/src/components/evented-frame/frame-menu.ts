@@ -3,7 +3,6 @@ import type { MenuItem } from '../../platform/context-menu';
 import { clipboardBridge } from '../../platform/clipboard-bridge';
 import { isMac } from '../../platform/current-platform';
 import { menuBridge } from '../../platform/menu-bridge';
-import { notAvailableYet } from '../../platform/missing-operations';
 import { drawnInWindow } from '../../platform/page-zoom';
 import { shellBridge } from '../../platform/shell-bridge';
 import { copyImage, saveImage } from './frame-images';
@@ -68,7 +67,7 @@ function textItems(text: string): MenuItem[] {
       ? [
           {
             label: localized('Look Up “%@”', preview),
-            click: () => notAvailableYet('showDefinitionForSelection'),
+            click: () => shellBridge.openExternal(`dict://${encodeURIComponent(text)}`),
           },
         ]
       : []),
