@@ -13,6 +13,7 @@ import { ConfigMigrator } from './config-migrator';
 import { ConfigPersistenceManager } from './config-persistence-manager';
 import { CredentialStore } from './credential-store';
 import { defaultClient } from './desktop/default-client';
+import { addToDockOnce } from './desktop/dock-entry';
 import { replaceFormerShortcut } from './desktop/launch-at-login-windows';
 import { NotificationService } from './desktop/notification-ipc';
 import { desktopName } from './desktop/package-description';
@@ -261,6 +262,7 @@ export class Application extends EventEmitter {
   /** A copy that nobody has installed goes without the links that begin with "quenby:". */
   private registerWithSystem() {
     const ignore = () => {};
+    addToDockOnce(this.config);
     if (!isWindows()) {
       defaultClient.register('quenby').catch(ignore);
     } else if (WindowsUpdater.existsSync()) {
