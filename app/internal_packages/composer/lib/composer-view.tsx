@@ -240,7 +240,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     return (
       <ComposerEditor
         {...common}
-        className={this.state.quotedTextHidden ? 'hiding-quoted-text' : ''}
+        hidesQuotedText={this.state.quotedTextHidden}
         value={draft.bodyEditorState}
         onUpdatedEditor={editor => {
           this.liveEditor = editor;

@@ -162,18 +162,16 @@ describe('typing', () => {
     ['<div>a</div><div>b</div>', '<core:select-all><Backspace>x', '<div>x</div>'],
     [`<div>a</div><div>${TABLE}</div>`, '<core:select-all>x', '<div>x</div>'],
   ])('leaves the folded quote below %j alone at %j', async (text, steps, left) => {
-    const className = 'hiding-quoted-text';
-    await page.evaluate(([each, className]) => tested.show(each, {}, { className }), [
-      text + QUOTE,
-      className,
-    ] as const);
+    await page.evaluate(each => tested.show(each, {}, { hidesQuotedText: true }), text + QUOTE);
     const style = await page.addStyleTag({
-      content: `.${className} :is(blockquote, .gmail_quote_attribution) { display: none }`,
+      content: '.hiding-quoted-text :is(blockquote, .gmail_quote_attribution) { display: none }',
     });
     await page.waitForFunction(() => tested.shown.handle);
     await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
     await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
     await type(steps);
+    // A long one would take seconds.
+    expect(await page.locator('blockquote > *').count()).toBe(0);
     await style.evaluate(element => (element as Element).remove());
     expect(await html()).toBe(left + QUOTE);
     expect(faults).toEqual([]);

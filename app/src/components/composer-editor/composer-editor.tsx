@@ -19,7 +19,7 @@ import { cutText, FRAGMENT_TYPE, isSelectionUneditable, pasteHTML } from './clip
 import { ComposerEditorToolbar } from './composer-editor-toolbar';
 import { plugins } from './conversion';
 import type { LiveEditor, PropsForPlugins } from './document-model';
-import { DraftContext, QuotedPicturesContext } from './draft-context';
+import { DraftContext, FoldedQuotesContext, QuotedPicturesContext } from './draft-context';
 import { isTakenByPlugin } from './editor-plugin';
 import { editorCommands } from './editor-commands';
 import { EditableElement, useDrawing } from './editor-rendering';
@@ -41,6 +41,8 @@ export interface ComposerEditorProps extends FileReceivers {
   readonly value: EditorValue;
   readonly onChange: (change: EditorChange) => void;
   readonly className?: string;
+  /** Keeps quotes out of sight. */
+  readonly hidesQuotedText?: boolean;
   readonly readOnly?: boolean;
   readonly propsForPlugins?: PropsForPlugins;
   /** Gets the editor while it is there, for changes from outside. */
@@ -64,6 +66,7 @@ export interface ComposerEditorHandle {
 /** Edits the text of a draft or a template, with all its formats. */
 export function ComposerEditor(props: ComposerEditorProps) {
   const { value, className, readOnly, propsForPlugins, onFileReceived, onBlobReceived } = props;
+  const { hidesQuotedText = false } = props;
   const { editor, isMounted, isReady, typing, redraw } = useLiveEditor(props);
   const { renderElement, renderLeaf, renderChunk } = useDrawing(plugins, editor);
   const decorate = useDecorate(editor.decorations);
@@ -123,7 +126,9 @@ export function ComposerEditor(props: ComposerEditorProps) {
 
   return (
     <KeyCommandsRegion
-      className={['RichEditor-root', className].filter(Boolean).join(' ')}
+      className={['RichEditor-root', className, hidesQuotedText && 'hiding-quoted-text']
+        .filter(Boolean)
+        .join(' ')}
       localHandlers={commands}
     >
       {isReady && <ComposerEditorToolbar editor={editor} plugins={plugins} value={editor.value} />}
@@ -148,34 +153,36 @@ export function ComposerEditor(props: ComposerEditorProps) {
           )}
         <DraftContext value={propsForPlugins?.draft}>
           <QuotedPicturesContext value={propsForPlugins?.showsQuotedPictures ?? false}>
-            <Slate editor={editor} initialValue={value.children}>
-              <Editable
-                as={EditableElement}
-                aria-label={localized('Message')}
-                readOnly={readOnly}
-                spellCheck={isSpellingChecked}
-                decorate={decorate}
-                renderElement={renderElement}
-                renderLeaf={renderLeaf}
-                renderChunk={renderChunk}
-                onDOMBeforeInput={onBeforeInput}
-                onKeyDown={onKeyDown}
-                onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
-                onCompositionStart={event => {
-                  // What it is to replace has only just been selected.
-                  syncSelection(editor);
-                  isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
-                }}
-                onCompositionEnd={event => {
-                  isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
-                }}
-                onCopy={isSelectionUneditable}
-                onCut={event => !readOnly && cutText(editor, event)}
-                onPaste={onPaste}
-                onBlur={ofOwner(props.onBlur)}
-                onDrop={event => ofOwner(props.onDrop)(event) || moveText(editor, event)}
-              />
-            </Slate>
+            <FoldedQuotesContext value={hidesQuotedText}>
+              <Slate editor={editor} initialValue={value.children}>
+                <Editable
+                  as={EditableElement}
+                  aria-label={localized('Message')}
+                  readOnly={readOnly}
+                  spellCheck={isSpellingChecked}
+                  decorate={decorate}
+                  renderElement={renderElement}
+                  renderLeaf={renderLeaf}
+                  renderChunk={renderChunk}
+                  onDOMBeforeInput={onBeforeInput}
+                  onKeyDown={onKeyDown}
+                  onKeyUp={event => void isTakenByPlugin(plugins, 'onKeyUp', event, editor)}
+                  onCompositionStart={event => {
+                    // What it is to replace has only just been selected.
+                    syncSelection(editor);
+                    isTakenByPlugin(plugins, 'onCompositionStart', event, editor);
+                  }}
+                  onCompositionEnd={event => {
+                    isTakenByPlugin(plugins, 'onCompositionEnd', event, editor);
+                  }}
+                  onCopy={isSelectionUneditable}
+                  onCut={event => !readOnly && cutText(editor, event)}
+                  onPaste={onPaste}
+                  onBlur={ofOwner(props.onBlur)}
+                  onDrop={event => ofOwner(props.onDrop)(event) || moveText(editor, event)}
+                />
+              </Slate>
+            </FoldedQuotesContext>
           </QuotedPicturesContext>
         </DraftContext>
       </div>

@@ -1,4 +1,4 @@
-import { useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
+import { use, useMemo, type HTMLAttributes, type ReactElement, type ReactNode } from 'react';
 import { Node } from 'slate';
 import {
   useFocused,
@@ -9,7 +9,9 @@ import {
 } from 'slate-react';
 import { isRTL } from '../../intl';
 import { isLeafBlock, isVoid, type EditorElement, type LiveEditor } from './document-model';
+import { FoldedQuotesContext } from './draft-context';
 import type { ComposerEditorPlugin, MarkProps, NodeProps } from './editor-plugin';
+import { isQuoteNode } from './quoted-text';
 
 /** Draws nodes and formats as the first plug-in does that knows them. */
 export function useDrawing(plugins: readonly ComposerEditorPlugin[], editor: LiveEditor) {
@@ -30,12 +32,11 @@ class Drawing {
     this.markPlugins = plugins.flatMap(({ renderMark }) => renderMark ?? []);
   }
 
-  readonly element = ({ element: node, attributes, children }: RenderElementProps) =>
-    isVoid(node) ? (
-      <VoidNode {...{ node, attributes, children }} draw={this.node} />
-    ) : (
-      this.node({ node, attributes: withDirection(node, attributes), children })
-    );
+  readonly element = ({ element: node, attributes, children }: RenderElementProps) => {
+    if (isVoid(node)) return <VoidNode {...{ node, attributes, children }} draw={this.node} />;
+    const props = { node, attributes: withDirection(node, attributes), children };
+    return isQuoteNode(node) ? <QuoteNode {...props} draw={this.node} /> : this.node(props);
+  };
 
   readonly leaf = ({ leaf, attributes, children }: RenderLeafProps) => {
     const marks = leaf.decoration ? [...(leaf.marks ?? []), leaf.decoration] : (leaf.marks ?? []);
@@ -73,11 +74,17 @@ function withDirection(node: EditorElement, attributes: Attributes): Attributes 
   return isForeign ? ({ ...attributes, dir: 'ltr' } as unknown as Attributes) : attributes;
 }
 
+interface DrawnNodeProps extends NodeProps {
+  readonly draw: (props: NodeProps) => ReactElement;
+}
+
+/** Of a long message, the thousands of lines would keep the person from writing. */
+function QuoteNode({ draw, children, ...props }: DrawnNodeProps) {
+  return draw({ ...props, children: use(FoldedQuotesContext) ? null : children });
+}
+
 /** Only these show whether they are selected: each of them is told of every change. */
-function VoidNode({
-  draw,
-  ...props
-}: NodeProps & { readonly draw: (props: NodeProps) => ReactElement }) {
+function VoidNode({ draw, ...props }: DrawnNodeProps) {
   const isSelected = useSelected({ suppressThrow: true });
   const isFocused = useFocused() && isSelected;
   return draw({ ...props, isSelected, isFocused });

@@ -12,7 +12,9 @@ export function leaveFoldedQuote(editor: LiveEditor): void {
   const { deleteForward } = editor;
   editor.deleteForward = unit => {
     const next = editor.selection && editor.after(editor.selection);
-    const quote = next && editor.above<EditorElement>({ at: next, match: isQuoteNode });
+    // Only the outermost is there to be asked.
+    const quote =
+      next && editor.above<EditorElement>({ at: next, match: isQuoteNode, mode: 'highest' });
     if (!quote || !isFolded(editor, quote[0])) deleteForward(unit);
   };
 }
