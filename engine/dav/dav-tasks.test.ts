@@ -261,6 +261,31 @@ describe('changes of events and to-dos', () => {
     expect(invited.map(({ icsuid }) => icsuid)).toEqual(['lunch']);
   }, 60_000);
 
+  it('stay one event where the server writes in its own way, also when its answer is lost', async () => {
+    const engine = await ready();
+    let isLost = true;
+    relay.interfere = async ({ method, path, text }, ask) => {
+      if (method !== 'PUT') return undefined;
+      const answer = await ask();
+      if (answer.status >= 300) return answer;
+      const rewritten = text.replace(/DTSTART:(\d+T)(\d+)Z/, 'DTSTART;VALUE=DATE-TIME:$1$2Z');
+      await server.request('PUT', path, rewritten.replace('SUMMARY', 'SUMMARY;LANGUAGE=en'));
+      const status = isLost ? 504 : 204;
+      isLost = false;
+      return { status };
+    };
+    const { cid: calendarId, ...known } = stored()!;
+    const at = (hour: number) => known.ics.replace('T120000Z', `T${hour}0000Z`);
+    const move = (from: number, to: number) => ({
+      ...{ event: { ...known, ics: at(to) }, calendarId, undoData: { ics: at(from) } },
+    });
+    engine.queue('SyncbackEventTask', move(12, 14));
+    engine.queue('SyncbackEventTask', move(14, 16));
+    await engine.perform('SyncbackEventTask', move(16, 18));
+    const all = (await server.request('GET', office)).text;
+    expect(all.match(/DTSTART.*/g)).toEqual([expect.stringContaining('T180000Z')]);
+  }, 60_000);
+
   it('reach the server also when the file of waiting tasks is lost', async () => {
     const first = await ready();
     await server.pause();

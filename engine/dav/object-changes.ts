@@ -15,6 +15,7 @@ import {
 } from './dav-objects';
 import { isLocal, showLocalBook } from './local-book';
 import { mergeTexts } from './merge-texts';
+import { forgetWriting } from './server-writing';
 import { withCommonDates } from './single-dates';
 
 /**
@@ -149,6 +150,7 @@ export function settleShown(
   engine: Engine,
   { id, collection }: Pick<ObjectChange, 'id' | 'collection'>,
 ): void {
+  forgetWriting(id);
   const object = davObject(change, id);
   if (!object || object.serverText === null) return;
   const { serverText, url, etag } = object;

@@ -13,6 +13,7 @@ import { AllRefused } from './find-homes';
 import { isLocal, keepLocalCard } from './local-book';
 import { merge, type ObjectChange } from './object-changes';
 import { isSameMeeting } from './same-meeting';
+import { noteWriting, writingOf } from './server-writing';
 
 /** While somebody else changes the same object again and again. */
 const MOST_TRIES = 8;
@@ -96,17 +97,21 @@ class Upload {
 
   /** Whether the server has it now. */
   private async write(object: DavObject): Promise<boolean> {
-    const { before, text } = this.change;
+    const text = this.change.text!;
     const there = object.serverText || null;
+    const { before, wanted } = this.inServersWriting(object);
     const isChanged = there !== null && there !== before;
-    const merged =
-      isChanged && text !== null ? merge(before ?? there, text, there, 'theirs') : null;
-    const sent = merged?.text ?? text!;
+    const merged = isChanged ? merge(before ?? there, wanted, there, 'theirs') : null;
+    const sent = merged?.text ?? wanted;
     const answer = await this.put(object, sent);
     if (answer.status >= 200 && answer.status < 300) {
       const now = await this.readBack(object);
       if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) return false;
-      if (merged?.isConflict) await this.keepBeside(object, text!);
+      // After an answer that was lost, the server has this very change, in its own writing.
+      const isOnlyOurs =
+        !isChanged || (object.tableName === 'Event' && isSameMeeting(wanted, there));
+      if (isOnlyOurs && now !== null) noteWriting(object.id, { text, now });
+      if (merged?.isConflict && !isOnlyOurs) await this.keepBeside(object, text);
       return true;
     }
     if (answer.status === 412 || answer.status === 404) {
@@ -121,6 +126,17 @@ class Upload {
     }
     await this.readBack(object);
     throw new KeyedError('refused', wordsOf(answer));
+  }
+
+  /**
+   * The next change of the person's began with what they had written themselves, and not with what the server has
+   * made of that. Else each line that it writes in its own way would seem to be somebody else's change.
+   */
+  private inServersWriting({ id }: DavObject) {
+    const { before, text } = this.change;
+    const known = writingOf(id);
+    if (before === null || known?.text !== before) return { before, wanted: text! };
+    return { before: known.now, wanted: merge(before, text!, known.now, 'ours').text };
   }
 
   /** Whether the server has heard of it now. */
