@@ -164,6 +164,16 @@ it('lets people write on after a choice beside the text', async () => {
   await page.keyboard.press('Tab');
   await page.keyboard.type('Ben');
   await text.getByText('Hi Ben,').waitFor();
+
+  // From elsewhere, the first blank is the next as well.
+  await page.locator('.to-field input').click();
+  await page.getByTitle('Quick Reply').click();
+  await page.locator('.template-popover').getByText('Welcome to Templates').click();
+  await page.getByRole('button', { name: 'Replace contents' }).click();
+  await text.getByTitle('name').waitFor();
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Cem');
+  await text.getByText('Hi Cem,').waitFor();
   await page.getByTitle('Delete Draft').click();
   await text.waitFor({ state: 'detached' });
 });

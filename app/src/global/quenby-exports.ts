@@ -282,6 +282,7 @@ export * as MboxUtils from '../services/mbox-utils';
 export * as PoppedOutDrafts from '../services/popped-out-drafts';
 export * as PrintedMessages from '../services/printing/shown-messages';
 export { attachmentAddress } from '../services/attachment-address';
+export { imageTypeForPreview } from '../services/preview-kind';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
 export * as TypedAhead from '../services/typed-ahead';
 export { isForOtherWindow } from '../services/typed-for-other-window';

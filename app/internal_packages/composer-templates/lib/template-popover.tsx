@@ -13,8 +13,8 @@ export function TemplatePopover({ headerMessageId }: { readonly headerMessageId:
   }, [templates, search]);
 
   const insert = ({ id: templateId }: Template) => {
-    Actions.insertTemplateId({ templateId, headerMessageId });
-    Actions.closePopover();
+    // Only then: closing gives the focus back, which the template's text is to have.
+    Actions.closePopover(() => Actions.insertTemplateId({ templateId, headerMessageId }));
   };
   return (
     <Menu<Template>

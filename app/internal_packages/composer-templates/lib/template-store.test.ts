@@ -8,11 +8,14 @@ import { eventually } from '../../../../testing/page-in-process';
 vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/actions')),
   ...(await import('../../../src/flux/models/message')),
+  ...(await import('../../../src/flux/stores/attachment-store')),
   ...(await import('../../../src/flux/stores/draft-store')),
   ...(await import('../../../src/intl')),
   ...(await import('../../../src/regexp-utils')),
+  ...(await import('../../../src/services/preview-kind')),
   ...(await import('../../../src/services/quoted-html-transformer')),
   Platform: await import('../../../src/platform'),
+  Utils: await import('../../../src/flux/models/utils'),
 }));
 
 let bed: DraftBed;
@@ -105,16 +108,17 @@ async function draftWith(body: string, isTouched: boolean) {
 }
 
 it.each([
-  ['<br/>', true, '<p>T</p>'],
-  [`<br/><br/>${SIGNATURE}${QUOTE}`, true, `<p>T</p>${SIGNATURE}${QUOTE}`],
+  ['<br/>', true, '<p>T</p><br/>'],
+  [`<br/><br/>${SIGNATURE}${QUOTE}`, true, `<p>T</p><div><br/></div>${SIGNATURE}${QUOTE}`],
   [
     `<br/><div class="gmail_quote">Forwarded</div>`,
     false,
-    '<p>T</p><div class="gmail_quote">Forwarded</div>',
+    '<p>T</p><div><br/></div><div class="gmail_quote">Forwarded</div>',
   ],
   [`Mine${SIGNATURE}`, true, null],
+  [`<img src="cid:mine"/>${SIGNATURE}`, true, null],
 ])('fills %j, asking before it replaces what was written', async (body, isTouched, filled) => {
-  await writeFile(file('T.html'), '<p>T</p>');
+  await writeFile(file('T.html'), '<p>T</p><br/>');
   await eventually(() => expect(names()).toContain('T'));
   const session = await draftWith(body, isTouched);
   if (!filled) answers.push(1);
@@ -137,4 +141,45 @@ it('makes a template of what somebody has written', async () => {
   const empty = await draftWith(`<br/><br/>${SIGNATURE}${QUOTE}`, true);
   Actions.createTemplate({ headerMessageId: empty.headerMessageId });
   await eventually(() => expect(errors()).toEqual([expect.stringContaining('fill the body')]));
+});
+
+it('brings the pictures of a draft into other drafts', async () => {
+  const picture = Buffer.from('GIF89a, but a small one');
+  // What comes out of a template has never been a file.
+  Object.assign(window.quenbyHost!, { pathOfFile: async () => '' });
+  const path = join(store.directory(), '..', 'Logo.gif');
+  await writeFile(path, picture);
+  const attached = ({ headerMessageId }: { headerMessageId: string }) =>
+    bed.modules.DraftStore.sessionForClientId(headerMessageId).then(each => each.draft()!);
+
+  const first = await draftWith('<div>See <img alt="" src="cid:logo" width="30"/></div>', true);
+  first.changes.add({ subject: 'Logo' });
+  Actions.addAttachment({
+    headerMessageId: first.headerMessageId,
+    filePath: path,
+    contentId: 'logo',
+  });
+  await eventually(async () => expect((await attached(first)).files).toHaveLength(1));
+  Actions.createTemplate({ headerMessageId: first.headerMessageId });
+  await eventually(() => expect(names()).toContain('Logo'));
+
+  const second = await draftWith('<br/>', true);
+  const { headerMessageId } = second;
+  Actions.insertTemplateId({ templateId: 'Logo.html', headerMessageId });
+  await eventually(async () => expect((await attached(second)).files).toHaveLength(1));
+  const { body, files } = await attached(second);
+  expect(body).toBe(`<div>See <img alt="" src="cid:${files[0]!.contentId}" width="30"></div>`);
+  expect(files[0]!.contentId).not.toBe('logo');
+  const { AttachmentStore } = await import('../../../src/flux/stores/attachment-store');
+  expect(await readFile(AttachmentStore.pathForFile(files[0]!)!)).toEqual(picture);
+
+  // As templates were once kept: nobody has this picture.
+  await writeFile(file('Former.html'), 'a<img src="cid:gone">b');
+  await eventually(() => expect(names()).toContain('Former'));
+  const third = await draftWith('<br/>', true);
+  Actions.insertTemplateId({
+    templateId: 'Former.html',
+    headerMessageId: third.headerMessageId,
+  });
+  await eventually(() => expect(third.draft()!.body).toBe('ab'));
 });

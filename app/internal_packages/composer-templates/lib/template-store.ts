@@ -7,7 +7,8 @@ import {
   type DraftEditingSession,
 } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
-import { isValidName, nameForSubject, ownText, splitBody } from './template-text';
+import { withPicturesBeside, withPicturesInside } from './template-pictures';
+import { aboveRest, isValidName, nameForSubject, ownText, splitBody } from './template-text';
 import { copyWelcomeTemplate } from './welcome-template';
 
 const { dialogBridge, filesBridge } = Platform;
@@ -197,7 +198,8 @@ class TemplateStoreClass extends QuenbyStore {
         localized('To create a template you need to fill the body of the current draft.'),
       );
     }
-    return this.saveNewTemplate(name, contents, Actions.showTemplates);
+    const complete = await withPicturesInside(contents, draft.files);
+    return this.saveNewTemplate(name, complete, Actions.showTemplates);
   }
 
   private show() {
@@ -245,13 +247,17 @@ class TemplateStoreClass extends QuenbyStore {
     if (contents === null) return;
     const open = await DraftStore.sessionToWriteIn(headerMessageId);
     if (!open || !(await mayReplaceText(open))) return;
+    const { text, pictures } = await withPicturesBeside(contents, open.draft()?.files ?? []);
     // The person may have taken their time, and sent it.
     const session = await DraftStore.sessionToWriteIn(headerMessageId);
     if (!session) return;
+    // Before the text that shows them: sending waits for files that are on their way.
+    for (const picture of pictures) Actions.addAttachment({ headerMessageId, ...picture });
+    session.focusText?.();
     const [, rest] = splitBody(session.draft()!.body);
     // The caret keeps its line in another text, and the Tab key would pass over the blanks above.
     session.changes.add({ body: '' });
-    session.changes.add({ body: contents + rest });
+    session.changes.add({ body: rest ? aboveRest(text) + rest : text });
   }
 }
 
@@ -262,7 +268,8 @@ async function mayReplaceText(session: DraftEditingSession): Promise<boolean> {
   const draft = session.draft();
   if (!draft || draft.pristine) return true;
   const [body] = splitBody(draft.body);
-  if (new Message({ body }).hasEmptyBody()) return true;
+  const isEmpty = !body.includes('<img ') && new Message({ body }).hasEmptyBody();
+  if (isEmpty) return true;
   return isConfirmed({
     question: localized('Replace draft contents?'),
     detail: localized(

@@ -16,6 +16,12 @@ export function ownText(body: string): string {
   return own.replace(/<\/?(?:br|div)\b[^>]*>/g, '').trim() === '' ? '' : own;
 }
 
+const EMPTY_LINES_AT_END = /(?:<br\s*\/?>|<div>\s*<\/div>|\s)+$/;
+
+/** With one empty line, as whoever writes above a signature or a quote leaves it. */
+export const aboveRest = (text: string) =>
+  `${text.replace(EMPTY_LINES_AT_END, '')}<div><br/></div>`;
+
 /** The text that a template takes the place of ends where the signature or the quote begins. */
 export function splitBody(body: string): readonly [text: string, rest: string] {
   const starts = [body.indexOf('<signature'), body.search(RegExpUtils.nativeQuoteStartRegex())];

@@ -84,6 +84,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.isMounted = true;
     const { draft, session } = this.props;
     session.finishInput = async () => this.header.current?.finishRecipients();
+    session.focusText = () => this.editor.current?.focus();
     for (const file of draft.files) if (Utils.shouldDisplayAsImage(file)) Actions.fetchFile(file);
     this.stopListening = TypedAhead.onGiven(headerMessageId => {
       if (headerMessageId === this.props.draft.headerMessageId) this.takeOver();
@@ -109,6 +110,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   override componentWillUnmount() {
     this.isMounted = false;
     this.props.session.finishInput = undefined;
+    this.props.session.focusText = undefined;
     // An address that is being typed would go with its field.
     void this.header.current?.finishRecipients();
     this.stopListening?.();

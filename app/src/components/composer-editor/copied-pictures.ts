@@ -87,7 +87,7 @@ async function readPicture(address: string): Promise<globalThis.File> {
 const PICTURE_WITHIN_ADDRESS = /^data:(image\/(?:png|jpeg|gif|webp|bmp));base64,/i;
 
 /** Many mail programs show no picture whose content stands in its address. */
-function pictureWithin(address: string): globalThis.File | null {
+export function pictureWithin(address: string): globalThis.File | null {
   const [start, type] = PICTURE_WITHIN_ADDRESS.exec(address) ?? [];
   if (!start || !type) return null;
   try {

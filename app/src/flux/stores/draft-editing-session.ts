@@ -70,6 +70,8 @@ export class DraftEditingSession extends QuenbyStore {
    * asked for once, at the end of the window.
    */
   finishInput: (() => Promise<void>) | undefined;
+  /** Set by the composer: puts the caret at the start of the text. */
+  focusText: (() => void) | undefined;
   /** What was saved last waits for the account's next sync engine. It cannot be sent as long. */
   isWaiting = false;
 
