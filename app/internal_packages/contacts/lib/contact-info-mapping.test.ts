@@ -149,3 +149,38 @@ it('changes a Google contact in its own record', () => {
   });
   expect(contact.info).toEqual(info);
 });
+
+const PHONES = `BEGIN:VCARD
+VERSION:4.0
+TEL;VALUE=uri;TYPE="voice,home":tel:+33-1-23-45-67
+item1.TEL;TYPE=pref:+2
+item1.X-ABLabel:School
+TEL;TYPE=FAX,WORK:+3
+item2.URL:https://ann.example
+item2.X-ABLabel:_$!<HomePage>!$_
+END:VCARD
+`.replaceAll('\n', '\r\n');
+
+it('names telephones as other programs do', () => {
+  const contact = contactOf(PHONES);
+  const { data } = parse(contact);
+  expect(data.phoneNumbers).toEqual([
+    { value: '+33-1-23-45-67', type: 'home' },
+    { value: '+2', type: 'School' },
+    { value: '+3', type: 'Work Fax' },
+  ]);
+  expect(data.urls).toEqual([{ value: 'https://ann.example', type: 'HomePage' }]);
+  expect(apply(contact, data).info!.vcf).toBe(PHONES);
+  const types = ['Home Fax', 'Mobile', 'Work'];
+  const phoneNumbers = (data.phoneNumbers || []).map((phone, index) => ({
+    ...phone,
+    type: types[index]!,
+  }));
+  expect(apply(contact, { phoneNumbers }).info!.vcf.split('\r\n').slice(2, -2)).toEqual([
+    'TEL;VALUE=uri;TYPE=HOME,FAX,voice:tel:+33-1-23-45-67',
+    'item1.TEL;TYPE=CELL,pref:+2',
+    'TEL;TYPE=Work:+3',
+    'item2.URL:https://ann.example',
+    'item2.X-ABLabel:_$!<HomePage>!$_',
+  ]);
+});

@@ -6,7 +6,7 @@ const TYPE_TEXTS: Readonly<Record<string, string>> = {
   Work: 'Work [contact]',
   Other: 'Other [contact]',
   Mobile: 'Mobile [telephone]',
-  Cell: 'Cell [telephone]',
+  Cell: 'Mobile [telephone]',
   Main: 'Main [telephone]',
   Fax: 'Fax',
   'Home Fax': 'Home Fax',
@@ -31,7 +31,9 @@ const TYPE_TEXTS: Readonly<Record<string, string>> = {
   'Domestic Partner': 'Domestic Partner',
 };
 
-const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+/** Apple writes "HomePage" and "HomeFAX". */
+const plain = (type: string) => type.toLowerCase().replaceAll(' ', '');
+const isSame = (one: string, other: string) => plain(one) === plain(other);
 const nameOf = (type: string) => Object.keys(TYPE_TEXTS).find(name => isSame(name, type));
 
 /** In the person's language. Types of their own stay as they are. */

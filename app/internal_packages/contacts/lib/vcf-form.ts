@@ -8,12 +8,14 @@ import type {
 import { photoOfCard } from './photo-of-card';
 import {
   addressEntries,
+  entriesOf,
   formatDisplayName,
   nameOfText,
   parseBirthday,
   parseName,
   parseValueAndTypeCollection,
   partsOf,
+  phoneEntries,
   removeRandomSemicolons,
   serializeBirthday,
   setArray,
@@ -49,7 +51,6 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
   const all = (name: string) => lines.filter(line => line.name === name);
   const first = (name: string) => lines.find(line => line.name === name);
   const text = (name: string) => ContentLines.plainText(first(name)?.value ?? '');
-  const addresses = all('ADR').map(addressEntries.read);
   const birthday = first('BDAY');
   const photoURL = photoOfCard(lines);
   const name = parseName(first('N'));
@@ -59,10 +60,10 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
     company: partsOf(first('ORG')?.value)[0]!,
     nicknames: parseValueAndTypeCollection(all('NICKNAME')),
     title: removeRandomSemicolons(text('TITLE')),
-    phoneNumbers: parseValueAndTypeCollection(all('TEL')),
-    emailAddresses: parseValueAndTypeCollection(all('EMAIL')),
-    urls: parseValueAndTypeCollection(all('URL')),
-    addresses: addresses.length > 0 && addresses,
+    phoneNumbers: entriesOf('TEL', lines, phoneEntries),
+    emailAddresses: entriesOf('EMAIL', lines, textEntries),
+    urls: entriesOf('URL', lines, textEntries),
+    addresses: entriesOf('ADR', lines, addressEntries),
     ...(birthday && isDate(birthday) && { birthdays: [birthdayEntries.read(birthday)] }),
     ...(first('NOTE') && { notes: text('NOTE') }),
     ...(photoURL && { photoURL }),
@@ -102,7 +103,7 @@ const WRITERS: Readonly<Record<string, Writer>> = {
     return setSingle('ORG', lines, valueOfParts([company, ...units]));
   },
   nicknames: list('NICKNAME', textEntries),
-  phoneNumbers: list('TEL', textEntries),
+  phoneNumbers: list('TEL', phoneEntries),
   emailAddresses: list('EMAIL', textEntries),
   urls: list('URL', urlEntries),
   birthdays: list('BDAY', birthdayEntries),

@@ -33,7 +33,7 @@ it.each([
 it.each([
   [['home'], 'home'],
   [['INTERNET', 'pref', 'cell'], 'cell'],
-  [['internet', 'PREF'], undefined],
+  [['internet', 'PREF', 'VOICE'], undefined],
   [[], undefined],
 ])('of the types %j, %s says what the entry is', (types, shown) => {
   expect(parseType(types)).toBe(shown);

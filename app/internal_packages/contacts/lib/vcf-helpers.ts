@@ -5,7 +5,15 @@ import type { AddressRecord, DateRecord, NameRecord, ValueRecord } from './conta
 type ContentLine = ContentLines.ContentLine;
 
 /** They say how an entry is used, not what it is. */
-const MARKS = ['internet', 'pref'];
+const MARKS = ['internet', 'pref', 'voice'];
+/** How cards call those telephones that have another name here. */
+const TELEPHONES: Readonly<Record<string, readonly string[]>> = {
+  mobile: ['CELL'],
+  homefax: ['HOME', 'FAX'],
+  workfax: ['WORK', 'FAX'],
+};
+/** Says what another line of its group is, in the person's own words. */
+const LABEL = 'X-ABLABEL';
 /** True of one value only: with another they would be wrong. */
 const OF_THE_VALUE = ['LABEL', 'VALUE', 'ENCODING', 'CHARSET', 'X-APPLE-OMIT-YEAR'];
 /** With and without hyphens; a hyphen stands for a year that is not known. */
@@ -58,21 +66,53 @@ export function setArray<Entry extends { readonly type?: string }>(
   const former = lines.filter(line => line.name === name);
   const left = new Set(former);
   const take = (line: ContentLine | undefined) => (line && left.delete(line) ? line : undefined);
+  const renamed: ContentLine[] = [];
+  const named = (line: ContentLine, type = '') => {
+    if (type === (read(line).type ?? labelOf(line, lines) ?? '')) return line;
+    renamed.push(line);
+    return withType(line, type);
+  };
   const unchanged = entries.map(entry =>
     take(former.find(line => left.has(line) && write(read(line)) === write(entry))),
   );
   const written = entries.flatMap((entry, index) => {
     if (write(entry).replace(/;/g, '') === '') return [];
     const same = unchanged[index];
-    if (same) return [withType(same, entry.type)];
+    if (same) return [named(same, entry.type)];
     // With as many entries as before, one of them was corrected in its place.
     const corrected = entries.length === former.length ? take(former[index]) : undefined;
     const line = corrected
       ? withValue(corrected, write(entry, corrected))
       : newLine(name, write(entry));
-    return [withType(line, entry.type)];
+    return [named(line, entry.type)];
   });
-  return withLines(name, lines, written);
+  const unlabelled = [...renamed, ...left].map(({ group }) => group).filter(Boolean);
+  return withLines(name, lines, written).filter(
+    line => line.name !== LABEL || !unlabelled.includes(line.group),
+  );
+}
+
+/** Undefined when there is none. Apple wraps the names that it translates itself. */
+function labelOf({ group }: ContentLine, lines: readonly ContentLine[]): string | undefined {
+  const label = group && lines.find(line => line.name === LABEL && line.group === group);
+  if (!label) return undefined;
+  return ContentLines.plainText(label.value).replace(/^_\$!<(.*)>!\$_$/, '$1') || undefined;
+}
+
+/** The card's entries of one name; false when there are none. */
+export function entriesOf<Entry extends { readonly type?: string }>(
+  name: string,
+  lines: readonly ContentLine[],
+  { read }: EntryForm<Entry>,
+): Entry[] | false {
+  const entries = lines
+    .filter(line => line.name === name)
+    .map(line => {
+      const entry = read(line);
+      const label = entry.type === undefined ? labelOf(line, lines) : undefined;
+      return label === undefined ? entry : { ...entry, type: label };
+    });
+  return entries.length > 0 && entries;
 }
 
 /** New lines take the place of the first former one. */
@@ -97,15 +137,30 @@ const typesOf = (line: ContentLine) =>
     .filter(({ name }) => name === 'TYPE')
     .flatMap(({ values }) => values.flatMap(value => value.split(',')));
 
+const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
+const typesFor = ({ name }: ContentLine, type: string): readonly string[] =>
+  (name === 'TEL' && TELEPHONES[type.toLowerCase().replaceAll(' ', '')]) || [type];
+
+function shownType(line: ContentLine): string | undefined {
+  const types = typesOf(line);
+  const isFax = line.name === 'TEL' && types.some(type => isSame(type, 'fax'));
+  const place = isFax && types.find(type => /^(home|work)$/i.test(type));
+  if (!place) return parseType(types);
+  return isSame(place, 'home') ? 'Home Fax' : 'Work Fax';
+}
+
 const isMark = (type: string) => MARKS.includes(type.toLowerCase());
 
 export function withType(line: ContentLine, type = ''): ContentLine {
-  const types = typesOf(line);
-  const shown = parseType(types);
-  if (type === (shown ?? '')) return line;
-  const others = types.filter(each => (type ? each !== shown : isMark(each)));
+  const shown = shownType(line) ?? '';
+  if (type === shown) return line;
+  const former = typesFor(line, shown);
+  const others = typesOf(line).filter(each =>
+    type ? !former.some(one => isSame(one, each)) : isMark(each),
+  );
   // Quotes and line breaks cannot stand in a parameter, whatever was typed.
-  const written = [type.replace(/["\p{Cc}]/gu, ''), ...others]
+  const written = [...typesFor(line, type.replace(/["\p{Cc}]/gu, '')), ...others]
     .filter(Boolean)
     .map(each => (/[,:;]/.test(each) ? `"${each}"` : each));
   const bare = ContentLines.withParameter(line, 'TYPE', null);
@@ -117,13 +172,22 @@ export function withType(line: ContentLine, type = ''): ContentLine {
 export const parseType = (types: readonly string[]) => types.find(type => type && !isMark(type));
 
 const typeOf = (line: ContentLine) => {
-  const type = parseType(typesOf(line));
+  const type = shownType(line);
   return type === undefined ? {} : { type };
 };
 
 export const textEntries: EntryForm<ValueRecord> = {
   read: line => ({ value: ContentLines.plainText(line.value), ...typeOf(line) }),
   write: ({ value }) => ContentLines.escapedText(value.trim()),
+};
+
+/** Newer cards write a number as an address, such as "tel:+33-1-23-45-67". */
+export const phoneEntries: EntryForm<ValueRecord> = {
+  ...textEntries,
+  read(line) {
+    const { value, ...others } = textEntries.read(line);
+    return { value: value.replace(/^tel:/i, ''), ...others };
+  },
 };
 
 /** Addresses of the web are not escaped; some programs do it all the same. */
