@@ -187,7 +187,8 @@ it('adds the members of a group, unless they cannot be found', async () => {
   await type('ch');
   await press('Enter');
   expect(names('to')).toEqual(['ann']);
-  groups.members = async () => contacts('dora ann');
+  // Of one only a telephone number is known.
+  groups.members = async () => [...contacts('dora ann'), new Contact({ name: 'eve', email: '' })];
   await type('ch');
   await press('Enter');
   expect(names('to')).toEqual(['dora', 'ann']);

@@ -192,7 +192,11 @@ async function contactsIn(text: string, options?: AddOptions): Promise<readonly 
 async function membersOf(groups: readonly ContactGroup[]): Promise<readonly Contact[]> {
   if (groups.length === 0) return [];
   const { contactGroups } = Contact.attributes;
-  return DatabaseStore.findAll(Contact, [contactGroups.containsAny(groups.map(({ id }) => id))]);
+  const members = await DatabaseStore.findAll(Contact, [
+    contactGroups.containsAny(groups.map(({ id }) => id)),
+  ]);
+  // Of some people only a telephone number is known.
+  return members.filter(({ email }) => email);
 }
 
 async function suggestionsFor(text: string): Promise<readonly Suggestion[]> {
