@@ -7,13 +7,16 @@ const quit = vi.fn();
 const quitAfterMail = vi.fn();
 const messageBox = vi.fn();
 const main = { isLoaded: () => true, sendMessage: vi.fn() };
+const form = { focus: vi.fn() };
 let answer: (mail: DepartingMail) => void;
+let noteForm: (isUnsaved: boolean) => void;
 let windowsInSight: number;
 
 vi.mock('./client-pages', () => ({
   ClientPages: class {
-    hear(_channel: string, heard: (window: unknown, mail: DepartingMail) => void) {
-      answer = mail => heard(null, mail);
+    hear(channel: string, heard: (window: unknown, detail: unknown) => void) {
+      if (channel === 'application:departing-mail') answer = mail => heard(null, mail);
+      else noteForm = isUnsaved => heard(form, isUnsaved);
     }
   },
 }));
@@ -25,7 +28,7 @@ const begin = (more = {}) => {
     focusedWindow: () => undefined,
     quitAfterMail,
   };
-  const host = { quit, dialogs: { messageBox } };
+  const host = { quit, dialogs: { messageBox }, windows: [form] };
   const quitting = new Quitting({ host, windowManager, ...more } as unknown as Application);
   quitting.begin();
   return quitting;
@@ -67,4 +70,25 @@ it('waits for no page that stands still, and for nobody who quits once more', ()
 it('starts anew without waiting', () => {
   begin({ isRelaunching: true });
   expect(quit).toHaveBeenCalledOnce();
+});
+
+it('asks before what was typed into a form goes with the program', async () => {
+  const quitting = begin();
+  answer('none');
+  expect(quit).toHaveBeenCalledTimes(1);
+  noteForm(true);
+  for (const [response, quits] of [
+    [1, 1],
+    [0, 2],
+  ]) {
+    messageBox.mockResolvedValue({ response });
+    quitting.begin();
+    await vi.advanceTimersByTimeAsync(0);
+    if (response === 0) answer('none');
+    expect(quit).toHaveBeenCalledTimes(quits!);
+  }
+  noteForm(false);
+  quitting.begin();
+  answer('none');
+  expect([quit, messageBox].map(act => act.mock.calls.length)).toEqual([3, 2]);
 });

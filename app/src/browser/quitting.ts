@@ -1,4 +1,5 @@
 import { localized } from '../intl';
+import type { HostWindow } from '../../../host/contract';
 import type { DepartingMail } from '../platform/application-requests';
 import type { Application } from './application';
 import { ClientPages } from './client-pages';
@@ -14,14 +15,54 @@ const LONGEST_ANSWER_MS = 3000;
 export class Quitting {
   private unanswered?: NodeJS.Timeout;
   private waitsForMail = false;
+  /** Windows with a form in which something was typed. */
+  private readonly unsaved = new WeakSet<HostWindow>();
+  private isAskingAboutForms = false;
 
   constructor(private readonly application: Application) {
-    new ClientPages(application.host).hear('application:departing-mail', (_window, mail) =>
-      this.answered(mail),
-    );
+    const pages = new ClientPages(application.host);
+    pages.hear('application:departing-mail', (_window, mail) => this.answered(mail));
+    pages.hear('application:unsaved-form', (window, isUnsaved) => {
+      if (isUnsaved) this.unsaved.add(window);
+      else this.unsaved.delete(window);
+    });
   }
 
   begin() {
+    const { host, isRelaunching } = this.application;
+    const unsaved = host.windows.filter(window => this.unsaved.has(window));
+    if (unsaved.length === 0 || isRelaunching) this.goOn();
+    else if (!this.isAskingAboutForms) void this.askAboutForms(unsaved);
+  }
+
+  private async askAboutForms(windows: readonly HostWindow[]) {
+    this.isAskingAboutForms = true;
+    try {
+      for (const window of windows) {
+        window.focus();
+        if (!(await this.mayDiscardFormIn(window))) return;
+      }
+    } finally {
+      this.isAskingAboutForms = false;
+    }
+    this.goOn();
+  }
+
+  private async mayDiscardFormIn(window: HostWindow): Promise<boolean> {
+    const { response } = await this.application.host.dialogs.messageBox(
+      {
+        type: 'question',
+        message: localized('Discard your changes?'),
+        buttons: [localized('Discard'), localized('Cancel')],
+        defaultId: 1,
+        cancelId: 1,
+      },
+      window,
+    );
+    return response === 0;
+  }
+
+  private goOn() {
     const { host, windowManager, isRelaunching } = this.application;
     const main = windowManager.get(MAIN_WINDOW);
     // Whoever quits once more does not want to wait.

@@ -5,6 +5,7 @@ import type { PrepareUnload } from '../platform/host-page';
 import { ipcBridge } from '../platform/ipc';
 import type { CommandHandlers } from '../registries/command-registry';
 import { followAttention } from '../services/attention';
+import { mayFormsGo } from '../services/unsaved-forms';
 import { developerToolsAvailable } from './developer-tools';
 import { editingCommands } from './editing-commands';
 import { openLink, resolveHref, type LinkToOpen } from './links';
@@ -75,6 +76,8 @@ export class WindowEventHandler {
 
   /** The main process asks before the page goes, and closes or loads it when we are done. */
   private prepareUnload(done: () => void): boolean {
+    // Before anybody finishes their work: the window may stay.
+    if (!mayFormsGo(() => this.prepareUnload(done) && done())) return false;
     if (this.isReadyToGo()) return true;
     this.letGo.push(done);
     return false;

@@ -87,6 +87,8 @@ export type ApplicationMessages = McpMessages & {
   'application:mail-has-left': [];
   /** Answers `report-departing-mail`. */
   'application:departing-mail': [mail: DepartingMail];
+  /** Whether a form of this window now holds something that would be lost with it. */
+  'application:unsaved-form': [isUnsaved: boolean];
   /** Begins when this process has ended. */
   'application:relaunch': [];
 };

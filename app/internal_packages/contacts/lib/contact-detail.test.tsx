@@ -64,6 +64,7 @@ vi.mock('quenby-exports', async () => {
     AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
     Actions: { queueTask, setFocus },
     mayDiscardChanges,
+    useUnsavedForm: () => {},
     DatabaseStore: { findAll: () => state.inDatabase },
     FocusedContentStore: Object.assign(new Base(), {
       focusedId: () => state.focusedId ?? state.contact?.id,

@@ -6,6 +6,7 @@ import {
   WorkspaceStore,
   closeByGoingBack,
   localized,
+  useUnsavedForm,
   type Contact,
 } from 'quenby-exports';
 import { useEffect, useMemo, useState } from 'react';
@@ -121,6 +122,7 @@ function ContactEditor({ contact }: { readonly contact: Contact }) {
   const unedited = useMemo(() => parse(contact).data, [contact]);
   const data = { ...unedited, ...changes };
   const isUnsaved = Object.keys(changes).length > 0;
+  useUnsavedForm(isUnsaved);
   useEffect(() => {
     noteFormUnsaved(isUnsaved);
     return () => noteFormUnsaved(false);

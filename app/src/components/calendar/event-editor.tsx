@@ -3,6 +3,7 @@ import type { EventForm } from '../../calendar/event-form';
 import { lastDay, midnightAfter, wholeDays, withTimes } from '../../calendar/whole-days';
 import { chosenInZone, shownInZone, withZone } from '../../calendar/zone-clock';
 import { localized } from '../../intl';
+import { useUnsavedForm } from '../../services/unsaved-forms';
 import { DatePicker } from '../date-picker';
 import { TabGroupRegion } from '../tab-group-region';
 import { TimePicker } from '../time-picker';
@@ -41,6 +42,8 @@ export function EventEditor(props: EventEditorProps) {
   const notes = useRef<HTMLTextAreaElement>(null);
   // A guest who is still being typed arrives after the press on the button.
   const latest = useRef(form);
+  const isUnsaved = form !== first;
+  useUnsavedForm(isUnsaved);
   const change = (changes: Partial<EventForm>) => {
     latest.current = { ...latest.current, ...changes };
     setForm(latest.current);
@@ -65,7 +68,7 @@ export function EventEditor(props: EventEditorProps) {
     // Tab passes over buttons and lists that do not ask for it by their `tabIndex`.
     <TabGroupRegion
       className="calendar-event-popover event-editor"
-      data-unsaved={form === first ? undefined : ''}
+      data-unsaved={isUnsaved ? '' : undefined}
     >
       <div className="event-editor-fields">
         <input

@@ -13,6 +13,7 @@ import type { PrepareUnload } from '../../platform/host-page';
 import { showMessageBox } from '../../platform/message-box';
 import { windowBridge } from '../../platform/window-bridge';
 import { CommandRegistry } from '../../registries/command-registry';
+import { hasUnsavedForm } from '../../services/unsaved-forms';
 import { Spellchecker } from '../../spellchecker';
 import { StyleManager } from '../../style-manager';
 import { Disposable } from '../../utils/disposable';
@@ -236,7 +237,8 @@ export class BrowserAppEnv extends RememberingWindow {
       // It stores mail with the stores, which need this environment.
       const { hasUndeliveredMail } = require('../../services/replica/local-drafts');
       // Asked whether to leave, the person gives the draft time to be saved, and the message to leave.
-      if (hub().DraftStore.hasUnsavedChanges() || hasUndeliveredMail()) event.preventDefault();
+      const isSaved = !hub().DraftStore.hasUnsavedChanges() && !hasUnsavedForm();
+      if (!isSaved || hasUndeliveredMail()) event.preventDefault();
     });
     window.addEventListener('pagehide', () => this.saveWindowState());
     document.addEventListener('visibilitychange', () => {
