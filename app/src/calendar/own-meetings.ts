@@ -9,6 +9,8 @@ import { dialogBridge } from '../platform/dialog-bridge';
 interface EditedMeeting {
   readonly ics: string;
   news: readonly GuestNews[];
+  /** Somebody else has invited to it, and will go on expecting the person as before. */
+  readonly isUnheard: boolean;
 }
 
 /** An event's text after a change, and what its guests have to hear when the meeting is the person's own. */
@@ -18,11 +20,13 @@ export function editedMeeting(
 ): EditedMeeting {
   const edited = edit(before);
   const account = AccountStore.accountForId(accountId);
-  if (!account || !isOwn(before, accountId)) return { ics: edited, news: [] };
+  if (!account || !isOwn(before, accountId)) {
+    return { ics: edited, news: [], isUnheard: guestNews(before, edited).length > 0 };
+  }
   const { emailAddress: email, name } = account;
   const after = newerThan(withOrganizer(edited, { email, name }), before);
   const news = guestNews(before, after);
-  return news.length > 0 ? { ics: after, news } : { ics: edited, news };
+  return { ics: news.length > 0 ? after : edited, news, isUnheard: false };
 }
 
 /** Another account of the person's may be the organizer: then its own calendar has the meeting. */
@@ -44,4 +48,17 @@ export async function askAboutGuests(): Promise<(typeof ANSWERS)[number]> {
     cancelId: 2,
   });
   return ANSWERS[response] ?? 'cancel';
+}
+
+/** Whether to change somebody else's meeting where nobody hears of it. */
+export async function askAboutOwnCopy(): Promise<boolean> {
+  const { response } = await dialogBridge.showMessageBox({
+    type: 'question',
+    message: localized('Change this meeting in your calendar only?'),
+    detail: localized('For everybody else it stays as it was, and nobody is told.'),
+    buttons: [localized('Continue'), localized('Cancel')],
+    defaultId: 0,
+    cancelId: 1,
+  });
+  return response === 0;
 }

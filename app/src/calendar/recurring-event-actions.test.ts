@@ -103,6 +103,22 @@ it.each([
   if (success) expect(queued[0]!.news?.flatMap(({ to }) => to)).toEqual(told);
 });
 
+it.each([
+  ['new times', 0, [true, 1]],
+  ['new times, after all not', 1, [false, 0]],
+])(
+  'says that only one’s own calendar gets %s of somebody else’s meeting',
+  async (_, response, outcome) => {
+    accountForEmail.mockReturnValue(null);
+    const guests = ['ORGANIZER:mailto:vera@example.org', 'ATTENDEE:mailto:ann@example.org'];
+    const ics = choir(...guests).replaceAll('2024', '2999');
+    answers.push(response);
+    const { success } = await move({ id: `own copy ${response}`, accountId: 'a', ics });
+    expect([success, queued.length]).toEqual(outcome);
+    expect(queued[0]?.news).toBeUndefined();
+  },
+);
+
 describe('deleting an event', () => {
   const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];
   const remove = (ics: string, end: string) => {

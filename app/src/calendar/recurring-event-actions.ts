@@ -7,7 +7,7 @@ import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import { ChangingEvents } from './changing-events';
-import { askAboutGuests, editedMeeting } from './own-meetings';
+import { askAboutGuests, askAboutOwnCopy, editedMeeting } from './own-meetings';
 import { type EventOperation, showRecurringEventDialog } from './recurring-event-dialog';
 
 /** New times for an event as it was just read from the database. Times are in seconds since 1970. */
@@ -121,6 +121,10 @@ export async function saveEdit(
     // Others may have changed it while the question stood there.
     planned = plan();
     if (answer === 'quietly') planned.news = [];
+  }
+  if (planned.isUnheard && !tellsGuests) {
+    if (!(await askAboutOwnCopy())) return false;
+    planned = plan();
   }
   const { ics, recurrenceStart, recurrenceEnd } = ChangingEvents.latest(event);
   Object.assign(event, { ics: planned.ics, recurrenceStart: newStart, recurrenceEnd: newEnd });
