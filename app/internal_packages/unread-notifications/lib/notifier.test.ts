@@ -179,10 +179,15 @@ it('announces one message after the other, and many at once', async () => {
   expect(actions).toEqual([['window']]);
 });
 
-it('takes the notifications of a conversation away when it has been read', async () => {
+it.each([
+  ['read', () => tell([thread('other', false)])],
+  ['thrown away', () => tell([thread('other', true, 'trash')])],
+  ['deleted for good', () => tell([thread('other', true)], { type: 'unpersist' })],
+])('takes the notifications of a conversation away when it has been %s', async (_case, act) => {
   tell([message(), message({ threadId: 'other' })]);
   await pass(2400);
-  tell([thread('t', true), thread('other', false)]);
+  tell([thread('t', true)]);
+  act();
   await pass(0);
   expect(shown.map(({ handle }) => handle.close.mock.calls.length)).toEqual([0, 1]);
 });

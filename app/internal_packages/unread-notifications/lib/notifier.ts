@@ -17,6 +17,8 @@ const SUMMARY_FROM = 5;
 const BETWEEN_NOTIFICATIONS_MS = 2000;
 const BETWEEN_SOUNDS_MS = 5000;
 
+const isInInbox = ({ categories }: Thread) => categories.some(({ role }) => role === 'inbox');
+
 /** Announces mail that arrives in an inbox, one message after the other. */
 export class Notifier {
   private readonly activationTime = Date.now();
@@ -32,8 +34,11 @@ export class Notifier {
 
   private onDatabaseChanged(change: Change): void {
     if (AppEnv.config.get('core.notifications.enabled') === false) return;
-    if (change.type === 'persist' && change.objectClass === 'Thread') {
-      this.closeRead(change.objects as readonly Thread[]);
+    if (change.objectClass === 'Thread') {
+      const threads = change.objects as readonly Thread[];
+      const isOver = (thread: Thread) =>
+        change.type === 'unpersist' || !thread.unread || !isInInbox(thread);
+      this.close(threads.filter(isOver));
       return;
     }
     const news = arrivedMessages(change).filter(
@@ -50,9 +55,9 @@ export class Notifier {
     return Math.min(this.activationTime, Date.now() - (performance.now() - this.activatedAt));
   }
 
-  private closeRead(threads: readonly Thread[]): void {
-    for (const { id, unread } of threads) {
-      if (unread) continue;
+  /** They have been read, or the person has put them away, here or elsewhere. */
+  private close(threads: readonly Thread[]): void {
+    for (const { id } of threads) {
       // Shown after this, a notification would stay.
       this.unnotifiedQueue = this.unnotifiedQueue.filter(({ thread }) => thread.id !== id);
       for (const shown of this.activeNotifications.get(id) ?? []) {
@@ -71,7 +76,7 @@ export class Notifier {
     ]);
     const inInbox = messages.flatMap(message => {
       const thread = threads.find(({ id }) => id === message.threadId);
-      return thread?.categories.some(({ role }) => role === 'inbox') ? [{ message, thread }] : [];
+      return thread && isInInbox(thread) ? [{ message, thread }] : [];
     });
     if (inInbox.length === 0) return;
     this.unnotifiedQueue = [...this.unnotifiedQueue, ...inInbox];
