@@ -209,8 +209,9 @@ it('renews the sign-in of an account, whose mail stays', async () => {
     password,
   );
 
-  await field(page, 'Incoming Mail', 'Password:').fill(changed);
-  await field(page, 'Outgoing Mail', 'Password:').fill(changed);
+  // Typed at once, it takes the place of the old one for both servers.
+  await page.keyboard.type(changed);
+  expect(await field(page, 'Outgoing Mail', 'Password:').inputValue()).toBe(changed);
   await page.keyboard.press('Enter');
   await page.getByRole('heading', { name: 'Successfully connected' }).waitFor();
   await expect.poll(() => page.isClosed(), patiently).toBe(true);

@@ -1,17 +1,18 @@
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import { Platform, localized, type Account, type MailProtocol } from 'quenby-exports';
 import { ConnectionFields } from './connection-fields';
 import { FormField } from './form-field';
-import type { FormProps, Verdict } from './setup-form';
+import type { FieldChanges, FormProps, Verdict } from './setup-form';
 
 /** The servers of an account, for those whose provider is not known. */
 export function AccountIMAPSettingsForm(props: FormProps) {
   useEffect(() => Platform.ipcBridge.send('resize-window', { width: 900, height: 660 }), []);
+  const changeIncoming = useIncomingChange(props);
   return (
     <div className="servers">
       <fieldset>
         <legend>{localized('Incoming Mail')} (IMAP):</legend>
-        <ServerFields {...props} protocol="imap" />
+        <ServerFields {...props} protocol="imap" onFieldChange={changeIncoming} />
         <FormField
           {...props}
           field="settings.container_folder"
@@ -25,6 +26,18 @@ export function AccountIMAPSettingsForm(props: FormProps) {
       </fieldset>
     </div>
   );
+}
+
+/** Most people have one password for both servers, and would leave the old one in the second field. */
+function useIncomingChange({ account: { settings }, onFieldChange }: FormProps) {
+  const { imap_password, smtp_password } = settings;
+  const isShared = imap_password === smtp_password;
+  const [wasShared] = useState(isShared && Boolean(imap_password));
+  return (changes: FieldChanges) => {
+    const password = changes['settings.imap_password'];
+    const isForBoth = wasShared && isShared && password !== undefined;
+    onFieldChange(isForBoth ? { ...changes, 'settings.smtp_password': password } : changes);
+  };
 }
 
 function ServerFields({ protocol, ...props }: FormProps & { readonly protocol: MailProtocol }) {

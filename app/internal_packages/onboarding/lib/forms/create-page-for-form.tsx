@@ -36,6 +36,8 @@ export function CreatePageForForm(Form: SetupForm) {
   return Page;
 }
 
+const isReconnecting = () => Boolean(AppEnv.getWindowProps().existingAccountJSON);
+
 class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormPageState> {
   private readonly element = createRef<HTMLFormElement>();
   /** Stays as it is while the page fades out over the next one. */
@@ -160,7 +162,7 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
   private tell(error: Error, account: Account) {
     const outcome = outcomeOfFailure(error, {
       isBasicPage: Boolean(this.props.Form.submit),
-      isReconnecting: Boolean(AppEnv.getWindowProps().existingAccountJSON),
+      isReconnecting: isReconnecting(),
       isOtherProvider: isOtherProvider(),
       provider: account.provider,
       setupProvider: providerConfigFor(),
@@ -186,6 +188,8 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
       // Of a name and its password, the password is the more likely one.
       fields.findLast(one => one.ariaInvalid === 'true') ??
       fields.find(one => !one.value && one.ariaRequired === 'true') ??
+      // Whoever connects an account anew has mostly changed its password.
+      (isReconnecting() ? fields.find(one => one.type === 'password') : undefined) ??
       fields[0];
     field?.focus();
     // So that whoever types replaces it.
