@@ -15,8 +15,8 @@ export interface ServerFilters {
   readonly inactiveScripts: readonly string[];
 }
 
-/** Null for a server that keeps none, "failed" when it should have told. */
-export type LoadedFilters = ServerFilters | null | 'failed';
+/** Null for a server that keeps none, "failed" or "untrusted" when it should have told. */
+export type LoadedFilters = ServerFilters | null | 'failed' | 'untrusted';
 
 const known = new Map<string, ServerFilters | null>();
 
@@ -33,6 +33,8 @@ export async function loadServerFilters(account: Account): Promise<LoadedFilters
     const error = cause as Error;
     if (Platform.isBrowser()) warn('Sieve state', account, error);
     else if (!(error instanceof NoFilterServer)) warn('ManageSieve', account, error);
+    // Only the words of the failure reach a page, and all of this kind name the certificate.
+    if (/certificate/i.test(error.message)) return 'untrusted';
     if (!isWithoutFilters(error)) return 'failed';
     known.set(account.id, null);
   }

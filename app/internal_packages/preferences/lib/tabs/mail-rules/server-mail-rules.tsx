@@ -45,9 +45,13 @@ function FiltersOfAccount({ account }: ServerMailRulesProps) {
       {filters === undefined && (
         <BusyLine text={localized('Checking the mail server for rules…')} />
       )}
-      {filters === 'failed' && (
+      {(filters === 'failed' || filters === 'untrusted') && (
         <>
-          <p className="problem">{localized('Could not reach the mail server.')}</p>
+          <p className="problem">
+            {filters === 'failed'
+              ? localized('Could not reach the mail server.')
+              : localized('Certificate Error')}
+          </p>
           <a {...pressable(() => void load())}>{localized('Try again')}</a>
         </>
       )}
