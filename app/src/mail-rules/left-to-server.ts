@@ -5,7 +5,13 @@ import { DatabaseStore } from '../flux/stores/database-store';
 const LEFT = 'MailRules-Left-To-Server';
 
 /** By rule, and by message where that lay. */
-type LeftMail = Record<string, Record<string, string | null>>;
+type Notes = Record<string, Record<string, string | null>>;
+
+export interface LeftMail {
+  readonly all: readonly Message[];
+  /** What still lies where it arrived. With the rest the person, or another rule, has dealt already. */
+  readonly untouched: ReadonlySet<Message>;
+}
 
 /**
  * New mail that a mail server was believed to sort, by rule. Another computer may have replaced our rules there
@@ -20,10 +26,7 @@ export const LeftToServer = {
     write({ ...left, [ruleId]: { ...left[ruleId], ...Object.fromEntries(folders) } });
   },
 
-  /** `untouched`: what still lies where it arrived. With the rest the person, or another rule, has dealt already. */
-  async take(
-    ruleId: string,
-  ): Promise<{ readonly all: readonly Message[]; readonly untouched: ReadonlySet<Message> }> {
+  async take(ruleId: string): Promise<LeftMail> {
     const { [ruleId]: folders, ...others } = read();
     if (!folders) return { all: [], untouched: new Set() };
     write(others);
@@ -34,10 +37,10 @@ export const LeftToServer = {
   },
 };
 
-function read(): LeftMail {
+function read(): Notes {
   return JSON.parse(localStorage.getItem(LEFT) ?? '{}');
 }
 
-function write(left: LeftMail): void {
+function write(left: Notes): void {
   localStorage.setItem(LEFT, JSON.stringify(left));
 }

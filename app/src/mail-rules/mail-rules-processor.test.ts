@@ -144,7 +144,7 @@ it('leaves rules to the mail server, with what they stop', async () => {
 });
 
 it('sorts later what a mail server had no rules for any more', async () => {
-  const { keepServerRules, forgetServerRules } = await import('../sieve/publish-status');
+  const { keepServerRules, forgetServerRules, noteLapse } = await import('../sieve/publish-status');
   const { noteForwardMarks } = await import('../sieve/forward-marks');
   keepServerRules('ann', ['lost', 'kept']);
   const folder = new bed.Folder({
@@ -153,7 +153,7 @@ it('sorts later what a mail server had no rules for any more', async () => {
     path: 'inbox',
     role: 'inbox',
   });
-  const arrive = async () => {
+  const arrive = async ({ hasReturned = false } = {}) => {
     const date = new Date(Date.now() + 1000);
     const arrived = ['m1', 'm2'].map((id, index) =>
       message(id, { folder, date, threadId: `t${index + 1}` }),
@@ -164,6 +164,10 @@ it('sorts later what a mail server had no rules for any more', async () => {
     expect(await process([lost, rule('kept', ['markAsRead'])], arrived)).toEqual([]);
     forgetServerRules('ann');
     keepServerRules('ann', ['kept']);
+    if (hasReturned) {
+      noteLapse('ann');
+      keepServerRules('ann', ['lost', 'kept']);
+    }
     for (const _again of [1, 2]) bed.MailRulesProcessor.serversWereAsked(['ann', 'gmail']);
     await bed.MailRulesProcessor.processMessages([message('other', { subject: 'Bye' })]);
     keepServerRules('ann', ['lost', 'kept']);
@@ -174,10 +178,9 @@ it('sorts later what a mail server had no rules for any more', async () => {
   expect(await arrive()).toEqual(['t1 trash']);
   // From here on a message shows if the server has forwarded it, and the sync engine looks.
   noteForwardMarks('ann', { activeScript: `addflag "quenby-forwards-1";\n${redirect}` });
-  expect(await arrive()).toEqual([
-    ...['m1', 'm2'].map(id => `forward ${id} to boss@example.com`),
-    't1 trash',
-  ]);
+  const all = [...['m1', 'm2'].map(id => `forward ${id} to boss@example.com`), 't1 trash'];
+  expect(await arrive()).toEqual(all);
+  expect(await arrive({ hasReturned: true })).toEqual([...all, 't1 read']);
   keepServerRules('ann', []);
 });
 

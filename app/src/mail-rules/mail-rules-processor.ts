@@ -6,11 +6,11 @@ import { DatabaseStore } from '../flux/stores/database-store';
 import { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { hub } from '../global/hub';
 import { tellsOfForward } from '../sieve/forward-marks';
-import { isServerOwnedRule, serverRuleSince } from '../sieve/publish-status';
+import { isServerOwnedRule, serverRuleSince, takeLapse } from '../sieve/publish-status';
 import { meetsRuleKeyword } from '../utils/rule-keywords';
 import { WorkInSlices } from '../utils/work-in-slices';
 import { messagesMeeting } from './condition-templates';
-import { LeftToServer } from './left-to-server';
+import { LeftToServer, type LeftMail } from './left-to-server';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
 import { isJudgedByServer } from './server-judged';
@@ -67,10 +67,16 @@ class RulesProcessor {
   }
 
   private async catchUp(accountIds: readonly string[]): Promise<void> {
-    for (const rule of hub().MailRulesStore.rules()) {
-      if (!accountIds.includes(rule.accountId)) continue;
-      const { all, untouched } = await LeftToServer.take(rule.id);
-      if (rule.disabled || isServerOwnedRule(rule.id)) continue;
+    const lapsed = new Set(accountIds.filter(takeLapse));
+    const rules = hub().MailRulesStore.rules();
+    const left: { readonly rule: MailRule; readonly mail: LeftMail }[] = [];
+    // Where mail lies counts before the first rule moves it: the last one that does decides.
+    for (const rule of rules.filter(({ accountId }) => accountIds.includes(accountId))) {
+      left.push({ rule, mail: await LeftToServer.take(rule.id) });
+    }
+    for (const { rule, mail } of left) {
+      const { all, untouched } = mail;
+      if (rule.disabled || (isServerOwnedRule(rule.id) && !lapsed.has(rule.accountId))) continue;
       const forwards = rule.actions.filter(isForward);
       const others = rule.actions.filter(action => !isForward(action));
       try {

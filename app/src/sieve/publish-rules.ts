@@ -20,6 +20,7 @@ import {
   forgetServerRules,
   keepServerRules,
   lastPublished,
+  noteLapse,
   sieveStatusForAccount,
 } from './publish-status';
 import { isSameScript } from './quenby-script';
@@ -147,9 +148,12 @@ async function bringUpToDate(
   const localReasons = new Map(localRules.map(rule => [rule.id, rule.reason]));
   const published = lastPublished(id);
   const running = state.runsQuenbyScript ? (state.quenbyScript ?? published) : null;
-  if (!isSameScript(running, published)) forgetServerRules(id);
   // Another computer from which the account was removed has left nothing that ours could take away.
   const isReplaced = running !== null && !isSameScript(running, SCRIPT_WITHOUT_RULES);
+  if (!isSameScript(running, published)) {
+    forgetServerRules(id);
+    if (!isReplaced && published !== null) noteLapse(id);
+  }
   if (isReplaced && published === script && !isSameScript(running, script)) {
     // Two computers would otherwise take turns in writing over each other.
     for (const ruleId of serverRuleIds) localReasons.set(ruleId, REPLACED);

@@ -76,6 +76,18 @@ export function forgetServerRules(accountId: string): void {
   changeStatus(accountId, { serverRuleIds: NOTHING_PUBLISHED.serverRuleIds });
 }
 
+const lapsed = new Set<string>();
+
+/** The server was found without any of our rules, and gets them again. Some mail has come in unsorted. */
+export function noteLapse(accountId: string): void {
+  lapsed.add(accountId);
+}
+
+/** Whether there was one since the last call. */
+export function takeLapse(accountId: string): boolean {
+  return lapsed.delete(accountId);
+}
+
 /** Milliseconds by rule. */
 function sinceOf(accountId: string): Readonly<Record<string, number>> {
   return JSON.parse(localStorage.getItem(SINCE + accountId) ?? '{}');

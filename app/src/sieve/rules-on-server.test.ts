@@ -240,8 +240,10 @@ it('ends the rules of an account that is removed, and of nobody else', async () 
   // Where the account is still there, its rules are wanted as before.
   await elsewhere(session => session.putScript('quenby', emptied));
   await restart();
+  expect(sieve.takeLapse('ann')).toBe(false);
   await publishRules('ann', rules);
   expect(await scriptOnServer()).toContain('sale');
+  expect(sieve.takeLapse('ann')).toBe(true);
   await elsewhere(session => session.putScript('quenby', '# Of the other computer'));
   await remove();
   expect(await scriptOnServer()).toBe('# Of the other computer');
