@@ -113,6 +113,16 @@ it.each(['GET', 'PUT'])('keeps what changes during a %s, and sends it later', as
   expect(names()).toEqual(['Newer']);
 });
 
+it('knows what was deleted on another computer before new mail is sorted, and asks once for much mail', async () => {
+  stored[ADDRESS] = { rules: [], updatedAt: 'new' };
+  await start(['Forward'], { [SYNCED]: 'old' });
+  for (const _message of [1, 2]) {
+    await remote.followRemoteRules(['ann']);
+    expect(names()).toEqual([]);
+  }
+  expect(requests).toEqual(['GET']);
+});
+
 it('leaves the marks when the service refuses', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue();
   await start(['New'], { [DIRTY]: '1' });

@@ -2,6 +2,7 @@ import { identityToken, makeRequest } from '../flux/quenby-api-request';
 import type { APIError } from '../flux/errors';
 import type { Account } from '../flux/models/account';
 import { AccountStore } from '../flux/stores/account-store';
+import { IdentityStore } from '../flux/stores/identity-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { isBrowser } from '../platform/current-platform';
 import { debounced } from '../utils/debounce';
@@ -17,6 +18,7 @@ const DIRTY = 'quenby.rules.dirty.';
 
 const START_DELAY_MS = { browser: 1000, desktop: 5000 };
 const PUSH_DELAY_MS = 3000;
+const BETWEEN_LOOKS_MS = 10_000;
 
 /** The service's answer to a list that was made from an older one than it has. */
 const CHANGED_MEANWHILE = 409;
@@ -38,6 +40,8 @@ class RemoteRules {
   private readonly lastSeen = new Map<string, string>();
   private readonly pushSoon = debounced(PUSH_DELAY_MS, () => void this.pushChanges());
   private lastPush: Promise<void> = Promise.resolve();
+  /** When the list of each account was last asked for on account of new mail. */
+  private readonly lookedAt = new Map<string, number>();
 
   start(): void {
     if (this.isStarted) return;
@@ -60,6 +64,17 @@ class RemoteRules {
 
   refresh(): void {
     void eachInTurn(AccountStore.accounts(), account => this.pull(account));
+  }
+
+  async follow(accountIds: readonly string[]): Promise<void> {
+    // Until the person is known, the service has no list for them.
+    await IdentityStore.fetchIdentity();
+    const now = Date.now();
+    const isDue = ({ id }: Account) =>
+      accountIds.includes(id) && Math.abs(now - (this.lookedAt.get(id) ?? 0)) > BETWEEN_LOOKS_MS;
+    const due = AccountStore.accounts().filter(isDue);
+    for (const { id } of due) this.lookedAt.set(id, now);
+    await eachInTurn(due, account => this.pull(account));
   }
 
   private noteNewAccounts(): Account[] {
@@ -153,6 +168,14 @@ export function startMailRulesRemoteSync(): void {
 /** Fetches what other computers have changed. */
 export function refreshMailRulesFromServer(): void {
   remoteRules.refresh();
+}
+
+/**
+ * The same for accounts with new mail, unless that was done a moment ago. A forward that was deleted on one
+ * computer would otherwise go on from the next.
+ */
+export function followRemoteRules(accountIds: readonly string[]): Promise<void> {
+  return remoteRules.follow(accountIds);
 }
 
 /** An address is the same everywhere; an account has another id on each computer. */

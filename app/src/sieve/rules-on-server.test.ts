@@ -249,6 +249,21 @@ it('ends the rules of an account that is removed, and of nobody else', async () 
   expect(await scriptOnServer()).toBe('# Of the other computer');
 });
 
+it('leaves the rules of a mailbox at the hosted service to the other computers', async () => {
+  const { KESTOVA_PRESET } = await import('../config/service-addresses');
+  const { AccountStore } = await import('../flux/stores/account-store');
+  const { notePlaceOfRules } = await import('./published-script');
+  const { withdrawRules } = await import('./withdraw-rules');
+  await publishRules('ann', rules);
+  notePlaceOfRules('ann', KESTOVA_PRESET);
+  const ask = vi.fn(fetchScripts);
+  page.answer('managesieve:fetch-scripts', ask);
+  const settings = { imap_host: KESTOVA_PRESET, imap_password: 'ann-secret' };
+  await withdrawRules(Object.assign(AccountStore.accounts()[0]!.clone(), { settings }));
+  expect(ask).not.toHaveBeenCalled();
+  expect(await scriptOnServer()).toContain('sale');
+});
+
 it('takes over the filters of a webmail, but leaves those that would not run as ours', async () => {
   const filter = (id: string, definition: object) => {
     const Conditions = [{ Field: 'Subject', Type: 'Contains', Value: id }];

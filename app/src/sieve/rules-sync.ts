@@ -2,6 +2,7 @@ import { AccountStore } from '../flux/stores/account-store';
 import { CategoryStore } from '../flux/stores/category-store';
 import { MailRulesStore } from '../flux/stores/mail-rules-store';
 import { MailRulesProcessor } from '../mail-rules/mail-rules-processor';
+import { followRemoteRules } from '../mail-rules/remote-rules';
 import { isBrowser } from '../platform/current-platform';
 import { ExponentialBackoffScheduler } from '../utils/backoff-scheduler';
 import { canGoOn, doubtServerState, hasTold, publishRules } from './publish-rules';
@@ -21,6 +22,8 @@ const MINUTE_MS = 60_000;
 const BETWEEN_LOOKS_MS = 5 * MINUTE_MS;
 /** New mail is sorted by what is known when a server takes longer. */
 const LONGEST_LOOK_MS = 5000;
+/** As long as the hosted service is not there, mail servers can still be asked. */
+const LONGEST_QUESTION_MS = 2000;
 
 const LONGEST_UNLOAD_WAIT_MS = 5000;
 
@@ -67,8 +70,7 @@ export function startSieveRulesSync(): void {
   window.addEventListener('browser-window-focus', () => void lookAgain(AccountStore.accountIds()));
   MailRulesProcessor.beforeNews = accountIds => {
     lookLater();
-    const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_LOOK_MS));
-    return Promise.race([lookAgain(accountIds), limit]);
+    return withinLimit(learnOfOthers(accountIds), LONGEST_LOOK_MS);
   };
   AppEnv.onBeforeUnload(mayUnload);
   publishAllSoon(isBrowser() ? START_DELAY_MS.browser : START_DELAY_MS.desktop);
@@ -85,8 +87,7 @@ export async function publishAccountNow(accountId: string): Promise<SievePublish
 function mayUnload(done: () => void): boolean {
   if (!isChangeWaiting) return true;
   clearTimeout(timer);
-  const limit = new Promise<void>(resolve => setTimeout(resolve, LONGEST_UNLOAD_WAIT_MS));
-  void Promise.race([publishAll(), limit]).then(() => {
+  void withinLimit(publishAll(), LONGEST_UNLOAD_WAIT_MS).then(() => {
     // What the servers could not be told is tried again after the next start.
     isChangeWaiting = false;
     done();
@@ -116,6 +117,23 @@ async function publishAll(): Promise<void> {
   if (timer === thisRun) isChangeWaiting = false;
   if (!isWorthAnotherTry) retries.reset();
   else if (timer === thisRun) publishAllSoon(retries.nextDelay());
+}
+
+/** What the person has changed on other computers holds for the mail that comes now. */
+async function learnOfOthers(accountIds: readonly string[]): Promise<void> {
+  const textOf = (id: string) => JSON.stringify(MailRulesStore.rulesForAccountId(id));
+  const known = new Map(accountIds.map(id => [id, textOf(id)]));
+  await withinLimit(followRemoteRules(accountIds), LONGEST_QUESTION_MS);
+  const changed = accountIds.filter(id => textOf(id) !== known.get(id));
+  // The other computer has told the mail server already, which may carry out the new ones.
+  for (const id of changed) doubtServerState(id);
+  await Promise.all(changed.map(publish));
+  await lookAgain(accountIds);
+}
+
+function withinLimit(work: Promise<void>, milliseconds: number): Promise<void> {
+  const limit = new Promise<void>(resolve => setTimeout(resolve, milliseconds));
+  return Promise.race([work, limit]);
 }
 
 /**

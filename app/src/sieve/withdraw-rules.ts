@@ -1,4 +1,5 @@
 import type { Account } from '../flux/models/account';
+import { isKestovaHosted } from '../services/hosted-mailboxes/is-kestova-hosted';
 import { SCRIPT_WITHOUT_RULES } from './compile-rules';
 import { filterServerFor } from './filter-server';
 import { forgetPublishedScript, publishedScript } from './published-script';
@@ -13,6 +14,9 @@ export async function withdrawRules(account: Account): Promise<void> {
     const { id: accountId, settings } = account;
     const published = publishedScript({ accountId, host: settings.imap_host ?? '' });
     if (published === null) return;
+    // The mailbox stays with the service, where the person's other computers and browsers need its rules. It
+    // ends them for whoever loses the mailbox.
+    if (isKestovaHosted(account)) return forgetPublishedScript(accountId);
     const server = await filterServerFor(account);
     const { runsQuenbyScript, quenbyScript } = await server.state();
     const isOurs = runsQuenbyScript && isSameScript(quenbyScript ?? published, published);
