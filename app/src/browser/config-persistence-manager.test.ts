@@ -104,6 +104,21 @@ describe('ConfigPersistenceManager', () => {
     expect((await readdir(configDirPath)).filter(name => name.endsWith('.bak'))).toEqual([]);
   });
 
+  it('writes what has changed when that works again, though nobody asked for another try', async () => {
+    const manager = await open();
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    presses = ['Okay'];
+    rmSync(configFile);
+    mkdirSync(configFile);
+    manager.setRawValue('first', 1);
+    await vi.advanceTimersByTimeAsync(40_000);
+    rmdirSync(configFile);
+    await vi.advanceTimersByTimeAsync(40_000);
+    vi.useRealTimers();
+    expect(JSON.parse(await readFile(configFile, 'utf8'))['*']).toMatchObject({ first: 1 });
+    expect(boxes).toHaveLength(1);
+  });
+
   it('keeps the stored secrets out of everybody else’s reach', async () => {
     const manager = await open('{"*":{"credentials":"sealed","theme":"light"}}');
     for (const keyPath of ['credentials', 'credentials.data', 'unreadableCredentials']) {

@@ -27,6 +27,8 @@ export interface StoredCredentials {
 
 const CREDENTIAL_KEYS = ['credentials', 'unreadableCredentials'] as const;
 const WRITING_ATTEMPTS = 4;
+/** After which a full disk may have room again. */
+const TRY_AGAIN_AFTER_MS = 30_000;
 
 type ChangeListener = (settings: JSONObject, sourceId?: number) => void;
 
@@ -41,6 +43,7 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
   /** The file is broken, and its user rather mends it by hand: nobody may write over it. */
   userWantsToPreserveErrors = false;
   private isAskingAboutSave = false;
+  private nextTry: NodeJS.Timeout | undefined;
   private readonly changed = announcement<Parameters<ChangeListener>>();
 
   constructor(private readonly options: ConfigPersistenceOptions) {
@@ -130,7 +133,9 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
     this.changed(settings);
   }
 
-  private save() {
+  /** @param isQuiet when the person knows that it did not work before */
+  private save(isQuiet = false) {
+    clearTimeout(this.nextTry);
     if (this.userWantsToPreserveErrors) return;
     const text = JSON.stringify({ '*': this.settings }, null, 2);
     for (let attempt = 1; ; attempt++) {
@@ -139,7 +144,8 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
         return;
       } catch (error) {
         if (attempt < WRITING_ATTEMPTS) continue;
-        void this.askAboutSaving(error as Error);
+        if (isQuiet) this.tryAgainLater();
+        else void this.askAboutSaving(error as Error);
         return;
       }
     }
@@ -179,5 +185,12 @@ export class ConfigPersistenceManager implements ConfigPersistence, SettingsStat
     });
     this.isAskingAboutSave = false;
     if (response === 1) this.save();
+    else this.tryAgainLater();
+  }
+
+  /** What the person has changed would be the old one again after the next start. */
+  private tryAgainLater() {
+    this.nextTry = setTimeout(() => this.save(true), TRY_AGAIN_AFTER_MS);
+    this.nextTry.unref();
   }
 }
