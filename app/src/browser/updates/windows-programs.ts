@@ -5,10 +5,13 @@ const { SystemRoot } = process.env;
 /** Reads and writes the registry of Windows. */
 export const registryTool = SystemRoot ? join(SystemRoot, 'System32', 'reg.exe') : 'reg.exe';
 
+/** Windows would show an empty console for a moment. */
+const UNSEEN = { windowsHide: true };
+
 /** Runs a program to its end. Resolves with what it has printed; fails with any other status than 0. */
 export function runToEnd(program: string, args: readonly string[]): Promise<string> {
   return new Promise((resolve, reject) => {
-    const child = spawn(program, args, { stdio: ['ignore', 'pipe', 'ignore'] });
+    const child = spawn(program, args, { ...UNSEEN, stdio: ['ignore', 'pipe', 'ignore'] });
     let output = '';
     let failure: Error | undefined;
     child.stdout.setEncoding('utf8').on('data', text => (output += text));
@@ -30,7 +33,9 @@ export function startDetached(program: string, args: readonly string[]): void {
       `Failed to spawn detached process: ${program} ${args.join(' ')} ${error.message}`,
     );
   try {
-    spawn(program, args, { detached: true, stdio: 'ignore' }).on('error', log).unref();
+    spawn(program, args, { ...UNSEEN, detached: true, stdio: 'ignore' })
+      .on('error', log)
+      .unref();
   } catch (error) {
     log(error as Error);
   }
