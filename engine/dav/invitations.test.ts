@@ -146,18 +146,20 @@ describe('invitations', () => {
   it('go to nobody whom the calendar server has invited', async () => {
     const engine = await ready();
     const served = 'ATTENDEE;SCHEDULE-STATUS=1.2:mailto:cleo@example.org';
-    const ics = meeting('REQUEST', served, 'ATTENDEE:mailto:dan@example.org');
+    // By the server's own name for her.
+    const alsoServed = 'ATTENDEE;EMAIL="eva@example.org";SCHEDULE-STATUS=1.2:/a1/principal/';
+    const ics = meeting('REQUEST', served, alsoServed, 'ATTENDEE:mailto:dan@example.org');
+    const to = ['cleo@example.org', 'dan@example.org', 'eva@example.org'];
     const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
     await engine.perform('SyncbackEventTask', { event: { ics }, calendarId });
     await engine.perform('SendEventInviteTask', {
-      ...{ ics, subject: 'Invitation: Meeting', to: ['cleo@example.org', 'dan@example.org'] },
+      ...{ ics, subject: 'Invitation: Meeting', to },
     });
     expect(bed.server.received.map(({ to }) => to)).toEqual([['dan@example.org']]);
 
     // Nor is anybody told twice that it will not take place, or at all while it still does.
     const cancellation = {
-      ...{ ics: ics.replace('REQUEST', 'CANCEL'), subject: 'Cancelled: Meeting' },
-      to: ['cleo@example.org', 'dan@example.org'],
+      ...{ ics: ics.replace('REQUEST', 'CANCEL'), subject: 'Cancelled: Meeting', to },
     };
     await engine.perform('SendEventInviteTask', cancellation);
     expect(bed.server.received).toHaveLength(1);

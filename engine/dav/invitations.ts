@@ -16,11 +16,15 @@ import { singleDates } from './single-dates';
 
 /** The texts by which people invite each other to events, and answer (RFC 5546). */
 
-export const addressOf = ({ value }: Pick<ContentLine, 'value'>) =>
-  value
+/** Servers that know people by names of their own write the mail address beside them. */
+export function addressOf(person: ContentLine): string {
+  const names = [person.value, ...parameterValues(person, 'EMAIL')];
+  const address = names.find(name => name.includes('@')) ?? person.value;
+  return address
     .replace(/^mailto:/i, '')
     .trim()
     .toLowerCase();
+}
 
 export function methodOf(ics: string): string {
   const method = readComponents(ics)[0]?.lines.find(({ name }) => name === 'METHOD');

@@ -10,6 +10,7 @@ import {
   isRepeating,
   ownDate,
 } from '../icalendar/event-dates';
+import { nameOfPerson } from '../icalendar/event-organizer';
 
 /** Both ends of what is looked at, in seconds since 1970. */
 export interface UnixWindow {
@@ -146,7 +147,7 @@ function occurrenceAt(
 
 function attendeesOf(component: ICAL.Component): EventAttendee[] {
   return component.getAllProperties('attendee').map(attendee => ({
-    email: String(attendee.getFirstValue() ?? '').replace(/^mailto:/i, ''),
+    email: nameOfPerson(attendee),
     name: String(attendee.getFirstParameter('cn') ?? ''),
     partstat: String(attendee.getFirstParameter('partstat') || 'NEEDS-ACTION'),
   }));

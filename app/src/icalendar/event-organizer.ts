@@ -25,3 +25,7 @@ export function addressOfPerson(person: ICAL.Property): string {
     .find(text => text.includes('@'));
   return (address ?? '').replace(/^mailto:/i, '').trim();
 }
+
+/** Tells the people of an event apart, whether or not their mail address is known. */
+export const nameOfPerson = (person: ICAL.Property) =>
+  addressOfPerson(person) || String(person.getFirstValue() ?? '');

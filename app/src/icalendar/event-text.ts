@@ -12,6 +12,7 @@ import {
 } from './edited-text';
 import { clockOf, DAY } from './clock';
 import { eventsOf, ownDate } from './event-dates';
+import { nameOfPerson } from './event-organizer';
 import { timeZoneNamed } from './time-zones';
 
 /** Builds and changes the text of one event. What nobody asks to change stays as it is written. */
@@ -215,7 +216,7 @@ export function writeAttendees(event: ICAL.Component, attendees: readonly Invite
   event.removeAllProperties('attendee');
   for (const attendee of attendees) {
     const { email, partstat } = attendee;
-    const known = former.find(property => addressOf(property) === email.toLowerCase());
+    const known = former.find(property => nameOfPerson(property).toLowerCase() === email.toLowerCase());
     if (known) {
       const answer = known.getFirstParameter('partstat') || 'NEEDS-ACTION';
       if (partstat && partstat !== answer) known.setParameter('partstat', partstat);
@@ -227,11 +228,6 @@ export function writeAttendees(event: ICAL.Component, attendees: readonly Invite
     }
   }
 }
-
-const addressOf = (person: ICAL.Property) =>
-  String(person.getFirstValue())
-    .replace(/^mailto:/i, '')
-    .toLowerCase();
 
 export function setEventAlarm(ics: string, alarm: string): string {
   const { root, event } = openText(ics);

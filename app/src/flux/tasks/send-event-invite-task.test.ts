@@ -37,6 +37,17 @@ it.each([
   }
 });
 
+it('calls off also the dates to which others were invited', () => {
+  const ownDate = event('RECURRENCE-ID:20260112T090000Z', 'ATTENDEE;EMAIL=c@example.org:/a1/', ben);
+  const [series, alone] = [event('RRULE:FREQ=WEEKLY', ben), ownDate].map(
+    ics => /BEGIN:VEVENT[^]*END:VEVENT\r\n/.exec(ics)![0],
+  );
+  const ics = event().replace(/BEGIN:VEVENT[^]*END:VEVENT\r\n/, `${alone}${series}`);
+  const task = SendEventInviteTask.forCancelling({ ...invitation, ics })!;
+  expect(task.to).toEqual(['c@example.org', 'Ben@Example.org']);
+  expect(task.ics.match(/STATUS:CANCELLED/g)).toHaveLength(2);
+});
+
 it('says what has not reached its guests', () => {
   const showErrorDialog = vi.fn();
   vi.stubGlobal('AppEnv', { showErrorDialog });

@@ -2,6 +2,8 @@ import type ICAL from 'ical.js';
 import { parseICSString } from '../../calendar-utils';
 import { hub } from '../../global/hub';
 import { sequenceOf } from '../../icalendar/edited-text';
+import { eventsOf } from '../../icalendar/event-dates';
+import { addressOfPerson, organizerOf } from '../../icalendar/event-organizer';
 import type { GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
@@ -38,7 +40,7 @@ export class SendEventInviteTask extends Task {
     sequence,
   }: EventToTellOf & { readonly sequence?: number }): SendEventInviteTask | undefined {
     const { root, event, component } = parse(ics);
-    const to = component ? attendeesOf(component, organizerEmail) : [];
+    const to = attendeesOf(eventsOf(root), organizerEmail);
     if (!component || to.length === 0) return undefined;
     root.updatePropertyWithValue('method', 'REQUEST');
     if (typeof sequence === 'number') component.updatePropertyWithValue('sequence', sequence);
@@ -51,10 +53,12 @@ export class SendEventInviteTask extends Task {
     const { accountId, ics, organizerEmail } = cancelled;
     const task = SendEventInviteTask.forInviting({ accountId, ics, organizerEmail });
     if (!task) return undefined;
-    const { root, event, component } = parse(task.ics);
+    const { root, event } = parse(task.ics);
     root.updatePropertyWithValue('method', 'CANCEL');
-    component!.updatePropertyWithValue('status', 'CANCELLED');
-    component!.updatePropertyWithValue('sequence', sequenceOf(component!) + 1);
+    for (const date of eventsOf(root)) {
+      date.updatePropertyWithValue('status', 'CANCELLED');
+      date.updatePropertyWithValue('sequence', sequenceOf(date) + 1);
+    }
     task.ics = root.toString();
     task.subject = `${localized('Cancelled')}: ${event.summary || localized('Event')}`;
     return task;
@@ -63,7 +67,8 @@ export class SendEventInviteTask extends Task {
   /** None when nobody waits for the event: it was another's to call off, or has been already. */
   static forDeleting({ accountId, ics, recurrenceEnd }: Event): SendEventInviteTask | undefined {
     try {
-      const organizer = String(parse(ics).event.organizer ?? '').replace(/^mailto:/i, '');
+      const { component } = parse(ics);
+      const organizer = (component && organizerOf(component)) ?? '';
       // Another account of the person's may have invited this one: then its own calendar has the meeting.
       const isOwn = hub().AccountStore.accountForEmail(organizer)?.id === accountId;
       if (!isOwn || recurrenceEnd * 1000 < Date.now()) return undefined;
@@ -103,8 +108,10 @@ export class SendEventInviteTask extends Task {
 
 /** The text of an event that takes place after all. Programs of guests pass over what is older than a cancellation. */
 export function asNewerThanCancelled(ics: string): string {
-  const { root, component } = parse(ics);
-  component!.updatePropertyWithValue('sequence', sequenceOf(component!) + 2);
+  const { root } = parse(ics);
+  for (const date of eventsOf(root)) {
+    date.updatePropertyWithValue('sequence', sequenceOf(date) + 2);
+  }
   return root.toString();
 }
 
@@ -114,11 +121,12 @@ function parse(ics: string) {
   return { root, event, component };
 }
 
-function attendeesOf(event: ICAL.Component, organizerEmail?: string | null): string[] {
+/** Some may be invited to single dates alone. */
+function attendeesOf(events: readonly ICAL.Component[], organizerEmail?: string | null): string[] {
   const organizer = (organizerEmail ?? '').toLowerCase();
-  return event
-    .getAllProperties('attendee')
-    .map(attendee => String(attendee.getFirstValue() ?? ''))
-    .map(address => address.replace(/^mailto:/i, '').trim())
+  const guests = events
+    .flatMap(event => event.getAllProperties('attendee'))
+    .map(addressOfPerson)
     .filter(address => address && address.toLowerCase() !== organizer);
+  return [...new Map(guests.map(address => [address.toLowerCase(), address])).values()];
 }
