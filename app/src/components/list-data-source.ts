@@ -88,6 +88,11 @@ export class ListDataSource<M extends Model = Model> {
     return Promise.resolve([]);
   }
 
+  /** From the beginning of a list of which not all rows are held. */
+  firstItems(_count: number): Promise<readonly M[]> {
+    return Promise.resolve([]);
+  }
+
   /** The rows that the list wants to be held from now on. */
   setRetainedRange(_range: RetainedRange): void {
     missing('setRetainedRange');

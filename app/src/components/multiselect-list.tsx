@@ -15,6 +15,7 @@ import {
   type ShiftOptions,
 } from './multiselect-list-interaction-handler';
 import { MultiselectSplitInteractionHandler } from './multiselect-split-interaction-handler';
+import { selectAll } from './select-all';
 import { Spinner } from './spinner';
 
 /** What a `FocusContainer` around the list gives it. */
@@ -287,6 +288,6 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   private selectAll() {
     const { dataSource } = this.props;
-    if (dataSource) this.handler().onSelect(dataSource.itemsCurrentlyInViewMatching(() => true));
+    if (dataSource) void selectAll(dataSource, { select: items => this.handler().onSelect(items) });
   }
 }

@@ -101,6 +101,7 @@ export { ListensToObservable } from '../components/decorators/listens-to-observa
 export { CreateButtonGroup } from '../components/create-button-group';
 
 export type { ReceivedPicture } from '../components/composer-editor/copied-pictures';
+export { selectAll } from '../components/select-all';
 export { ComposerEditor } from '../components/composer-editor/composer-editor';
 export { ComposerEditorPlaintext } from '../components/composer-editor/composer-editor-plaintext';
 export * as ComposerSupport from '../components/composer-editor/composer-support';

@@ -222,6 +222,7 @@ it('keeps older mail within reach when a group of hundreds is closed', async () 
   await eventually(() => expect(rows()).toEqual(['March 2012: m0', 'January 2010: old']));
   // Whoever selects all does not mean what is out of sight.
   expect(source.itemsCurrentlyInViewMatching(() => true).map(idOf)).toEqual(['old']);
+  expect((await source.firstItems(1000)).map(idOf)).toEqual(['old']);
   // Whoever reads one of them has not lost it, and goes on from the heading.
   expect(['m0', 'm7', 'old', 'gone'].map(id => source.indexOfId(id))).toEqual([0, 0, 1, -1]);
 
@@ -242,6 +243,8 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   }
   // The rows looked at last were there before the last page came.
   await eventually(() => expect(source.count()).toBe(903));
+  // Also those far away that are not held.
+  expect(await source.firstItems(1000)).toHaveLength(901);
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
 

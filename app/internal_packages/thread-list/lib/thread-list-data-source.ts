@@ -92,6 +92,12 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     return threads as Promise<readonly Thread[]> as Promise<readonly ThreadListItem[]>;
   }
 
+  override firstItems(count: number) {
+    return this.rows.firstThreads(count) as Promise<readonly Thread[]> as Promise<
+      readonly ThreadListItem[]
+    >;
+  }
+
   protected override mayGoOn(): boolean {
     return this.rows.mayGoOn;
   }
@@ -169,16 +175,26 @@ class LiveRows {
     const offset = Math.min(from, to);
     // By their ids: with mail that comes in meanwhile, others would stand in these places.
     const between = ids.slice(offset, Math.max(from, to) + 1);
-    const found = await DatabaseStore.modelify(Thread, between);
+    const threads = this.inSight(await DatabaseStore.modelify(Thread, between), offset);
+    return from <= to ? threads : threads.reverse();
+  }
+
+  async firstThreads(count: number): Promise<Thread[]> {
+    const query = this.threads.query();
+    if (!query) return [];
+    const found = await query.clone().offset(0).limit(count);
+    return this.inSight(found as unknown as readonly Thread[], 0);
+  }
+
+  private inSight(threads: readonly Thread[], offset: number): Thread[] {
     const set = new QueryResultSet<Thread>({
-      _ids: found.map(({ id }) => id),
-      _modelsHash: Object.fromEntries(found.map(thread => [thread.id, thread])),
+      _ids: threads.map(({ id }) => id),
+      _modelsHash: Object.fromEntries(threads.map(thread => [thread.id, thread])),
       _offset: offset,
-      _query: query as never,
+      _query: this.threads.query() as never,
       _idToIndexHash: null,
     });
-    const threads = groupedThreads(set).flatMap(one => (one.isInClosedGroup ? [] : one.thread));
-    return from <= to ? threads : threads.reverse();
+    return groupedThreads(set).flatMap(one => (one.isInClosedGroup ? [] : one.thread));
   }
 
   rowOfThread(position: number): number {

@@ -1,5 +1,5 @@
 import { Actions, FocusedPerspectiveStore, Platform, localized } from 'quenby-exports';
-import { InjectedComponentSet, useStores } from 'quenby-component-kit';
+import { InjectedComponentSet, selectAll, useStores } from 'quenby-component-kit';
 import {
   useEffect,
   useRef,
@@ -91,7 +91,7 @@ export function ThreadListHeaderBar() {
   const toggleSelection = () => {
     const source = ThreadListStore.dataSource();
     if (selectionCount > 0) clearSelection();
-    else source.selection.set(source.itemsCurrentlyInViewMatching(() => true));
+    else void selectAll(source);
   };
   const menuButton = (name: MenuName, label: string, Glyph: ComponentType<GlyphProps>) => (
     <HeaderButton

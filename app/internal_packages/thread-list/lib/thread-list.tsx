@@ -11,6 +11,7 @@ import {
   FocusContainer,
   MultiselectList,
   SyncingListState,
+  selectAll,
 } from 'quenby-component-kit';
 import { Component, createRef, useEffect, useState } from 'react';
 import { columnLimits, currentNarrowRows, narrowStyleWidth, wideRowHeight } from './list-layout';
@@ -124,8 +125,10 @@ export class ThreadList extends Component<object, ThreadListState> {
   };
 
   private select(matches: (item: ThreadListItem) => boolean) {
-    const items = ThreadListStore.dataSource().itemsCurrentlyInViewMatching(matches);
-    this.list.current!.handler().onSelect(items);
+    void selectAll(ThreadListStore.dataSource(), {
+      matches,
+      select: items => this.list.current?.handler().onSelect(items),
+    });
   }
 }
 

@@ -59,6 +59,11 @@ export class ObservableListDataSource<M extends Model = Model> extends ListDataS
     return this.resultSet?.models().filter(item => item && matches(item)) ?? [];
   }
 
+  override async firstItems(count: number): Promise<readonly M[]> {
+    const query = this.resultSet?.query();
+    return query ? ((await query.clone().offset(0).limit(count)) as unknown as readonly M[]) : [];
+  }
+
   override cleanup(): void {
     this.subscription?.unsubscribe();
     super.cleanup();
