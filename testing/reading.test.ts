@@ -24,6 +24,8 @@ const ann: Person = {
 const ben: Person = { ...ann, name: 'Ben Fox', email: 'ben@example.org' };
 const nora: Person = { ...ann, name: 'Nora Lind', email: 'nora@example.org' };
 
+/** Attached to another message. */
+const OFFER = 'From: Ben <ben@example.org>\r\nContent-Type: text/html\r\n\r\n<p>Ten beans</p>';
 /** One red pixel. */
 const PICTURE = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8DwHwAFBQIAX8jx0gAAAABJRU5ErkJggg==',
@@ -88,6 +90,7 @@ beforeAll(async () => {
             { name: 'plan.pdf', type: 'application/pdf', content: pdf('Plan', ['Beds']) },
             { name: 'notes.md', type: 'text/plain', content: Buffer.from('# Beans') },
             { name: 'bed.png', type: 'image/png', content: PICTURE },
+            { name: 'Offer.eml', type: 'message/rfc822', content: Buffer.from(OFFER) },
           ],
         }),
       );
@@ -287,6 +290,7 @@ it('shows attachments in windows of their own', async () => {
       'notes.md',
       (viewer: Page) => viewer.frameLocator('iframe').getByRole('heading', { name: 'Beans' }),
     ],
+    ['Offer.eml', (viewer: Page) => viewer.frameLocator('iframe').getByText('Ten beans')],
   ] as const) {
     await page.locator('.file-attachment-item', { hasText: name }).getByLabel('Preview').click();
     const viewer = await running.client.page(({ pathname }) => pathname === '/quick-preview.html');

@@ -5,17 +5,27 @@ const STYLE = `
   body { margin: 48px; background: #ffffff; color: #222222; font: 15px/1.5 sans-serif; }
   img { max-width: 100%; }
   img:not([src^='data:']) { display: none; }
+`;
+
+/** Mail has tables for its layout. */
+const STYLE_OF_MAIL = 'body { margin: 24px; }';
+const STYLE_OF_DOCUMENT = `
   table { border-collapse: collapse; }
   td, th { padding: 4px 8px; border: 1px solid #cccccc; vertical-align: top; }
 `;
 
+interface DocumentPageProps {
+  readonly html: string;
+  readonly isMail?: boolean;
+}
+
 /** An attachment as a page on which nothing runs and no link leads anywhere. */
-export function DocumentPage({ html }: { readonly html: string }) {
+export function DocumentPage({ html, isMail = false }: DocumentPageProps) {
   return (
     <iframe
       className="attachment-preview-document"
       sandbox="allow-same-origin"
-      srcDoc={pageOf(html)}
+      srcDoc={pageOf(html, isMail ? STYLE_OF_MAIL : STYLE_OF_DOCUMENT)}
       onLoad={({ currentTarget }) => {
         passOnKeys(currentTarget);
         // So that the keys scroll it.
@@ -32,8 +42,8 @@ function passOnKeys(frame: HTMLIFrameElement) {
   );
 }
 
-function pageOf(html: string): string {
+function pageOf(html: string, style: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const link of body.querySelectorAll('[href]')) link.removeAttribute('href');
-  return `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${STYLE}</style>${body.innerHTML}`;
+  return `<meta http-equiv="Content-Security-Policy" content="${POLICY}"><style>${STYLE}${style}</style>${body.innerHTML}`;
 }

@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from 'react';
 import type { File } from '../flux/models/file';
 import { localized } from '../intl';
+import { readAttachedMessage, type AttachedMessage } from '../services/attached-message';
 import { browserPreviewKind, imageTypeForPreview } from '../services/preview-kind';
+import { AttachedMail } from './attached-mail';
 import { DocumentPage } from './document-page';
 import { PdfPages } from './pdf-pages';
 
@@ -21,6 +23,7 @@ type Content =
       readonly picture?: string;
       readonly text?: string;
       readonly html?: string;
+      readonly message?: AttachedMessage;
     };
 
 /**
@@ -69,7 +72,7 @@ function Body({ content, onBroken }: BodyProps) {
       </p>
     );
   }
-  const { picture, text, html } = content;
+  const { picture, text, html, message } = content;
   return (
     <>
       {picture && (
@@ -77,6 +80,7 @@ function Body({ content, onBroken }: BodyProps) {
       )}
       {text !== undefined && <pre className="attachment-preview-text">{text}</pre>}
       {html !== undefined && <DocumentPage html={html} />}
+      {message && <AttachedMail message={message} />}
     </>
   );
 }
@@ -118,6 +122,12 @@ async function load({ file, read, readAsHTML }: PreviewedFile, viewer: Viewer): 
         );
       }
       break;
+    case 'message': {
+      const message = await readAttachedMessage(bytes);
+      signal.throwIfAborted();
+      setContent({ status: 'ready', message });
+      break;
+    }
     case 'pdf': {
       const document = await PdfPages.open(bytes, signal);
       setContent({ status: 'ready' });

@@ -9,6 +9,8 @@ it.each([
   [{ filename: 'picture.', contentType: 'image/png' }, 'image'],
   // What it calls itself when somebody opens it elsewhere.
   [{ filename: 'picture.zip', contentType: 'image/png' }, null],
+  [{ filename: 'Offer.eml' }, 'message'],
+  [{ filename: 'Offer for 2.0', contentType: 'message/rfc822' }, 'message'],
   [{ filename: 'a.constructor' }, null],
   [{}, null],
 ])('shows %o as %s', (file, kind) => {

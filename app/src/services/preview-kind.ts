@@ -1,7 +1,7 @@
 import type { File } from '../flux/models/file';
 
 /** Which attachments the browser build shows over its page, and how. */
-export type PreviewKind = 'pdf' | 'image' | 'text';
+export type PreviewKind = 'pdf' | 'image' | 'text' | 'message';
 
 export const BROWSER_PREVIEW_MAX_BYTES = 25 * 1024 * 1024;
 
@@ -18,7 +18,7 @@ const IMAGE_TYPES: Readonly<Record<string, string>> = {
 const TEXT_EXTENSIONS = new Set(
   (
     'txt log md csv tsv json jsonp xml html htm css js jsx ts tsx py rb rs go java c cc cpp h m mm ' +
-    'cs swift sql yml yaml ini conf sh patch diff tex eml ics vcf'
+    'cs swift sql yml yaml ini conf sh patch diff tex ics vcf'
   ).split(' '),
 );
 
@@ -28,6 +28,8 @@ type DescribedFile = Pick<File, 'filename' | 'size' | 'contentType'>;
 export function browserPreviewKind(file?: DescribedFile | null): PreviewKind | null {
   if (!file || (file.size ?? 0) > BROWSER_PREVIEW_MAX_BYTES) return null;
   const extension = extensionOf(file);
+  // Many are called what their subject is, dots included.
+  if (extension === 'eml' || typeOf(file) === 'message/rfc822') return 'message';
   if (extension) {
     if (extension === 'pdf') return 'pdf';
     if (Object.hasOwn(IMAGE_TYPES, extension)) return 'image';

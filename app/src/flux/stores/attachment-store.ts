@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { isBrowser } from '../../platform/current-platform';
+import { browserPreviewKind } from '../../services/preview-kind';
 import { Actions } from '../actions';
 import type { File } from '../models/file';
 import { makeCacheFolder } from './attachments/attachment-cache';
@@ -24,7 +25,7 @@ class AttachmentStoreClass extends QuenbyStore {
 
   constructor() {
     super();
-    this.listenTo(Actions.fetchAndOpenFile, file => void this.files.open(file));
+    this.listenTo(Actions.fetchAndOpenFile, file => void this.open(file));
     this.listenTo(Actions.fetchAndPreviewFile, file => {
       if (this.canPreviewFile(file)) void this.files.preview(file);
     });
@@ -69,6 +70,12 @@ class AttachmentStoreClass extends QuenbyStore {
 
   getDownloadDataForFiles(fileIds: readonly string[]): Record<string, undefined> {
     return Object.fromEntries(fileIds.map(id => [id, undefined]));
+  }
+
+  /** Mail is for reading here: few people have another program that could show it. */
+  private open(file: File): Promise<void> {
+    const isMail = browserPreviewKind(file) === 'message';
+    return isMail ? this.files.preview(file) : this.files.open(file);
   }
 
   /** For the browser build, where files have no path. */
