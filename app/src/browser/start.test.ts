@@ -63,11 +63,12 @@ it('begins in private files, with account setup', async () => {
     expect(await modeOf(join(configDir, name)), name).toMatch(/^[67]00$/);
   }
   const [template, config] = await Promise.all(
-    [join(program.path, 'dot-quenby'), configDir].map(folder =>
-      readFile(join(folder, 'config.json'), 'utf8'),
+    [join(program.path, 'dot-quenby'), configDir].map(async folder =>
+      JSON.parse(await readFile(join(folder, 'config.json'), 'utf8')),
     ),
   );
-  expect(config).toBe(template);
+  // The program notes there, too, which changes of its settings are behind it.
+  expect(config).toMatchObject(template);
   await client.stop();
 });
 
