@@ -80,7 +80,7 @@ export class DraftUploads extends OwedMessages {
   }
 
   private async upload(stored: StoredDraft, folder: FolderJSON): Promise<void> {
-    const { drafts, server, downloader } = this.engine;
+    const { drafts, downloader, sentMail, server } = this.engine;
     const { draft, savedAt } = stored;
     const { hMsgId } = draft;
     const compose = await composerFor(this.engine, draft);
@@ -97,6 +97,9 @@ export class DraftUploads extends OwedMessages {
     const connection = composed.bytes.length > LARGE ? downloader : server;
     const inTrash = await connection.once('task', session =>
       session.inFolder(folder.path, async open => {
+        // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
+        // device has sent the draft or thrown it away.
+        if (sentMail.underWay.has(hMsgId) || !drafts.get(hMsgId)) return undefined;
         const found = await copiesIn(open, hMsgId);
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
@@ -109,6 +112,7 @@ export class DraftUploads extends OwedMessages {
         return this.putInPlace(open, stored, folder, composed, uid, takeOut);
       }),
     );
+    if (!inTrash) return;
     await this.removeFromTrash(inTrash);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
   }

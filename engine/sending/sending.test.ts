@@ -75,6 +75,31 @@ describe('sending', () => {
     await expect.poll(() => texts().sort(), SOON).toEqual(expected);
   }, 60_000);
 
+  it('brings no new copy of a draft that was sent while its upload waited for the connection', async () => {
+    const engine = await ready(bed);
+    const draft = clientDraft(annId);
+    // Others are to hear at once when it leaves, so that an upload follows within a second.
+    const schedule = (v: number) => {
+      const value = { expiration: 4e9 + v };
+      const metadata = [{ pluginId: 'send-later', v, value, __cls: 'PluginMetadata' }];
+      return engine.perform('SyncbackDraftTask', { draft: { ...draft, metadata } });
+    };
+    await schedule(1);
+    await expect.poll(() => inFolder(bed, 'Drafts'), SOON).toEqual(['Lunch']);
+    const { imap, smtp } = bed.server;
+    imap.network.offline = smtp.network.offline = true;
+    imap.network.cut();
+    await schedule(2);
+    await pause(2500);
+    const sending = engine.queue('SendDraftTask', { draft });
+    await engine.waitForObject('Task', ({ id }) => id === sending);
+    let uploads = 0;
+    imap.network.beforeCommand = text => void (uploads += Number(/ APPEND \S*Drafts/.test(text)));
+    imap.network.offline = smtp.network.offline = false;
+    expect((await engine.endOf(sending)).error).toBeUndefined();
+    expect(uploads).toBe(0);
+  }, 60_000);
+
   it('stars and moves a message that has just been sent', async () => {
     const engine = await ready(bed);
     const draft = clientDraft(annId, { subject: 'Lunch' });
