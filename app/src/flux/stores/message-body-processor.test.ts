@@ -123,11 +123,21 @@ it('tells subscribers when there is something else to show', async () => {
   expect(told.splice(0)).toEqual(['a one', 'a two', 'b two']);
 
   const update = vi.spyOn(MessageBodyProcessor, 'updateCacheForMessage');
-  for (const body of ['three', 'four', 'five']) mail.persist(message('m', body));
+  // The last one only tells that somebody has read it.
+  for (const body of ['three', 'four', 'five', undefined]) mail.persist(message('m', body));
   await eventually(() => expect(told.splice(0)).toEqual(['a five', 'b five']));
   expect(update).toHaveBeenCalledOnce();
 
   MessageBodyProcessor.resetCache();
   await eventually(() => expect(told.splice(0)).toEqual(['a five', 'b five']));
   for (const end of ends) end();
+});
+
+it('forgets what a removed message said: another one may get its id', async () => {
+  const draft = message('sent elsewhere', 'as it was written here');
+  mail.persist(draft);
+  await MessageBodyProcessor.retrieve(draft);
+  mail.unpersist(draft);
+  const sent = message('sent elsewhere', 'as it was sent');
+  expect((await MessageBodyProcessor.retrieve(sent)).body).toBe('as it was sent');
 });

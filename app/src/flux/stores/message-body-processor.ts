@@ -22,6 +22,12 @@ interface Subscription {
   readonly callback: Callback;
 }
 
+interface PendingUpdate {
+  /** With the text, if one of the latest changes has brought it. */
+  readonly changed: Message;
+  readonly timer: ReturnType<typeof setTimeout>;
+}
+
 const MOST_CACHED = 51;
 const SETTLED_AFTER_MS = 250;
 
@@ -30,7 +36,7 @@ class MessageBodyProcessorClass {
   /** By message id; the result that was added first is also the first to go. */
   private readonly cache = new Map<string, ProcessedBody>();
   private subscriptions: readonly Subscription[] = [];
-  private readonly pendingUpdates = new Map<string, ReturnType<typeof setTimeout>>();
+  private readonly pendingUpdates = new Map<string, PendingUpdate>();
 
   constructor() {
     DatabaseStore.listen(change => this.dataChanged(change));
@@ -97,16 +103,22 @@ class MessageBodyProcessorClass {
     if (this.subscriptions.includes(subscription)) subscription.callback(result);
   }
 
-  private dataChanged({ objectClass, objects }: DatabaseChangeRecord): void {
+  private dataChanged({ objectClass, objects, type }: DatabaseChangeRecord): void {
     if (objectClass !== 'Message') return;
     for (const message of objects as readonly Message[]) {
+      const pending = this.pendingUpdates.get(message.id);
+      clearTimeout(pending?.timer);
+      this.pendingUpdates.delete(message.id);
+      // What another device has sent of a draft gets the draft's id, and may say something else.
+      if (type === 'unpersist') this.cache.delete(message.id);
       if (!this.cache.has(message.id)) continue;
-      clearTimeout(this.pendingUpdates.get(message.id));
+      const changed = message.clone();
+      changed.body ??= pending?.changed.body;
       const update = () => {
         this.pendingUpdates.delete(message.id);
-        void this.updateCacheForMessage(message);
+        void this.updateCacheForMessage(changed);
       };
-      this.pendingUpdates.set(message.id, setTimeout(update, SETTLED_AFTER_MS));
+      this.pendingUpdates.set(message.id, { changed, timer: setTimeout(update, SETTLED_AFTER_MS) });
     }
   }
 
