@@ -168,4 +168,28 @@ describe('invitations', () => {
     await engine.perform('SendEventInviteTask', cancellation);
     expect(bed.server.received.slice(1).map(({ to }) => to)).toEqual([['dan@example.org']]);
   }, 60_000);
+
+  it('tell the hour that stands, where another program has moved the meeting as well', async () => {
+    const engine = await ready();
+    const guest = 'ATTENDEE:mailto:dan@example.org';
+    const ics = meeting('REQUEST', 'RRULE:FREQ=WEEKLY', guest).replace('METHOD:REQUEST\r\n', '');
+    await server.request('PUT', `${ann}/office/meeting.ics`, ics);
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(() => bed.stored<EventJSON>('Event'), SOON).toHaveLength(1);
+    const [known] = bed.stored<EventJSON>('Event') as [EventJSON];
+    const at = (hour: number) =>
+      ics.replace('T120000', `T${hour}0000`).replace('SUMMARY', 'SEQUENCE:1\r\nSUMMARY');
+    await server.request('PUT', `${ann}/office/meeting.ics`, at(10).replace('SEQUENCE:1\r\n', ''));
+    const change = { event: { ...known, ics: at(11) }, undoData: { ics: known.ics } };
+    await engine.perform('SyncbackEventTask', { ...change, calendarId: known.cid });
+    const letters = [at(11), at(11).replace(/RRULE.*/, 'RECURRENCE-ID:20260105T090000Z')];
+    for (const letter of letters) {
+      await engine.perform('SendEventInviteTask', {
+        ics: letter.replace('BEGIN:VEVENT', 'METHOD:REQUEST\r\nBEGIN:VEVENT'),
+        ...{ subject: 'Invitation: Meeting', to: ['dan@example.org'] },
+      });
+    }
+    const texts = bed.server.received.map(({ message }) => message.toString());
+    expect(texts).toEqual(letters.map(() => expect.stringMatching(/2026-01-05 10:00/)));
+  }, 60_000);
 });

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
+import { asItStands } from '../../app/src/icalendar/guest-news';
 import { cachedFilePath } from '../bodies/cached-files';
 import { fetchMissingFiles } from '../bodies/missing-files';
 import { isCalledOffFor } from '../dav/called-off';
@@ -65,7 +66,10 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
         !served.has(address.trim().toLowerCase()) &&
         (!isCancellation || isCalledOffFor(address, task.ics, shown)),
     );
-    if (to.length > 0) await send(engine, task, to, callOff, giveWay);
+    if (to.length === 0) return;
+    const known = event?.serverText || shown;
+    const ics = isCancellation || !known ? task.ics : asItStands(task.ics, known);
+    await send(engine, { ...task, ics }, to, callOff, giveWay);
   },
 };
 

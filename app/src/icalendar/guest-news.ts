@@ -46,6 +46,22 @@ export function guestNews(before: string, after: string): GuestNews[] {
   });
 }
 
+/**
+ * An invitation as the calendar has the meeting by now. Another program may have changed it at the same time, and
+ * guests must not come at an hour that did not last.
+ */
+export function asItStands(invitation: string, stored: string): string {
+  const [told, now] = [readMeeting(invitation), readMeeting(stored)];
+  const said = told.whole() ?? told.at(told.ownDates[0]!);
+  const standing = told.whole() ? now.whole() : now.at(told.ownDates[0]!);
+  if (!said || !standing || !isChanged(said, standing)) return invitation;
+  // A text that is older than the letter has not heard of the change yet.
+  if (sequenceOf(standing.event) < sequenceOf(said.event)) return invitation;
+  const root = parseCalendar(standing.text());
+  root.updatePropertyWithValue('method', 'REQUEST');
+  return root.toString();
+}
+
 const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
 
 const isChanged = (was: DateText | null, is: DateText | null) =>
