@@ -20,7 +20,7 @@ export interface WindowSurroundings {
   /** The same size in the middle of its screen, or over another window. */
   centre(bounds: Rectangle, over?: Rectangle): Rectangle;
   /** The same, unless its screen is gone. */
-  inSight(bounds: Rectangle): Rectangle;
+  inSight(bounds: Rectangle, leastPart?: number): Rectangle;
   /** Its `state` is different now. */
   changed(window: DesktopWindow): void;
   /** It counts no longer, but nobody has been told yet. */
@@ -33,6 +33,9 @@ interface Question {
   readonly number: number;
   readonly goOn: () => void;
 }
+
+/** Whoever has pushed a window half over the edge wants it there. */
+const LEAST_PART_OF_SHOWN = 0.25;
 
 /**
  * One window: a page in Chromium and its place on the desktop. Both take a moment to appear; what is
@@ -108,9 +111,7 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   show() {
     if (this.state.isVisible || this.isDestroyed) return;
-    const { bounds } = this.state;
-    const inSight = this.surroundings.inSight(bounds);
-    if (inSight !== bounds) this.setBounds(inSight);
+    this.bringIntoSight();
     this.whenOpened(native => native.show());
     this.change({ isVisible: true });
     this.emit('show');
@@ -124,6 +125,8 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
   }
 
   focus() {
+    // Desktops leave a strip of it in sight when its screen goes away.
+    if (this.state.isVisible) this.bringIntoSight(LEAST_PART_OF_SHOWN);
     this.whenOpened(native => native.focus());
   }
 
@@ -254,6 +257,12 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
 
   get nativeWindow(): NativeWindow | null {
     return this.native;
+  }
+
+  private bringIntoSight(leastPart?: number) {
+    const { bounds } = this.state;
+    const inSight = this.surroundings.inSight(bounds, leastPart);
+    if (inSight !== bounds) this.setBounds(inSight);
   }
 
   private isKept(): boolean {

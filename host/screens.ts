@@ -4,11 +4,19 @@ import { screenOf, sharedArea } from '../app/src/platform/screen-of';
 /** Somebody may want a window to stand over the edge a little. */
 const LEAST_PART_IN_SIGHT = 0.75;
 
-/** The same place, or one inside another screen when the one that it was on is gone. */
-export function inSight(screens: readonly ScreenArea[], rectangle: Rectangle): Rectangle {
+/**
+ * The same place, or one inside another screen when the one that it was on is gone.
+ *
+ * @param leastPart of the window that has to be in sight already for it to stay
+ */
+export function inSight(
+  screens: readonly ScreenArea[],
+  rectangle: Rectangle,
+  leastPart = LEAST_PART_IN_SIGHT,
+): Rectangle {
   const area = screenOf(screens, rectangle)?.workArea;
   const shown = screens.reduce((sum, { bounds }) => sum + sharedArea(bounds, rectangle), 0);
-  if (!area || shown >= LEAST_PART_IN_SIGHT * rectangle.width * rectangle.height) return rectangle;
+  if (!area || shown >= leastPart * rectangle.width * rectangle.height) return rectangle;
   const width = Math.min(rectangle.width, area.width);
   const height = Math.min(rectangle.height, area.height);
   return {

@@ -143,6 +143,22 @@ describe('on the desktop', () => {
     await soon(() => expect(window.state.bounds).toEqual({ ...former, ...expected }));
   });
 
+  it('a window that has been left a strip comes back when somebody asks for it', async () => {
+    const { window } = await tested.open({ bounds });
+    window.show();
+    // The first one is where somebody may have pushed it.
+    for (const [x, expected] of [
+      [1080, 1080],
+      [1230, 880],
+    ]) {
+      window.setBounds({ x });
+      await soon(() => expect(window.state).toMatchObject({ isFocused: true, bounds: { x } }));
+      window.focus();
+      expect(window.state.bounds.x).toBe(expected);
+    }
+    await soon(() => expect(window.state.bounds).toEqual({ ...bounds, x: 880 }));
+  });
+
   it('nobody makes a window smaller than its minimum, or resizes a fixed one', async () => {
     const { window } = await tested.open({ bounds });
     window.setMinimumSize(300, 200);

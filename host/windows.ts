@@ -52,7 +52,7 @@ export class Windows extends EventEmitter<WindowsEvents> {
         return windows.shared.isQuitting;
       },
       centre: (bounds, over) => centredOn(this.screenList, bounds, over),
-      inSight: bounds => inSight(this.screenList, bounds),
+      inSight: (bounds, leastPart) => inSight(this.screenList, bounds, leastPart),
       changed: window => link.pushState(window.id, this.stateFor(window)),
       remove: window => this.all.delete(window.id),
       closed: window => {
