@@ -198,6 +198,6 @@ describe('a single date of a series', () => {
     const stored = new Event({ ics: edited });
     const fields = (recurrenceIdStart?: number) =>
       storedFields(stored, { recurrenceIdStart } as EventOccurrence, 'Europe/Berlin').alert;
-    expect([fields(form.start), fields()]).toEqual(['1day', 'none']);
+    expect([fields(form.start), fields()]).toEqual(['1day', 'other']);
   });
 });

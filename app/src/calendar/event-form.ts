@@ -3,6 +3,7 @@ import type { ShowAs } from '../icalendar/event-text';
 import * as ICSEventHelpers from '../ics-event-helpers';
 import { localized } from '../intl';
 import type { EventAttendee, EventOccurrence } from './occurrences';
+import { reminderText } from './reminder-text';
 import {
   type RepeatOption,
   type Repetition,
@@ -25,13 +26,15 @@ export interface EventForm {
   readonly repeat: RepeatOption;
   /** What the event's rule says where that is none of the options. */
   readonly ownRule?: string;
-  /** A key of `ICSEventHelpers.ALARM_TRIGGERS`. */
+  /** A key of `ICSEventHelpers.ALARM_TRIGGERS`, or "other" for what can only be kept. */
   readonly alert: string;
+  /** What another reminder says. */
+  readonly ownAlert?: string;
   readonly showAs: ShowAs;
   readonly timezone: string;
 }
 
-type StoredFields = Repetition & Pick<EventForm, 'alert' | 'showAs' | 'timezone'>;
+type StoredFields = Repetition & Pick<EventForm, 'alert' | 'ownAlert' | 'showAs' | 'timezone'>;
 
 /** What an occurrence does not tell of itself. */
 export function storedFields(
@@ -43,10 +46,16 @@ export function storedFields(
     recurrenceIdStart === undefined ? ics : ICSEventHelpers.textOfDate(ics, recurrenceIdStart);
   return {
     ...repetitionOf(ics),
-    alert: ICSEventHelpers.getEventAlarm(own),
+    ...reminderOf(own),
     showAs: ICSEventHelpers.getEventShowAs(own),
     timezone: ICSEventHelpers.getEventTimezone(own) ?? localZone,
   };
+}
+
+function reminderOf(ics: string): Pick<EventForm, 'alert' | 'ownAlert'> {
+  const alert = ICSEventHelpers.getEventAlarm(ics);
+  const ownAlert = alert === 'none' ? reminderText(ics) : undefined;
+  return ownAlert === undefined ? { alert } : { alert: 'other', ownAlert };
 }
 
 /** What the person has written or chosen. The rest of the event is not touched. */

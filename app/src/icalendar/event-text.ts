@@ -216,7 +216,9 @@ export function writeAttendees(event: ICAL.Component, attendees: readonly Invite
   event.removeAllProperties('attendee');
   for (const attendee of attendees) {
     const { email, partstat } = attendee;
-    const known = former.find(property => nameOfPerson(property).toLowerCase() === email.toLowerCase());
+    const known = former.find(
+      property => nameOfPerson(property).toLowerCase() === email.toLowerCase(),
+    );
     if (known) {
       const answer = known.getFirstParameter('partstat') || 'NEEDS-ACTION';
       if (partstat && partstat !== answer) known.setParameter('partstat', partstat);
@@ -252,11 +254,22 @@ function addAlarm(event: ICAL.Component, key: string): void {
   event.addSubcomponent(alarm);
 }
 
+/** An hour can be written as 60 minutes. */
+function alarmKey(trigger: ICAL.Property | null): string | undefined {
+  const offset = trigger?.getFirstValue();
+  const isFromEnd = String(trigger?.getParameter('related')).toUpperCase() === 'END';
+  if (!(offset instanceof ICAL.Duration) || isFromEnd) return undefined;
+  const found = Object.entries(TRIGGER_ALARMS).find(
+    ([written]) => ICAL.Duration.fromString(written).toSeconds() === offset.toSeconds(),
+  );
+  return found?.[1];
+}
+
 export function getEventAlarm(ics: string): string {
   try {
     const alarms = findEvent(ics).event?.getAllSubcomponents('valarm') ?? [];
     for (const alarm of alarms) {
-      const key = TRIGGER_ALARMS[String(alarm.getFirstPropertyValue('trigger') ?? '')];
+      const key = alarmKey(alarm.getFirstProperty('trigger'));
       if (key) return key;
     }
   } catch {

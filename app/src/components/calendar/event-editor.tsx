@@ -102,7 +102,11 @@ export function EventEditor(props: EventEditorProps) {
             onChange={repeat => change({ repeat })}
           />
         )}
-        <AlertSelector value={form.alert} onChange={alert => change({ alert })} />
+        <AlertSelector
+          value={form.alert}
+          ownAlert={form.ownAlert}
+          onChange={alert => change({ alert })}
+        />
         <ShowAsSelector value={form.showAs} onChange={showAs => change({ showAs })} />
         {showInvitees ? (
           <EditorSection title={localized('Invitees')} onClose={() => setShowInvitees(false)}>

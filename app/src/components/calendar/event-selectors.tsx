@@ -51,8 +51,14 @@ const ALERTS: Choices<string> = [
   ['1week', localized('1 week before')],
 ];
 
-export function AlertSelector(props: SelectorProps<string>) {
-  return <ChoiceRow {...props} label={localized('alert:')} choices={ALERTS} />;
+interface AlertSelectorProps extends SelectorProps<string> {
+  /** What the event's reminder says where that is none of the others. */
+  readonly ownAlert?: string;
+}
+
+export function AlertSelector({ ownAlert, ...props }: AlertSelectorProps) {
+  const choices: Choices<string> = ownAlert ? [['other', ownAlert], ...ALERTS] : ALERTS;
+  return <ChoiceRow {...props} label={localized('alert:')} choices={choices} />;
 }
 
 const REPETITIONS: Choices<RepeatOption> = [

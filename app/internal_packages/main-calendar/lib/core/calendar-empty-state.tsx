@@ -13,7 +13,7 @@ export function CalendarEmptyState() {
       <h2>{localized('No Calendars')}</h2>
       <p>
         {localized(
-          'None of your connected accounts provide calendars. Quenby supports calendars from Gmail and other providers with CalDAV support.',
+          'None of your connected accounts provide calendars. Quenby supports calendars from providers with CalDAV support.',
         )}
       </p>
       <MailOnlyNote />
