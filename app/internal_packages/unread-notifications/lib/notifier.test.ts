@@ -192,6 +192,16 @@ it.each([
   expect(shown.map(({ handle }) => handle.close.mock.calls.length)).toEqual([0, 1]);
 });
 
+it('takes the notification of a message away that has left its conversation', async () => {
+  const [gone, left] = [message(), message()];
+  tell([gone, left]);
+  await pass(2400);
+  const folder = new Folder({ id: 'trash', accountId: 'ann', role: 'trash' } as never);
+  tell([message({ id: gone.id, folder })], { arrived: false });
+  await pass(0);
+  expect(shown.map(({ handle }) => handle.close.mock.calls.length)).toEqual([1, 0]);
+});
+
 it('does not announce what has been read while it waited for its turn', async () => {
   tell([message({ threadId: 'other' }), message(), message()]);
   await pass(400);

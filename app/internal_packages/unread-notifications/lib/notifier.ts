@@ -17,7 +17,14 @@ const SUMMARY_FROM = 5;
 const BETWEEN_NOTIFICATIONS_MS = 2000;
 const BETWEEN_SOUNDS_MS = 5000;
 
+interface ActiveNotification {
+  readonly announced: Announced;
+  readonly shown: Promise<NotificationHandle | null>;
+}
+
+const idsOf = (models: readonly (Message | Thread)[]) => new Set(models.map(({ id }) => id));
 const isInInbox = ({ categories }: Thread) => categories.some(({ role }) => role === 'inbox');
+const isPutAway = ({ folder }: Message) => /^(?:trash|spam)$/.test(folder?.role ?? '');
 
 /** Announces mail that arrives in an inbox, one message after the other. */
 export class Notifier {
@@ -25,8 +32,8 @@ export class Notifier {
   private readonly activatedAt = performance.now();
   private unnotifiedQueue: readonly Announced[] = [];
   private hasScheduledNotify = false;
-  /** By thread, also those that are only about to be shown. */
-  private readonly activeNotifications = new Map<string, Promise<NotificationHandle | null>[]>();
+  /** Also those that are only about to be shown. */
+  private activeNotifications: readonly ActiveNotification[] = [];
   /** The engine may report an arrival again, for example after its own restart. */
   private readonly announcedIds = new Set<string>();
   private lastSoundRequest = -Infinity;
@@ -34,12 +41,18 @@ export class Notifier {
 
   private onDatabaseChanged(change: Change): void {
     if (AppEnv.config.get('core.notifications.enabled') === false) return;
+    const isGone = change.type === 'unpersist';
     if (change.objectClass === 'Thread') {
       const threads = change.objects as readonly Thread[];
-      const isOver = (thread: Thread) =>
-        change.type === 'unpersist' || !thread.unread || !isInInbox(thread);
-      this.close(threads.filter(isOver));
+      const over = idsOf(threads.filter(one => isGone || !one.unread || !isInInbox(one)));
+      this.close(({ thread }) => over.has(thread.id));
       return;
+    }
+    if (change.objectClass === 'Message') {
+      // The conversation may go on without it.
+      const messages = change.objects as readonly Message[];
+      const over = idsOf(messages.filter(one => isGone || !one.unread || isPutAway(one)));
+      this.close(({ message }) => over.has(message.id));
     }
     const news = arrivedMessages(change).filter(
       message => isNews(message, this.firstMoment()) && !this.announcedIds.has(message.id),
@@ -56,15 +69,13 @@ export class Notifier {
   }
 
   /** They have been read, or the person has put them away, here or elsewhere. */
-  private close(threads: readonly Thread[]): void {
-    for (const { id } of threads) {
-      // Shown after this, a notification would stay.
-      this.unnotifiedQueue = this.unnotifiedQueue.filter(({ thread }) => thread.id !== id);
-      for (const shown of this.activeNotifications.get(id) ?? []) {
-        void shown.then(handle => handle?.close());
-      }
-      this.activeNotifications.delete(id);
-    }
+  private close(isOver: (announced: Announced) => boolean): void {
+    // Shown after this, a notification would stay.
+    this.unnotifiedQueue = this.unnotifiedQueue.filter(announced => !isOver(announced));
+    const over = this.activeNotifications.filter(({ announced }) => isOver(announced));
+    if (over.length === 0) return;
+    for (const { shown } of over) void shown.then(handle => handle?.close());
+    this.activeNotifications = this.activeNotifications.filter(active => !over.includes(active));
   }
 
   private async announce(news: readonly Message[]): Promise<void> {
@@ -117,10 +128,7 @@ export class Notifier {
       actions: buttons(),
       onActivate: activation => respond(next!, activation),
     });
-    this.activeNotifications.set(thread.id, [
-      ...(this.activeNotifications.get(thread.id) ?? []),
-      shown,
-    ]);
+    this.activeNotifications = [...this.activeNotifications, { announced: next!, shown }];
     await shown;
   }
 
