@@ -339,4 +339,21 @@ describe('changes of events and to-dos', () => {
     expect(done!.completed).toBe(true);
     expect(done!.ics).toContain('PRIORITY:1');
   }, 60_000);
+
+  it('go on with a repeating to-do by one date, however often its tick is pressed', async () => {
+    const engine = await ready();
+    const { cid: calendarId } = stored()!;
+    const due = 'DUE:20260105T180000Z';
+    const bins = (...lines: string[]) => event('bins', ...lines).replaceAll('VEVENT', 'VTODO');
+    const todo = { ics: bins('SUMMARY:Bins', due, 'RRULE:FREQ=WEEKLY') };
+    await engine.perform('SyncbackTodoTask', { todo, calendarId });
+    const [known] = bed.stored<TodoJSON>('Todo');
+    const tick = { ...known, ics: bins('SUMMARY:Bins', due, 'STATUS:COMPLETED') };
+    engine.queue('SyncbackTodoTask', { todo: tick, calendarId });
+    const { error } = await engine.perform('SyncbackTodoTask', { todo: tick, calendarId });
+    expect(error).toBeUndefined();
+    expect(bed.stored<TodoJSON>('Todo').map(({ ics }) => ics)).toEqual([
+      expect.stringContaining('DUE:20260112T180000Z'),
+    ]);
+  }, 60_000);
 });

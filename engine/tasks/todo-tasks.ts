@@ -25,7 +25,12 @@ export const syncbackTodoTask = davTask<SyncbackTodoTask>(
     if (id) {
       const change = changeOf(engine, id, ics);
       const before = change.before!;
-      const isTicked = readTodo(ics)?.completed && !readTodo(before)?.completed;
+      const written = readTodo(ics);
+      const isTicked = written?.completed && !readTodo(before)?.completed;
+      // Pressed once more before the next date was in sight, which is still to be done.
+      const shownDue = engine.store.object<TodoJSON>('Todo', id)?.due;
+      const isOfFormerDate = written?.due !== shownDue && /^RRULE[:;]/im.test(before);
+      if (isTicked && isOfFormerDate) return [];
       // One tick must not end the bins of all weeks to come.
       const next = isTicked ? withNextDate(before) : null;
       return [{ ...change, text: next ?? withFactsOf(before, ics) }];
