@@ -1,3 +1,4 @@
+import type { Delta as DeltaOf } from '../app/src/flux/models/engine-protocol';
 import { jsonText } from './json-text';
 import type { ClientOutput } from './line-protocol';
 import type { PrintedMessageKeys } from './model-json';
@@ -30,12 +31,7 @@ export function withNewsOf(earlier: DeltaObject | undefined, later: DeltaObject)
 }
 
 /** Objects of one class that were saved or removed, as every window of the client hears of them. */
-export interface Delta {
-  readonly type: 'persist' | 'unpersist' | 'metadata-expiration';
-  /** The class that names the table: "Task" for every class of task. */
-  readonly modelClass: string;
-  readonly modelJSONs: readonly DeltaObject[];
-}
+export type Delta = DeltaOf<DeltaObject>;
 
 /**
  * As within one change. Whoever has a conversation open that turns out to be part of another one follows its

@@ -1,5 +1,6 @@
 import { readSync, writeSync } from 'node:fs';
 import type { Readable, Writable } from 'node:stream';
+import type { ClientMessage } from '../app/src/flux/models/engine-protocol';
 import type { TaskJSON } from './model-json';
 
 /**
@@ -8,17 +9,7 @@ import type { TaskJSON } from './model-json';
  */
 
 /** What the client asks of a running engine, after the account line and the identity line. */
-export type ClientMessage =
-  | { readonly type: 'queue-task'; readonly task: TaskJSON }
-  | { readonly type: 'cancel-task'; readonly taskId: string }
-  | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
-  /** The client carries out the person's mail rules: it says so of each new message, and wants to hear of the others again. */
-  | { readonly type: 'repeat-news' }
-  | { readonly type: 'rules-have-run'; readonly ids: readonly string[] }
-  | { readonly type: 'wake-workers' }
-  /** They are in view, by their ids. */
-  | { readonly type: 'look-at-folders'; readonly ids: readonly string[] }
-  | { readonly type: 'sync-calendar' };
+export type EngineRequest = ClientMessage<TaskJSON>;
 
 const CHARACTERS_PER_WRITE = 16_384;
 /** Above this much unread output, work that can wait does wait. */

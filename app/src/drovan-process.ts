@@ -1,6 +1,7 @@
 import { responseOf } from './drovan/run-outcome';
 import { rootURLForServer } from './config/service-root';
 import type { Account } from './flux/models/account';
+import type { ClientMessage } from './flux/models/engine-protocol';
 import type { Identity } from './flux/stores/identity-store';
 import {
   askHost,
@@ -46,7 +47,7 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   /** Whether it takes messages now. */
   isListening = false;
   private engine: SyncEngine | null = null;
-  private unsent: object[] = [];
+  private unsent: ClientMessage[] = [];
 
   constructor({ verbose = false }: { readonly verbose?: boolean } = {}) {
     super();
@@ -80,13 +81,13 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
   }
 
   /** Kept while the engine does not listen yet, or no longer: see `takeUnsentMessages`. */
-  sendMessage(message: object): void {
+  sendMessage(message: ClientMessage): void {
     if (this.isListening) this.deliver(message);
     else this.unsent.push(message);
   }
 
   /** What this run has not got, for the next one. */
-  takeUnsentMessages(): readonly object[] {
+  takeUnsentMessages(): readonly ClientMessage[] {
     return this.unsent.splice(0);
   }
 
@@ -110,7 +111,7 @@ export class DrovanProcess extends Emitter<DrovanEvents> {
     for (const message of this.takeUnsentMessages()) this.deliver(message);
   }
 
-  private deliver(message: object): void {
+  private deliver(message: ClientMessage): void {
     const text = withoutSecrets(JSON.stringify(message), this);
     console.log(`Sending to drovan (${this.account?.id ?? '?'}): ${text}`);
     this.engine!.send(message);

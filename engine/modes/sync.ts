@@ -16,7 +16,7 @@ import { DeltaPrinter } from '../deltas';
 import { DraftUploads } from '../drafts/draft-uploads';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
-import { ClientInput, ClientOutput, type ClientMessage } from '../line-protocol';
+import { ClientInput, ClientOutput, type EngineRequest } from '../line-protocol';
 import { localMail } from '../local-mail';
 import { EngineLog } from '../log';
 import { claimMoments } from '../metadata/claimed-moments';
@@ -233,9 +233,9 @@ class SyncRun {
 
   private receive(line: string): void {
     if (this.held) return void this.held.push(line);
-    let message: ClientMessage;
+    let message: EngineRequest;
     try {
-      message = JSON.parse(line) as ClientMessage;
+      message = JSON.parse(line) as EngineRequest;
     } catch {
       this.log.write('The client sent a line that is not JSON');
       return;

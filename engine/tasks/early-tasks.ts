@@ -1,4 +1,4 @@
-import type { ClientMessage } from '../line-protocol';
+import type { EngineRequest } from '../line-protocol';
 import type { TaskJSON } from '../model-json';
 
 /** The tasks in lines that nobody has acted on, without those that were taken back again. */
@@ -12,9 +12,9 @@ export function tasksIn(lines: readonly string[]): TaskJSON[] {
   return [...tasks.values()];
 }
 
-function readMessage(line: string): ClientMessage | undefined {
+function readMessage(line: string): EngineRequest | undefined {
   try {
-    return JSON.parse(line) as ClientMessage;
+    return JSON.parse(line) as EngineRequest;
   } catch {
     return undefined;
   }

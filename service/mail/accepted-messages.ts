@@ -1,3 +1,4 @@
+import type { ClientMessage } from '../../app/src/flux/models/engine-protocol';
 import type { ServiceDatabase } from '../service-database';
 
 export const acceptedMessageTables = [
@@ -10,12 +11,8 @@ export const acceptedMessageTables = [
   )`,
 ];
 
-/** What clients ask of an engine; see its line protocol. */
-export type EngineMessage =
-  | { readonly type: 'queue-task'; readonly task: { readonly id: string } & object }
-  | { readonly type: 'cancel-task'; readonly taskId: string }
-  | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
-  | { readonly type: 'sync-calendar' };
+/** With a task by whose id its answer is known. */
+export type AcceptedMessage = ClientMessage<{ readonly id: string }>;
 
 /**
  * What clients were promised and no engine of the mailbox has answered yet. It outlives the engine and
@@ -48,7 +45,7 @@ export class AcceptedMessages {
     return this.awaited.size > 0;
   }
 
-  add(message: EngineMessage): void {
+  add(message: AcceptedMessage): void {
     const { lastInsertRowid, changes } = this.database.run(
       'INSERT OR IGNORE INTO AcceptedMessage (mailboxId, taskId, text) VALUES (?, ?, ?)',
       this.mailboxId,
@@ -58,8 +55,8 @@ export class AcceptedMessages {
     if (changes > 0) this.noteAwaited(Number(lastInsertRowid), message);
   }
 
-  all(): EngineMessage[] {
-    return this.rows().map(({ text }) => JSON.parse(text) as EngineMessage);
+  all(): AcceptedMessage[] {
+    return this.rows().map(({ text }) => JSON.parse(text) as AcceptedMessage);
   }
 
   /** The engine has stored the task: from now on it sees to it. */
@@ -90,7 +87,7 @@ export class AcceptedMessages {
     }
   }
 
-  private noteAwaited(number: number, message: EngineMessage): void {
+  private noteAwaited(number: number, message: AcceptedMessage): void {
     if (message.type === 'need-bodies' && message.ids.length > 0) {
       this.awaited.set(number, new Set(message.ids));
     }

@@ -7,7 +7,7 @@ import type { Obstacles } from '../../engine/process-state';
 import { engineAccount } from '../mailboxes/register-mailbox';
 import { hasSharedValue } from '../moments/shared-values';
 import type { Service } from '../service';
-import { AcceptedMessages, type EngineMessage } from './accepted-messages';
+import { AcceptedMessages, type AcceptedMessage } from './accepted-messages';
 import { EngineDatabase } from './engine-database';
 import { EngineProcess, type EngineEnd } from './engine-process';
 import { MailLog } from './mail-log';
@@ -151,7 +151,7 @@ export class MailboxEngine {
   }
 
   /** Keeps the message until an engine has answered it. */
-  accept(message: EngineMessage): void {
+  accept(message: AcceptedMessage): void {
     if (message.type === 'queue-task') this.service.tracking.register(message.task as TaskJSON);
     this.accepted.add(message);
     this.use();

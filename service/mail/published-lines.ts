@@ -1,12 +1,9 @@
+import type { Delta } from '../../app/src/flux/models/engine-protocol';
 import type { MessageJSON, TaskJSON } from '../../engine/model-json';
 import { isOwnTask } from './own-tasks';
 
 /** A line of the engine about changed objects. */
-export interface EngineLine {
-  readonly type: 'persist' | 'unpersist' | 'metadata-expiration';
-  readonly modelClass: string;
-  readonly modelJSONs: readonly object[];
-}
+export type EngineLine = Delta<object>;
 
 /** What browsers keep of a mailbox. Whatever else an engine prints may hold secrets. */
 const CLASSES = new Set([

@@ -87,7 +87,7 @@ it('keeps what is written until the account has a sync engine again', async () =
 
   const modelJSONs = JSON.parse(await onDisk()).map(({ id }: Task) => ({ id, __cls: 'Task' }));
   const answer = JSON.stringify({ type: 'persist', modelClass: 'Task', modelJSONs });
-  AppEnv.drovanBridge.sendMessageToAccount('ann', { print: `${answer}\n` });
+  AppEnv.drovanBridge.sendMessageToAccount('ann', { print: `${answer}\n` } as never);
   await eventually(async () => expect(await onDisk()).toBe('[]'));
 });
 

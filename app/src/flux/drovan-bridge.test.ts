@@ -55,7 +55,7 @@ const messages = () => page.toldToEngines().filter(line => line?.type);
 const told = (count: number) => eventually(() => expect(messages()).toHaveLength(count));
 const stateOf = (id: string) => AccountStore.accountForId(id)!.syncState;
 /** Makes the account's engine do something. */
-const order = (what: object, id = 'ann') => bridge.sendMessageToAccount(id, what);
+const order = (what: object, id = 'ann') => bridge.sendMessageToAccount(id, what as never);
 
 describe('an engine', () => {
   it('gets its account with its passwords, and comes and goes with it', async () => {

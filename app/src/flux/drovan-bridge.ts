@@ -12,9 +12,10 @@ import { WAITS_FOR_ENGINE, type DraftSave } from './drovan/stored-draft-saves';
 import { SyncEngines } from './drovan/sync-engines';
 import { Account } from './models/account';
 import type { Category } from './models/category';
+import type { ClientMessage, Delta } from './models/engine-protocol';
 import type { Message } from './models/message';
 import { AccountStore } from './stores/account-store';
-import { DatabaseChangeRecord, type Delta } from './stores/database-change-record';
+import { DatabaseChangeRecord } from './stores/database-change-record';
 import { DatabaseStore } from './stores/database-store';
 import { IdentityStore } from './stores/identity-store';
 import { OnlineStatusStore, type ProcessState } from './stores/online-status-store';
@@ -92,7 +93,7 @@ export class DrovanBridge {
     this.sendToAll({ type: 'wake-workers' });
   }
 
-  sendMessageToAccount(accountId: string, message: object): void {
+  sendMessageToAccount(accountId: string, message: ClientMessage): void {
     if (this.engines.send(accountId, message)) return;
     const address = AccountStore.accountForId(accountId)?.emailAddress ?? accountId;
     void AppEnv.showErrorDialog({
@@ -232,7 +233,7 @@ export class DrovanBridge {
     }
   }
 
-  private sendToAll(message: object): void {
+  private sendToAll(message: ClientMessage): void {
     for (const engine of this.engines.clients.values()) engine.sendMessage(message);
   }
 

@@ -1,7 +1,7 @@
 /** A few conversations, in the form in which the service sends mail. */
 import type { Folder, Thread } from 'quenby-exports';
 import type { ModelJSON } from '../../src/flux/models/utils/model-json';
-import type { Delta } from '../../src/flux/stores/database-change-record';
+import type { Delta } from '../../src/flux/models/engine-protocol';
 import type { ExportsHub } from '../../src/global/hub';
 
 export const SEEDED_ACCOUNT = { id: 'acct-1', emailAddress: 'you@example.com', name: 'You' };

@@ -1,5 +1,5 @@
 import { withoutSecrets, type SecretOwners } from '../../utils/secret-stripping';
-import type { Delta } from '../stores/database-change-record';
+import type { Delta } from '../models/engine-protocol';
 
 /** What the engine prints while it waits for the client. */
 const PROMPT = 'Waiting for';

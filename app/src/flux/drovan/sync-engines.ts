@@ -5,6 +5,7 @@ import type { EngineEnd, EngineLine } from '../../platform/host-requests';
 import { throttled } from '../../utils/throttle';
 import { Actions } from '../actions';
 import { Account, type AccountSettings } from '../models/account';
+import type { ClientMessage } from '../models/engine-protocol';
 import { AccountStore } from '../stores/account-store';
 import { IdentityStore } from '../stores/identity-store';
 import { CrashTracker, relaunchDelayMs } from './crash-tracker';
@@ -25,7 +26,7 @@ interface EngineRecord {
 const ENSURE_INTERVAL_MS = 100;
 export const FORCE_RELAUNCH_MIN_INTERVAL_MS = 30 * 1000;
 
-const REPEAT_NEWS = { type: 'repeat-news' };
+const REPEAT_NEWS: ClientMessage = { type: 'repeat-news' };
 
 /** The engine's words for a login that was refused. Trying again would only lock the person out. */
 const REFUSED_LOGIN = [
@@ -47,7 +48,7 @@ export class SyncEngines {
   private readonly pauses = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly lastForced = new Map<string, number>();
   /** What no engine has got yet, by account: the next one gets it. */
-  private readonly unsent = new Map<string, readonly object[]>();
+  private readonly unsent = new Map<string, readonly ClientMessage[]>();
   private readonly unanswered = new UnansweredTasks();
   private readonly waitingDrafts: WaitingDrafts;
   private isNewsAwaited = false;
@@ -76,7 +77,7 @@ export class SyncEngines {
   readonly ensure = throttled(ENSURE_INTERVAL_MS, () => void this.ensureNow());
 
   /** False when no engine serves the account, none is about to, and the message cannot wait. */
-  send(accountId: string, message: object): boolean {
+  send(accountId: string, message: ClientMessage): boolean {
     const client = this.clients.get(accountId);
     const account = AccountStore.accountForId(accountId);
     if (!client && this.unanswered.takeBackDraft(accountId, message)) {
@@ -252,7 +253,7 @@ export class SyncEngines {
     return true;
   }
 
-  private keepForNext(accountId: string, messages: readonly object[]): void {
+  private keepForNext(accountId: string, messages: readonly ClientMessage[]): void {
     const unanswered = new Set(this.unanswered.messagesFor(accountId));
     const others = messages.filter(message => !unanswered.has(message));
     this.unsent.set(accountId, [...(this.unsent.get(accountId) ?? []), ...others]);

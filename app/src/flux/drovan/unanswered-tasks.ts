@@ -1,15 +1,11 @@
+import type { ClientMessage } from '../models/engine-protocol';
 import type { DraftSave } from './stored-draft-saves';
 
-export interface TaskMessage {
-  readonly type?: string;
-  readonly task?: { readonly id: string; readonly __cls?: string };
-  readonly taskId?: string;
-}
-
 /** The draft that such a message saves, if it does. */
-export function draftSaveIn({ type, task }: TaskMessage): DraftSave | undefined {
-  const isSave = type === 'queue-task' && task?.__cls === 'SyncbackDraftTask';
-  return isSave ? (task as DraftSave) : undefined;
+export function draftSaveIn(message: ClientMessage): DraftSave | undefined {
+  if (message.type !== 'queue-task') return undefined;
+  const task = message.task as DraftSave;
+  return task.__cls === 'SyncbackDraftTask' ? task : undefined;
 }
 
 /**
@@ -18,20 +14,26 @@ export function draftSaveIn({ type, task }: TaskMessage): DraftSave | undefined 
  */
 export class UnansweredTasks {
   /** By account and task: the message that handed it over, and the one that took it back, if any. */
-  private readonly messages = new Map<string, Map<string, readonly object[]>>();
+  private readonly messages = new Map<string, Map<string, readonly ClientMessage[]>>();
 
-  note(accountId: string, message: object): void {
-    const { type, task, taskId = '' } = message as TaskMessage;
-    const ofAccount = this.messages.get(accountId) ?? new Map<string, readonly object[]>();
+  note(accountId: string, message: ClientMessage): void {
+    if (message.type !== 'queue-task' && message.type !== 'cancel-task') return;
+    const ofAccount = this.messages.get(accountId) ?? new Map<string, readonly ClientMessage[]>();
     this.messages.set(accountId, ofAccount);
-    const known = ofAccount.get(taskId);
-    if (type === 'queue-task') ofAccount.set(task!.id, [message]);
-    else if (type === 'cancel-task' && known) ofAccount.set(taskId, [...known, message]);
+    if (message.type === 'queue-task') {
+      ofAccount.set((message.task as DraftSave).id, [message]);
+      return;
+    }
+    const known = ofAccount.get(message.taskId);
+    if (known) ofAccount.set(message.taskId, [...known, message]);
   }
 
   /** What an earlier run of the program has left: before everything that has been noted since. */
   noteEarlier(accountId: string, tasks: readonly { readonly id: string }[]): void {
-    const earlier = tasks.map(task => [task.id, [{ type: 'queue-task', task }]] as const);
+    const earlier = tasks.map((task): [string, readonly ClientMessage[]] => [
+      task.id,
+      [{ type: 'queue-task', task }],
+    ]);
     this.messages.set(accountId, new Map([...earlier, ...(this.messages.get(accountId) ?? [])]));
   }
 
@@ -43,14 +45,15 @@ export class UnansweredTasks {
    * For a draft that no engine is there to save. Whether the message was about one: an engine would save
    * it before it heard that nobody wants it any more.
    */
-  takeBackDraft(accountId: string, { type, taskId = '' }: TaskMessage): boolean {
+  takeBackDraft(accountId: string, message: ClientMessage): boolean {
+    if (message.type !== 'cancel-task') return false;
     const ofAccount = this.messages.get(accountId);
-    const [known] = ofAccount?.get(taskId) ?? [];
-    return type === 'cancel-task' && !!known && !!draftSaveIn(known) && ofAccount!.delete(taskId);
+    const [known] = ofAccount?.get(message.taskId) ?? [];
+    return !!known && !!draftSaveIn(known) && ofAccount!.delete(message.taskId);
   }
 
   /** In the order in which they were sent. */
-  messagesFor(accountId: string): readonly object[] {
+  messagesFor(accountId: string): readonly ClientMessage[] {
     return [...(this.messages.get(accountId)?.values() ?? [])].flat();
   }
 

@@ -10,6 +10,7 @@ import { AttributeDateTime } from '../attributes/attribute-date-time';
 import { AttributeJoinedData } from '../attributes/attribute-joined-data';
 import { AttributeNumber } from '../attributes/attribute-number';
 import { idOf, itemsToFind } from '../attributes/comparisons';
+import type { Delta } from './engine-protocol';
 import type { Model, ModelClass } from './model';
 import { convertToModel, type ModelJSON } from './utils/model-json';
 
@@ -20,14 +21,6 @@ export interface Statement {
   readonly values: readonly SqlValue[];
 }
 
-/** One line in which the sync engine tells what changed. */
-export interface DeltaLine {
-  readonly type: 'persist' | 'unpersist' | 'metadata-expiration';
-  /** The class that names the objects' table; an object's own class may derive from it. */
-  readonly modelClass: string;
-  readonly modelJSONs: readonly ModelJSON[];
-}
-
 export interface StoredChange {
   readonly models: readonly Model[];
   /** Those with the same text stand next to each other, so that each needs preparing only once. */
@@ -35,7 +28,7 @@ export interface StoredChange {
 }
 
 /** A line of a class that is not registered stores nothing. */
-export function statementsForDelta({ type, modelClass, modelJSONs }: DeltaLine): StoredChange {
+export function statementsForDelta({ type, modelClass, modelJSONs }: Delta): StoredChange {
   if (!DatabaseObjectRegistry.isInRegistry(modelClass)) return { models: [], statements: [] };
   const klass = DatabaseObjectRegistry.get(modelClass);
   return type === 'unpersist'

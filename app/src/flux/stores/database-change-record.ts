@@ -1,16 +1,10 @@
+import type { Delta } from '../models/engine-protocol';
 import type { Model } from '../models/model';
 import type { ChangeRecord } from '../models/query-subscription';
 import { convertToModel, type ModelJSON } from '../models/utils/model-json';
 
 /** "metadata-expiration" tells that the time has come that a feature has noted on the objects. */
-export type ChangeType = 'persist' | 'unpersist' | 'metadata-expiration';
-
-/** What the sync engine says about changed objects, on one line of its output. */
-export interface Delta {
-  readonly type: ChangeType;
-  readonly modelClass: string;
-  readonly modelJSONs: readonly ModelJSON[];
-}
+export type ChangeType = Delta['type'];
 
 /** What changed in the database, for everybody who listens to its store. */
 export class DatabaseChangeRecord implements ChangeRecord {

@@ -1,3 +1,4 @@
+import type { ClientMessage } from '../../flux/models/engine-protocol';
 import type { File } from '../../flux/models/file';
 import { deliverWaitingFiles, isWaitingFile } from '../../flux/stores/attachments/waiting-files';
 import { askService, isRefusedForGood, mailPath } from '../hosted-service/ask-service';
@@ -7,13 +8,6 @@ const MOST_ATTEMPTS = 4;
 const BETWEEN_ATTEMPTS_MS = 1500;
 /** Browsers let requests of this size go on when their page is gone, and refuse larger ones. */
 const LARGEST_TO_OUTLIVE_PAGE = 60_000;
-
-export type TaskMessage =
-  | { readonly type: 'queue-task'; readonly task: object }
-  | { readonly type: 'cancel-task'; readonly taskId: string }
-  | { readonly type: 'need-bodies'; readonly ids: readonly string[] }
-  | { readonly type: 'look-at-folders'; readonly ids: readonly string[] }
-  | { readonly type: 'sync-calendar' };
 
 /** What the person has done and the service has not heard of yet. */
 let underWay = 0;
@@ -39,7 +33,7 @@ interface DeliveryOptions {
 /** Tries a few times, for as long as a restart of the service takes. */
 export async function deliver(
   accountId: string,
-  message: TaskMessage,
+  message: ClientMessage,
   { files = [], onFailure, isWanted = () => true }: DeliveryOptions = {},
 ): Promise<void> {
   if (!identityOfPage()) throw new Error('not signed in');

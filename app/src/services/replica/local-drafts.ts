@@ -5,7 +5,7 @@
 import { Message } from '../../flux/models/message';
 import { isScheduled, scheduleOf } from '../../flux/models/send-schedule';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';

@@ -1,4 +1,4 @@
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 import type { ProcessState } from '../../flux/stores/online-status-store';
 import type { BrowserDatabase } from '../browser-database';
 import { askService } from '../hosted-service/ask-service';

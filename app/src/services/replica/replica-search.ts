@@ -1,5 +1,6 @@
 /** Keeps what the replica's mail, people and events are found by, as the sync engine does on a desktop. */
-import type { DeltaLine, Statement } from '../../flux/models/database-rows';
+import type { Statement } from '../../flux/models/database-rows';
+import type { Delta } from '../../flux/models/engine-protocol';
 import { parseCalendar } from '../../icalendar/calendar-text';
 import { eventsOf } from '../../icalendar/event-dates';
 import { eventWords, NO_WORDS } from '../../icalendar/event-words';
@@ -40,7 +41,7 @@ type Json = Readonly<Record<string, any>>;
 /** The threads whose search rows a line makes outdated. To be asked before the line is stored. */
 export async function threadsToIndex(
   webDb: BrowserDatabase,
-  { type, modelClass, modelJSONs }: DeltaLine,
+  { type, modelClass, modelJSONs }: Delta,
 ): Promise<readonly string[]> {
   const ids = modelJSONs.map(({ id }) => id as string);
   if (modelClass === 'Thread') return type === 'unpersist' ? ids : movedThreads(webDb, modelJSONs);
@@ -141,7 +142,7 @@ function searchedMessage({ data, body }: StoredMessage): SearchedMessage {
 /** Contacts and events of a line that has been stored. Part of a transaction. */
 export async function indexOthers(
   webDb: BrowserDatabase,
-  { type, modelClass, modelJSONs }: DeltaLine,
+  { type, modelClass, modelJSONs }: Delta,
 ): Promise<void> {
   const searchable = OTHERS[modelClass];
   if (!searchable) return;

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-process';
 import { replicaIn } from '../../../../testing/replica-in-process';
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import type { BrowserDatabase } from '../browser-database';
 

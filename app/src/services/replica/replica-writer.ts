@@ -1,8 +1,9 @@
 import { statementsForDelta, type Statement } from '../../flux/models/database-rows';
+import type { Delta } from '../../flux/models/engine-protocol';
 import type { Message } from '../../flux/models/message';
 import type { Model } from '../../flux/models/model';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
-import { DatabaseChangeRecord, type Delta } from '../../flux/stores/database-change-record';
+import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
 import { Task } from '../../flux/tasks/task';

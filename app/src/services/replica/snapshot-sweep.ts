@@ -4,7 +4,7 @@
  */
 import type { Statement } from '../../flux/models/database-rows';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 import type { BrowserDatabase } from '../browser-database';
 import { undeliveredDrafts } from './local-drafts';
 import { applyDrovanDeltas } from './replica-writer';

@@ -1,6 +1,6 @@
 /** Fills an account's part of the replica with its mail as it is on the hosted service now. */
 import type { Statement } from '../../flux/models/database-rows';
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 import type { BrowserDatabase } from '../browser-database';
 import { askService, mailPath } from '../hosted-service/ask-service';
 import { linesOf, parseLine, SilenceWatch } from './line-reader';

@@ -1,4 +1,4 @@
-import type { Delta } from '../../flux/stores/database-change-record';
+import type { Delta } from '../../flux/models/engine-protocol';
 
 const SHOWN_OF_FAULTY = 300;
 

@@ -1,6 +1,7 @@
 import { Actions } from '../../flux/actions';
 import { WAITS_FOR_ENGINE } from '../../flux/drovan/stored-draft-saves';
 import type { Category } from '../../flux/models/category';
+import type { ClientMessage } from '../../flux/models/engine-protocol';
 import { Message } from '../../flux/models/message';
 import type { Model, ModelClass } from '../../flux/models/model';
 import { Thread } from '../../flux/models/thread';
@@ -20,7 +21,7 @@ import { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import { ipcBridge } from '../../platform/ipc';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
-import { deliver, mayLeave, TaskRefused, type TaskMessage } from './deliver-message';
+import { deliver, mayLeave, TaskRefused } from './deliver-message';
 import { areDiscarded, forgetDiscards, keepReturned, noteDiscards } from './discarded-drafts';
 import {
   isLastSave,
@@ -99,8 +100,8 @@ function queue(task: Task): void {
   });
 }
 
-const queueing = (task: ModelJSON): TaskMessage => ({ type: 'queue-task', task });
-const messageFor = (task: Task): TaskMessage => queueing(task.toJSON());
+const queueing = (task: ModelJSON): ClientMessage => ({ type: 'queue-task', task });
+const messageFor = (task: Task): ClientMessage => queueing(task.toJSON());
 
 /** The replica keeps the draft, and has it saved once the service is there again. */
 async function saveDraft(task: SyncbackDraftTask): Promise<void> {
@@ -214,7 +215,7 @@ function fetchBodies(messages: readonly Message[]): void {
 }
 
 /** For what reading takes: the person may have the open message before them still, without its text. */
-async function deliverWhenOnline(accountId: string, message: TaskMessage): Promise<void> {
+async function deliverWhenOnline(accountId: string, message: ClientMessage): Promise<void> {
   await accountIsOnline(accountId);
   try {
     await deliver(accountId, message);
