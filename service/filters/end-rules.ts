@@ -11,6 +11,7 @@ import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
+import { scriptForMailbox } from './rules-of-mailbox';
 
 const FORWARDS = /^[^#\n]*\bredirect\b/m;
 
@@ -27,7 +28,7 @@ export function prepareEndOfRules(
   return async () => {
     if (service.mailboxes.get(id)) service.rulesToEnd.lookAgainAt(id);
     try {
-      const other = await inTurn(id, () => replaceRules(login, () => SCRIPT_WITHOUT_RULES));
+      const other = await inTurn(id, () => leaveRulesOfOthers(service, id, login));
       return other && `The script “${other.name}” on the mail server forwards mail. Is it yours?`;
     } catch (error) {
       const { message } = error as Error;
@@ -36,6 +37,20 @@ export function prepareEndOfRules(
         : `Rules may still run on the mail server: ${message}`;
     }
   };
+}
+
+/**
+ * Ends what runs, and goes on with the rules of those who may use the mailbox: in between nobody would forward
+ * their mail. Returns the script of another program that forwards mail, if one is active.
+ */
+export async function leaveRulesOfOthers(
+  service: Service,
+  mailboxId: string,
+  login: SieveLogin,
+): Promise<ServerScript | undefined> {
+  // First of all: the server may refuse the others.
+  await replaceRules(login, () => SCRIPT_WITHOUT_RULES);
+  return replaceRules(login, can => scriptForMailbox(service, mailboxId, can));
 }
 
 /** Returns the script of another program that forwards mail, if one is active. */

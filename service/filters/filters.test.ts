@@ -24,6 +24,7 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   const running = async () => (await bed.ask(`GET ${path}`, { as: bed.ann })).json;
   expect(await running()).toMatchObject({ scripts: [{ name: 'quenby', active: true }] });
   expect((await running()).activeScript).not.toContain('redirect');
+  expect((await running()).activeScript).toContain('Of Ann');
 
   // As somebody does whose connection to the mail server has not ended yet.
   const { host } = bed.mail.imap;

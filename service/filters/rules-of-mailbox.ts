@@ -1,5 +1,6 @@
 import type { FolderJSON } from '../../engine/model-json';
 import { compileRulesToSieve, SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
+import { EngineDatabase } from '../mail/engine-database';
 import type { Service } from '../service';
 
 type MailRules = Parameters<typeof compileRulesToSieve>[0];
@@ -13,7 +14,7 @@ export function scriptForMailbox(
   mailboxId: string,
   capabilities: string,
 ): string {
-  const { mailboxes, mailRules, engines } = service;
+  const { mailboxes, mailRules, folder } = service;
   const { emailAddress = '' } = mailboxes.get(mailboxId) ?? {};
   const [latest] = mailboxes
     .peopleOf(mailboxId)
@@ -21,7 +22,8 @@ export function scriptForMailbox(
     .filter(({ rules }) => rules.length > 0)
     .sort((a, b) => (a.updatedAt! < b.updatedAt! ? 1 : -1));
   if (!latest) return SCRIPT_WITHOUT_RULES;
-  const folders = engines.of(mailboxId).database.folders<FolderJSON>();
+  // Read by itself: a command beside the service has no part in its engines.
+  const folders = new EngineDatabase(folder.mailFolder(mailboxId)).folders<FolderJSON>();
   let lacksFolders = false;
   const pathOf = (isMeant: (folder: FolderJSON) => boolean) => {
     lacksFolders ||= folders.length === 0;

@@ -1,10 +1,8 @@
-import { SCRIPT_WITHOUT_RULES } from '../../app/src/sieve/compile-rules';
 import { keepsNoFilters } from '../../app/src/sieve/no-filter-server';
 import type { Service } from '../service';
-import { replaceRules } from './end-rules';
+import { leaveRulesOfOthers, replaceRules } from './end-rules';
 import { filterLogin } from './filter-login';
 import { inTurn } from './filter-turns';
-import { scriptForMailbox } from './rules-of-mailbox';
 
 export const rulesToEndTables = [
   `CREATE TABLE IF NOT EXISTS RulesToEnd (
@@ -79,9 +77,7 @@ export class RulesToEnd {
       await inTurn(mailboxId, async () => {
         const later = this.published.get(mailboxId);
         if (later && later.at > since) return replaceRules(login, () => later.script);
-        // First of all: the server may refuse the others.
-        await replaceRules(login, () => SCRIPT_WITHOUT_RULES);
-        return replaceRules(login, can => scriptForMailbox(service, mailboxId, can));
+        return leaveRulesOfOthers(service, mailboxId, login);
       });
       return true;
     } catch (error) {
