@@ -14,6 +14,7 @@ import type { Location } from '../registries/component-registry';
 import type { TypedText } from '../services/typing-field';
 import type { Signature } from './stores/signature-store';
 import type { Sheet } from './stores/workspace/sheets';
+import type { DeliveryFailure } from './tasks/delivery-failure';
 import type { Task } from './tasks/task';
 
 /**
@@ -44,7 +45,7 @@ const mainWindowActions = ofScope('main', {
   /** Nobody is just writing the draft in that window. */
   tellOfPause: action<[headerMessageId: string, windowKey: string]>(),
   draftDeliverySucceeded: action<[draft: { headerMessageId: string; accountId: string }]>(),
-  draftDeliveryFailed: action<[failure: DeliveryFailure]>(),
+  draftDeliveryFailed: action<[failure: FailedDelivery]>(),
   fetchBodies: action<[messages: readonly Message[]]>(),
   /** Mail may have come there that nobody has told of. */
   lookAtFolders: action<[folders: readonly Category[]]>(),
@@ -191,11 +192,9 @@ export interface DraftReference extends Pick<Message, 'id' | 'accountId' | 'head
   readonly pristine?: boolean;
 }
 
-interface DeliveryFailure {
+export interface FailedDelivery extends DeliveryFailure {
   readonly headerMessageId: string;
   readonly threadId?: string;
-  readonly errorMessage: string;
-  readonly errorDetail?: string;
 }
 
 /** The message answered, or its thread for the last one in it; each as it is or by its id. */

@@ -156,6 +156,7 @@ export { ModalStore } from '../flux/stores/modal-store';
 export { DraftStore } from '../flux/stores/draft-store';
 export { DraftFactory } from '../flux/stores/draft-factory';
 export { performedLocally, unableToSync } from '../flux/stores/drafts/performed-locally';
+export { forgetSilencedWarnings } from '../flux/stores/drafts/recipient-warnings';
 export { whenFetched } from '../flux/stores/drafts/when-fetched';
 export { DraftEditingSession, type EditedDraft } from '../flux/stores/draft-editing-session';
 export { SearchableComponentStore } from '../flux/stores/searchable-component-store';

@@ -10,7 +10,7 @@ import {
   isForOtherWindow,
 } from '../../services/typed-for-other-window';
 import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
-import { Actions, type DraftReference } from '../actions';
+import { Actions, type DraftReference, type FailedDelivery } from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
@@ -42,13 +42,6 @@ import { WorkspaceStore } from './workspace-store';
 /** Either what has changed in the database, or whose sending has begun or ended. */
 export interface DraftChange extends Partial<DatabaseChangeRecord> {
   readonly headerMessageId?: string;
-}
-
-interface DeliveryFailure {
-  readonly headerMessageId: string;
-  readonly threadId?: string;
-  readonly errorMessage: string;
-  readonly errorDetail?: string;
 }
 
 interface ComposerOptions {
@@ -288,7 +281,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     return this.sender.send(headerMessageId, options);
   }
 
-  private deliveryFailed(failure: DeliveryFailure): void {
+  private deliveryFailed(failure: FailedDelivery): void {
     const { headerMessageId, threadId, errorMessage, errorDetail } = failure;
     this.sentDrafts.note(headerMessageId, 'failed');
     setTimeout(() => {

@@ -2,7 +2,7 @@ import { textOfReason } from '../../drovan/error-strings';
 import { localized, withColon } from '../../intl';
 import type { TaskError } from './task';
 
-interface DeliveryFailure {
+export interface DeliveryFailure {
   readonly errorMessage: string;
   readonly errorDetail?: string;
 }

@@ -13,7 +13,6 @@ import {
   showRecurringEventDialog,
   type EventOccurrence,
 } from 'quenby-exports';
-import type { TimeOperation } from './keyboard-changes';
 
 /** What the calendar itself does with events: it deletes them, and gives them other times. */
 
@@ -22,6 +21,8 @@ export interface EventTimes {
   readonly start: number;
   readonly end: number;
 }
+
+export type TimeOperation = 'move' | 'resize';
 
 const storedEvent = ({ id }: EventOccurrence) =>
   DatabaseStore.find<Event>(Event, parseEventIdFromOccurrence(id));

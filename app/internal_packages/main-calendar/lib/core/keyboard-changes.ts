@@ -1,12 +1,11 @@
 import { CalendarView, type EventOccurrence } from 'quenby-exports';
-import type { EventTimes } from './event-changes';
+import type { EventTimes, TimeOperation } from './event-changes';
 import { dateOf, dayStart, sameTimeOn, unixOf } from './grid-days';
 
 /** What the arrow keys make of a selected event. Times are in seconds since 1970. */
 
 const QUARTER = 900;
 
-export type TimeOperation = 'move' | 'resize';
 export type ArrowDirection = 'up' | 'down' | 'left' | 'right';
 
 /** Null where the key does nothing: whole days have no time of day, and months show none. */

@@ -30,10 +30,14 @@ import { CalendarMenuCommands } from './calendar-menu-commands';
 import { CalendarSidebar } from './calendar-sidebar';
 import type { CalendarViewProps } from './calendar-views';
 import { DayView } from './day-view';
-import { changeTimes, deleteOccurrences, type EventTimes } from './event-changes';
+import {
+  changeTimes,
+  deleteOccurrences,
+  type EventTimes,
+  type TimeOperation,
+} from './event-changes';
 import { openEvent, openNewEvent } from './event-popovers';
 import { dateOf } from './grid-days';
-import type { TimeOperation } from './keyboard-changes';
 import { MonthView } from './month-view';
 import { momentAfterStep } from './navigation';
 import { newEventAt } from './new-event';

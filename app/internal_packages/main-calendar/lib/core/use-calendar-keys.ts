@@ -1,7 +1,7 @@
 import { isRTL, type CalendarView, type EventOccurrence } from 'quenby-exports';
 import { useRef, useState } from 'react';
-import type { EventTimes } from './event-changes';
-import { timesAfterKey, type ArrowDirection, type TimeOperation } from './keyboard-changes';
+import type { EventTimes, TimeOperation } from './event-changes';
+import { timesAfterKey, type ArrowDirection } from './keyboard-changes';
 import { useStableCallbacks } from './use-stable-callbacks';
 
 interface KeysOfCalendar {

@@ -8,8 +8,7 @@ import {
 } from './calendar-drag-types';
 import { createDragState, snapAllDayTimes, updateDragState } from './calendar-drag-utils';
 import type { CalendarMouseData } from './calendar-event-container';
-import type { EventTimes } from './event-changes';
-import type { TimeOperation } from './keyboard-changes';
+import type { EventTimes, TimeOperation } from './event-changes';
 
 interface EventDrag {
   /** Stays until its event is where it was dropped. */

@@ -1,10 +1,7 @@
 import { useStores } from 'quenby-component-kit';
-import { AccountStore, localized, type SchemaNode } from 'quenby-exports';
+import { AccountStore, forgetSilencedWarnings, localized, type SchemaNode } from 'quenby-exports';
 import { ConfigSchemaItem } from './config-schema-item';
 import type { SettingsPageProps } from './settings-page';
-
-/** Where the composer keeps the addresses that it no longer warns of. */
-const IGNORED_WARNINGS = 'recipientWarningBlacklist';
 
 export function SendingSection({ config, configSchema }: SettingsPageProps) {
   const { sending } = configSchema.properties!;
@@ -17,7 +14,7 @@ export function SendingSection({ config, configSchema }: SettingsPageProps) {
       keyPath="core.sending"
       config={config}
     >
-      <button className="btn btn-small" onClick={() => localStorage.removeItem(IGNORED_WARNINGS)}>
+      <button className="btn btn-small" onClick={forgetSilencedWarnings}>
         {localized('Reset Emails that Ignore Warnings')}
       </button>
     </ConfigSchemaItem>

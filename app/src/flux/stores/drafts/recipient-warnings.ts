@@ -9,6 +9,10 @@ export function silenceWarningsFor(emails: readonly string[]): void {
   localStorage.setItem(KEY, JSON.stringify([...silenced(), ...emails]));
 }
 
+export function forgetSilencedWarnings(): void {
+  localStorage.removeItem(KEY);
+}
+
 function silenced(): readonly string[] {
   return JSON.parse(localStorage.getItem(KEY) ?? '[]');
 }
