@@ -1,6 +1,10 @@
 // @vitest-environment jsdom
 import { expect, it, vi } from 'vitest';
 
+const form = vi.hoisted(() => ({ isUnsaved: false, mayGo: vi.fn(async () => false) }));
+vi.mock('../src/services/unsaved-forms', () => ({ hasUnsavedForm: () => form.isUnsaved }));
+vi.mock('../src/services/discarded-changes', () => ({ mayDiscardChanges: form.mayGo }));
+
 const HOUR = 60 * 60 * 1000;
 
 it('makes way for a new build when nobody looks or writes, and else asks', async () => {
@@ -36,8 +40,8 @@ it('makes way for a new build when nobody looks or writes, and else asks', async
   await vi.advanceTimersByTimeAsync(HOUR);
   expect(notices()).toBe(1);
 
-  for (const form of ['class="composer-inner-wrap"', 'class="fixed-popover"', 'data-isform']) {
-    document.body.insertAdjacentHTML('beforeend', `<div ${form}></div>`);
+  for (const attribute of ['class="composer-inner-wrap"', 'class="fixed-popover"', 'data-isform']) {
+    document.body.insertAdjacentHTML('beforeend', `<div ${attribute}></div>`);
     await look(true);
     expect(replace).not.toHaveBeenCalled();
     document.body.lastElementChild!.remove();
@@ -53,7 +57,13 @@ it('makes way for a new build when nobody looks or writes, and else asks', async
 
   const save = vi.fn(() => true);
   unloading.addUnloadCallback(save);
-  document.querySelector<HTMLElement>('.quenby-update-notice button')!.click();
+  const button = document.querySelector<HTMLElement>('.quenby-update-notice button')!;
+  form.isUnsaved = true;
+  button.click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([form.mayGo, save].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+  form.isUnsaved = false;
+  button.click();
   await vi.advanceTimersByTimeAsync(0);
   expect([save, replace].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
 });

@@ -1,5 +1,7 @@
 import { giveUpPage, prepareToLeave, unloading } from '../src/environment/browser/page-leaving';
 import { localized } from '../src/intl';
+import { mayDiscardChanges } from '../src/services/discarded-changes';
+import { hasUnsavedForm } from '../src/services/unsaved-forms';
 import { buildStamp } from '../src/theme-stylesheet';
 
 const POLL_INTERVAL_MS = 10 * 60 * 1000;
@@ -65,8 +67,12 @@ function showNotice() {
   const button = document.createElement('button');
   button.className = 'btn';
   button.textContent = localized('Reload');
-  // With what is being written.
-  button.addEventListener('click', () => void prepareToLeave().then(reload));
+  button.addEventListener('click', async () => {
+    // Messages are saved. An event's form would go with the page.
+    if (hasUnsavedForm() && !(await mayDiscardChanges())) return;
+    await prepareToLeave();
+    reload();
+  });
   notice.append(localized('A new version of Quenby is available.'), button);
   document.body.append(notice);
 }

@@ -3,6 +3,7 @@ import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files'
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
 import { deleteReplica } from '../browser-database';
+import { mayDiscardChanges } from '../discarded-changes';
 import { draftsOnlyHere, notesBeginning, WRITTEN } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { endSessionsOf } from './late-sign-out';
@@ -79,6 +80,8 @@ function forgetSession(): void {
 /** Without a connection, what was written last is nowhere else. */
 async function mayDeleteWriting(): Promise<boolean> {
   if (!globalThis.AppEnv?.bootComplete) return true;
+  const { hasUnsavedForm } = await import('../unsaved-forms');
+  if (hasUnsavedForm() && !(await mayDiscardChanges())) return false;
   await hub().DraftStore.takeInTyped();
   let areDrafts = false;
   for (let waited = 0; waited < LONGEST_DELIVERY_MS; waited += BETWEEN_LOOKS_MS) {
