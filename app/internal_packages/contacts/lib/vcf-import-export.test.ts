@@ -75,6 +75,16 @@ TEL;CELL;PREF:+49 1\r\nEND:VCARD`;
   );
 });
 
+it.each([
+  ['ORG:Lamps\\, Ltd;Sales', 'Lamps, Ltd'],
+  ['TITLE:Taxi', '+49 1'],
+])('keeps who has only a number on the phone, with %s', (line, name) => {
+  const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:;;;;\r\n${line}\r\nTEL;CELL:+49 1\r\nEND:VCARD`;
+  const [contact] = vcfStringToContacts(text, 'a');
+  expect(contact).toMatchObject({ name });
+  expect(contact!.info!.vcf).toContain(`\r\nFN:${name.replace(',', '\\,')}\r\n`);
+});
+
 it('gives a telephone its own label, and leaves out what is no parameter', () => {
   const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:Lee;Ann;;;\r
 TEL;X-CUSTOM(CHARSET=UTF-8,ENCODING=QUOTED-PRINTABLE,=42=C3=BC=72=6F);PREF:+90 1\r

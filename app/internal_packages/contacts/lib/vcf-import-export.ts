@@ -100,21 +100,31 @@ function importedContact(text: string, accountId: string, newUids: Map<string, s
   const uid = crypto.randomUUID();
   const formerUid = bareUid(all('UID')[0]?.value);
   if (formerUid && !newUids.has(formerUid)) newUids.set(formerUid, uid);
+  const isNamed = ['FN', 'N', 'EMAIL'].some(name => all(name).some(isFilled));
+  const otherName = isNamed ? '' : firstPart([...all('ORG'), ...all('TEL')].find(isFilled));
   const vcf = ContentLines.writeComponent({
     ...card!,
     lines: [
       ...(versions.length > 0 ? versions : [newLine('VERSION', '3.0')]),
+      // Phones keep shops and bare numbers, and lists show people by their names.
+      ...(otherName ? [newLine('FN', ContentLines.escapedText(otherName))] : []),
       ...lines.filter(({ name }) => name !== 'VERSION' && name !== 'UID'),
       newLine('UID', uid),
     ],
   });
   const { data } = fromVCF({ vcf });
   const fullName = ContentLines.plainText(all('FN')[0]?.value ?? '').trim();
-  const name = data.name?.displayName || fullName;
+  const name = data.name?.displayName || fullName || otherName;
   const email = (data.emailAddresses || [])[0]?.value.trim() ?? '';
   if (!name && !email) return [];
   return [new Contact({ accountId, name, email, source: 'carddav', info: { vcf, href: '' } })];
 }
+
+const isFilled = ({ value }: ContentLine) => /[^;\s]/.test(value);
+
+/** Of a company its name, without the department. */
+const firstPart = (line: ContentLine | undefined) =>
+  ContentLines.plainText(line?.value.split(/(?<!\\);/)[0] ?? '').trim();
 
 /** A group names its members by their UIDs. */
 function withNewMembers(vcf: string, newUids: ReadonlyMap<string, string>): string {
