@@ -6,7 +6,7 @@ import { Quitting } from './quitting';
 const quit = vi.fn();
 const quitAfterMail = vi.fn();
 const messageBox = vi.fn();
-const main = { isLoaded: () => true, sendMessage: vi.fn() };
+const main = { isLoaded: () => true, sendMessage: vi.fn(), show: vi.fn() };
 const form = { focus: vi.fn() };
 let answer: (mail: DepartingMail) => void;
 let noteForm: (isUnsaved: boolean) => void;
@@ -54,6 +54,16 @@ it.each<[mail: DepartingMail, button: number, quits: number, waits: number]>([
   await vi.runAllTimersAsync();
   expect(messageBox).toHaveBeenCalledTimes(mail === 'held-up' ? 1 : 0);
   expect([quit, quitAfterMail].map(act => act.mock.calls.length)).toEqual([quits, waits]);
+});
+
+it('tells whoever believes that a message has left when it could not', async () => {
+  messageBox.mockResolvedValue({ response: 0 });
+  begin();
+  answer('leaving');
+  const [giveUp] = quitAfterMail.mock.calls[0]!;
+  giveUp();
+  await vi.runAllTimersAsync();
+  expect([main.show, messageBox, quit].map(act => act.mock.calls.length)).toEqual([1, 1, 0]);
 });
 
 it('waits for no page that stands still, and for nobody who quits once more', () => {

@@ -83,12 +83,19 @@ export class Quitting {
     const { host, windowManager } = this.application;
     this.waitsForMail = mail === 'leaving';
     if (mail === 'none') host.quit();
-    else if (mail === 'leaving') windowManager.quitAfterMail();
+    else if (mail === 'leaving') windowManager.quitAfterMail(() => this.mailStays());
     else void this.askAboutMail();
   }
 
-  private async askAboutMail() {
-    const { host, windowManager } = this.application;
+  /** Nobody has known before the first try. The person believes that the message is on its way. */
+  private mailStays() {
+    const main = this.application.windowManager.get(MAIN_WINDOW);
+    main?.show();
+    void this.askAboutMail(main);
+  }
+
+  private async askAboutMail(over = this.application.windowManager.focusedWindow()) {
+    const { host } = this.application;
     const { response } = await host.dialogs.messageBox(
       {
         type: 'warning',
@@ -99,7 +106,7 @@ export class Quitting {
         buttons: [localized('Cancel'), localized('Quit')],
         cancelId: 0,
       },
-      windowManager.focusedWindow()?.hostWindow,
+      over?.hostWindow,
     );
     if (response === 1) host.quit();
   }

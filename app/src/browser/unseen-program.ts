@@ -36,12 +36,15 @@ export class UnseenProgram {
     if (!isSeen() && !isInReach()) this.endAfterMail();
   }
 
-  /** Unless somebody brings a window back meanwhile. */
-  endAfterMail() {
-    const { askAboutMail, quit } = this.options;
+  /**
+   * Unless somebody brings a window back meanwhile.
+   *
+   * @param giveUp when mail cannot leave
+   */
+  endAfterMail(giveUp = this.options.quit) {
     clearTimeout(this.hiddenTimer);
-    this.hiddenTimer = setTimeout(quit, HIDDEN_MS);
-    askAboutMail();
+    this.hiddenTimer = setTimeout(giveUp, HIDDEN_MS);
+    this.options.askAboutMail();
   }
 
   shown() {

@@ -175,10 +175,14 @@ export class WindowManager {
     this.unseenProgram.mailHasLeft();
   }
 
-  /** Ends the program out of sight, once the mail has left that the person has sent. */
-  quitAfterMail() {
+  /**
+   * Ends the program out of sight, once the mail has left that the person has sent.
+   *
+   * @param giveUp called instead when that takes too long
+   */
+  quitAfterMail(giveUp: () => void) {
     for (const window of [...this.getVisibleWindows(), ...this.othersInSight]) window.hide();
-    this.unseenProgram.endAfterMail();
+    this.unseenProgram.endAfterMail(giveUp);
   }
 
   /** The program ends a while after its last window, unless another one opens. */
