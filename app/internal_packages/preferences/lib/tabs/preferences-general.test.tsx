@@ -19,6 +19,7 @@ vi.mock('quenby-exports', async () => ({
   },
   DefaultClientHelper: class {},
   SystemStartService: class {},
+  forgetSilencedWarnings() {},
 }));
 vi.mock('quenby-component-kit', async () => import('../../../../src/components/use-stores'));
 
