@@ -239,6 +239,11 @@ export class DesktopWindow extends EventEmitter<HostWindowEvents> implements Hos
     question!.goOn();
   }
 
+  /** The person may have kept a page that was to go. It would count as closing for ever. */
+  withdrawQuestion() {
+    this.question = null;
+  }
+
   /** The page no longer refuses to go: it was asked for a reload. */
   async loadAgain() {
     await this.page?.inject(this.admitPage()).catch(() => {});

@@ -95,6 +95,22 @@ it('quits when every page has saved its work, whatever box is open', async () =>
   lock.release();
 });
 
+it('quits also when somebody has kept a page from being loaded again', async () => {
+  const { window, page } = await tested.open({ closesLast: true });
+  await tested.open();
+  await page.evaluate(`{
+    const end = quenbyHost.onPrepareUnload(() => {
+      end();
+      globalThis.wasKept = true;
+      return false;
+    });
+  }`);
+  window.reload();
+  await vi.waitFor(async () => expect(await page.evaluate('globalThis.wasKept')).toBe(true), 5000);
+  tested.host.quit();
+  expect(await tested.ended).toBe(0);
+});
+
 it('tells of a page that keeps the program from ending, though nobody sees it', async () => {
   const impatient = await startTestHost(display.name, { timeToAnswer: 300 });
   const { window, page } = await impatient.open();

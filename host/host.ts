@@ -145,6 +145,7 @@ class Host extends EventEmitter<HostEvents> implements DesktopHost {
     if (!this.isQuitting) {
       this.isQuitting = true;
       this.allWindows?.share({ isQuitting: true });
+      for (const window of this.windows) window.withdrawQuestion();
       // Whoever starts the program now wants a new one: this one would hear of it, and go.
       void this.lock?.stopListening();
       this.emit('before-quit');
