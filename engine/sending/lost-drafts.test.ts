@@ -56,13 +56,29 @@ it('has the draft leave that a telephone has put in the place of a scheduled one
   await expect.poll(drafts, SOON).toEqual([['telephone@example.org', LATER]]);
 }, 90_000);
 
-it('tells of a scheduled draft that is gone', async () => {
-  const laptop = await scheduled(LATER, telephone => telephone.messageDelete('1:*'));
-  const { modelJSONs } = await laptop.waitFor(({ type }) => type === 'metadata-expiration', 60_000);
-  const value = { expiration: null, sendFailed: true, error: 'ErrorDraftGone' };
-  expect(modelJSONs).toMatchObject([{ subject: 'Lunch', metadata: [{ value }] }]);
-  expect([drafts(), bed.server.received]).toEqual([[], []]);
-}, 90_000);
+it.each([
+  ['gone', undefined],
+  ['deleted and taken back on another device, where it is to stay', 'restored@example.org'],
+])(
+  'tells of a scheduled draft that is %s',
+  async (_, restored) => {
+    const laptop = await scheduled(LATER, async telephone => {
+      if (restored) {
+        const decision = `X-Quenby-Send-Later: none 1 0123abcd <${restored}>\r\n`;
+        await telephone.append('Drafts', decision + lunch(restored), ['\\Draft']);
+      }
+      await telephone.messageDelete('2', { uid: true });
+    });
+    const { modelJSONs } = await laptop.waitFor(
+      ({ type }) => type === 'metadata-expiration',
+      60_000,
+    );
+    const value = { expiration: null, sendFailed: true, error: 'ErrorDraftGone' };
+    expect(modelJSONs).toMatchObject([{ subject: 'Lunch', metadata: [{ value }] }]);
+    expect([drafts(), bed.server.received]).toEqual([restored ? [[restored, null]] : [], []]);
+  },
+  90_000,
+);
 
 it('does not send a scheduled draft that lies in the trash when its time comes', async () => {
   const now = Math.floor(Date.now() / 1000);

@@ -112,7 +112,7 @@ it('keeps what another computer has written while somebody wrote on here', async
   const saves = bed.tasksOf<any>('SyncbackDraftTask').map(({ draft }) => draft);
   expect(saves.map(({ body }) => body)).toEqual(['Written there', 'Written here']);
   expect(saves[0].headerMessageId).not.toBe(headerMessageId);
-  expect(saves[0].pluginMetadata).toEqual([]);
+  expect(saves[0].pluginMetadata).toMatchObject([{ value: { expiration: null } }]);
   open.changes.add({ body: 'Written since' });
   persist('Written here');
   expect(bed.tasks).toHaveLength(2);

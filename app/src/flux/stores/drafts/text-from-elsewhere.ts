@@ -2,6 +2,7 @@ import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
 import { isBrowser } from '../../../platform/current-platform';
 import { Actions } from '../../actions';
 import type { Message } from '../../models/message';
+import { NOT_SCHEDULED, SEND_LATER } from '../../models/send-schedule';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { browserDraftId } from './browser-draft-id';
 
@@ -44,8 +45,9 @@ export function savingBeside(
   Object.assign(draft, {
     ...(isBrowser() && { id: browserDraftId(headerMessageId) }),
     ...{ version: 0, headerMessageId },
-    // It must not leave by itself.
     pluginMetadata: [],
   });
+  // It must not leave by itself. A device that was to send the former one would take this for its correction.
+  draft.directlyAttachMetadata(SEND_LATER, NOT_SCHEDULED);
   return new SyncbackDraftTask({ draft });
 }
