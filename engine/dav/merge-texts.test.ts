@@ -64,6 +64,21 @@ it('excluding two dates, one here and one there, excludes both', () => {
   expect(linesOf(merged.text)).toBe('EXDATE:20240101 EXDATE:20240103 EXDATE:20240102');
 });
 
+it.each([
+  ['a corrected number', ['TEL;TYPE=CELL:1'], ['TEL;TYPE=CELL:2'], ['TEL;TYPE=CELL,VOICE:1']],
+  [
+    'an excluded date',
+    ['EXDATE:20240101'],
+    ['EXDATE:20240101,20240102'],
+    ['EXDATE;VALUE=DATE:20240101'],
+  ],
+])('does not bring back %s that the server writes in its own way', (_, base, ours, theirs) => {
+  const merged = mergeTexts(event(...base), event(...ours), event(...theirs));
+  const values = merged.text.components[0]!.lines.map(({ value }) => value);
+  const expected = ours.flatMap(line => line.split(':')[1]!.split(','));
+  expect(values.slice(1).sort()).toEqual(expected);
+});
+
 it('keeps labels of a card with their lines', () => {
   const card = (...lines: string[]) =>
     readComponents(['BEGIN:VCARD', ...lines, 'END:VCARD'].join('\n'))[0]!;

@@ -74,6 +74,7 @@ function mergeLines(
   let isConflict = false;
   for (const key of new Set([...inTheirs.keys(), ...inOurs.keys()])) {
     const [before, here, there] = [inBase.get(key), inOurs.get(key), inTheirs.get(key)];
+    if (!before && !here && there && isTakenOut(there, base, ours)) continue;
     const isChangedHere = here?.meaning !== before?.meaning;
     const isChangedThere = there?.meaning !== before?.meaning;
     if (isChangedHere && isChangedThere && here?.meaning !== there?.meaning) {
@@ -88,6 +89,17 @@ function mergeLines(
     lines.push(...(there ? chosen : inFreeGroup(chosen, theirs.lines)));
   }
   return { lines, isConflict };
+}
+
+/** A number that was corrected here must not come back because the server names its kind in another way. */
+function isTakenOut({ lines }: Piece, base: ContentComponent, ours: ContentComponent): boolean {
+  const [line, ...others] = lines;
+  if (!line || line.group || others.length > 0) return false;
+  const isIn = (component: ContentComponent) =>
+    component.lines
+      .flatMap(withOneDate)
+      .some(({ name, value }) => name === line.name && value === line.value);
+  return isIn(base) && !isIn(ours);
 }
 
 /** Both programs may have called a new group "item2". */
