@@ -129,13 +129,7 @@ it('shows the last answer with its picture and files, and what it quotes on dema
   await answer.waitFor();
   const frames = page.locator('.message-iframe-container iframe');
   expect(await frames.count()).toBe(1);
-  // Pictures have to be allowed, also those that came with the message.
-  await expect
-    .poll(() =>
-      message.locator('img').evaluateAll(images => images.map(image => image.getAttribute('src'))),
-    )
-    .toEqual(['#', '#']);
-  await page.getByRole('button', { name: 'Show Images', exact: true }).click();
+  // Pictures that came with the message ask nobody's server.
   await expect
     .poll(() =>
       message.locator('img').evaluateAll(images =>
@@ -183,6 +177,9 @@ it('opens and closes the other messages, and tells who is meant', async () => {
 
 it('shows one of its people beside the conversation, or the coming days', async () => {
   await open('Lunch');
+  // Nothing is known of its people here, so that the column begins with the days.
+  await page.getByText('No events').first().waitFor();
+  await page.getByRole('button', { name: 'Participants', exact: true }).click();
   const people = page.getByRole('combobox', { name: 'Participants' });
   await expect
     .poll(() => people.locator('option').allTextContents())
@@ -197,7 +194,7 @@ it('shows one of its people beside the conversation, or the coming days', async 
   await page.getByRole('button', { name: 'Hide Sidebar' }).click();
   await page.getByText('No events').first().waitFor({ state: 'detached' });
   await page.getByRole('button', { name: 'Show Sidebar' }).click();
-  await people.waitFor();
+  await page.getByText('No events').first().waitFor();
 });
 
 it('makes all text illegible for a picture, also what is opened meanwhile', async () => {
@@ -278,7 +275,7 @@ it('opens the menu of a message at the pointer when everything is drawn larger',
 it('takes plain text as it is written', async () => {
   const message = await open('Plain words');
   const text = message.locator('#inbox-plain-wrapper');
-  await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\nas it is');
+  await expect.poll(() => text.innerText()).toBe('Write <b>this</b>\n  as it is');
 });
 
 it('shows attachments in windows of their own', async () => {
