@@ -23,4 +23,9 @@ export class HalfSignIns {
   end(id: string): void {
     this.people.delete(id);
   }
+
+  /** The password that they have given may not count any more. */
+  endAll(personId: string): void {
+    for (const [id, person] of this.people) if (person.personId === personId) this.end(id);
+  }
 }

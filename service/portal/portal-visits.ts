@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { areEqual, newToken, tokenHash } from '../secrets';
 import type { ServiceDatabase } from '../service-database';
+import { HalfSignIns } from './half-sign-ins';
 
 export const portalTables = [
   `CREATE TABLE IF NOT EXISTS PortalVisit (
@@ -25,6 +26,8 @@ export interface SignedIn extends Visitor {
 }
 
 export class PortalVisits {
+  readonly halfSignIns = new HalfSignIns();
+
   /** @param site where people reach these pages */
   constructor(
     private readonly database: ServiceDatabase,
@@ -62,11 +65,13 @@ export class PortalVisits {
   }
 
   endAll(personId: string): void {
+    this.halfSignIns.endAll(personId);
     this.database.run('DELETE FROM PortalVisit WHERE personId = ?', personId);
   }
 
   /** All of the person but the one that asks for it. */
   endOthers(personId: string, request: IncomingMessage): void {
+    this.halfSignIns.endAll(personId);
     this.database.run(
       'DELETE FROM PortalVisit WHERE personId = ? AND id != ?',
       personId,

@@ -2,13 +2,10 @@ import { LIMIT_FOR_STRANGERS, readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
-import { HalfSignIns } from './half-sign-ins';
 import { personWithPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
 import { isOwnForm, type SignedIn, type Visitor } from './portal-visits';
-
-const halfSignIns = new HalfSignIns();
 
 /** Who has signed in on these pages. Without anybody, the page for that is the answer. */
 export function personOrSignIn(exchange: Exchange): SignedIn | undefined {
@@ -92,6 +89,7 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
   const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
   if (!isOwnForm(visitor, form)) return refuse('That page was too old. Please try again.');
   const started = form.get('started');
+  const { halfSignIns } = service.portal;
   if (started !== null) {
     const personId = halfSignIns.personOf(started);
     if (personId === undefined) return refuse('That took too long. Please try again.');

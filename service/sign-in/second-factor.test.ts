@@ -60,6 +60,15 @@ it('asks for a code beside the password, and takes each once', async () => {
   await other.submit({ code: codeIn(HALF_MINUTE) });
   expect(other.page).toContain('Mailboxes');
 
+  // The password that was given for this one does not count any more.
+  const late = new FormBrowser(bed.site);
+  await late.open('/portal/mail');
+  await late.submit(ann);
+  await browser.open('/portal/security');
+  await browser.submit({ password: ann.password, 'new-password': 'longer secret' });
+  await late.submit({ code: codeIn(0) });
+  expect(late.page).toContain('That took too long.');
+
   await bed.run(['person', ann.email, '--no-second-factor'], ann.password);
   const third = new FormBrowser(bed.site);
   await third.open('/portal/mail');
