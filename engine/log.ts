@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import type { Account } from './account';
 
 const LARGEST_LOG = 5_000_000;
-const ADDRESS = /[^\s<>"'(),;:\\[\]]+@[^\s<>"'(),;:\\[\]]+/g;
+/** Looked at one by one: in a long answer of a server, a search for whole addresses takes minutes. */
+const WORD = /[^\s<>"'(),;:\\[\]]+/g;
 
 /** Where the parts of the engine write what has happened. */
 export type LogWriter = Pick<EngineLog, 'write'>;
@@ -56,7 +57,7 @@ export class EngineLog {
   private harmless(text: string): string {
     let result = text.replace(/[\r\n]+/g, ' ');
     for (const secret of this.secrets) result = result.replaceAll(secret, '*********');
-    return result.replace(ADDRESS, '…@…');
+    return result.replace(WORD, word => (/.@./.test(word) ? '…@…' : word));
   }
 }
 
