@@ -94,6 +94,6 @@ it.each([
   if (!tracking) people.reverse();
   const date = 'Tue Mar 05 2024 14:03:09 GMT+0100 (Central European Standard Time)';
   expect(line).toBe(
-    `"${tracking !== null}",${people.join()},"","","${date}","=1+1, ""soon""",${end}\n`,
+    `"${tracking !== null}",${people.join()},"","","${date}","'=1+1, ""soon""",${end}\n`,
   );
 });

@@ -21,4 +21,7 @@ export function reportLine(message: Message): string {
 
 const listOf = (contacts: readonly Contact[]) => contacts.map(String).join(', ');
 
-const quoted = (cell: unknown) => `"${String(cell).replaceAll('"', '""')}"`;
+/** Spreadsheet programs would carry out what a stranger has written as a formula. */
+const asText = (cell: string) => (/^[=+\-@\t\r]/.test(cell) ? `'${cell}` : cell);
+
+const quoted = (cell: unknown) => `"${asText(String(cell)).replaceAll('"', '""')}"`;
