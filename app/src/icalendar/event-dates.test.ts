@@ -53,6 +53,28 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Asia/Kolkata', 'Pacific/Auc
   },
 );
 
+it.each(['Europe/Berlin', 'America/New_York', 'Pacific/Auckland'])(
+  'knows in %s which whole days another program has left out, and which is the last',
+  zone => {
+    vi.stubEnv('TZ', zone);
+    const days = (...lines: string[]) =>
+      datesInWindow(calendar(['DTSTART;VALUE=DATE:20270111', ...lines]), {
+        start: seconds('2027-01-01'),
+        end: seconds('2027-02-01'),
+      }).map(({ start }) => new Date(start * 1000).getDate());
+    for (const left of [
+      'EXDATE;TZID=Europe/Berlin:20270112T000000',
+      'EXDATE:20270111T230000Z',
+      'EXDATE;VALUE=DATE:20270112',
+    ]) {
+      expect(days('RRULE:FREQ=DAILY;COUNT=3', left)).toEqual([11, 13]);
+    }
+    for (const last of ['20270112T230000Z', '20270113T235959Z', '20270113', '20270113T000000']) {
+      expect(days(`RRULE:FREQ=DAILY;UNTIL=${last}`)).toEqual([11, 12, 13]);
+    }
+  },
+);
+
 describe('a series', () => {
   const weekly = ['DTSTART:20240101T090000Z', 'DTEND:20240101T100000Z', 'RRULE:FREQ=WEEKLY'];
 

@@ -131,10 +131,10 @@ export function rulesOf(series: ICAL.Component): ICAL.Recur[] {
 /** The dates of one rule, up to its end. The event's own start counts as the first of them. */
 export function* ruleDates(
   rule: ICAL.Recur,
-  { start, zone }: Pick<EventTimes, 'start' | 'zone'>,
+  { start, zone, isAllDay }: Pick<EventTimes, 'start' | 'zone' | 'isAllDay'>,
   span: Span,
 ): Generator<ClockTime> {
-  const isOver = rule.until ? isAfter(rule.until, zone) : () => false;
+  const isOver = rule.until ? isAfter(rule.until, zone, isAllDay) : () => false;
   // Who counts has to begin with the first one.
   const from = rule.count ? start : span.from;
   let count = 1;
@@ -146,12 +146,27 @@ export function* ruleDates(
 }
 
 /** UNTIL is the last date, or a whole last day. */
-function isAfter(until: ICAL.Time, zone: ICAL.Timezone | null): (date: ClockTime) => boolean {
-  const clock = clockOf(until);
-  if (until.isDate) return date => date >= clock + DAY;
+function isAfter(
+  until: ICAL.Time,
+  zone: ICAL.Timezone | null,
+  isAllDay: boolean,
+): (date: ClockTime) => boolean {
+  const clock = isAllDay ? dayNamedBy(until) : clockOf(until);
+  if (until.isDate || isAllDay) return date => date >= clock + DAY;
   if (until.zone === ICAL.Timezone.localTimezone) return date => date > clock;
   return date => instantOfClock(date, zone) > instantOf(until);
 }
+
+/** Of a whole day, some programs name the midnight with which it begins, where it was written. */
+function dayNamedBy(time: ICAL.Time): ClockTime {
+  const clock = clockOf(time);
+  const isLastSecond = (clock + 1) % DAY === 0;
+  if (time.isDate || time.zone !== ICAL.Timezone.utcTimezone || isLastSecond) return dayOf(clock);
+  const here = clockAt(instantOf(time), null);
+  return here % DAY === 0 ? here : dayOf(clock + DAY / 2);
+}
+
+const dayOf = (clock: ClockTime) => Math.floor(clock / DAY) * DAY;
 
 function namedDates(series: ICAL.Component): (ICAL.Time | ICAL.Period)[] {
   return series
@@ -171,11 +186,11 @@ function leftOut(
     ...excludedTimes(series, span),
     ...exceptions.map(exception => exception.getFirstPropertyValue('recurrence-id')),
   ].filter(value => value instanceof ICAL.Time);
-  const namesDay = (time: ICAL.Time) => time.isDate && !isAllDay;
+  const namesDay = (time: ICAL.Time) => time.isDate || isAllDay;
   const starts = new Set(values.filter(time => !namesDay(time)).map(instantOf));
-  const days = new Set(values.filter(namesDay).map(clockOf));
-  const dayOf = (instant: number) => Math.floor(clockAt(instant, zone) / DAY) * DAY;
-  return ({ start }) => starts.has(start) || (days.size > 0 && days.has(dayOf(start)));
+  const days = new Set(values.filter(namesDay).map(dayNamedBy));
+  return ({ start }) =>
+    starts.has(start) || (days.size > 0 && days.has(dayOf(clockAt(start, zone))));
 }
 
 /** By their text: a series can have lost a hundred thousand dates, and the parser takes long for each. */
