@@ -10,6 +10,8 @@ import {
 } from './remote-content';
 
 const LOADS_FOR_ALL = 'core.reading.autoloadImages';
+/** Thousands of pictures would hold the window up just because somebody has sent them. */
+const MOST_UNASKED = 200;
 
 /**
  * Whose pictures may load. Whoever sends one learns when and where it is looked at, so nothing loads
@@ -36,8 +38,8 @@ class AutoloadImagesStoreClass extends QuenbyStore {
   }
 
   /** Pictures that came inside the mail ask nobody's server. Spam may still show what nobody wants to see. */
-  blockingFor({ folder }: Message): Blocking {
-    return { sparesOwnPictures: folder?.role !== 'spam' };
+  blockingFor({ folder, files }: Message): Blocking {
+    return { sparesOwnPictures: folder?.role !== 'spam' && files.length <= MOST_UNASKED };
   }
 
   mayLoadPicturesOf(message: Message): boolean {
