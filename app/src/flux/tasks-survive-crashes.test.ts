@@ -59,9 +59,10 @@ it(
     const subjects: string[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       const kill = pause(Math.random() * 2500).then(async () => {
-        // On a busy machine the first one has not begun yet.
-        const pid = await vi.waitFor(() => readFile(join(programs, 'pid'), 'utf8'), 20_000);
-        process.kill(Number(pid), 'SIGKILL');
+        // On a busy machine the first one has not begun yet, nor the next one after it.
+        const killEngine = async () =>
+          process.kill(Number(await readFile(join(programs, 'pid'), 'utf8')), 'SIGKILL');
+        await vi.waitFor(killEngine, 20_000);
         // Otherwise the account would count as broken after a few of them.
         clockIsAhead += 6 * 60_000;
       });
