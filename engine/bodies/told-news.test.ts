@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { MessageJSON, PrintedMessageKeys } from '../model-json';
+import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
 
 const bed = new EngineBed();
 
@@ -23,14 +23,10 @@ it('tells of new mail again until the rules of the client have run', async () =>
   await whenTold(engine, 3);
   const sorted = toldBy(engine).find(({ subject }) => subject === 'Sorted')!;
   engine.send({ type: 'rules-have-run', ids: [sorted.id] });
-  await bed.otherProgram(async program => {
-    await program.mailboxOpen('INBOX');
-    await program.messageMove({ subject: 'Moved' }, 'Archive');
-  });
-  await engine.waitForObject<MessageJSON>(
-    'Message',
-    ({ subject, folder }) => subject === 'Moved' && folder.path === 'Archive',
-  );
+  const { id } = toldBy(engine).find(({ subject }) => subject === 'Moved')!;
+  const isArchive = ({ role }: FolderJSON) => role === 'archive';
+  const folder = await engine.waitForObject<FolderJSON>('Folder', isArchive);
+  await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
   await engine.kill('SIGKILL');
 
   engine = await bed.start();
