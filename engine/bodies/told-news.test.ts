@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
-import type { FolderJSON, MessageJSON, PrintedMessageKeys } from '../model-json';
+import type { MessageJSON, PrintedMessageKeys } from '../model-json';
 
 const bed = new EngineBed();
 
@@ -23,10 +23,16 @@ it('tells of new mail again until the rules of the client have run', async () =>
   await whenTold(engine, 3);
   const sorted = toldBy(engine).find(({ subject }) => subject === 'Sorted')!;
   engine.send({ type: 'rules-have-run', ids: [sorted.id] });
-  const { id } = toldBy(engine).find(({ subject }) => subject === 'Moved')!;
-  const isArchive = ({ role }: FolderJSON) => role === 'archive';
-  const folder = await engine.waitForObject<FolderJSON>('Folder', isArchive);
-  await engine.perform('ChangeFolderTask', { messageIds: [id], folder });
+  await bed.otherProgram(async program => {
+    await program.mailboxOpen('INBOX');
+    await program.messageMove({ subject: 'Moved' }, 'Archive');
+  });
+  // Until the inbox has told that it is gone from there, it counts as a copy of its own.
+  const moved = toldBy(engine).find(({ subject }) => subject === 'Moved')!;
+  await engine.waitForObject<MessageJSON>(
+    'Message',
+    ({ id, folder }) => id === moved.id && folder.path === 'Archive',
+  );
   await engine.kill('SIGKILL');
 
   engine = await bed.start();
