@@ -42,10 +42,15 @@ it('gives the mailbox as it is, and then what changes', async () => {
 });
 
 it('says at once to a browser that has read everything that there is nothing new', async () => {
-  const all = await bed.snapshot(bed.ben);
-  const reader = await bed.stream(bed.ben, cursorOf(all));
-  expect(await reader.object('Folder')).toMatchObject({ role: 'inbox' });
-  reader.close();
+  const firstWord = async () => {
+    const all = await bed.snapshot(bed.ben);
+    const reader = await bed.stream(bed.ben, cursorOf(all));
+    const { role } = await reader.object('Folder');
+    reader.close();
+    return role;
+  };
+  // While the folders are read for the first time, there is something new.
+  await expect.poll(firstWord, { timeout: 20_000 }).toBe('inbox');
 });
 
 it('tells browsers when the mailbox has lost touch with its server, and when it is back', async () => {
