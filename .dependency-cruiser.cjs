@@ -63,7 +63,7 @@ module.exports = {
       to: {
         path: '^(app|host|testing)/',
         pathNot:
-          '^app/src/(flux/models|utils|config|drovan/error-strings|services/server-settings|browser/managesieve|platform/managesieve|sieve)',
+          '^app/(web/languages[.]json|src/(flux/models|utils|config|drovan/error-strings|intl/|services/server-settings|browser/managesieve|platform/managesieve|sieve))',
       },
     },
     {

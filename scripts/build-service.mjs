@@ -1,4 +1,5 @@
 /** Builds the hosted service into `service/`. It starts the engine that lies beside that folder. */
+import { readFileSync } from 'node:fs';
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,8 +10,17 @@ import { root } from './project.mjs';
 /** They are shown in mail that people have signed with the client. */
 const signatureIcons = join(root, 'app', 'internal_packages', 'composer-signature', 'assets');
 
+/** Its own pages are in those of the client. */
+const languages = JSON.parse(readFileSync(join(root, 'app', 'web', 'languages.json'), 'utf8'));
+
 export async function buildService(folder) {
   await cp(signatureIcons, join(folder, 'site', 'signature-assets'), { recursive: true });
+  for (const code of languages) {
+    await cp(
+      join(root, 'app', 'lang', `${code}.json`),
+      join(folder, 'service', 'lang', `${code}.json`),
+    );
+  }
   await build({
     absWorkingDir: root,
     tsconfig: join(root, 'tsconfig.json'),

@@ -21,7 +21,7 @@ import { transform } from 'esbuild';
 import { root } from './project.mjs';
 
 const languageFolder = join(root, 'app', 'lang');
-const sourceFolders = ['app', 'host'];
+const sourceFolders = ['app', 'host', 'service'];
 /** What every text is translated into; the others hold what everybody meets. */
 const complete =
   'en de es es_419 fr ko pl ja zh-CN zh-TW pt pt-BR gl tr ru cs uk hu ar fa he'.split(' ');

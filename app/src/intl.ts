@@ -1,4 +1,3 @@
-import { FORMER_WEB_DOMAIN, WEB_DOMAIN } from './config/service-addresses';
 import { LANG_NAMES } from './intl/language-names';
 import {
   automaticLocale,
@@ -7,18 +6,10 @@ import {
   RTL_LANGS,
   VERIFIED_LANGS,
 } from './intl/locales';
-import { withOwnDirection } from './intl/own-direction';
+import { piecesIn, textIn } from './intl/text-in-language';
 import { appBoot, type InterfaceLanguages, type Translations } from './platform/app-boot';
 import { hostOfWindow } from './platform/current-platform';
 import { systemLocale } from './platform/system-language';
-
-/** The texts of the interface. Code holds them in English, which is also the key to the others. */
-const PLACEHOLDER = /%(?:(\d+)\$)?@/g;
-/**
- * Only for translators: where English has one word for two things, "Archive [folder]" says which of them
- * is meant, and the plain "Archive" is what a button does.
- */
-const REMARK = / \[[a-z ]+\]$/;
 
 let installed: InterfaceLanguages = { systemLocale: 'en-US', chosen: '', codes: [], texts: {} };
 let locale: string | null = null;
@@ -72,8 +63,7 @@ export function getCurrentLocale(): string | null {
  * files or comparisons.
  */
 export function localized(en: string, ...values: readonly (string | number)[]): string {
-  const text = translationOf(en);
-  return quenbyBranding(values.length === 0 ? text : filled(text, values));
+  return textIn({ translations, isRTL }, en, values);
 }
 
 /** The label of what follows it. Some languages have a wider colon, or a blank in front. */
@@ -87,17 +77,7 @@ export const withDots = (label: string) => localized('%@...', label);
  * belong there.
  */
 export function translatedPieces(en: string): (string | number)[] {
-  const text = translationOf(en);
-  const pieces: (string | number)[] = [];
-  let end = 0;
-  let next = 0;
-  for (const match of text.matchAll(PLACEHOLDER)) {
-    pieces.push(quenbyBranding(text.slice(end, match.index)));
-    pieces.push(match[1] ? Number(match[1]) - 1 : next++);
-    end = match.index + match[0].length;
-  }
-  pieces.push(quenbyBranding(text.slice(end)));
-  return pieces.filter(piece => piece !== '');
+  return piecesIn({ translations, isRTL }, en);
 }
 
 export interface Language {
@@ -151,38 +131,4 @@ function languagesOfWindow(): InterfaceLanguages {
 /** Of several translations of a text the last one wins. */
 function merged(tables: readonly Translations[]): ReadonlyMap<string, string> {
   return new Map(tables.flatMap(table => Object.entries(table)));
-}
-
-function translationOf(en: string): string {
-  const plain = en.replace(REMARK, '');
-  return entryFor(en) ?? entryFor(plain) ?? plain;
-}
-
-function entryFor(en: string): string | undefined {
-  // The language files were written when the product had another name.
-  const formerText = () => en.replaceAll('Quenby', 'Pellamy').replaceAll('quenby', 'pellamy');
-  return translations.get(en) ?? translations.get(formerText());
-}
-
-function filled(text: string, values: readonly (string | number)[]): string {
-  const isPositional = text.includes('%1$@');
-  const used = new Set<string>();
-  let next = 0;
-  return text.replace(PLACEHOLDER, (placeholder, position?: string) => {
-    if (isPositional !== Boolean(position) || used.has(placeholder)) return placeholder;
-    if (position) used.add(placeholder);
-    const value = values[position ? Number(position) - 1 : next++];
-    if (value === undefined) return placeholder;
-    return isRTL ? withOwnDirection(String(value)) : String(value);
-  });
-}
-
-/** Gives the product its present name, also where a translator or a server wrote the former one. */
-function quenbyBranding(text: string): string {
-  return text
-    .replaceAll(FORMER_WEB_DOMAIN, WEB_DOMAIN)
-    .replaceAll('Pellamy Pro', 'Quenby')
-    .replaceAll('Pellamy Basic', 'Quenby')
-    .replaceAll('Pellamy', 'Quenby')
-    .replaceAll('pellamy', 'quenby');
 }

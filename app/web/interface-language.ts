@@ -9,7 +9,9 @@ export async function loadBrowserLocalization(personKey: string): Promise<void> 
   initializeLocalization();
   const automatic = languageOfBrowser();
   seedBrowserLangs(shippedLanguages, automatic);
-  const locale = chosenLanguage(personKey) ?? automatic;
+  const chosen = chosenLanguage(personKey);
+  tellService(chosen);
+  const locale = chosen ?? automatic;
   const primary = primaryLanguage(locale);
   // Screen readers pronounce the page accordingly, and Chinese and Japanese letters differ by it.
   document.documentElement.lang = locale.replace('_', '-');
@@ -22,6 +24,12 @@ export async function loadBrowserLocalization(personKey: string): Promise<void> 
     locale === primary ? null : textsOf(locale),
   ]);
   applyBrowserLocalizations(locale, base, regional);
+}
+
+/** Its own pages know only what the browser speaks. */
+function tellService(chosen = ''): void {
+  const lifetime = chosen ? '' : '; Max-Age=0';
+  document.cookie = `quenby-language=${encodeURIComponent(chosen)}; Path=/; SameSite=Lax${lifetime}`;
 }
 
 function chosenLanguage(personKey: string): string | undefined {

@@ -7,6 +7,7 @@ import {
   QUENBY_SCRIPT_NAME,
   runningQuenbyScript,
 } from '../../app/src/sieve/quenby-script';
+import { localized } from '../language/localized';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import type { Service } from '../service';
 import { filterLogin } from './filter-login';
@@ -29,12 +30,15 @@ export function prepareEndOfRules(
     if (service.mailboxes.get(id)) service.rulesToEnd.lookAgainAt(id);
     try {
       const other = await inTurn(id, () => leaveRulesOfOthers(service, id, login));
-      return other && `The script “${other.name}” on the mail server forwards mail. Is it yours?`;
+      return (
+        other &&
+        localized('The script “%@” on the mail server forwards mail. Is it yours?', other.name)
+      );
     } catch (error) {
       const { message } = error as Error;
       return keepsNoFilters(message)
         ? undefined
-        : `Rules may still run on the mail server: ${message}`;
+        : localized('Rules may still run on the mail server: %@', message);
     }
   };
 }

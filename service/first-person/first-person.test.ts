@@ -24,7 +24,7 @@ it('lets whoever has started the service become its first person', async () => {
     smtp: `plain://${smtp.host}:${smtp.port}`,
   };
   await browser.submit(typed);
-  expect(browser.page).toContain('Check your username and password. (IMAP at ');
+  expect(browser.page).toContain('Check your username and password. (IMAP: ');
   await browser.submit({ ...typed, 'mailbox-password': 'ann-secret' });
   expect(browser.address).toBe(`${bed.site}/`);
 

@@ -1,6 +1,7 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { notFound } from '../http/refusal';
+import { localized } from '../language/localized';
 import { prepareMailbox } from '../mailboxes/register-mailbox';
 import { NotAccepted } from '../not-accepted';
 import { html } from '../portal/markup';
@@ -69,16 +70,18 @@ function answerWithForm(
 ): void {
   const value = (name: string) => form.get(name) ?? '';
   answerPage(response, {
-    title: 'Welcome to Quenby',
+    title: localized('Welcome to Quenby'),
     status: error === undefined ? 200 : 400,
-    content: html`<p class="quiet">Make your account, and add the first mailbox to it.</p>
+    content: html`<p class="quiet">
+        ${localized('Make your account, and add the first mailbox to it.')}
+      </p>
       <form method="post" action="${request.url!}">
         <label
-          >Your name
+          >${localized('Your name')}
           <input name="name" value="${value('name')}" autocomplete="name" autofocus />
         </label>
         <label
-          >Your e-mail address
+          >${localized('E-mail address')}
           <input
             name="email"
             type="email"
@@ -88,8 +91,8 @@ function answerWithForm(
           />
         </label>
         <label
-          >A new password
-          <small>You will sign in here with it.</small>
+          >${localized('A new password')}
+          <small>${localized('You will sign in here with it.')}</small>
           <input
             name="password"
             type="password"
@@ -99,27 +102,27 @@ function answerWithForm(
           />
         </label>
         <label
-          >Password of your mailbox
-          <small>The one that your mail provider has given you.</small>
+          >${localized('Password of the mailbox')}
+          <small>${localized('The one that your mail provider has given you.')}</small>
           <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
         <details ${error !== undefined || value('mailbox') ? 'open' : ''}>
-          <summary>Other mailbox or servers</summary>
+          <summary>${localized('Other mailbox or servers')}</summary>
           <label
-            >Address of the mailbox
+            >${localized('Address of the mailbox')}
             <input name="mailbox" type="email" value="${value('mailbox')}" />
           </label>
           <label
-            >Server for incoming mail
+            >${localized('Incoming Mail')}
             <input name="imap" value="${value('imap')}" placeholder="tls://imap.example.org:993" />
           </label>
           <label
-            >Server for outgoing mail
+            >${localized('Outgoing Mail')}
             <input name="smtp" value="${value('smtp')}" placeholder="tls://smtp.example.org:465" />
           </label>
         </details>
         ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
-        <div class="actions"><button class="main">Begin</button></div>
+        <div class="actions"><button class="main">${localized('Continue')}</button></div>
       </form>`,
   });
 }

@@ -1,3 +1,5 @@
+import { localized } from '../language/localized';
+
 /** Ends a request with a status other than 200. */
 export class Refusal extends Error {
   /**
@@ -14,4 +16,4 @@ export class Refusal extends Error {
 }
 
 /** Also what belongs to others: whoever asks learns nothing about it. */
-export const notFound = () => new Refusal(404, 'There is nothing here.');
+export const notFound = () => new Refusal(404, localized('There is nothing here.'));

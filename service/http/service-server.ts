@@ -1,5 +1,6 @@
 import { once } from 'node:events';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { inLanguageOf, localized } from '../language/localized';
 import { answerPage } from '../portal/page';
 import { html } from '../portal/markup';
 import { routes } from '../routes';
@@ -48,7 +49,7 @@ export class ServiceServer {
   private createServer(): Server {
     // Longer than clients keep a connection that rests: they would send into one that is closing.
     return createServer({ keepAliveTimeout: 75_000 }, (request, response) => {
-      void this.answer(request, response);
+      void inLanguageOf(request, () => this.answer(request, response));
     });
   }
 
@@ -64,7 +65,7 @@ export class ServiceServer {
       if (!this.service.people.areThere && !pathname.startsWith('/first/')) {
         throw new Refusal(
           503,
-          'Nobody can sign in yet: open the link that the service has printed.',
+          localized('Nobody can sign in yet: open the link that the service has printed.'),
         );
       }
       const matches = routes.flatMap(each => {
@@ -91,7 +92,7 @@ export class ServiceServer {
     const { site, places } = this.service.settings;
     const isMark = headers.host === places.trackingHost && MARKS.test(pathname);
     if (headers.host !== new URL(site).host && !isMark) {
-      throw new Refusal(421, `This service is reached at ${site}`);
+      throw new Refusal(421, localized('This service is reached at %@', site));
     }
     if (headers.origin !== undefined && headers.origin !== site && !isMark) {
       throw new Refusal(403, 'Requests of other sites are refused.');
@@ -109,7 +110,9 @@ export class ServiceServer {
     const isMeant = error instanceof Refusal;
     // Not the address itself, which can hold secrets.
     if (!isMeant) console.error(`${request.method} ${route?.path ?? ''} failed:`, error);
-    const { status, message, more } = isMeant ? error : new Refusal(500, 'Something went wrong.');
+    const { status, message, more } = isMeant
+      ? error
+      : new Refusal(500, localized('Something went wrong.'));
     // Clients read the answer only when they have sent everything.
     request.resume();
     if (request.headers.accept?.includes('text/html')) {

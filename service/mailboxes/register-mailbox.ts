@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { Account, type AccountSettings } from '../../app/src/flux/models/account';
 import { idForAccount } from '../../app/src/services/server-settings/account-id';
 import { findServers } from '../../app/src/services/server-settings/find-servers';
+import { localized } from '../language/localized';
 import { textOfError } from '../mail/engine-errors';
 import { EngineProcess } from '../mail/engine-process';
 import { NotAccepted } from '../not-accepted';
@@ -28,7 +29,9 @@ export async function prepareMailbox(
   { emailAddress, password, displayName = '', imap, smtp }: MailboxForm,
 ): Promise<{ save: () => Mailbox }> {
   const address = emailAddress.trim();
-  if (!/^[^\s@]+@[^\s@]+$/.test(address)) throw new NotAccepted('That is no e-mail address.');
+  if (!/^[^\s@]+@[^\s@]+$/.test(address)) {
+    throw new NotAccepted(localized('Please provide a valid email address.'));
+  }
   const account = new Account({
     emailAddress: address,
     provider: 'imap',
@@ -110,7 +113,7 @@ export function engineAccount({ id, emailAddress, displayName, settings }: NewMa
 function serverBehind(service: string | undefined, { settings }: NewMailbox): string {
   if (!service) return '';
   const host = settings[`${service}_host`];
-  return ` (${service.toUpperCase()}${host ? ` at ${String(host)}` : ''})`;
+  return ` (${service.toUpperCase()}${host ? `: ${String(host)}` : ''})`;
 }
 
 async function testMailbox(mailbox: NewMailbox): Promise<void> {

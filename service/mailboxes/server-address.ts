@@ -1,4 +1,5 @@
 import type { MailProtocol } from '../../app/src/services/server-settings/standard-ports';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import type { MailboxSettings } from './mailboxes';
 
@@ -14,7 +15,13 @@ export function serverFrom(protocol: MailProtocol, address: string): MailboxSett
   const security = url && SECURITIES[url.protocol];
   if (!security || !url.hostname || !url.port) {
     throw new NotAccepted(
-      `“${address}” names no server. Write it like tls://mail.example.org:993; starttls:// and plain:// are known too.`,
+      localized(
+        '“%1$@” names no server. Write it like %2$@; %3$@ and %4$@ are known too.',
+        address,
+        'tls://mail.example.org:993',
+        'starttls://',
+        'plain://',
+      ),
     );
   }
   return {

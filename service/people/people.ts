@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import type { ServiceDatabase } from '../service-database';
 import { hashPassword, isPassword } from './password-hash';
@@ -55,9 +56,13 @@ export class People {
   /** Prepares a new person, or a new password for a known one. Nothing is stored before the result runs. */
   async prepare(emailAddress: string, password: string, name = ''): Promise<() => Person> {
     const address = emailAddress.trim();
-    if (!/^[^\s@]+@[^\s@]+$/.test(address)) throw new NotAccepted('That is no e-mail address.');
+    if (!/^[^\s@]+@[^\s@]+$/.test(address)) {
+      throw new NotAccepted(localized('Please provide a valid email address.'));
+    }
     if (password.length < SHORTEST_PASSWORD) {
-      throw new NotAccepted(`The password needs at least ${SHORTEST_PASSWORD} characters.`);
+      throw new NotAccepted(
+        localized('The password needs at least %@ characters.', SHORTEST_PASSWORD),
+      );
     }
     const hash = await hashPassword(password);
     const [firstName = '', ...others] = name.trim().split(/\s+/);

@@ -1,5 +1,6 @@
 import type { Exchange } from '../http/exchange';
 import { networkAddress } from '../http/network-address';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { WrongPasswords } from '../people/wrong-passwords';
@@ -41,7 +42,9 @@ export async function tryPassword<Result>(
   const address = networkAddress(request);
   const key = `${subject.trim().toLowerCase()} ${address}`;
   if (wrongFor.areTooMany(key) || wrongFrom.areTooMany(address)) {
-    throw new NotAccepted(`Too many wrong passwords. Please try again in ${MINUTES} minutes.`);
+    throw new NotAccepted(
+      localized('Too many wrong passwords. Please try again in %@ minutes.', MINUTES),
+    );
   }
   // Before it is known to be one: tries made at the same time count too.
   wrongFor.note(key);

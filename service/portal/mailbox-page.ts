@@ -1,6 +1,7 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
 import { prepareEndOfRules } from '../filters/end-rules';
+import { localized } from '../language/localized';
 import { textOfError } from '../mail/engine-errors';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import { prepareNewPassword } from '../mailboxes/register-mailbox';
@@ -95,10 +96,10 @@ async function changePeople(
     const password = String(mailboxes.settingsOf(id)['imap_password']);
     return areEqual(password, form.get('mailbox-password') ?? '') || undefined;
   });
-  if (!isOwner) throw new NotAccepted(`That is not the password of ${emailAddress}.`);
+  if (!isOwner) throw new NotAccepted(localized('That is not the password of %@.', emailAddress));
   const address = form.get('person')?.trim();
   const added = address ? people.named(address) : undefined;
-  if (address && !added) throw new NotAccepted(`Nobody here is called “${address}”.`);
+  if (address && !added) throw new NotAccepted(localized('Nobody here is called “%@”.', address));
 
   const staying = form.getAll('may-use');
   const endsOfRules: ReturnType<typeof prepareEndOfRules>[] = [];
@@ -132,42 +133,47 @@ function answerWithMailbox(
     status: wrong === undefined ? 200 : 400,
     content: html`${error !== undefined && html`<p class="wrong">${textOfError(error)}</p>`}
       ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
-      <h2>Password</h2>
+      <h2>${localized('Password')}</h2>
       <form method="post" action="${address}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
         <label
-          >New password of the mailbox
-          <small>When your mail provider has given you another one.</small>
+          >${localized('New password of the mailbox')}
+          <small>${localized('When your mail provider has given you another one.')}</small>
           <input name="new-password" type="password" autocomplete="off" required />
         </label>
-        <div class="actions"><button name="change" value="password">Save password</button></div>
+        <div class="actions">
+          <button name="change" value="password">${localized('Save password')}</button>
+        </div>
       </form>
-      <h2>Who may use it</h2>
+      <h2>${localized('Who may use it')}</h2>
       <form method="post" action="${address}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
-        <p>You</p>
+        <p>${localized('You')}</p>
         ${others.map(personChoice)}
         <label
-          >Somebody else
-          <small>The address with which they sign in here.</small>
+          >${localized('Somebody else')}
+          <small>${localized('The address with which they sign in here.')}</small>
           <input name="person" type="email" autocomplete="off" />
         </label>
         <label
-          >Password of the mailbox
+          >${localized('Password of the mailbox')}
           <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
         <p class="quiet">
-          When somebody can no longer use it, all rules on its mail server end. Those of the others
-          run again in a moment, or when they open Quenby.
+          ${localized(
+            'When somebody can no longer use it, all rules on its mail server end. Those of the others run again in a moment, or when they open Quenby.',
+          )}
         </p>
-        <div class="actions"><button name="change" value="people">Save people</button></div>
+        <div class="actions">
+          <button name="change" value="people">${localized('Save people')}</button>
+        </div>
       </form>
-      <h2>Your mail</h2>
+      <h2>${localized('Your mail')}</h2>
       <form method="post" action="${address}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
-        <p class="quiet">You can add the mailbox again at any time.</p>
+        <p class="quiet">${localized('You can add the mailbox again at any time.')}</p>
         <div class="actions">
-          <button name="change" value="take-out">Take it out of my mail</button>
+          <button name="change" value="take-out">${localized('Take it out of my mail')}</button>
         </div>
       </form>
       ${portalLinks(visitor)}`,

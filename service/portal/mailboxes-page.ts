@@ -1,5 +1,6 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { localized } from '../language/localized';
 import { textOfError } from '../mail/engine-errors';
 import type { Mailbox } from '../mailboxes/mailboxes';
 import { html } from './markup';
@@ -16,15 +17,20 @@ export function showMailboxes(exchange: Exchange): void {
   const mine = mailboxes.of(visitor.personId);
   const offered = mailboxes.offeredTo(visitor.personId);
   answerPage(exchange.response, {
-    title: 'Mailboxes',
+    title: localized('Mailboxes'),
     isWide: true,
     content: html`${
-        mine.length === 0 && html`<p class="quiet">There is no mailbox in your mail yet.</p>`
+        mine.length === 0 && html`<p class="quiet">${localized('No mailboxes yet.')}</p>`
       }
       <ul>
         ${mine.map(mailbox => mailboxLine(exchange, mailbox))}
       </ul>
-      ${offered.length > 0 && html`<h2>Not in your mail yet</h2>`}
+      ${
+        offered.length > 0 &&
+        html`<p class="quiet">
+          ${localized('Mailboxes you run on Kestova that are not in your mail yet.')}
+        </p>`
+      }
       <ul>
         ${offered.map(mailbox => offerLine(mailbox, visitor))}
       </ul>
@@ -40,10 +46,10 @@ function mailboxLine({ service }: Exchange, { id, emailAddress }: Mailbox) {
   return html`<li>
     <span>
       ${emailAddress}
-      <small>Used by ${users.join(', ')}</small>
+      <small>${localized('Used by %@', users.join(', '))}</small>
       ${error !== undefined && html`<small class="wrong">${textOfError(error)}</small>`}
     </span>
-    <a href="/portal/mailbox?id=${id}">Change</a>
+    <a href="/portal/mailbox?id=${id}">${localized('Edit')}</a>
   </li>`;
 }
 
@@ -52,7 +58,7 @@ function offerLine({ id, emailAddress }: Mailbox, { formToken }: Visitor) {
     ${emailAddress}
     <form method="post" action="/portal/mail">
       <input type="hidden" name="token" value="${formToken}" />
-      <button class="small" name="add" value="${id}">Add</button>
+      <button class="small" name="add" value="${id}">${localized('Add')}</button>
     </form>
   </li>`;
 }

@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import { languageAttributes } from '../language/localized';
 import { html, Markup } from './markup';
 
 const STYLE = `
@@ -24,11 +25,11 @@ form { margin: 0 }
 label { display: block; margin-top: 1rem; font-weight: 500 }
 label small { display: block; font-weight: 400 }
 input, select { width: 100%; margin-top: .25rem; padding: .55rem .7rem; font: inherit; color: inherit;
-  background: transparent; border: 1px solid var(--line); border-radius: 7px }
+  unicode-bidi: plaintext; background: transparent; border: 1px solid var(--line); border-radius: 7px }
 option { background: var(--card) }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 1px }
 label.choice { margin-top: .5rem; font-weight: 400 }
-label.choice input { width: auto; margin: 0 .5rem 0 0 }
+label.choice input { width: auto; margin: 0; margin-inline-end: .5rem }
 .picture { width: 12rem; margin: 1rem auto }
 .picture svg { display: block; border-radius: 7px }
 .row { display: flex; gap: .75rem }
@@ -77,9 +78,10 @@ export function answerPage(response: ServerResponse, page: Page): void {
     'Referrer-Policy': 'same-origin',
     'X-Content-Type-Options': 'nosniff',
   });
+  const { lang, dir } = languageAttributes();
   response.end(
     html`<!doctype html>
-      <html lang="en">
+      <html lang="${lang}" dir="${dir}">
         <meta charset="utf-8" />
         <meta name="viewport" content="width=device-width, initial-scale=1" />
         <title>${page.title}</title>

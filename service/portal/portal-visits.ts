@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { areEqual, newToken, tokenHash } from '../secrets';
 import type { ServiceDatabase } from '../service-database';
+import { cookieOf } from '../http/cookies';
 import { HalfSignIns } from './half-sign-ins';
 
 export const portalTables = [
@@ -36,7 +37,7 @@ export class PortalVisits {
 
   /** Recognises the browser, or makes its acquaintance. */
   of(request: IncomingMessage, response: ServerResponse): Visitor {
-    const known = cookieOf(request);
+    const known = cookieOf(request, COOKIE);
     const secret = known ?? newToken();
     if (known === undefined) this.setCookie(response, secret);
     const visit = this.database.get<{ personId: string }>(
@@ -61,7 +62,10 @@ export class PortalVisits {
   }
 
   signOut(request: IncomingMessage): void {
-    this.database.run('DELETE FROM PortalVisit WHERE id = ?', tokenHash(cookieOf(request) ?? ''));
+    this.database.run(
+      'DELETE FROM PortalVisit WHERE id = ?',
+      tokenHash(cookieOf(request, COOKIE) ?? ''),
+    );
   }
 
   endAll(personId: string): void {
@@ -75,7 +79,7 @@ export class PortalVisits {
     this.database.run(
       'DELETE FROM PortalVisit WHERE personId = ? AND id != ?',
       personId,
-      tokenHash(cookieOf(request) ?? ''),
+      tokenHash(cookieOf(request, COOKIE) ?? ''),
     );
   }
 
@@ -90,9 +94,4 @@ export class PortalVisits {
 /** Whether one of our own pages has sent the form. */
 export function isOwnForm(visitor: Visitor, form: URLSearchParams): boolean {
   return areEqual(form.get('token') ?? '', visitor.formToken);
-}
-
-function cookieOf({ headers }: IncomingMessage): string | undefined {
-  const cookies = (headers.cookie ?? '').split(';').map(cookie => cookie.trim().split('='));
-  return cookies.find(([name]) => name === COOKIE)?.[1] || undefined;
 }

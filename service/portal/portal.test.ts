@@ -67,7 +67,7 @@ it('takes a new password for a mailbox once its server knows it', async () => {
   const filters = async () => (await bed.ask(`GET /mail/${id}/sieve`, { as: bed.ann })).status;
   expect(await filters()).toBe(502);
   await ann.submit({ change: 'password', 'new-password': 'guess' });
-  expect(ann.page).toContain('Check your username and password. (IMAP at ');
+  expect(ann.page).toContain('Check your username and password. (IMAP: ');
   await ann.submit({ change: 'password', 'new-password': 'renewed' });
   expect(ann.page).not.toContain('role="alert"');
   expect(await filters()).toBe(200);
@@ -80,4 +80,18 @@ it('lets no guest guess the password of the mailbox, whichever form they use', a
   }
   await ann.submit({ change: 'password', 'new-password': 'renewed' });
   expect(ann.page).toContain('Too many wrong passwords');
+});
+
+it('speaks the language of the browser, or what the person has chosen in the client', async () => {
+  const german = new FormBrowser(bed.site, { 'Accept-Language': 'de-AT,de;q=0.9,en;q=0.8' });
+  await german.open('/portal/mail');
+  expect(german.page).toContain('<html lang="de" dir="ltr">');
+  await german.submit({ email: 'ann@example.org', password: 'guess' });
+  expect(german.page).toContain('Die Adresse oder das Passwort ist falsch.');
+
+  const hebrew = new FormBrowser(bed.site, { 'Accept-Language': 'en' });
+  hebrew.cookie = 'quenby-language=he';
+  await hebrew.open('/nothing');
+  expect(hebrew.page).toContain('<html lang="he" dir="rtl">');
+  expect(hebrew.page).toContain('אין כאן כלום');
 });

@@ -1,6 +1,7 @@
 import { renderSVG } from 'uqr';
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import { factorAddress, newFactorSecret } from '../people/second-factors';
 import { shutOutEverywhere } from '../sign-in/shut-out';
@@ -31,13 +32,15 @@ export async function changeSecondFactor(exchange: Exchange): Promise<void> {
   try {
     const { emailAddress } = people.get(personId)!;
     const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
-    if (!person) throw new NotAccepted('That is not your password.');
+    if (!person) throw new NotAccepted(localized('That is not your password now.'));
     if (secret === null) secondFactors.remove(personId);
     else if (secondFactors.add(personId, secret, form.get('code') ?? '')) {
       shutOutEverywhere(service, personId, { computersToo: form.has('computers') });
       service.portal.signIn(response, personId);
     } else {
-      throw new NotAccepted('That code is not right. Please try the next one.');
+      throw new NotAccepted(
+        localized('That code is not right, or was used before. Please try the next one.'),
+      );
     }
     redirect(response, '/portal/security');
   } catch (error) {
@@ -55,23 +58,25 @@ function answerWithForm(
   const isOn = service.secondFactors.has(visitor.personId);
   const { emailAddress } = service.people.get(visitor.personId)!;
   answerPage(response, {
-    title: 'One-time codes',
+    title: localized('One-time codes'),
     status: wrong === undefined ? 200 : 400,
     content: html`<form method="post" action="/portal/second-factor">
         <input type="hidden" name="token" value="${visitor.formToken}" />
         ${
           isOn
-            ? html`<p class="quiet">You sign in with your password and a code.</p>`
+            ? html`<p class="quiet">${localized('You sign in with your password and a code.')}</p>`
             : codeFields(emailAddress, secret)
         }
         <label
-          >Your password
+          >${localized('Your password now')}
           <input name="password" type="password" autocomplete="current-password" required />
         </label>
         ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
         ${!isOn && signOutNote()}
         <div class="actions">
-          <button class="${isOn ? '' : 'main'}">${isOn ? 'Stop asking for codes' : 'Begin'}</button>
+          <button class="${isOn ? '' : 'main'}">
+            ${isOn ? localized('Stop asking for codes') : localized('Continue')}
+          </button>
         </div>
       </form>
       ${portalLinks(visitor)}`,
@@ -81,14 +86,15 @@ function answerWithForm(
 function codeFields(emailAddress: string, secret: string) {
   const address = factorAddress(emailAddress, secret);
   return html`<p class="quiet">
-      Scan this with the program for one-time codes on your telephone. From then on you need a code
-      each time you sign in.
+      ${localized(
+        'Scan this with the program for one-time codes on your telephone. From then on you need a code each time you sign in.',
+      )}
     </p>
     <div class="picture">${new Markup(renderSVG(address))}</div>
-    <p><small>Or type it there: ${secret.replace(/.{4}(?=.)/g, '$& ')}</small></p>
+    <p><small>${localized('Or type it there: %@', secret.replace(/.{4}(?=.)/g, '$& '))}</small></p>
     <input type="hidden" name="secret" value="${secret}" />
     <label
-      >The code that it shows
+      >${localized('The code that it shows')}
       <input name="code" inputmode="numeric" autocomplete="one-time-code" required />
     </label>`;
 }

@@ -1,5 +1,6 @@
 import { readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import { SHORTEST_PASSWORD } from '../people/people';
 import { shutOutEverywhere } from '../sign-in/shut-out';
@@ -23,47 +24,53 @@ function answerWithSecurity(exchange: Exchange, visitor: SignedIn, wrong?: strin
   const places = placesOf(exchange.service, visitor.personId);
   const former = places.filter(({ session }) => !session);
   answerPage(exchange.response, {
-    title: 'Security',
+    title: localized('Security'),
     status: wrong === undefined ? 200 : 400,
     isWide: true,
     content: html`<p class="quiet">${emailAddress}</p>
       ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
-      <h2>Signed in</h2>
-      ${former.length === places.length && html`<p class="quiet">Nowhere but on these pages.</p>`}
+      <h2>${localized('Signed in')}</h2>
+      ${former.length === places.length && html`<p class="quiet">${localized('Nowhere but on these pages.')}</p>`}
       <ul>
         ${places.filter(({ session }) => session).map(place => placeLine(exchange, place, visitor))}
       </ul>
       ${
         former.length > 0 &&
-        html`<h2>Other computers with a password for mail</h2>
+        html`<h2>${localized('Other computers with a password for mail')}</h2>
           <p class="quiet">
-            Revoking one of them signs out all your computers, since it could be any of them.
+            ${localized(
+              'Revoking one of them signs out all your computers, since it could be any of them.',
+            )}
           </p>`
       }
       <ul>
         ${former.map(place => placeLine(exchange, place, visitor))}
       </ul>
       ${passwordForm(emailAddress, visitor)}
-      <h2>One-time codes</h2>
+      <h2>${localized('One-time codes')}</h2>
       <p>
-        ${secondFactors.has(visitor.personId) ? 'Needed beside your password.' : 'Not needed.'}
-        <a href="/portal/second-factor">Change</a>
+        ${
+          secondFactors.has(visitor.personId)
+            ? localized('Needed beside your password.')
+            : localized('Not needed.')
+        }
+        <a href="/portal/second-factor">${localized('Edit')}</a>
       </p>
       ${portalLinks(visitor)}`,
   });
 }
 
 function passwordForm(emailAddress: string, { formToken }: Visitor) {
-  return html`<h2>Password</h2>
+  return html`<h2>${localized('Password')}</h2>
     <form method="post" action="/portal/security">
       <input type="hidden" name="token" value="${formToken}" />
       <input type="hidden" name="email" value="${emailAddress}" autocomplete="username" />
       <label
-        >Your password now
+        >${localized('Your password now')}
         <input name="password" type="password" autocomplete="current-password" required />
       </label>
       <label
-        >A new password
+        >${localized('A new password')}
         <input
           name="new-password"
           type="password"
@@ -73,7 +80,7 @@ function passwordForm(emailAddress: string, { formToken }: Visitor) {
         />
       </label>
       ${signOutNote()}
-      <div class="actions"><button>Change password</button></div>
+      <div class="actions"><button>${localized('Change password')}</button></div>
     </form>`;
 }
 
@@ -88,16 +95,20 @@ function placeLine(
   const usedAt = Math.max(session?.usedAt ?? 0, latest?.usedAt ?? 0);
   return html`<li>
     <span>
-      ${latest?.label ?? (session?.client === 'web' ? 'A browser' : 'A computer')}
+      ${latest?.label ?? (session?.client === 'web' ? localized('A browser') : localized('A computer'))}
       ${addresses.length > 0 && html`<small>${addresses.join(', ')}</small>`}
       <small>
-        ${session ? `Since ${dayOf(session.createdAt)}, last` : 'Last'} used on ${dayOf(usedAt)}
+        ${
+          session
+            ? localized('Since %1$@, last used on %2$@', dayOf(session.createdAt), dayOf(usedAt))
+            : localized('Last used on %@', dayOf(usedAt))
+        }
       </small>
     </span>
     <form method="post" action="/portal/security">
       <input type="hidden" name="token" value="${formToken}" />
       <button class="small" name="${latest ? 'computer' : 'session'}" value="${id}">
-        ${latest ? 'Revoke' : 'Sign out'}
+        ${latest ? localized('Revoke') : localized('Sign out')}
       </button>
     </form>
   </li>`;
@@ -132,7 +143,7 @@ async function changePassword(
   const { people, portal, database } = service;
   const { emailAddress } = people.get(personId)!;
   const person = await personWithPassword(exchange, emailAddress, form.get('password') ?? '');
-  if (!person) throw new NotAccepted('That is not your password now.');
+  if (!person) throw new NotAccepted(localized('That is not your password now.'));
   const save = await people.prepare(emailAddress, form.get('new-password') ?? '');
   database.write(() => {
     save();
@@ -144,10 +155,12 @@ async function changePassword(
 
 /** Below a form that makes it harder to sign in: whoever is in already has to come back the new way. */
 export function signOutNote() {
-  return html`<p class="quiet">You will be signed out everywhere but on these pages.</p>
+  return html`<p class="quiet">
+      ${localized('You will be signed out everywhere but on these pages.')}
+    </p>
     <label class="choice">
       <input type="checkbox" name="computers" checked />
-      Computers get no more mail either, until you sign in there again
+      ${localized('Computers get no more mail either, until you sign in there again')}
     </label>`;
 }
 

@@ -1,5 +1,6 @@
 import { LIMIT_FOR_STRANGERS, readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { localized } from '../language/localized';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { personWithPassword } from './limited-tries';
@@ -29,14 +30,16 @@ function showSignIn(
   { next, emailAddress = '', error }: SignInState,
 ): void {
   answerPage(response, {
-    title: 'Sign in to Kestova',
+    title: localized('Sign in to Kestova'),
     status: error === undefined ? 200 : 403,
-    content: html`<p class="quiet">One account for your mail on all your devices.</p>
+    content: html`<p class="quiet">
+        ${localized('One account for your mail on all your devices.')}
+      </p>
       <form method="post" action="/portal/sign-in">
         <input type="hidden" name="token" value="${formToken}" />
         <input type="hidden" name="next" value="${next}" />
         <label
-          >E-mail address
+          >${localized('E-mail address')}
           <input
             name="email"
             type="email"
@@ -47,11 +50,11 @@ function showSignIn(
           />
         </label>
         <label
-          >Password
+          >${localized('Password')}
           <input name="password" type="password" autocomplete="current-password" required />
         </label>
         ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
-        <div class="actions"><button class="main">Sign in</button></div>
+        <div class="actions"><button class="main">${localized('Sign in')}</button></div>
       </form>`,
   });
 }
@@ -62,19 +65,19 @@ function askForCode(
   { next, started, error }: { next: string; started: string; error?: string },
 ): void {
   answerPage(response, {
-    title: 'One more step',
+    title: localized('One more step'),
     status: error === undefined ? 200 : 403,
     content: html`<form method="post" action="/portal/sign-in">
       <input type="hidden" name="token" value="${formToken}" />
       <input type="hidden" name="next" value="${next}" />
       <input type="hidden" name="started" value="${started}" />
       <label
-        >One-time code
-        <small>Your program for codes shows it.</small>
+        >${localized('One-time code')}
+        <small>${localized('Your program for codes shows it.')}</small>
         <input name="code" inputmode="numeric" autocomplete="one-time-code" required autofocus />
       </label>
       ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
-      <div class="actions"><button class="main">Sign in</button></div>
+      <div class="actions"><button class="main">${localized('Sign in')}</button></div>
     </form>`,
   });
 }
@@ -87,14 +90,18 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
   const emailAddress = form.get('email') ?? '';
   const next = ownPath(form.get('next'));
   const refuse = (error: string) => showSignIn(exchange, visitor, { next, emailAddress, error });
-  if (!isOwnForm(visitor, form)) return refuse('That page was too old. Please try again.');
+  if (!isOwnForm(visitor, form)) {
+    return refuse(localized('That page was too old. Please try again.'));
+  }
   const started = form.get('started');
   const { halfSignIns } = service.portal;
   if (started !== null) {
     const personId = halfSignIns.personOf(started);
-    if (personId === undefined) return refuse('That took too long. Please try again.');
+    if (personId === undefined) return refuse(localized('That took too long. Please try again.'));
     if (!service.secondFactors.accepts(personId, form.get('code') ?? '')) {
-      const error = 'That code is not right, or was used before. Please try the next one.';
+      const error = localized(
+        'That code is not right, or was used before. Please try the next one.',
+      );
       return askForCode(exchange, visitor, { next, started, error });
     }
     halfSignIns.end(started);
@@ -109,7 +116,7 @@ export async function signInToPortal(exchange: Exchange): Promise<void> {
     if (!(error instanceof NotAccepted)) throw error;
     return refuse(error.message);
   }
-  if (!person) return refuse('The address or the password is not right.');
+  if (!person) return refuse(localized('The address or the password is not right.'));
   if (service.secondFactors.has(person.id)) {
     return askForCode(exchange, visitor, { next, started: halfSignIns.begin(person.id) });
   }

@@ -1,5 +1,6 @@
 import { LIMIT_FOR_STRANGERS, readForm } from '../http/body';
 import type { Exchange } from '../http/exchange';
+import { localized } from '../language/localized';
 import { html } from '../portal/markup';
 import { answerPage, redirect } from '../portal/page';
 import { isOwnForm } from '../portal/portal-visits';
@@ -16,18 +17,25 @@ export function askToContinue(exchange: Exchange): void {
   if (!visitor) return;
   const { service, request, response } = exchange;
   const { emailAddress } = service.people.get(visitor.personId)!;
-  const device = asked.client === 'web' ? 'in this browser' : 'on this computer';
   answerPage(response, {
-    title: `Continue as ${emailAddress}?`,
+    title: localized('Continue as %@?', emailAddress),
     // A form's answer counts as its destination: without this the browser would stop silently.
     formsLeadTo: `${service.settings.site} http://127.0.0.1:*`,
-    content: html`<p class="quiet">Quenby ${device} will be able to read and send your mail.</p>
+    content: html`<p class="quiet">
+        ${
+          asked.client === 'web'
+            ? localized('Quenby in this browser will be able to read and send your mail.')
+            : localized('Quenby on this computer will be able to read and send your mail.')
+        }
+      </p>
       <form method="post" action="${request.url!}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
         <div class="actions">
-          <button class="main" name="choice" value="continue" autofocus>Continue</button>
-          <button name="choice" value="cancel">Cancel</button>
-          <button name="choice" value="other">Use another account</button>
+          <button class="main" name="choice" value="continue" autofocus>
+            ${localized('Continue')}
+          </button>
+          <button name="choice" value="cancel">${localized('Cancel')}</button>
+          <button name="choice" value="other">${localized('Use another account')}</button>
         </div>
       </form>`,
   });
@@ -51,7 +59,7 @@ export async function answerProgram(exchange: Exchange): Promise<void> {
   }
   let result: Record<string, string>;
   if (choice !== 'continue') {
-    result = { error: 'access_denied', error_description: 'Sign-in was cancelled.' };
+    result = { error: 'access_denied', error_description: localized('Sign-in was cancelled.') };
   } else if (asked.client === 'web' && lacksSecondFactor(service, visitor.personId)) {
     result = {
       error: 'invalid_request',
@@ -83,9 +91,11 @@ function readCodeRequest({ service, response, query }: Exchange): CodeRequest | 
     /^[\w-]{43}$/.test(challenge);
   if (isOurs) return { client, redirectUri, challenge };
   answerPage(response, {
-    title: 'This sign-in cannot go on',
+    title: localized('This sign-in cannot go on'),
     status: 400,
-    content: html`<p>The program that sent you here is not known. Go back to it and try again.</p>`,
+    content: html`<p>
+      ${localized('The program that sent you here is not known. Go back to it and try again.')}
+    </p>`,
   });
   return undefined;
 }

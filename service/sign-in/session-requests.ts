@@ -1,6 +1,7 @@
 import { LIMIT_FOR_STRANGERS, readJson, textOf } from '../http/body';
 import type { Answer, Exchange, PersonExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import { localized } from '../language/localized';
 import { lacksSecondFactor } from './second-factor';
 import { shutOutEverywhere } from './shut-out';
 import { clientWithId } from './sign-in-clients';
@@ -16,7 +17,7 @@ export async function exchangeCode({ service, request }: Exchange): Promise<Answ
       redirectUri: textOf(body['redirectUri']),
       verifier: textOf(body['codeVerifier']),
     });
-  if (!result) throw new Refusal(400, 'That sign-in has expired. Please sign in again.');
+  if (!result) throw new Refusal(400, localized('That sign-in has expired. Please sign in again.'));
   if (lacksSecondFactor(service, result.personId)) {
     service.sessions.end(result.sessionId);
     throw new Refusal(403, 'Set up one-time codes first.', { hint: 'two_factor_required' });

@@ -5,6 +5,7 @@ import { extname, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { fileURLToPath } from 'node:url';
 import { Refusal, notFound } from '../http/refusal';
+import { localized } from '../language/localized';
 import { html } from '../portal/markup';
 import { answerPage } from '../portal/page';
 import type { ServiceSettings } from '../settings';
@@ -50,12 +51,16 @@ export async function serveSite(
   if (!file) {
     if (pathname !== '/' && !pathname.startsWith('/auth/')) throw notFound();
     return answerPage(response, {
-      title: 'Quenby’s mail service',
+      title: 'Quenby',
       content: html`<p>
-          The service runs at ${site}, but its browser client has not been built yet.
+          ${localized(
+            'The client for browsers has not been built yet. Until then your mail is in the desktop program.',
+          )}
         </p>
-        <p>Until then your mail is in the desktop program.</p>
-        <nav><a href="/portal/mail">Mailboxes</a><a href="/portal/security">Security</a></nav>`,
+        <nav>
+          <a href="/portal/mail">${localized('Mailboxes')}</a>
+          <a href="/portal/security">${localized('Security')}</a>
+        </nav>`,
     });
   }
   const type = TYPES[extname(file.path)] ?? 'application/octet-stream';

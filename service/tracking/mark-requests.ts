@@ -1,5 +1,6 @@
 import type { Exchange } from '../http/exchange';
 import { notFound } from '../http/refusal';
+import { localized } from '../language/localized';
 import { html } from '../portal/markup';
 import { answerPage } from '../portal/page';
 
@@ -34,9 +35,9 @@ export function followLink({ service, request, response, parts, query }: Exchang
     : undefined;
   if (url === undefined) {
     return answerPage(response, {
-      title: 'This link leads nowhere',
+      title: localized('This link leads nowhere'),
       status: 404,
-      content: html`<p>Ask the person who has sent it to you for another one.</p>`,
+      content: html`<p>${localized('Ask the person who has sent it to you for another one.')}</p>`,
     });
   }
   // Headers carry no letters beyond ASCII, and browsers would read them as others.
