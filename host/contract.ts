@@ -241,6 +241,8 @@ export interface NotificationOptions {
   /** Linux only, like the time. */
   readonly urgency?: 'low' | 'normal' | 'critical';
   readonly timeoutType?: 'default' | 'never';
+  /** For the last words of a program that ends: nobody could answer a click on them any more. */
+  readonly outlivesProgram?: boolean;
   /** macOS only, like the reply field and the buttons. */
   readonly subtitle?: string;
   readonly hasReply?: boolean;

@@ -29,11 +29,24 @@ export interface HeadStart {
   startChromium(): Promise<Chromium>;
 }
 
-/** Fails when another process works with the configuration directory, or when there is no desktop. */
+/**
+ * Fails when another process works with the configuration directory, when nothing can be stored there,
+ * and when there is no desktop or no Chromium.
+ */
 export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStart> {
-  const { configDirPath, singleInstance, isDeveloperBuild } = options;
   const us = { argv: process.argv, workingDirectory: process.cwd() };
-  const lock = await lockConfiguration(configDirPath, singleInstance ? us : null);
+  const lock = await lockConfiguration(options.configDirPath, options.singleInstance ? us : null);
+  try {
+    return await prepareWindows(options, lock);
+  } catch (error) {
+    // Whoever tells the person why may need a while, and the next start is not to wait for them.
+    lock.release();
+    throw error;
+  }
+}
+
+async function prepareWindows(options: HeadStartOptions, lock: InstanceLock): Promise<HeadStart> {
+  const { configDirPath, isDeveloperBuild } = options;
   // Chromium's own first page may ask before the program is ready, and is to wait anyway.
   const pageServer = createServer();
   pageServer.listen(0, '127.0.0.1');
@@ -67,7 +80,7 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
   const chromium = meet(launched);
   chromium.catch(() => {}); // told to whoever waits for it
   // Whoever loads code now would otherwise hold up the few steps until its process runs.
-  await launched.catch(() => {});
+  await launched;
   return {
     lock,
     pageServer,

@@ -8,6 +8,7 @@ import type { ChromiumPage } from './chromium-page';
 import type { DesktopHost, HostWindow } from './contract';
 import { Appearance } from './desktop/appearance';
 import { DesktopBus } from './desktop/desktop-bus';
+import { showLastWords } from './desktop/last-words';
 import { Notifications } from './desktop/notifications';
 import { TrayIcon } from './desktop/tray-icon';
 import type { DesktopWindow } from './desktop-window';
@@ -163,10 +164,7 @@ export function registerHostServices(surroundings: ServiceSurroundings): HostSer
     engines,
     start: () => bus.open(),
     async tellWhyNoWindowOpens(error) {
-      const nothing = () => {};
-      const events = { clicked: nothing, closed: nothing, replied: nothing, pressed: nothing };
-      const news = { title: translate(DESKTOP_TEXTS.noWindow), body: (error as Error).message };
-      await notifications.show(news, { ...events, failed: nothing }).catch(nothing);
+      await showLastWords(translate(DESKTOP_TEXTS.noWindow), (error as Error).message);
     },
     pageStarts: window => pages.pageEnds(window),
     async close() {

@@ -57,13 +57,16 @@ export class Notifications implements HostNotifications {
   }
 
   private async notify(bus: SessionBus, options: NotificationOptions): Promise<number> {
-    const { title, body, icon, urgency, timeoutType = 'default' } = options;
+    const { title, body, icon, urgency, timeoutType = 'default', outlivesProgram } = options;
     const capabilities = await this.capabilitiesOf(bus);
-    const hints: [string, Variant][] = [
-      ['desktop-entry', ['s', this.desktopName.replace(/\.desktop$/, '')]],
-      ['category', ['s', 'email.arrived']],
-      ['suppress-sound', ['b', true]],
-    ];
+    const hints: [string, Variant][] = [['suppress-sound', ['b', true]]];
+    // A desktop may take all that it knows to be of one program away together with that program.
+    if (!outlivesProgram) {
+      hints.push(
+        ['desktop-entry', ['s', this.desktopName.replace(/\.desktop$/, '')]],
+        ['category', ['s', 'email.arrived']],
+      );
+    }
     if (urgency) hints.push(['urgency', ['y', URGENCIES[urgency]]]);
     const text = sendable(body);
     const [id] = await bus.call(
@@ -74,7 +77,7 @@ export class Notifications implements HostNotifications {
         sendable(title),
         // Strangers write these texts.
         capabilities.includes('body-markup') ? withoutMarkup(text) : text,
-        capabilities.includes('actions') ? [CLICK, this.clickText()] : [],
+        capabilities.includes('actions') && !outlivesProgram ? [CLICK, this.clickText()] : [],
         hints,
         TIMES[timeoutType],
       ]),

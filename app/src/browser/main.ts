@@ -2,7 +2,7 @@ import { takeHeadStart } from '../../../host/head-start';
 import { AlreadyRunning } from '../../../host/single-instance';
 import { isWindows } from '../platform/current-platform';
 import { readBuildManifest } from './build-manifest';
-import { setupConfigDir } from './config-directory';
+import { configDirPathOf, setupConfigDir } from './config-directory';
 import { parseCommandLine, withPathsIn } from './launch-options';
 import { hardenProcess } from './process-hardening';
 import { handleInstallerEvent } from './updates/installer-events';
@@ -22,19 +22,27 @@ async function start() {
   const given = optionsOf(process.argv, process.cwd());
   const options = {
     ...given,
-    configDirPath: setupConfigDir(given),
+    configDirPath: configDirPathOf(given),
     isDeveloperBuild: manifest.isDeveloperBuild,
     // Somebody who works on the client has one open for their own mail.
     singleInstance: !given.devMode,
   };
-  const headStart = await takeHeadStart(options).catch(error => {
-    if (!(error instanceof AlreadyRunning)) throw error;
-    console.log(options.devMode ? error.message : ALREADY_RUNNING);
+  try {
+    setupConfigDir(options.configDirPath);
+    const headStart = await takeHeadStart(options);
+    // While Chromium is starting: most of our code is in there, and takes its time too.
+    const { runApplication } = await import('./run-application');
+    await runApplication({ ...options, headStart }, optionsOf);
+  } catch (error) {
+    if (error instanceof AlreadyRunning) {
+      console.log(options.devMode ? error.message : ALREADY_RUNNING);
+      process.exit(1);
+    }
+    console.error(error);
+    const { tellWhyNothingOpens } = await import('./run-application');
+    await tellWhyNothingOpens(error, options);
     process.exit(1);
-  });
-  // While Chromium is starting: most of our code is in there, and takes its time too.
-  const { runApplication } = await import('./run-application');
-  await runApplication({ ...options, headStart }, optionsOf);
+  }
 }
 
 start().catch(error => {

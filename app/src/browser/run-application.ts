@@ -8,6 +8,9 @@ import { desktopName } from './desktop/package-description';
 import type { LaunchOptions } from './launch-options';
 import { storedService } from './stored-service';
 
+/** Beside it, since the start loads this file alone. */
+export { tellWhyNothingOpens } from './failed-start';
+
 interface ProgramOptions extends ApplicationOptions {
   readonly singleInstance: boolean;
   readonly headStart: HeadStart;

@@ -11,7 +11,7 @@ import {
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import {
   CONFIG_WITH_ACCOUNT,
   attachToClient,
@@ -24,6 +24,8 @@ import {
   type ClientOptions,
 } from '../../../testing/client';
 import { startDisplay, type TestDisplay } from '../../../testing/display';
+import { startNotificationService } from '../../../testing/notification-service';
+import { startSessionBus } from '../../../testing/session-bus';
 
 vi.setConfig({ testTimeout: 90_000 });
 
@@ -151,10 +153,32 @@ it('shows the licences of all that it contains', async () => {
   await client.stop();
 });
 
-it('says why it cannot start without a place for its files', async () => {
-  const client = spawnClient(options({ configDir: '/dev/null/quenby' }));
-  expect(await client.ended).toBe(1);
-  expect(client.output).toContain('/dev/null/quenby');
+describe('without a place for its files', () => {
+  const configDir = '/dev/null/quenby';
+
+  it('says so by a notification', async () => {
+    const bus = await startSessionBus({ keyring: false });
+    const service = await startNotificationService(bus.address);
+    const client = spawnClient(options({ configDir, env: { DISPLAY: display.name, ...bus.env } }));
+    expect(await client.ended).toBe(1);
+    expect(client.output).toContain(configDir);
+    expect(service.shown).toMatchObject([{ body: expect.stringContaining(`in ${configDir}.`) }]);
+    service.stop();
+    await bus.stop();
+  });
+
+  it('says so in a window where nothing shows notifications', async () => {
+    const TMPDIR = await mkdtemp(join(tmpdir(), 'quenby-'));
+    const client = spawnClient(options({ configDir, env: { DISPLAY: display.name, TMPDIR } }));
+    const folderOfBox = async () =>
+      (await readdir(TMPDIR)).find(name => name.startsWith('quenby-box-'));
+    await until(folderOfBox);
+    const windows = await attachToClient(join(TMPDIR, (await folderOfBox())!), client);
+    await press(await windows.dialog(configDir), 'Quit');
+    expect(await client.ended).toBe(1);
+    expect(await readdir(TMPDIR)).toEqual([]);
+    await rm(TMPDIR, { recursive: true });
+  });
 });
 
 it('asks what to do about broken settings, and leaves them alone when told to quit', async () => {
