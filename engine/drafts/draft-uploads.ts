@@ -197,9 +197,11 @@ export class DraftUploads extends OwedMessages {
             copy.path === path && copy.uidValidity === open.uidValidity;
           const known = copies.filter(isThere).map(({ uid }) => uid);
           const further = path === draftsPath ? await this.furtherCopies(open, removed) : [];
-          const uids = [...new Set([...known, ...further])];
+          const uids = new Set([...known, ...further.map(({ uid }) => uid)]);
           if (path === draftsPath) uids.forEach(uid => fromDrafts.add(uid));
-          inTrash.push(...(await this.takeOut(session, open, uids)));
+          const told = removed.isThrownAway && further.findLast(copy => copy.plannedSending);
+          if (told && (await this.throwAway(open, told))) uids.delete(told.uid);
+          inTrash.push(...(await this.takeOut(session, open, [...uids])));
         }),
       );
       await work.catch((error: unknown) => {
@@ -213,15 +215,32 @@ export class DraftUploads extends OwedMessages {
     drafts.forgetRemoved(removed, fromDrafts);
   }
 
+  /**
+   * A device that is to send the draft, and may be asleep, looks for it in the trash. Gone altogether, it would
+   * count as lost there. Returns whether the copy has left the folder.
+   */
+  private async throwAway(open: OpenFolder, { uid }: Copy): Promise<boolean> {
+    const { folders, log } = this.engine;
+    const trash = folders.withRole('trash');
+    if (!trash || trash.path === open.path) return false;
+    try {
+      if (open.canMove) await open.move([uid], trash.path);
+      else await open.copy([uid], trash.path);
+      return open.canMove;
+    } catch (error) {
+      if (!(error instanceof ServerRefusal)) throw error;
+      log.write('The server does not put a scheduled draft into the trash', error);
+      return false;
+    }
+  }
+
   /** Found by Message-ID. Another program may keep a text of its own under the same one. */
   private async furtherCopies(
     open: OpenFolder,
     { headerMessageId, copies, digests }: RemovedDraft,
-  ): Promise<number[]> {
+  ): Promise<Copy[]> {
     const found = await copiesIn(open, headerMessageId);
     const isUnknown = copies.length === 0 && digests.length === 0;
-    return found
-      .filter(({ digest }) => isUnknown || digests.includes(digest))
-      .map(({ uid }) => uid);
+    return found.filter(({ digest }) => isUnknown || digests.includes(digest));
   }
 }

@@ -49,6 +49,8 @@ export interface RemovedDraft extends LeftFiles {
   readonly digests: readonly string[];
   /** The person may take the deletion back, and would want the files. */
   readonly keepsFiles?: boolean;
+  /** Nobody wants it to leave any more, on whichever device it was to do so. */
+  readonly isThrownAway?: boolean;
 }
 
 interface DraftRow {

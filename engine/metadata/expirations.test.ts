@@ -153,6 +153,22 @@ it('finds a moment that the database has lost in a power cut', () => {
   expect(told).toMatchObject([{ modelJSONs: [{ metadata: [{ pluginId: 'later' }] }] }]);
 });
 
+it('has no draft leave out of the trash, nor once it has been taken out of there', () => {
+  const owner = { class: 'Message', owner: 'd1' } as const;
+  const lieIn = (role: 'trash' | 'drafts') =>
+    store.change('now', change => {
+      const metadata = store.metadata.ofMessage('d1');
+      change.saveMessage({ ...draft, metadata, folder: { ...draft.folder, role } });
+    });
+  store.metadata.save(owner, { pluginId: 'send-later', v: 1, value: { expiration: now() + 5 } });
+  lieIn('trash');
+  vi.advanceTimersByTime(30_000);
+  lieIn('drafts');
+  vi.advanceTimersByTime(30_000);
+  expect(told).toEqual([]);
+  expect(store.message('d1')!.metadata).toMatchObject([{ v: 2, value: { expiration: null } }]);
+});
+
 const readMail = () => (mailReadAt = performance.now());
 const putToSleep = () =>
   store.change('now', change => {

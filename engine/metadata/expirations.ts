@@ -1,3 +1,4 @@
+import { NOT_SCHEDULED, SEND_LATER } from '../../app/src/flux/models/send-schedule';
 import type { Engine } from '../engine';
 import type { MessageJSON, MetadataJSON, ThreadJSON } from '../model-json';
 import { SHARED_PACKAGES, type Expiration, type MetadataOwner } from './stored-metadata';
@@ -98,6 +99,10 @@ export class Expirations {
       const object = this.objectWith(expiration);
       // Not read from the server yet: a later look may find it.
       if (!object) continue;
+      if (isInTrash(object) && expiration.pluginId === SEND_LATER) {
+        this.endSchedule(object);
+        continue;
+      }
       // Also when something else is due there: the client would see both.
       if (!knowsMail && object.metadata.some(item => needsNews(item, passed))) continue;
       if (isOnWayToSleep(expiration, object, passed)) continue;
@@ -110,6 +115,18 @@ export class Expirations {
 
     const next = (metadata.next(passed) ?? Infinity) * 1000 + AFTER_MOMENT;
     this.checkIn(Math.min(next - now, isHeard ? Infinity : untilHeard, LONGEST_TIMER));
+  }
+
+  /** Taken out of the trash later, the draft would leave at once. */
+  private endSchedule({ id, metadata: items }: MessageJSON): void {
+    const { metadata, store } = this.engine;
+    const { pluginId, v } = items.find(item => item.pluginId === SEND_LATER)!;
+    const over = { pluginId, v: v + 1, value: { ...NOT_SCHEDULED } };
+    metadata.save({ class: 'Message', owner: id }, over);
+    store.change('now', change => {
+      const message = change.message(id);
+      if (message) change.saveMessage({ ...message, metadata: metadata.ofMessage(id) });
+    });
   }
 
   private tell(objects: readonly (MessageJSON | ThreadJSON)[]): void {
@@ -174,6 +191,10 @@ export class Expirations {
     const threadId = store.threadKnowing(owner);
     return threadId === undefined ? undefined : store.thread(threadId);
   }
+}
+
+function isInTrash(object: MessageJSON | ThreadJSON): object is MessageJSON {
+  return object.__cls === 'Message' && object.folder.role === 'trash';
 }
 
 function keyOf({ class: className, owner, pluginId }: Expiration): string {

@@ -31,10 +31,10 @@ export async function followLostDraft(engine: Engine, draft: MessageJSON): Promi
   const owner = { class: 'Message', owner: draft.id } as const;
   const setAt = metadata.setAt(owner, SEND_LATER) ?? 0;
   const copy = drafts.lastCopy(draft.id);
-  const decided = { copies: copy ? [copy] : [], wasThere: true, at: setAt * 1000 };
+  const copies = copy ? [copy] : [];
+  const decided = { copies, wasThere: true, wasWhole: true, at: setAt * 1000 };
   try {
-    // Its text was on the server: whatever has been sent or thrown away says all of it.
-    await requireStanding(engine, { ...draft, body: '', files: [] }, decided);
+    await requireStanding(engine, { ...draft, body: '' }, decided);
   } catch (error) {
     if (!(error instanceof NotFromHere)) {
       log.write('Nobody knows what has become of a scheduled draft', error);

@@ -136,7 +136,7 @@ export class ScheduledDraft implements Permission {
       const { copy, claim } = found;
       if (claim?.holder === 'us' || claim?.holder === 'nobody') return copy;
       if (!claim) return 'later';
-      await requireUnsent(engine, draft);
+      await requireUnsent(engine, draft, this.decided);
       if (!this.hasWaitedFor(claim.keyword)) return 'later';
       await this.takeFrom(claim.keyword, copy);
       return await this.look();

@@ -7,7 +7,13 @@ import type { DraftCopy } from '../drafts/stored-drafts';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
 import { KeyedError } from '../error-keys';
-import { addressesOf, isAllSaidBy, readSaid, type WrittenDraft } from './said-elsewhere';
+import {
+  addressesOf,
+  isAllSaidBy,
+  readSaid,
+  type SaidElsewhere,
+  type WrittenDraft,
+} from './said-elsewhere';
 
 const BETWEEN_LOOKS = 5000;
 /** Some servers find nothing for a while, and a copy of sent mail may follow long after its draft has gone. */
@@ -23,6 +29,8 @@ export interface DecidedDraft {
   readonly copies: readonly DraftCopy[];
   /** False for what somebody has sent although it was gone from the server by then. */
   readonly wasThere: boolean;
+  /** All it says was there too: whoever has sent it or thrown it away had that, and may have changed it. */
+  readonly wasWhole?: boolean;
   /** Unix milliseconds. */
   readonly at: number;
   /** By which it leaves, and not because somebody has just sent it. */
@@ -82,7 +90,8 @@ export function decidedDraft(
   // Nobody has seen it in the trash and sent it from there.
   const trash = engine.folders.withRole('trash')?.path;
   const others = copies.filter(({ path }) => path !== trash);
-  return { ...before, copies: others, wasThere: true };
+  const wasWhole = before.planned !== undefined && !engine.drafts.get(headerMessageId);
+  return { ...before, copies: others, wasThere: true, wasWhole };
 }
 
 /**
@@ -136,11 +145,15 @@ async function whenAnswered(
 }
 
 /** For a draft that is still there, and that another computer is at: fails when it has sent it. */
-export async function requireUnsent(engine: Engine, draft: WrittenDraft): Promise<void> {
+export async function requireUnsent(
+  engine: Engine,
+  draft: WrittenDraft,
+  decided: DecidedDraft,
+): Promise<void> {
   const sent = await workIn(engine, engine.folders.withRole('sent')?.path, open =>
     readNamed(open, draft.hMsgId),
   );
-  if (sent) throw isAllSaidBy(sent, draft) ? new LeftElsewhere() : new SaysMoreHere();
+  if (sent) throw isAllSaid(sent, draft, decided) ? new LeftElsewhere() : new SaysMoreHere();
 }
 
 /** False when nothing is found of the draft, nor of what has become of it. */
@@ -155,12 +168,13 @@ async function stands(
   const named = (open: OpenFolder) => readNamed(open, draft.hMsgId);
   const sent = await inFolder('sent', named);
   // With its draft still there it may have reached some people only.
-  if (sent) throw !isThere && isAllSaidBy(sent, draft) ? new LeftElsewhere() : new SaysMoreHere();
+  const isOver = (said: SaidElsewhere) => isAllSaid(said, draft, decided);
+  if (sent) throw !isThere && isOver(sent) ? new LeftElsewhere() : new SaysMoreHere();
   if (isThere || !decided.wasThere) return true;
 
   const like = (open: OpenFolder) => messagesLike(open, draft, decided);
   const alike = await inFolder('sent', async open => readSaid(open, (await like(open)).at(-1)));
-  if (alike) throw isAllSaidBy(alike, draft) ? new LeftElsewhere() : new SaysMoreHere();
+  if (alike) throw isOver(alike) ? new LeftElsewhere() : new SaysMoreHere();
   // Many programs save a changed draft as a new message, and throw the former one away.
   const replacing = await inFolder('drafts', async open => {
     const later = isLater(engine, open, decided);
@@ -168,8 +182,12 @@ async function stands(
   });
   if (replacing?.length) throw new DraftGone(replacing);
   const thrownAway = await inFolder('trash', named);
-  if (thrownAway) throw isAllSaidBy(thrownAway, draft) ? new LeftElsewhere() : new DraftGone();
+  if (thrownAway) throw isOver(thrownAway) ? new LeftElsewhere() : new DraftGone();
   return false;
+}
+
+function isAllSaid(said: SaidElsewhere, draft: WrittenDraft, { wasWhole }: DecidedDraft): boolean {
+  return wasWhole || isAllSaidBy(said, draft);
 }
 
 async function readNamed(open: OpenFolder, headerMessageId: string) {

@@ -154,13 +154,25 @@ describe('of two computers', () => {
 
   it('neither sends a scheduled draft that the other has deleted', async () => {
     const [engine, other] = await computers.start();
-    const [draft, there] = await computers.schedule(engine, other);
-    await other.perform('DestroyDraftTask', { messageIds: [there!.id] });
-    await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+    const [draft] = await computers.schedule(engine);
+    const soon = Math.floor(Date.now() / 1000);
+    await computers.setMoment(engine, draft!, { expiration: soon });
+    const there = await computers.readMoment(other, soon);
+    // Nobody here has seen the new words, nor that they are gone.
+    const changed = { ...there, subject: 'Dinner', body: 'Shall we dine?' };
+    await other.perform('SyncbackDraftTask', { draft: changed });
+    const subjects = async () => (await bed.onServer('Drafts')).map(({ subject }) => subject);
+    await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Dinner']);
+    await other.perform('DestroyDraftTask', { messageIds: [there.id] });
+    await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
     const { error } = await engine.endOf(engine.queue('SendDraftTask', { draft }), 40_000);
-    // Another program might have put a new draft in its place.
-    expect(error?.debuginfo).toBe('ErrorDraftGone');
+    expect(error).toBeUndefined();
     expect(bed.server.received).toEqual([]);
+    const drafts = bed
+      .stored<MessageJSON>('Message')
+      .filter(({ folder }) => folder.role !== 'trash');
+    expect(drafts).toEqual([]);
+    expect(await bed.onServer('Drafts')).toEqual([]);
   }, 60_000);
 
   it.each([

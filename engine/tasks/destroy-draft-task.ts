@@ -21,7 +21,7 @@ export const destroyDraftTask: TaskWork<DestroyDraftTask, Notes> = {
       const message = engine.store.message(id);
       // What was sent meanwhile is no draft any more.
       if (!message?.draft) return [];
-      return [{ id, removed: { ...leftBy(engine, message), keepsFiles } }];
+      return [{ id, removed: { ...leftBy(engine, message), keepsFiles, isThrownAway: true } }];
     }),
 
   changeLocally(change, _task, notes, engine) {

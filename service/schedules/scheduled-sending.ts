@@ -193,9 +193,9 @@ function reasonOf(error: TaskError | null | undefined): string {
  * The moment at which this service has to send the message, in Unix seconds; undefined when it has not. It leaves
  * for a computer that may be asleep, but that one goes first: it knows how the message is to be sent.
  */
-function momentToSend({ metadata }: MessageJSON): number | undefined {
+function momentToSend({ folder, metadata }: MessageJSON): number | undefined {
   const schedule = storedSchedule(metadata);
-  if (!schedule?.expiration) return undefined;
+  if (!schedule?.expiration || folder.role === 'trash') return undefined;
   if (schedule.setBy) return schedule.expiration + BEFORE_HELP;
   return schedule.serverScheduled ? schedule.expiration : undefined;
 }
