@@ -84,15 +84,21 @@ describe('changes of events and to-dos', () => {
   it.each([
     ['goes when only an answer has come', /PARTSTAT=NEEDS-ACTION/, 'PARTSTAT=ACCEPTED', undefined],
     ['stays when it has moved', /T12/, 'T15', 'changed-meanwhile'],
+    ['stays when the person was offline until then', /T12/, 'T15', 'changed-meanwhile', true],
   ])(
     'delete a meeting that changes meanwhile: it %s',
-    async (_, from, to, key) => {
+    async (_, from, to, key, isRead = false) => {
       const guest = 'ATTENDEE;PARTSTAT=NEEDS-ACTION:mailto:ben@example.org';
       const meeting = lunch.replace('SUMMARY', `${guest}\r\nSUMMARY`);
       await server.request('PUT', `${office}lunch.ics`, meeting);
       const engine = await ready();
+      const known = stored()!;
       await server.request('PUT', `${office}lunch.ics`, meeting.replace(from, to));
-      const task = { modelId: stored()!.id, modelName: 'Event' };
+      if (isRead) {
+        engine.send({ type: 'sync-calendar' });
+        await expect.poll(() => stored()!.ics, SOON).toContain(to);
+      }
+      const task = { modelId: known.id, modelName: 'Event', event: known };
       const { error } = await engine.perform('DestroyModelTask', task);
       expect(error?.key).toBe(key);
       expect((await server.request('GET', `${office}lunch.ics`)).status).toBe(key ? 200 : 404);

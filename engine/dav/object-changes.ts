@@ -48,6 +48,8 @@ export interface ObjectChange {
   readonly text: string | null;
   /** Of a deletion: what the server had, where something else was shown. */
   readonly knownBefore?: string | null;
+  /** Of a deletion: what the person had before them, who may have been offline for hours. */
+  readonly seen?: string;
 }
 
 export function collectionNamed(engine: Engine, id: string): DavCollection {

@@ -160,8 +160,9 @@ class Upload {
 
   /** What somebody has written into a meeting since is worth more than its deletion. */
   private isAsSeen({ tableName, serverText }: DavObject): boolean {
-    const { before, knownBefore } = this.change;
+    const { before, knownBefore, seen } = this.change;
     if (tableName !== 'Event' || !serverText || !before) return true;
+    if (seen && !isSameMeeting(seen, before)) return false;
     return [before, knownBefore].some(seen => !!seen && isSameMeeting(seen, serverText));
   }
 

@@ -55,6 +55,8 @@ export const destroyEventTask = davTask<DestroyEventTask>('calendar', ({ events 
 interface DestroyModelTask extends TaskJSON {
   readonly modelId: string;
   readonly modelName: string;
+  /** As the person knew it. */
+  readonly event?: Pick<EventJSON, 'ics'> | null;
   readonly tellsGuests?: boolean;
   readonly formerAnswer?: string;
 }
@@ -62,10 +64,11 @@ interface DestroyModelTask extends TaskJSON {
 /** The calendar's way to delete an event. */
 export const destroyModelTask = davTask<DestroyModelTask>(
   'calendar',
-  ({ modelId, modelName }, engine) => {
+  ({ modelId, modelName, event }, engine) => {
     if (modelName !== 'Event')
       throw new KeyedError('not-supported', `DestroyModelTask ${modelName}`);
-    return deletionsOf(engine, [modelId]);
+    const seen = event?.ics || undefined;
+    return deletionsOf(engine, [modelId]).map(deletion => ({ ...deletion, seen }));
   },
   // The event in it is for the window that may bring it back, or has to tell its guests.
   {

@@ -17,6 +17,7 @@ let Actions: typeof import('../../flux/actions').Actions;
 let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/change-unread-task') &
   typeof import('../../flux/tasks/destroy-draft-task') &
+  typeof import('../../flux/tasks/destroy-model-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-event-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
@@ -52,6 +53,7 @@ beforeAll(async () => {
     ...(await import('../../flux/tasks/change-starred-task')),
     ...(await import('../../flux/tasks/change-unread-task')),
     ...(await import('../../flux/tasks/destroy-draft-task')),
+    ...(await import('../../flux/tasks/destroy-model-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
     ...(await import('../../flux/tasks/syncback-event-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
@@ -60,6 +62,7 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
   DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
   DatabaseObjectRegistry.register('DestroyDraftTask', () => tasks.DestroyDraftTask);
+  DatabaseObjectRegistry.register('DestroyModelTask', () => tasks.DestroyModelTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   DatabaseObjectRegistry.register('SyncbackEventTask', () => tasks.SyncbackEventTask);
   drafts = await import('./local-drafts');
@@ -274,7 +277,7 @@ it('sends a message that was sent offline once, and none that was taken back the
   expect(Object.fromEntries(schedules)).toEqual({ sent: true, recalled: false });
 });
 
-it('shows an event that was made without a connection, and saves it with the next one', async () => {
+it('shows what was done to events without a connection, and does it with the next one', async () => {
   const { repeatSaves } = await import('./repeated-saves');
   const { AccountStore } = await import('../../flux/stores/account-store');
   vi.spyOn(AccountStore, 'accountForId').mockReturnValue(
@@ -293,15 +296,19 @@ it('shows an event that was made without a connection, and saves it with the nex
   Actions.queueTask(tasks.SyncbackEventTask.forUpdating({ event: changed }));
   await seconds(12);
   expect(JSON.stringify(shown())).toContain('later');
+  Actions.queueTask(new tasks.DestroyModelTask({ accountId, modelId: id, modelName: 'Event' }));
+  await seconds(1);
+  expect(shown()).toBeUndefined();
   expect(page.dialogs).toEqual([
     expect.objectContaining({ message: expect.stringContaining('kept in this browser') }),
   ]);
+  await seconds(12);
   answers = [];
   posted.length = 0;
   await repeatSaves(replicaIn(database), accountId);
   await seconds(1);
-  const texts = posted.flatMap(({ message }) => message.task.event?.ics ?? []);
-  expect(texts).toEqual([event.ics, changed.ics]);
+  const done = posted.flatMap(({ message: { task } }) => task.event?.ics ?? task.modelId ?? []);
+  expect(done).toEqual([event.ics, changed.ics, id]);
   expect(await notesBeginning(replicaIn(database), WRITTEN)).toEqual([]);
 });
 

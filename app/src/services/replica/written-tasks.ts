@@ -1,7 +1,9 @@
 /**
- * Events, to-dos, contacts and groups as somebody has written them, in forms that are closed by now. The
- * replica notes each until the hosted service has it, also when the page goes before that.
+ * What somebody has done to events, to-dos, contacts and groups: written them, in forms that are closed by now,
+ * deleted them, or answered an invitation. The replica notes each until the hosted service has it, also when the
+ * page goes before that.
  */
+import type { Delta } from '../../flux/models/engine-protocol';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { AccountStore } from '../../flux/stores/account-store';
 import type { Task } from '../../flux/tasks/task';
@@ -11,18 +13,47 @@ import { deliver, TaskRefused } from './deliver-message';
 import { notesBeginning, removeNote, WRITTEN, writeNote } from './replica-notes';
 import { applyDrovanDeltas } from './replica-writer';
 
-/** For each task what it saves, and the class of that. */
-const SAVED: Readonly<Record<string, readonly [member: string, modelClass: string]>> = {
-  SyncbackEventTask: ['event', 'Event'],
-  SyncbackTodoTask: ['todo', 'Todo'],
-  SyncbackContactTask: ['contact', 'Contact'],
-  SyncbackContactGroupTask: ['group', 'ContactGroup'],
-};
-
 interface WrittenTask extends ModelJSON {
   readonly id: string;
   readonly aid: string;
 }
+
+const saved =
+  (modelClass: string, member: string) =>
+  (task: WrittenTask): Delta => ({
+    type: 'persist',
+    modelClass,
+    modelJSONs: [task[member] as ModelJSON],
+  });
+
+const deleted = (modelClass: string, modelJSONs: unknown): Delta => ({
+  type: 'unpersist',
+  modelClass,
+  modelJSONs: modelJSONs as readonly ModelJSON[],
+});
+
+/** For each task what it changes here. Letters to the people of a meeting change nothing. */
+const CHANGES: Readonly<Record<string, (task: WrittenTask) => Delta | null>> = {
+  SyncbackEventTask: saved('Event', 'event'),
+  SyncbackTodoTask: saved('Todo', 'todo'),
+  SyncbackContactTask: saved('Contact', 'contact'),
+  SyncbackContactGroupTask: saved('ContactGroup', 'group'),
+  DestroyModelTask: ({ modelName, modelId }) => deleted(modelName as string, [{ id: modelId }]),
+  DestroyEventTask: ({ events }) => deleted('Event', events),
+  DestroyTodoTask: ({ todoIds }) =>
+    deleted(
+      'Todo',
+      (todoIds as string[]).map(id => ({ id })),
+    ),
+  DestroyContactTask: ({ contacts, isUndo }) => ({
+    ...deleted('Contact', contacts),
+    ...(isUndo === true && { type: 'persist' }),
+  }),
+  DestroyContactGroupTask: ({ group }) => deleted('ContactGroup', [group]),
+  ChangeContactGroupMembershipTask: inOtherGroups,
+  EventRSVPTask: () => null,
+  SendEventInviteTask: () => null,
+};
 
 /** By account, in their order: a later one can change what an earlier one makes. */
 const waiting = new Map<string, WrittenTask[]>();
@@ -33,7 +64,7 @@ const away = new Set<string>();
 const keyPrefix = (accountId: string) => `${WRITTEN}${accountId}.`;
 const keyOf = ({ aid, id }: WrittenTask) => keyPrefix(aid) + id;
 
-export const isWriting = (task: Task) => Object.hasOwn(SAVED, task.constructor.name);
+export const isWriting = (task: Task) => Object.hasOwn(CHANGES, task.constructor.name);
 
 export function hasUndeliveredWriting(): boolean {
   return [...waiting.values()].some(tasks => tasks.length > 0);
@@ -91,7 +122,7 @@ async function deliverAll(webDb: BrowserDatabase, accountId: string): Promise<vo
           tell(
             localized('Could not reach the mail server.'),
             localized(
-              'What you wrote is kept in this browser. It will be saved as soon as there is a connection.',
+              'Your changes are kept in this browser. They will be saved as soon as there is a connection.',
             ),
           );
         }
@@ -118,14 +149,28 @@ function tell(title: string, message: string): void {
 
 /** Until the sync engine does so itself. */
 async function show(webDb: BrowserDatabase, task: WrittenTask): Promise<void> {
-  const [member, modelClass] = SAVED[task.__cls!]!;
-  const saved = task[member] as ModelJSON;
-  const id = saved['id'] ?? (await idOfNew(task.aid, saved));
-  if (!id) return;
-  const modelJSONs = [{ ...saved, id }];
-  await applyDrovanDeltas(webDb, [{ type: 'persist', modelClass, modelJSONs }]).catch(error =>
-    console.warn('[task-bridge] could not show what was written:', error),
-  );
+  try {
+    const change = CHANGES[task.__cls!]!(task);
+    if (!change) return;
+    const known = await Promise.all(
+      change.modelJSONs.map(async json => {
+        const id = json['id'] ?? (await idOfNew(task.aid, json));
+        return id ? [{ ...json, id, aid: task.aid }] : [];
+      }),
+    );
+    await applyDrovanDeltas(webDb, [{ ...change, modelJSONs: known.flat() }]);
+  } catch (error) {
+    console.warn('[task-bridge] could not show what was done:', error);
+  }
+}
+
+function inOtherGroups({ contacts, group, direction }: WrittenTask): Delta {
+  const { id: groupId } = group as ModelJSON;
+  const modelJSONs = (contacts as readonly ModelJSON[]).map(contact => {
+    const others = ((contact['gis'] ?? []) as readonly unknown[]).filter(id => id !== groupId);
+    return { ...contact, gis: direction === 'add' ? [...others, groupId] : others };
+  });
+  return { type: 'persist', modelClass: 'Contact', modelJSONs };
 }
 
 /**
