@@ -42,7 +42,8 @@ export function profilePathIn(configDirPath: string): string {
   return join(configDirPath, 'browser');
 }
 
-export async function prepareProfile(path: string): Promise<void> {
+/** @param ownDictionaries the folder of those that come with the program */
+export async function prepareProfile(path: string, ownDictionaries?: string): Promise<void> {
   const defaults = join(path, 'Default');
   // The profile holds mail rules and window state.
   await mkdir(defaults, { recursive: true, mode: 0o700 });
@@ -50,7 +51,7 @@ export async function prepareProfile(path: string): Promise<void> {
   const stale = [...STALE_LOCKS, PORT_FILE];
   await Promise.all(stale.map(name => rm(join(path, name), { force: true })));
   await keepPreferences(join(defaults, 'Preferences'));
-  await lendDictionaries(path);
+  await lendDictionaries(path, ownDictionaries);
 }
 
 /** At every start: Chromium begins with its own again when it finds the file damaged. */

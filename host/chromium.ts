@@ -18,6 +18,8 @@ export interface ChromiumOptions {
   readonly pagePort: number;
   readonly display?: string;
   readonly language?: string;
+  /** The folder of the dictionaries that come with the program. */
+  readonly dictionaries?: string;
   /** Lets a browser-test tool attach beside us; 0 takes any free port. */
   readonly debuggingPort?: number;
   /** Where its windows appear. */
@@ -196,7 +198,7 @@ export class Chromium {
 
   /** Starts the process. Its windows appear only after `attach`. */
   static async start(options: ChromiumOptions): Promise<Chromium> {
-    await prepareProfile(options.profilePath);
+    await prepareProfile(options.profilePath, options.dictionaries);
     const child = spawn(findChromium(), flagsFor(options), {
       // Ctrl+C in a terminal reaches a whole group of processes. It is meant for us: the pages are
       // asked before Chromium ends.

@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { Chromium } from './chromium';
 import { profilePathIn } from './chromium-profile';
 import type { HostOptions } from './contract';
@@ -11,7 +12,7 @@ import { openX11 } from './x11';
 
 export type HeadStartOptions = Pick<
   HostOptions,
-  'configDirPath' | 'isDeveloperBuild' | 'singleInstance'
+  'configDirPath' | 'resourcePath' | 'isDeveloperBuild' | 'singleInstance'
 >;
 
 /**
@@ -46,7 +47,7 @@ export async function takeHeadStart(options: HeadStartOptions): Promise<HeadStar
 }
 
 async function prepareWindows(options: HeadStartOptions, lock: InstanceLock): Promise<HeadStart> {
-  const { configDirPath, isDeveloperBuild } = options;
+  const { configDirPath, resourcePath, isDeveloperBuild } = options;
   // Chromium's own first page may ask before the program is ready, and is to wait anyway.
   const pageServer = createServer();
   pageServer.listen(0, '127.0.0.1');
@@ -59,6 +60,7 @@ async function prepareWindows(options: HeadStartOptions, lock: InstanceLock): Pr
       profilePath: profilePathIn(configDirPath),
       pagePort: (pageServer.address() as AddressInfo).port,
       language: systemLocale(),
+      dictionaries: join(resourcePath, 'dictionaries'),
       desktop: system,
       ...(port && { debuggingPort: Number(port) }),
     });

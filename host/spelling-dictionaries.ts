@@ -17,18 +17,39 @@ export async function presentLanguages(profilePath: string): Promise<readonly st
   });
 }
 
-/** Lends Chromium the system's dictionaries. For other languages it fetches its own. */
-export async function lendDictionaries(profilePath: string, from = SYSTEM_FOLDER): Promise<void> {
+/**
+ * Lends Chromium the system's dictionaries, and those that come with the program. For other languages it
+ * fetches its own.
+ */
+export async function lendDictionaries(
+  profilePath: string,
+  own?: string,
+  system = SYSTEM_FOLDER,
+): Promise<void> {
   const folder = join(profilePath, 'Dictionaries');
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const names = await readdir(from).catch(() => []);
-  for (const name of names) {
-    const [, language, region] = /^([a-z]+)_([A-Z]+)\.bdic$/.exec(name) ?? [];
-    if (!language) continue;
-    const edition = EDITIONS[language] ?? USUAL_EDITION;
-    const path = join(folder, `${language}-${region}-${edition}.bdic`);
-    // Also in place of one that Chromium has fetched: the system's is kept up to date.
-    await rm(path, { force: true });
-    await symlink(join(from, name), path);
+  await takeBackAll(folder);
+  for (const from of own ? [system, own] : [system]) {
+    const names = await readdir(from).catch(() => []);
+    for (const name of names) {
+      const [, language, region] = /^([a-z]+)_([A-Z]+)\.bdic$/.exec(name) ?? [];
+      if (!language) continue;
+      const edition = EDITIONS[language] ?? USUAL_EDITION;
+      const path = join(folder, `${language}-${region}-${edition}.bdic`);
+      // Also in place of one that Chromium has fetched: the system's is kept up to date.
+      if (from === system) await rm(path, { force: true });
+      await symlink(join(from, name), path).catch(unlessThere);
+    }
   }
+}
+
+/** What was lent for the last run may have been removed since then, or have moved with the program. */
+async function takeBackAll(folder: string) {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const lent = entries.filter(entry => entry.isSymbolicLink());
+  await Promise.all(lent.map(({ name }) => rm(join(folder, name))));
+}
+
+function unlessThere(error: NodeJS.ErrnoException) {
+  if (error.code !== 'EEXIST') throw error;
 }

@@ -31,6 +31,14 @@ const ask = (...args: string[]) =>
 const inProfile = (name: string) =>
   readFile(join(test.configDirPath, 'browser', 'Default', name), 'utf8');
 
+/** Chromium's own, which know more than it tells the host. */
+async function openSettings() {
+  const { started } = test.host as unknown as { readonly started: Windows };
+  const settings = await started.openHidden('chrome://settings/languages');
+  await expect.poll(() => settings.evaluate('Boolean(chrome.settingsPrivate)')).toBe(true);
+  return settings;
+}
+
 it('changes language and learns words while the program runs, behind the window', async () => {
   await expect.poll(() => window.window.state.isFocused).toBe(true);
   await Promise.all([
@@ -55,9 +63,7 @@ it('keeps what is typed from going to the maker of Chromium when its menu has tu
   await ask('spelling:check-language', 'fr');
   const isSent = async () =>
     JSON.parse(await inProfile('Preferences')).spellcheck?.use_spelling_service;
-  const { started } = test.host as unknown as { readonly started: Windows };
-  const settings = await started.openHidden('chrome://settings/languages');
-  await expect.poll(() => settings.evaluate('Boolean(chrome.settingsPrivate)')).toBe(true);
+  const settings = await openSettings();
   await settings.evaluate(
     `chrome.settingsPrivate.setPref('spellcheck.use_spelling_service', true)`,
   );
@@ -65,16 +71,43 @@ it('keeps what is typed from going to the maker of Chromium when its menu has tu
   await expect.poll(isSent, patiently).toBe(false);
 });
 
-it('lends Chromium the dictionaries of the system, by the names that it looks for', async () => {
-  const [system, profile] = await Promise.all(
-    ['system', 'profile'].map(name => mkdtemp(join(tmpdir(), `quenby-${name}-`))),
+it('reads the English dictionaries that come with the program', async () => {
+  expect(await ask('spelling:present-languages')).toContain('en-GB');
+  const settings = await openSettings();
+  for (const language of ['en', 'en-GB']) {
+    await ask('spelling:check-language', language);
+    const states = `chrome.languageSettingsPrivate.getSpellcheckDictionaryStatuses()`;
+    await expect
+      .poll(() => settings.evaluate(states), patiently)
+      .toEqual([expect.objectContaining({ languageCode: language, isReady: true })]);
+  }
+});
+
+it('lends Chromium the dictionaries of the system and of the program, by the names that it looks for', async () => {
+  const [system, own, profile] = await Promise.all(
+    ['system', 'own', 'profile'].map(name => mkdtemp(join(tmpdir(), `quenby-${name}-`))),
   );
-  for (const name of ['de_DE.bdic', 'en_GB.bdic', 'README'])
-    await writeFile(join(system!, name), '');
-  for (const _ of ['first start', 'second start']) await lendDictionaries(profile!, system);
+  const filled = (folder: string, ...names: string[]) =>
+    Promise.all(names.map(name => writeFile(join(folder, name), '')));
+  await filled(system!, 'de_DE.bdic', 'en_GB.bdic', 'fr_FR.bdic', 'README');
+  await filled(own!, 'en_AU.bdic', 'en_GB.bdic', 'en_US.bdic');
+  await lendDictionaries(profile!, own, system);
+  await rm(join(system!, 'fr_FR.bdic'));
   const folder = join(profile!, 'Dictionaries');
-  expect((await readdir(folder)).sort()).toEqual(['de-DE-3-0.bdic', 'en-GB-10-2.bdic']);
-  expect((await presentLanguages(profile!)).toSorted()).toEqual(['de', 'de-DE', 'en', 'en-GB']);
-  expect(await readlink(join(folder, 'de-DE-3-0.bdic'))).toBe(join(system!, 'de_DE.bdic'));
-  await Promise.all([system, profile].map(path => rm(path!, { recursive: true })));
+  // What Chromium has fetched itself is newer than ours.
+  await rm(join(folder, 'en-US-10-2.bdic'));
+  await filled(folder, 'en-US-10-2.bdic');
+  await lendDictionaries(profile!, own, system);
+  const lent = (name: string) => readlink(join(folder, name)).catch(() => null);
+  const names = (await readdir(folder)).sort();
+  expect(await Promise.all(names.map(async name => [name, await lent(name)]))).toEqual([
+    ['de-DE-3-0.bdic', join(system!, 'de_DE.bdic')],
+    ['en-AU-10-2.bdic', join(own!, 'en_AU.bdic')],
+    ['en-GB-10-2.bdic', join(system!, 'en_GB.bdic')],
+    ['en-US-10-2.bdic', null],
+  ]);
+  expect(await presentLanguages(profile!)).toEqual(
+    expect.arrayContaining(['de', 'de-DE', 'en', 'en-GB']),
+  );
+  await Promise.all([system, own, profile].map(path => rm(path!, { recursive: true })));
 });

@@ -172,7 +172,15 @@ const pages = {
   'app/src/quickpreview/renderer.tsx': 'static/quick-preview.js',
   'app/internal_packages/print/static/print.ts': 'internal_packages/print/static/print.js',
 };
-const copies = ['static', 'internal_packages', 'keymaps', 'lang', 'menus', 'dot-quenby'];
+const copies = [
+  'static',
+  'internal_packages',
+  'keymaps',
+  'lang',
+  'menus',
+  'dot-quenby',
+  'dictionaries',
+];
 
 /** Sources are bundled; what lies beside them (styles, pictures, package files) is copied. */
 const isResource = path => !['.ts', '.tsx'].includes(extname(path));

@@ -22,7 +22,7 @@ export async function writeLicenses(staticFolder) {
   );
   const works = (await Promise.all(shipped.map(licensedWork))).filter(Boolean);
   works.push({ name: 'Emoji pictures', license: 'CC-BY-4.0', text: EMOJI_LICENSE });
-  works.push(...(await providerTables()), await githubMark());
+  works.push(...(await providerTables()), await githubMark(), await dictionaries());
   works.sort((a, b) => a.name.localeCompare(b.name));
   await writeFile(join(staticFolder, 'all_licenses.html'), page(works));
 }
@@ -42,6 +42,11 @@ async function githubMark() {
   const folder = join(root, 'app', 'internal_packages', 'github-contact-card', 'assets');
   const text = await readFile(join(folder, 'LICENSE.txt'), 'utf8');
   return { name: "GitHub's mark of Octicons", license: 'MIT', text };
+}
+
+async function dictionaries() {
+  const text = await readFile(join(root, 'app', 'dictionaries', 'LICENSE.txt'), 'utf8');
+  return { name: 'English dictionaries of SCOWL', license: '(MIT AND BSD)', text };
 }
 
 /** Null for a package that this system does without. */

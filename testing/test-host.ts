@@ -114,4 +114,5 @@ async function buildHostFiles(resourcePath: string) {
   ]);
   await writeFile(join(resourcePath, 'package.json'), '{ "type": "module" }');
   await symlink(join(root, 'node_modules'), join(resourcePath, 'node_modules'));
+  await symlink(join(root, 'app', 'dictionaries'), join(resourcePath, 'dictionaries'));
 }
