@@ -1,9 +1,10 @@
 import { DAY } from '../icalendar/clock';
 import type { EventDate } from '../icalendar/event-dates';
 import { dayjs, isLibraryLanguage } from '../dates/date-library';
-import { getTimeFormat } from '../dates/date-formats';
+import { DATE_FORMAT_SHORT, format, getTimeFormat } from '../dates/date-formats';
 import { localized } from '../intl';
 import { systemLanguage } from '../platform/system-language';
+import { midnightAfter } from './whole-days';
 
 export interface EventTimeText {
   readonly day: string;
@@ -24,6 +25,14 @@ export function eventTimeText({ start, end, isAllDay }: Times): EventTimeText {
   if (!isOneDay) return { day, time: beginning };
   const clock = first.format(getTimeFormat());
   return { day, time: `${clock} - ${last.format(getTimeFormat({ timeZone: true }))}` };
+}
+
+/** For a row below the name of a day, which need not be the day of both times: they are on two lines then. */
+export function timeTextInAgenda({ start, end, isAllDay }: Times): string {
+  if (isAllDay) return localized('All day');
+  const write = (pattern: string) => [start, end].map(time => format(dayjs(time * 1000), pattern));
+  const isOneDay = end <= midnightAfter(start);
+  return isOneDay ? write('LT').join(' – ') : write(DATE_FORMAT_SHORT).join(' –\n');
 }
 
 function longDay(date: dayjs.Dayjs): string {

@@ -87,8 +87,12 @@ function conflictText(count: number): string {
 }
 
 function timeOf({ date }: Invitation): string {
-  const start = new Date(date.start * 1000);
-  return date.isAllDay ? day.format(start) : formatRange(start, new Date(date.end * 1000));
+  const [start, end] = [new Date(date.start * 1000), new Date(date.end * 1000)];
+  // The midnight after the last day belongs to no day of the event.
+  const last = new Date(date.end * 1000 - 1);
+  const isOneDay = last <= start || last.toDateString() === start.toDateString();
+  if (date.isAllDay) return isOneDay ? day.format(start) : day.formatRange(start, last);
+  return isOneDay ? formatRange(start, end) : `${formatRange(start)} - ${formatRange(end)}`;
 }
 
 const day = new Intl.DateTimeFormat(Platform.systemLanguage, {

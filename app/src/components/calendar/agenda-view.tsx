@@ -2,9 +2,9 @@ import { type MouseEvent, useEffect, useState } from 'react';
 import { calcEventColors } from '../../calendar/calendar-colors';
 import type { CalendarDataSource } from '../../calendar/calendar-data-source';
 import { CalendarView } from '../../calendar/calendar-view';
+import { timeTextInAgenda } from '../../calendar/event-time-text';
 import { extractMeetingDomain } from '../../calendar/meeting-services';
 import { type EventOccurrence, occurrenceKey } from '../../calendar/occurrences';
-import { format } from '../../dates/date-formats';
 import { dayjs, type Dayjs } from '../../dates/date-library';
 import { Actions } from '../../flux/actions';
 import { WorkspaceStore } from '../../flux/stores/workspace-store';
@@ -185,7 +185,7 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
       <span className="agenda-event-bar" style={isSelected ? undefined : { background: band }} />
       <span className="agenda-event-time">
         {/* The start comes first, also where the text around it runs from right to left. */}
-        <bdi>{timeText(event)}</bdi>
+        <bdi>{timeTextInAgenda(event)}</bdi>
       </span>
       <span className="agenda-event-text">
         <span
@@ -203,11 +203,6 @@ function AgendaRow({ elementId, event, isSelected, onEventClick }: AgendaRowProp
       </span>
     </div>
   );
-}
-
-function timeText({ isAllDay, start, end }: EventOccurrence): string {
-  if (isAllDay) return localized('All day');
-  return [start, end].map(time => format(dayjs(time * 1000), 'LT')).join(' – ');
 }
 
 /** The popover with what surrounds it. */
