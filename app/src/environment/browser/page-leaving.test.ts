@@ -1,7 +1,12 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DraftBed } from '../../../../testing/draft-bed';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { replicaIn } from '../../../../testing/replica-in-process';
+
+// Chosen as it loads, before the window is a browser's.
+vi.mock('../../flux/stores/drafts/draft-storage', async () => ({
+  draftStorage: (await import('../../flux/stores/drafts/hosted-drafts')).hostedDrafts,
+}));
 
 let bed: DraftBed;
 let database: ModelDatabase;

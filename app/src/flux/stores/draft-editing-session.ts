@@ -1,16 +1,12 @@
 import { QuenbyStore } from '../../global/quenby-store';
-import { isBrowser } from '../../platform/current-platform';
-import { discardFormerCopy } from '../../services/browser-drafts';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
-import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
 import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { DraftChangeSet, METADATA_PREFIX, type DraftChanges } from './draft-change-set';
-import { browserDraftId } from './drafts/browser-draft-id';
 import { DraftBody, bindBody, fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 import {
   hasSendableFrom,
@@ -20,11 +16,11 @@ import {
   type DraftProblems,
   type RecipientProblems,
 } from './drafts/draft-checks';
-import { performedLocally } from './drafts/performed-locally';
+import { draftStorage } from './drafts/draft-storage';
+import { newDraftId } from './drafts/new-draft-id';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
-import { saveInReplica } from './drafts/shown-in-browser';
+import { savedDraftsIn } from './drafts/saved-drafts';
 import { KnownTexts, keepBeside } from './drafts/text-from-elsewhere';
-import { savedDraftsIn, waitingSaveOf } from './drafts/waiting-draft';
 import { whenTextIsHere } from './drafts/when-fetched';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
@@ -186,8 +182,8 @@ export class DraftEditingSession extends QuenbyStore {
 
     const moved = fastCloneDraft(draft);
     for (const name of MEMBERS_OF_ACCOUNT) delete moved[name as keyof Message];
-    Object.assign(moved, { version: 0, accountId: account.id });
-    if (isBrowser()) moved.id = browserDraftId(this.headerMessageId);
+    const id = newDraftId(this.headerMessageId);
+    Object.assign(moved, { id, version: 0, accountId: account.id });
     // At once: a save that begins meanwhile must not put the draft back into the former account.
     this.formerCopies.delete(account.id);
     this.formerCopies.set(draft.accountId, draft.id);
@@ -218,12 +214,9 @@ export class DraftEditingSession extends QuenbyStore {
   async changeSetCommit(): Promise<void> {
     const draft = this.shown;
     if (this.isDestroyed || !draft) return;
-    const task = this.queueSave(draft);
-    // From there it is delivered, however long the service cannot be reached.
-    const isKept = isBrowser() && (await saveInReplica(draft));
-    const isStored = isKept || (await performedLocally(task));
+    const isSafe = await draftStorage.keep(this.queueSave(draft));
     // It may have moved on during the save.
-    if (isStored && draft.accountId === this.shown!.accountId) this.removeFormerCopies();
+    if (isSafe && draft.accountId === this.shown!.accountId) this.removeFormerCopies();
   }
 
   /** Has the draft saved as it is now. */
@@ -239,12 +232,8 @@ export class DraftEditingSession extends QuenbyStore {
     for (const [accountId, id] of this.formerCopies) {
       if (!id || !AccountStore.accountForId(accountId)) continue;
       this.formerCopies.set(accountId, undefined);
-      const { headerMessageId } = this;
-      if (isBrowser()) {
-        discardFormerCopy({ id, accountId, headerMessageId }).catch(AppEnv.reportError);
-      } else {
-        Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
-      }
+      const copy = { id, accountId, headerMessageId: this.headerMessageId };
+      draftStorage.dropFormerCopy(copy, keepsFiles).catch(AppEnv.reportError);
     }
   }
 
@@ -254,7 +243,7 @@ export class DraftEditingSession extends QuenbyStore {
       DatabaseStore.findBy(Message, { headerMessageId, draft: true }).include(
         Message.attributes.body,
       ),
-      waitingSaveOf(headerMessageId),
+      draftStorage.waitingSaveOf(headerMessageId),
     ]);
     if (waiting) Object.assign(waiting.draft, { id: stored?.id ?? waiting.draft.id });
     this.isWaiting = waiting !== undefined;
@@ -321,11 +310,7 @@ export class DraftEditingSession extends QuenbyStore {
   private takeIn(saved: Message): void {
     if (typeof saved.body === 'string' && !this.knownTexts.has(saved.body)) {
       this.knownTexts.add(saved.body);
-      if (this.changes.isUnsaved('body')) {
-        const { draft } = keepBeside(saved);
-        // Else it would be forgotten as deleted, should the service not hear of it at once.
-        if (isBrowser()) void saveInReplica(draft);
-      }
+      if (this.changes.isUnsaved('body')) keepBeside(saved).catch(AppEnv.reportError);
     }
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {

@@ -1,6 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
-import { isBrowser } from '../../platform/current-platform';
 import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import * as TypedAhead from '../../services/typed-ahead';
@@ -24,13 +23,11 @@ import { composerWindowKey, isOpenInOtherWindow } from './drafts/composer-window
 import { allMailHasLeft, departingMail } from './drafts/departing-mail';
 import { isOnItsWay } from './drafts/departures';
 import { DraftSender, type SendOptions } from './drafts/draft-sender';
+import { draftStorage } from './drafts/draft-storage';
 import { tellOfPauses, whenLeftAlone } from './drafts/left-alone';
 import { NewDrafts } from './drafts/new-drafts';
 import * as OpenSessions from './drafts/open-sessions';
-import { performedLocally } from './drafts/performed-locally';
 import { SentDrafts } from './drafts/sent-drafts';
-import { hideInBrowser, showInBrowser } from './drafts/shown-in-browser';
-import { takeBackWaiting } from './drafts/waiting-draft';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageStore } from './message-store';
@@ -50,10 +47,6 @@ interface ComposerOptions {
   readonly errorDetail?: string;
 }
 
-/** A window that takes longer to close would look as if it hung. */
-const LONGEST_UNLOAD_WAIT_MS = 700;
-/** There the page itself writes the text down, and loads again in sight of the person. */
-const LONGEST_UNLOAD_WAIT_IN_BROWSER_MS = 2500;
 /** For the messages of the last moment to leave the page. */
 const BEFORE_UNLOAD_MS = 15;
 /** The conversation shows first that the message is a draft again. */
@@ -255,22 +248,16 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (isOfDraft && task.headerMessageId === headerMessageId) Actions.cancelTask(task);
     }
     const id = knownId ?? (await idAfterSave(session, { accountId, headerMessageId }));
-    if (id) {
-      Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
-      // It may have been on its way to an account that has no sync engine.
-      await takeBackWaiting(headerMessageId, { except: accountId });
-    } else if (!(await takeBackWaiting(headerMessageId))) {
+    if (!(await draftStorage.drop({ id, accountId, headerMessageId }, keepsFiles))) {
       console.warn('Tried to delete a draft that had no ID assigned yet.');
     }
-    if (isBrowser() && id) await hideInBrowser({ id, accountId, headerMessageId });
     if (AppEnv.isComposerWindow()) AppEnv.close();
   }
 
   /** Its composer went with it, and whoever wants it back may have been writing in that. */
   private async showAgain(task: SyncbackDraftTask): Promise<void> {
     const { threadId, headerMessageId } = task.draft;
-    if (isBrowser()) await showInBrowser(task.draft);
-    else await performedLocally(task);
+    await draftStorage.show(task);
     const isInConversation = Boolean(threadId) && threadId === MessageStore.threadId();
     const isInSight = isInConversation && !WorkspaceStore.isCompactLayout();
     const isInList = FocusedPerspectiveStore.current().drafts;
@@ -310,15 +297,14 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (draft.pristine && !AppEnv.isMainWindow()) {
         const { id, accountId, headerMessageId } = draft;
         if (isOpenInOtherWindow(headerMessageId)) continue;
-        if (id) Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id] }));
-        else if (session.isWaiting) work.push(takeBackWaiting(headerMessageId));
+        const isSaved = id || session.isWaiting;
+        if (isSaved) work.push(draftStorage.drop({ id, accountId, headerMessageId }));
       } else if (isUnsaved(session)) {
         work.push(session.changes.commitBeforeEnd());
       }
     }
     if (work.length === 0) return true;
-    const longest = isBrowser() ? LONGEST_UNLOAD_WAIT_IN_BROWSER_MS : LONGEST_UNLOAD_WAIT_MS;
-    const limit = new Promise(resolve => setTimeout(resolve, longest));
+    const limit = new Promise(resolve => setTimeout(resolve, draftStorage.longestWaitAtEnd));
     void Promise.race([Promise.allSettled(work), limit]).then(() => {
       OpenSessions.forgetAll();
       setTimeout(done, BEFORE_UNLOAD_MS);

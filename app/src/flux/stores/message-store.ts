@@ -13,7 +13,7 @@ import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
 import { FocusedContentStore } from './focused-content-store';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
-import { withoutReplacedDrafts } from './drafts/browser-draft-id';
+import { withoutReplacedDrafts } from './drafts/new-draft-id';
 import { MessageBodyProcessor } from './message-body-processor';
 import { withRepliesBelowTheirMessages } from './message-order';
 import { FolderNamesHiddenByDefault, messagesShownIn } from './shown-messages';

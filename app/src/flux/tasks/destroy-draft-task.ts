@@ -2,7 +2,7 @@ import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Message } from '../models/message';
-import { savingBeside } from '../stores/drafts/text-from-elsewhere';
+import { savingBeside } from '../stores/drafts/saving-beside';
 import { Task } from './task';
 
 const attributes = {

@@ -7,15 +7,14 @@ import { isScheduled, scheduleOf } from '../../flux/models/send-schedule';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import type { Delta } from '../../flux/models/engine-protocol';
 import { DatabaseStore } from '../../flux/stores/database-store';
-import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
+import type { DraftPlace } from '../../flux/stores/drafts/draft-storage';
+import { browserDraftId } from '../../flux/stores/drafts/new-draft-id';
 import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
 import { notesBeginning, removeNote, SAVED_HERE, writeNote } from './replica-notes';
 import { writeInTurn } from './write-queue';
-
-type DraftPlace = Pick<SyncbackDraftTask, 'accountId' | 'headerMessageId'>;
 
 interface DraftSave extends DraftPlace {
   readonly id: string;

@@ -5,7 +5,7 @@ import type { Model } from '../../flux/models/model';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseStore } from '../../flux/stores/database-store';
-import { browserDraftId } from '../../flux/stores/drafts/browser-draft-id';
+import { browserDraftId } from '../../flux/stores/drafts/new-draft-id';
 import { Task } from '../../flux/tasks/task';
 import { WorkInSlices } from '../../utils/work-in-slices';
 import type { BrowserDatabase } from '../browser-database';

@@ -22,7 +22,7 @@ let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/syncback-event-task') &
   typeof import('../../flux/tasks/syncback-metadata-task');
 let drafts: typeof import('./local-drafts');
-let savedDraftsIn: typeof import('../../flux/stores/drafts/waiting-draft').savedDraftsIn;
+let savedDraftsIn: typeof import('../../flux/stores/drafts/saved-drafts').savedDraftsIn;
 const told: DatabaseChangeRecord[] = [];
 
 /** Statuses of the next answers; 0 for none. Everything is well afterwards. */
@@ -66,7 +66,7 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   DatabaseObjectRegistry.register('SyncbackEventTask', () => tasks.SyncbackEventTask);
   drafts = await import('./local-drafts');
-  ({ savedDraftsIn } = await import('../../flux/stores/drafts/waiting-draft'));
+  ({ savedDraftsIn } = await import('../../flux/stores/drafts/saved-drafts'));
   (await import('./task-bridge')).startBrowserTaskBridge();
   database.persist(new Thread({ id: 't', accountId: 'a/b' }));
 });

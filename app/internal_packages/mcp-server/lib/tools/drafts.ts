@@ -10,7 +10,7 @@ import {
   SanitizeTransformer,
   SyncbackDraftTask,
   Thread,
-  performedLocally,
+  draftStorage,
 } from 'quenby-exports';
 import { checkAccountAccess, isMessageAllowed, isThreadAllowed } from '../mcp-access-control';
 import { ToolRefusal, defineTool, refuseIf, type Validators } from '../tool-definition';
@@ -122,5 +122,5 @@ async function save(draft: Message): Promise<void> {
   draft.pristine = false;
   const task = new SyncbackDraftTask({ draft });
   Actions.queueTask(task);
-  await performedLocally(task);
+  await draftStorage.keep(task);
 }

@@ -20,7 +20,7 @@ import { MessageBodyProcessor } from '../message-body-processor';
 import { SendActionsStore, type KeyedSendAction } from '../send-actions-store';
 import { noteNews } from './departures';
 import * as OpenSessions from './open-sessions';
-import { unableToSync } from './performed-locally';
+import { unableToSync } from './unable-to-sync';
 
 export interface SendOptions {
   /** Milliseconds in which the person can take it back. */

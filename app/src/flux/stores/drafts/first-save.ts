@@ -1,25 +1,17 @@
-import { isBrowser } from '../../../platform/current-platform';
 import type { Message } from '../../models/message';
 import type { DraftEditingSession } from '../draft-editing-session';
-import { browserDraftId } from './browser-draft-id';
+import { draftStorage } from './draft-storage';
+import { newDraftId } from './new-draft-id';
 import * as OpenSessions from './open-sessions';
-import { performedLocally } from './performed-locally';
-import { showInBrowser } from './shown-in-browser';
 
 /** Opens a draft that has just been made. */
 export function openNewDraft(draft: Message): DraftEditingSession {
-  if (isBrowser()) draft.id ??= browserDraftId(draft.headerMessageId);
+  const id = newDraftId(draft.headerMessageId);
+  if (id) draft.id ??= id;
   return OpenSessions.open(draft.headerMessageId, draft);
 }
 
-/** Saves a draft as it is, and resolves with whether the conversations of this window know of it then. */
-export async function saveInSight(session: DraftEditingSession): Promise<boolean> {
-  const draft = session.draft()!;
-  const task = session.queueSave(draft);
-  if (isBrowser()) {
-    await showInBrowser(draft);
-    return true;
-  }
-  // Without a sync engine only those of the main window do.
-  return (await performedLocally(task)) || AppEnv.isMainWindow();
+/** Saves a draft as it is, and resolves with whether the conversations of this window show it then. */
+export function saveInSight(session: DraftEditingSession): Promise<boolean> {
+  return draftStorage.show(session.queueSave(session.draft()!));
 }

@@ -12,13 +12,14 @@ import { attachFromDisk } from '../attachments/desktop-files';
 import { DraftFactory, type ReplyBehavior, type ReplyType } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
+import { draftStorage } from './draft-storage';
 import { fillInQuoteLater } from './fill-in-quote';
 import { openNewDraft, saveInSight } from './first-save';
 import * as OpenSessions from './open-sessions';
-import { performedLocally, unableToSync } from './performed-locally';
 import { prepareNewDraft } from './prepare-new-draft';
 import { forwardBegunBefore, isForgotten, markAsForwardOfRule } from './rule-forwards';
 import { bodyBeginningWith, keepInDraft, keepInNewDraft } from './typed-text';
+import { unableToSync } from './unable-to-sync';
 import { whenFetched } from './when-fetched';
 
 interface AnswerRequest extends AnswerContext {
@@ -89,7 +90,7 @@ export class NewDrafts {
     const task = new SyncbackDraftTask({ draft });
     Actions.queueTask(task);
     try {
-      if (!(await performedLocally(task))) throw unableToSync(draft.accountId);
+      if (!(await draftStorage.keep(task))) throw unableToSync(draft.accountId);
     } catch (error) {
       const { message: problem } = error as Error;
       void AppEnv.showErrorDialog(localized('Sorry, this message could not be sent. %@', problem));

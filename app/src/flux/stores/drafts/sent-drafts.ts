@@ -14,12 +14,10 @@ import { Task } from '../../tasks/task';
 import { MessageStore } from '../message-store';
 import { TaskQueue } from '../task-queue';
 import { WorkspaceStore } from '../workspace-store';
-import { browserDraftId } from './browser-draft-id';
 import { departureOf, isOnItsWay, noteNews, type News } from './departures';
+import { draftStorage } from './draft-storage';
 import { goOnWriting } from './go-on-writing';
 import * as OpenSessions from './open-sessions';
-import { performedLocally } from './performed-locally';
-import { hideInBrowser, showInBrowser } from './shown-in-browser';
 import { keepBeside } from './text-from-elsewhere';
 
 interface Views {
@@ -128,14 +126,9 @@ export class SentDrafts {
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
   private async goOnBeside(draft: Message): Promise<void> {
-    const { accountId, headerMessageId } = draft;
-    const task = keepBeside(draft, lateTextId(headerMessageId, draft.body ?? ''));
-    if (isBrowser()) {
-      await showInBrowser(task.draft);
-      // What this browser would still deliver of the former one is in there.
-      await hideInBrowser({ id: browserDraftId(headerMessageId), accountId, headerMessageId });
-    } else await performedLocally(task);
-    await this.views.openWindow(task.headerMessageId);
+    const kept = await keepBeside(draft, lateTextId(draft.headerMessageId, draft.body ?? ''));
+    await draftStorage.stopDelivery(draft);
+    await this.views.openWindow(kept.headerMessageId);
   }
 
   /** A message that waits for its moment can be taken back, or fail where it was to be sent from. */

@@ -1,7 +1,13 @@
+import { isBrowser } from '../../../platform/current-platform';
 import type { Message } from '../../models/message';
 
 /** Under this id a browser shows a new draft until the hosted service has given it one. */
 export const browserDraftId = (headerMessageId: string) => `draft-${headerMessageId}`;
+
+/** None on the desktop, where the first save gives a draft its id. */
+export function newDraftId(headerMessageId: string): string | undefined {
+  return isBrowser() ? browserDraftId(headerMessageId) : undefined;
+}
 
 /**
  * The service names a draft anew first, and takes the browser's own back a moment later. Shown twice

@@ -1,0 +1,19 @@
+import { MESSAGE_ID_DOMAIN } from '../../../config/service-addresses';
+import type { Message } from '../../models/message';
+import { NOT_SCHEDULED, SEND_LATER } from '../../models/send-schedule';
+import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
+import { newDraftId } from './new-draft-id';
+
+/** Saves what a draft says as another draft. */
+export function savingBeside(
+  saved: Message,
+  headerMessageId = `${crypto.randomUUID().toUpperCase()}@${MESSAGE_ID_DOMAIN}`,
+): SyncbackDraftTask {
+  const draft = saved.clone();
+  delete (draft as Partial<Message>).folder;
+  const id = newDraftId(headerMessageId);
+  Object.assign(draft, { id, headerMessageId, version: 0, pluginMetadata: [] });
+  // It must not leave by itself. A device that was to send the former one would take this for its correction.
+  draft.directlyAttachMetadata(SEND_LATER, NOT_SCHEDULED);
+  return new SyncbackDraftTask({ draft });
+}
