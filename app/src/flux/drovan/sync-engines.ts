@@ -9,9 +9,9 @@ import type { ClientMessage } from '../models/engine-protocol';
 import { AccountStore } from '../stores/account-store';
 import { IdentityStore } from '../stores/identity-store';
 import { CrashTracker, relaunchDelayMs } from './crash-tracker';
+import { DraftsOnDisk } from './drafts-on-disk';
 import type { DraftSave } from './stored-draft-saves';
 import { draftSaveIn, UnansweredTasks } from './unanswered-tasks';
-import { WaitingDrafts } from './waiting-drafts';
 
 /** An account as the engine gets it: in its JSON form, with its passwords. */
 interface EngineRecord {
@@ -50,7 +50,7 @@ export class SyncEngines {
   /** What no engine has got yet, by account: the next one gets it. */
   private readonly unsent = new Map<string, readonly ClientMessage[]>();
   private readonly unanswered = new UnansweredTasks();
-  private readonly waitingDrafts: WaitingDrafts;
+  private readonly draftsOnDisk: DraftsOnDisk;
   private isNewsAwaited = false;
 
   /**
@@ -66,7 +66,7 @@ export class SyncEngines {
     onDraftWaits: (save: DraftSave) => void,
     private readonly onCrash: () => void,
   ) {
-    this.waitingDrafts = new WaitingDrafts(this.unanswered, onDraftWaits);
+    this.draftsOnDisk = new DraftsOnDisk(this.unanswered, onDraftWaits);
   }
 
   /**
@@ -81,18 +81,18 @@ export class SyncEngines {
     const client = this.clients.get(accountId);
     const account = AccountStore.accountForId(accountId);
     if (!client && this.unanswered.takeBackDraft(accountId, message)) {
-      void this.waitingDrafts.update(accountId);
+      void this.draftsOnDisk.update(accountId);
       return true;
     }
     const save = draftSaveIn(message);
     const isServed = client !== undefined || account?.syncState === Account.SYNC_STATE_OK;
     if (!isServed && !(account && save)) return false;
-    if (save) this.waitingDrafts.replace(save.headerMessageId);
+    if (save) this.draftsOnDisk.replace(save.headerMessageId);
     this.unanswered.note(accountId, message);
     if (client) client.sendMessage(message);
     // It is still starting, or resting after a crash: what the person does meanwhile counts too.
     else this.keepForNext(accountId, [message]);
-    if (save && !client?.isListening) void this.waitingDrafts.update(accountId);
+    if (save && !client?.isListening) void this.draftsOnDisk.update(accountId);
     return true;
   }
 
@@ -105,7 +105,7 @@ export class SyncEngines {
   /** An engine has said something about a task: it has stored it, and no longer needs to get it. */
   noteAnswer(taskId: string): void {
     this.unanswered.noteAnswer(taskId);
-    this.waitingDrafts.noteAnswer(taskId);
+    this.draftsOnDisk.noteAnswer(taskId);
   }
 
   /** Also after too many crashes. False when the last time was only a moment ago. */
@@ -117,7 +117,7 @@ export class SyncEngines {
     this.pauses.delete(account.id);
 
     const keys = await KeyManager._getKeyHash();
-    await this.waitingDrafts.recall(account.id);
+    await this.draftsOnDisk.recall(account.id);
     // First of all: a launch that is about to give up looks at them too.
     this.crashes.forget(await recordForSync(account, keys));
     const running = this.clients.get(account.id);
@@ -162,7 +162,7 @@ export class SyncEngines {
 
   private async ensureNow(): Promise<void> {
     const keys = await KeyManager._getKeyHash();
-    await Promise.all(AccountStore.accounts().map(({ id }) => this.waitingDrafts.recall(id)));
+    await Promise.all(AccountStore.accounts().map(({ id }) => this.draftsOnDisk.recall(id)));
     for (const account of AccountStore.accounts()) {
       if (account.syncState === Account.SYNC_STATE_AUTH_FAILED) {
         const hasNewHope = account.syncError?.hadNoPassword && (await hasPassword(account, keys));
@@ -217,7 +217,7 @@ export class SyncEngines {
     const { id } = record;
     if (!this.release(id, client)) return;
     // The program may end before the next one starts.
-    void this.waitingDrafts.update(id);
+    void this.draftsOnDisk.update(id);
     if (client.wasKilled) {
       // Its account may be back, or it was only to start again.
       this.ensure();
@@ -246,7 +246,7 @@ export class SyncEngines {
       this.keepForNext(accountId, client.takeUnsentMessages());
     } else {
       this.unanswered.forget(accountId);
-      this.waitingDrafts.forget(accountId);
+      this.draftsOnDisk.forget(accountId);
     }
     if (this.clients.get(accountId) !== client) return false;
     this.clients.delete(accountId);

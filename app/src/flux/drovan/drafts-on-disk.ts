@@ -7,7 +7,7 @@ import type { UnansweredTasks } from './unanswered-tasks';
  * Keeps drafts on disk while their account has no sync engine: the next one may start only after the
  * person has found another password, and the program has ended meanwhile.
  */
-export class WaitingDrafts {
+export class DraftsOnDisk {
   private readonly recalled = new Map<string, Promise<void>>();
   private readonly stored = new Map<string, readonly DraftSave[]>();
   /** By Message-ID: the windows need hear no more of these. */
