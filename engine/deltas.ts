@@ -18,13 +18,14 @@ export interface DeltaObject {
  * not get lost when the object changes again before the line goes out.
  */
 export function withNewsOf(earlier: DeltaObject | undefined, later: DeltaObject): DeltaObject {
-  const { body, headersSyncComplete, fullSyncComplete, hasMoved } = (earlier ??
+  const { body, headersSyncComplete, fullSyncComplete, headerFields, hasMoved } = (earlier ??
     {}) as PrintedMessageKeys;
   if (body === undefined && !headersSyncComplete && !fullSyncComplete) return later;
   return {
     ...(body !== undefined && { body }),
     ...(headersSyncComplete && { headersSyncComplete }),
     ...(fullSyncComplete && { fullSyncComplete }),
+    ...(headerFields && { headerFields }),
     ...(hasMoved && { hasMoved }),
     ...later,
   };

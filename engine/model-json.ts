@@ -174,6 +174,9 @@ export interface MessageJSON extends ModelJSON {
   readonly __cls: 'Message';
 }
 
+/** The name is in lower case. */
+export type HeaderFieldJSON = readonly [name: string, text: string];
+
 /**
  * Keys that lines carry and the database does not. Two of them start something in the client every time
  * they appear: `headersSyncComplete` a notification, `fullSyncComplete` the mail rules.
@@ -182,6 +185,8 @@ export interface PrintedMessageKeys {
   readonly body?: string;
   readonly headersSyncComplete?: true;
   readonly fullSyncComplete?: true;
+  /** With `fullSyncComplete`: all that stands in the header, for rules that ask for it. */
+  readonly headerFields?: readonly HeaderFieldJSON[];
   /** Told once more: the message no longer lies where it arrived. */
   readonly hasMoved?: true;
 }

@@ -1,11 +1,13 @@
+import type { OpenFolder } from '../connection/open-folder';
 import type { ServerConnection, Urgency } from '../connection/server-connection';
 import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
+import type { MailReader } from '../mail/mail-reader';
 import { mark, markOnce } from '../mail/marks';
 import type { Place } from '../mail/places';
-import { filesOf, isCalendar, readBody, type MessageBody } from '../message';
-import type { FileJSON } from '../model-json';
+import { filesOf, HeaderFields, isCalendar, readBody, type MessageBody } from '../message';
+import type { FileJSON, HeaderFieldJSON } from '../model-json';
 import { decodeTransfer } from '../message/transfer-encoding';
 import { saveCachedFile } from './cached-files';
 import { oweDownloads } from './downloads';
@@ -27,6 +29,11 @@ export interface BodyFetch {
   readonly isAsked: boolean;
 }
 
+interface OpenFetch extends BodyFetch {
+  /** Of new mail, by message. */
+  readonly headers: ReadonlyMap<string, readonly HeaderFieldJSON[]>;
+}
+
 /** Fetches the texts of messages that lie in one folder, and notes the files that are to follow. */
 export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Promise<void> {
   const { engine, connection, urgency } = fetch;
@@ -36,6 +43,7 @@ export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Pr
     session.inFolder(folder.path, async open => {
       const places = engine.places.stillIn(open, known);
       if (places.length === 0) return;
+      const openFetch = { ...fetch, headers: await headersOfNews(engine, open, places) };
       const all = readParts(
         open,
         places,
@@ -45,7 +53,7 @@ export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Pr
       const missing = new Map(places.map(place => [place.messageId, place]));
       for await (const parts of all) {
         missing.delete(parts.place.messageId);
-        await saveParts(fetch, parts);
+        await saveParts(openFetch, parts);
       }
       if (missing.size === 0) return;
       // The server cannot tell how they are built.
@@ -54,14 +62,14 @@ export async function fetchBodies(fetch: BodyFetch, known: readonly Place[]): Pr
       const options = { ...engine, accountId: engine.account.id };
       for (const result of await readMessages(messages, options)) {
         if ('error' in result) engine.log.write(`A text cannot be read: ${result.error}`);
-        else saveBody(fetch, result.place, result.files, result.text, new Map());
+        else saveBody(openFetch, result.place, result.files, result.text, new Map());
       }
     }),
   );
 }
 
 async function saveParts(
-  fetch: BodyFetch,
+  fetch: OpenFetch,
   { place, structure, files, bytes }: ReadParts,
 ): Promise<void> {
   const sizes = new Map<string, number>();
@@ -76,7 +84,7 @@ async function saveParts(
 
 /** `sizes`: of the files that are here already, by id. */
 function saveBody(
-  { engine, isAsked }: BodyFetch,
+  { engine, isAsked, headers }: OpenFetch,
   place: Place,
   files: readonly FileJSON[],
   { body, plaintext, snippet }: MessageBody,
@@ -91,12 +99,13 @@ function saveBody(
       snippet,
       plaintext,
     };
-    const isNew = isAnnounced(change, message.id) && markOnce(change, message.id, mark.ruled);
-    if (isNew) noteToldNews(engine.state, message);
+    const isNew = waitsForRules(change, message.id) && markOnce(change, message.id, mark.ruled);
+    const headerFields = headers.get(message.id);
+    if (isNew) noteToldNews(engine.state, message, headerFields);
     if (!isAsked && !isNew) change.storeBody(message.id, body);
     change.saveMessage(row, {
       ...((isAsked || isNew) && { body }),
-      ...(isNew && { fullSyncComplete: true }),
+      ...(isNew && { fullSyncComplete: true, ...(headerFields && { headerFields }) }),
     });
     const later = files.filter(({ id }) => !sizes.has(id));
     oweDownloads(change, message.id, later);
@@ -104,9 +113,23 @@ function saveBody(
 }
 
 /** Only mail that was announced as new goes through the person's mail rules. */
-function isAnnounced(change: MailChange, messageId: string): boolean {
-  return !!change.database.get(
-    `SELECT 1 FROM EngineMessage WHERE id = ? AND marks & ${mark.announced}`,
-    messageId,
-  );
+function waitsForRules({ database }: MailReader, messageId: string): boolean {
+  const marks = `marks & ${mark.announced | mark.ruled} = ${mark.announced}`;
+  return !!database.get(`SELECT 1 FROM EngineMessage WHERE id = ? AND ${marks}`, messageId);
+}
+
+/** Mail rules may ask for any field, and run here where the mail server doesn't carry them out. */
+async function headersOfNews(
+  { store }: Engine,
+  open: OpenFolder,
+  places: readonly Place[],
+): Promise<OpenFetch['headers']> {
+  const news = places.filter(({ messageId }) => waitsForRules(store, messageId));
+  if (news.length === 0) return new Map();
+  const headers = await open.headers(news.map(({ uid }) => uid));
+  const fields = news.flatMap(({ messageId, uid }): [string, HeaderFieldJSON[]][] => {
+    const header = headers.get(uid);
+    return header ? [[messageId, new HeaderFields(header).all()]] : [];
+  });
+  return new Map(fields);
 }

@@ -18,7 +18,8 @@ it('tells of new mail again until the rules of the client have run', async () =>
   let engine = await bed.start();
   await engine.waitForObject('Message');
   for (const subject of ['Sorted', 'Moved', 'Offer']) {
-    bed.server.deliver('ann@example.org', letter(subject));
+    const headers = ['List-Id: =?utf-8?q?M=C3=BC=C3=9Fige?=', ' <idle.example.org>'];
+    bed.server.deliver('ann@example.org', letter(subject, { headers }));
   }
   await whenTold(engine, 3);
   const sorted = toldBy(engine).find(({ subject }) => subject === 'Sorted')!;
@@ -38,6 +39,10 @@ it('tells of new mail again until the rules of the client have run', async () =>
   engine = await bed.start();
   engine.send({ type: 'repeat-news' });
   await whenTold(engine, 2);
+  for (const { headerFields } of toldBy(engine)) {
+    // Mail rules ask for these, and the database doesn't have them.
+    expect(headerFields).toContainEqual(['list-id', 'Müßige <idle.example.org>']);
+  }
   const again = toldBy(engine).map(({ subject, hasMoved }) => [subject, hasMoved]);
   expect(Object.fromEntries(again)).toEqual({ Moved: true, Offer: undefined });
 });

@@ -1,5 +1,5 @@
 import type { Engine } from '../engine';
-import type { MessageJSON } from '../model-json';
+import type { HeaderFieldJSON, MessageJSON } from '../model-json';
 import type { StateFile } from '../state-file';
 
 /**
@@ -12,28 +12,50 @@ export const toldNewsTables = [
     folderId TEXT NOT NULL,
     toldAt INTEGER NOT NULL
   ) WITHOUT ROWID`,
+  `CREATE TABLE IF NOT EXISTS ToldHeader (
+    messageId TEXT PRIMARY KEY,
+    fields TEXT NOT NULL,
+    toldAt INTEGER NOT NULL
+  )`,
 ];
 /** The hosted service's browsers never say it: their lines are kept for them. */
 const REMEMBERED_SECONDS = 30 * 24 * 60 * 60;
+/** Headers take up room, and the database has none of them. */
+const HEADERS_REMEMBERED_SECONDS = 4 * 24 * 60 * 60;
 
-export function noteToldNews(state: StateFile, { id, folder }: MessageJSON): void {
+export function noteToldNews(
+  state: StateFile,
+  { id, folder }: MessageJSON,
+  headerFields: readonly HeaderFieldJSON[] | undefined,
+): void {
   state.run('INSERT OR IGNORE INTO ToldNews VALUES (?, ?, unixepoch())', id, folder.id);
+  if (!headerFields) return;
+  state.run('DELETE FROM ToldHeader WHERE toldAt < unixepoch() - ?', HEADERS_REMEMBERED_SECONDS);
+  state.run(
+    'INSERT OR IGNORE INTO ToldHeader VALUES (?, ?, unixepoch())',
+    id,
+    JSON.stringify(headerFields),
+  );
 }
 
 export function forgetToldNews(state: StateFile, messageIds: readonly string[]): void {
-  state.run(
-    'DELETE FROM ToldNews WHERE messageId IN (SELECT value FROM json_each(?))',
-    JSON.stringify(messageIds),
-  );
+  for (const table of ['ToldNews', 'ToldHeader']) {
+    state.run(
+      `DELETE FROM ${table} WHERE messageId IN (SELECT value FROM json_each(?))`,
+      JSON.stringify(messageIds),
+    );
+  }
 }
 
 /** Tells once more of what the client's rules have not come to. */
 export function repeatNews({ state, store }: Engine): void {
   state.run('DELETE FROM ToldNews WHERE toldAt < unixepoch() - ?', REMEMBERED_SECONDS);
-  const told = state.all<{ messageId: string; folderId: string }>('SELECT * FROM ToldNews');
+  const told = state.all<{ messageId: string; folderId: string; fields: string | null }>(
+    'SELECT messageId, folderId, fields FROM ToldNews LEFT JOIN ToldHeader USING (messageId)',
+  );
   if (told.length === 0) return;
   store.change('now', change => {
-    for (const { messageId, folderId } of told) {
+    for (const { messageId, folderId, fields } of told) {
       const message = change.message(messageId);
       const body = store.body(messageId);
       if (!message || body === undefined) continue;
@@ -41,6 +63,7 @@ export function repeatNews({ state, store }: Engine): void {
       change.saveMessage(message, {
         body,
         fullSyncComplete: true,
+        ...(fields && { headerFields: JSON.parse(fields) as HeaderFieldJSON[] }),
         ...(hasMoved && { hasMoved }),
       });
     }

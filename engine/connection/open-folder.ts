@@ -19,6 +19,9 @@ const DOWNLOAD_CHUNK = 1_000_000;
 
 const DAY = 86_400_000;
 
+/** In bytes. Nobody's mail rules look for what only stands behind that. */
+const LONGEST_HEADER = 64_000;
+
 /** For changes in a row, when others change marks during each answer. */
 const MOST_QUESTIONS = 3;
 
@@ -307,6 +310,18 @@ export class OpenFolder {
       }
     }
     return structures;
+  }
+
+  /** The headers of messages by their UIDs, as they were sent. */
+  async headers(uids: readonly number[]): Promise<Map<number, Buffer>> {
+    const headers = new Map<number, Buffer>();
+    const query = { bodyParts: [{ key: 'header', maxLength: LONGEST_HEADER }] };
+    for (const set of uidSets(uids)) {
+      for await (const message of this.fetch(set, query)) {
+        if (message.headers) headers.set(message.uid, message.headers);
+      }
+    }
+    return headers;
   }
 
   /** The same parts of several messages, as they were sent, transfer encoding included. */

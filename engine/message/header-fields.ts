@@ -30,14 +30,19 @@ export class HeaderFields {
 
   /** A field whose text a person reads. */
   text(name: string): string {
-    return decodeWords(this.get(name))
-      .replace(/[\0-\x1f\x7f]+/g, ' ')
-      .trim();
+    return readable(decodeWords(this.get(name)));
   }
 
   /** All fields of that name as one list: some mailers repeat To instead of adding to it. */
   list(name: string): string {
     return (this.values.get(name) ?? []).map(value => this.decoded(value)).join(', ');
+  }
+
+  /** All fields, as people read them: each with its name in lower case. */
+  all(): [name: string, text: string][] {
+    return [...this.values].flatMap(([name, values]) =>
+      values.map((value): [string, string] => [name, readable(decodeWords(this.decoded(value)))]),
+    );
   }
 
   /** The bytes of the first field of that name, however its lines were folded. */
@@ -65,6 +70,10 @@ export class HeaderFields {
   private charset(): string | undefined {
     return CHARSET_OF_THE_TEXT.exec(this.values.get('content-type')?.[0] ?? '')?.[1];
   }
+}
+
+function readable(text: string): string {
+  return text.replace(/[\0-\x1f\x7f]+/g, ' ').trim();
 }
 
 /** A line that begins with a blank continues the one before. */

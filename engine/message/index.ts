@@ -2,6 +2,7 @@
  * What the engine does with the text of messages: plain functions, without database or network.
  *
  * - `readHeaders`: the raw header of a message → ids, people, date, subject
+ * - `HeaderFields`: every field of a header
  * - `messageKey`: what a message's id is made of
  * - `readStructure`: BODYSTRUCTURE → the parts to read as text, and the files
  * - `readBody`: those parts → the body to store, its snippet, its searchable text
@@ -16,6 +17,7 @@ export type { MessageBody } from './body';
 export { composeMessage, deliveriesOf } from './compose';
 export type { ComposeOptions, Delivery, OutgoingDraft } from './compose';
 export { storedFileName } from './file-names';
+export { HeaderFields } from './header-fields';
 export { messageKey, readHeaders, USED_HEADER_FIELDS } from './message-headers';
 export type { Arrival, MessageHeaders } from './message-headers';
 export type { PlannedSending } from './planned-sending';

@@ -45,6 +45,27 @@ it.each([
 });
 
 it.each([
+  ['sender', undefined, 'contains', 'list@', true],
+  ['sender', undefined, 'equals', 'the list', true], // by the name alone
+  ['header', 'List-ID', 'endsWith', '<idle.example.org>', true],
+  ['header', ' x-spam ', 'exists', undefined, false],
+  ['header', 'X-Spam', 'doesNotContain', 'yes', true],
+  ['header', 'X-Spam', 'contains', 'yes', false],
+])('finds out from the header of new mail: %s %s %s %j: %s', async (...row) => {
+  const [templateKey, field, comparatorKey, value, expected] = row;
+  const news = new Message().fromJSON({
+    headerFields: [
+      ['sender', '"The List" <list@example.org>'],
+      ['list-id', 'Idle talk <idle.example.org>'],
+    ],
+  });
+  const known = new Message().fromJSON({ subject: 'Hello' });
+  const condition = { templateKey, field, comparatorKey, value };
+  const meeting = await messagesMeeting(condition, [news, known]);
+  expect([news, known].map(each => meeting.has(each))).toEqual([expected, false]);
+});
+
+it.each([
   ['dinner on friday?', true],
   ['grüße aus', true],
   ['final reminder', true],

@@ -2,13 +2,18 @@ import type { Account } from '../flux/models/account';
 import type { Contact } from '../flux/models/contact';
 import type { Message } from '../flux/models/message';
 import { attachmentsAmong } from '../flux/models/utils/attachments';
+import { contactsInText } from '../flux/stores/contacts-in-text';
 import { localized } from '../intl';
 import { visibleText } from '../services/search/visible-text';
 import type { RuleCondition } from './mail-rule';
+import { isAddressHeader } from './rule-headers';
 import { Template, type TemplateOptions, type TemplateType } from './template';
 
 /** What the comparators compare; undefined where the message does not tell it here. */
-type Reader = (message: Message) => string | readonly (string | null)[] | undefined;
+type Reader = (
+  message: Message,
+  condition: RuleCondition,
+) => string | readonly (string | null)[] | undefined;
 
 interface ConditionTemplate extends Template {
   readonly valueForMessage: Reader;
@@ -24,9 +29,6 @@ const yesOrNo = () => ({
   ],
 });
 
-/** Only the mail server sees all headers. */
-const onServerOnly: Reader = () => undefined;
-
 export const ConditionTemplates: readonly ConditionTemplate[] = [
   condition('from', String, localized('From'), message => addressesOf(message.from)),
   condition('to', String, localized('To'), message => addressesOf(message.to)),
@@ -36,10 +38,14 @@ export const ConditionTemplates: readonly ConditionTemplate[] = [
     addressesOf([...to, ...cc, ...bcc]),
   ),
   condition('replyTo', String, localized('Reply to'), message => addressesOf(message.replyTo)),
-  condition('sender', String, localized('Sender'), onServerOnly),
-  condition('header', String, localized('Header'), onServerOnly, {
-    fieldLabel: localized('header:'),
-  }),
+  condition('sender', String, localized('Sender'), message => valuesOf('sender', message)),
+  condition(
+    'header',
+    String,
+    localized('Header'),
+    (message, { field }) => valuesOf(field ?? '', message),
+    { fieldLabel: localized('header:') },
+  ),
   condition('anyAttachmentName', String, localized('Attachment name'), ({ files }) =>
     files.map(file => file.filename),
   ),
@@ -72,7 +78,9 @@ export async function messagesMeeting(
     console.warn(`Unknown mail rule condition template: ${condition.templateKey}`);
     return new Set();
   }
-  const values = new Map(messages.map(message => [message, template.valueForMessage(message)]));
+  const values = new Map(
+    messages.map(message => [message, template.valueForMessage(message, condition)]),
+  );
   // Nothing holds for what cannot be read here: "does not contain" would be true of all mail.
   const readable = messages.filter(message => values.get(message) !== undefined);
   const verdicts = await template.evaluateEach(
@@ -108,4 +116,14 @@ function textOfBody(message: Message): string | undefined {
 
 function addressesOf(contacts: readonly Contact[]) {
   return [...contacts.map(({ email }) => email), ...contacts.map(({ name }) => name)];
+}
+
+/** What a header says. Other mail than new one has come without its header. */
+function valuesOf(name: string, { headerFields }: Message): readonly string[] | undefined {
+  const wanted = name.trim().toLowerCase();
+  if (!headerFields?.length) return undefined;
+  const texts = headerFields.filter(([field]) => field === wanted).map(([, text]) => text);
+  return isAddressHeader(wanted)
+    ? [...texts, ...addressesOf(texts.flatMap(contactsInText))]
+    : texts;
 }

@@ -1,5 +1,7 @@
 import { Message } from '../flux/models/message';
 import { DatabaseStore } from '../flux/stores/database-store';
+import type { MailRule } from './mail-rule';
+import { asksForHeaders } from './rule-headers';
 
 /** What outlives the window: the program may end before the server has been asked again. */
 const LEFT = 'MailRules-Left-To-Server';
@@ -18,24 +20,36 @@ export interface LeftMail {
  * right after the server was last asked.
  */
 export const LeftToServer = {
-  /** @param hasMoved it no longer lies where it arrived */
-  note(ruleId: string, messages: readonly Message[], { hasMoved = false } = {}): void {
+  /**
+   * @param messages those for which the rule holds
+   * @param hasMoved they no longer lie where they arrived
+   */
+  note(rule: MailRule, messages: readonly Message[], { hasMoved = false } = {}): void {
     if (messages.length === 0) return;
     const folders = messages.map(({ id, folder }) => [id, (!hasMoved && folder?.id) || null]);
     const left = read();
-    write({ ...left, [ruleId]: { ...left[ruleId], ...Object.fromEntries(folders) } });
+    const key = keyOf(rule);
+    write({ ...left, [key]: { ...left[key], ...Object.fromEntries(folders) } });
   },
 
-  async take(ruleId: string): Promise<LeftMail> {
-    const { [ruleId]: folders, ...others } = read();
+  async take(rule: MailRule): Promise<LeftMail> {
+    const left = Object.entries(read());
+    const others = left.filter(([key]) => key !== rule.id && !key.startsWith(`${rule.id} `));
+    if (others.length < left.length) write(Object.fromEntries(others));
+    const folders = Object.fromEntries(left)[keyOf(rule)];
     if (!folders) return { all: [], untouched: new Set() };
-    write(others);
     const all = await DatabaseStore.findAll(Message, { id: Object.keys(folders) }).include(
       Message.attributes.body,
     );
     return { all, untouched: new Set(all.filter(({ id, folder }) => folder?.id === folders[id])) };
   },
 };
+
+/** What a rule has found in headers cannot be found again, and holds as long as the rule asks for the same. */
+function keyOf(rule: MailRule): string {
+  const { id, conditionMode, conditions } = rule;
+  return asksForHeaders(rule) ? `${id} ${JSON.stringify([conditionMode, conditions])}` : id;
+}
 
 function read(): Notes {
   return JSON.parse(localStorage.getItem(LEFT) ?? '{}');

@@ -198,6 +198,40 @@ it('knows from the mail server what only that can find out', async () => {
   ]);
 });
 
+it('carries out here what a mail server turns out not to do, also by the headers of new mail', async () => {
+  const { keepServerRules, forgetServerRules } = await import('../sieve/publish-status');
+  const byHeader = (value: string) => [
+    { templateKey: 'header', field: 'List-Id', comparatorKey: 'contains', value },
+  ];
+  const lists = rule('lists', ['changeFolder ann-Bills'], { conditions: byHeader('idle') });
+  const news = () => {
+    const arrived = ['idle', 'busy'].map((name, index) =>
+      message(`m${index + 1}`, {
+        date: new Date(Date.now() + 1000),
+        folder: new bed.Folder({ id: 'ann-inbox', path: 'inbox', role: 'inbox' }),
+        threadId: `t${index + 1}`,
+        headerFields: [['list-id', `${name}.example.org`]],
+      }),
+    );
+    bed.mail.persist(...arrived);
+    return arrived;
+  };
+  expect(await process([lists], news())).toEqual(['t1 Bills']);
+
+  const leftBy = async (changed: Partial<MailRule>) => {
+    done = [];
+    keepServerRules('ann', ['lists']);
+    expect(await process([lists], news())).toEqual([]);
+    // Somebody else has put their rules in the place of ours.
+    forgetServerRules('ann');
+    bed.setRules(changed);
+    bed.MailRulesProcessor.serversWereAsked(['ann']);
+    return process([changed], [message('other', { subject: 'Bye' })]);
+  };
+  expect(await leftBy(lists)).toEqual(['t1 Bills']);
+  expect(await leftBy({ ...lists, conditions: byHeader('busy') })).toEqual([]);
+});
+
 it('does to each conversation what has not been done yet, and to all at once', async () => {
   const rules = [rule('a', ['markAsRead', 'star'])];
   const read = message('m1', { threadId: 't2' });

@@ -13,7 +13,7 @@ import { messagesMeeting } from './condition-templates';
 import { LeftToServer, type LeftMail } from './left-to-server';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
-import { isJudgedByServer } from './server-judged';
+import { asksForHeaders } from './rule-headers';
 
 interface ProcessingOptions {
   /** The mail is not new: the person wants the rules applied to what is there. */
@@ -72,7 +72,7 @@ class RulesProcessor {
     const left: { readonly rule: MailRule; readonly mail: LeftMail }[] = [];
     // Where mail lies counts before the first rule moves it: the last one that does decides.
     for (const rule of rules.filter(({ accountId }) => accountIds.includes(accountId))) {
-      left.push({ rule, mail: await LeftToServer.take(rule.id) });
+      left.push({ rule, mail: await LeftToServer.take(rule) });
     }
     for (const { rule, mail } of left) {
       const { all, untouched } = mail;
@@ -80,7 +80,7 @@ class RulesProcessor {
       const forwards = rule.actions.filter(isForward);
       const others = rule.actions.filter(action => !isForward(action));
       try {
-        const matching = await this.matching(rule, all);
+        const matching = asksForHeaders(rule) ? all : await this.matching(rule, all);
         await apply(forwards, rule.accountId, matching.filter(tellsOfForward));
         await apply(
           others,
@@ -112,7 +112,7 @@ class RulesProcessor {
         if (rule.actions.some(isStop)) for (const { id } of matching) stopped.add(id);
         if (!forReprocessing) {
           LeftToServer.note(
-            rule.id,
+            rule,
             matching.filter(message => !isDue(message)),
             { hasMoved },
           );
@@ -167,7 +167,7 @@ async function messagesMatching(
   messages: readonly Message[],
 ): Promise<readonly Message[]> {
   const found = await messagesFound(rule, messages);
-  if (!isJudgedByServer(rule)) return found;
+  if (!asksForHeaders(rule)) return found;
   const keyword = meetsRuleKeyword(rule.id);
   return messages.filter(each => found.includes(each) || each.metRules?.includes(keyword));
 }

@@ -1,4 +1,5 @@
 import type { RuleCondition } from '../mail-rules/mail-rule';
+import { isAddressHeader } from '../mail-rules/rule-headers';
 import { need } from './extensions';
 import { formsOf } from './letter-case';
 import { quoted } from './quoted-string';
@@ -15,8 +16,6 @@ const HEADER_FOR_KEY: Readonly<Record<string, readonly string[]>> = {
   subject: ['Subject'],
   anyRecipient: ['To', 'Cc', 'Bcc'],
 };
-
-const ADDRESS_HEADERS: readonly string[] = ['from', 'to', 'cc', 'bcc', 'reply-to', 'sender'];
 
 /** Printable ASCII without the colon (RFC 5322). */
 const VALID_HEADER_NAME = /^[\x21-\x39\x3b-\x7e]+$/;
@@ -83,7 +82,7 @@ function headerTest(
     case 'endsWith': {
       const forms = formsOf(value);
       const test = wholeValueTest(comparatorKey, header, forms);
-      const isOfAddresses = names.every(name => ADDRESS_HEADERS.includes(name.toLowerCase()));
+      const isOfAddresses = names.every(isAddressHeader);
       if (!isOfAddresses) return `header ${test}`;
       // People mean one of the names or addresses in `"Boss" <boss@example.com>, Ann <ann@example.com>`.
       const patterns = stringList(forms.flatMap(NAME_PATTERNS[comparatorKey]));

@@ -149,19 +149,30 @@ describe('with rules that only this computer can carry out', () => {
       [],
     ],
     [
-      'leaves that to a server that cannot tell',
+      'does so where the server cannot tell',
       [
         { conditions: [here], actions: [action('moveToTrash')] },
         { conditions: [byHeader], actions: [action('moveToTrash')] },
       ],
-      ['1'],
+      [],
       'fileinto',
+    ],
+    [
+      'keeps those after one by header that moves',
+      [
+        {
+          conditions: [byHeader, condition('subject', 'matchesExpression', 'a')],
+          actions: [action('moveToTrash')],
+        },
+        {},
+      ],
+      [],
     ],
   ])('%s', (_what, rules, onServer, capabilities) => {
     const { serverRuleIds, localRules, script } = compile(rules, capabilities);
     expect(serverRuleIds).toEqual(onServer);
     if (onServer.length === 0) expect(localRules[1]).toEqual({ id: '1', reason: late });
-    const isToldOf = rules.some(({ conditions }) => conditions?.includes(byHeader));
+    const isToldOf = rules[1]!.conditions?.includes(byHeader) ?? false;
     expect(script.includes(`addflag "${meetsRuleKeyword('1')}"`)).toBe(isToldOf && !capabilities);
   });
 });

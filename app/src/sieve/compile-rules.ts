@@ -1,5 +1,5 @@
-import type { MailRule, RuleAction } from '../mail-rules/mail-rule';
-import { isJudgedByServer, mayHoldHere } from '../mail-rules/server-judged';
+import type { MailRule, RuleAction, RuleCondition } from '../mail-rules/mail-rule';
+import { asksForHeaders } from '../mail-rules/rule-headers';
 import { meetsRuleKeyword, serverForwardKeyword } from '../utils/rule-keywords';
 import { compileAction, type CompileContext } from './compile-action';
 import { compileCondition } from './compile-condition';
@@ -75,9 +75,7 @@ function place(
     const canMark = capabilities.has('imap4flags') && (!hasMoved || capabilities.has('variables'));
     const compiled = compileRule(rule, capabilities, context, { marksForwards: canMark });
     const isLate = earlier.some(other => other.reason && decides(other.rule, context));
-    // Without a mark nobody here would know for which mail such a rule holds.
-    const canRunHere = !isJudgedByServer(rule) || capabilities.has('imap4flags');
-    return { rule, compiled, ...(isLate && canRunHere && { reason: AFTER_LOCAL_RULE }) };
+    return { rule, compiled, ...(isLate && { reason: AFTER_LOCAL_RULE }) };
   } catch (error) {
     if (!(error instanceof Unsupported)) throw error;
     return { rule, reason: error.message };
@@ -90,15 +88,22 @@ function decides(rule: MailRule, { resolveFolderPath }: CompileContext): boolean
     isStop({ templateKey }) ||
     templateKey === 'moveToTrash' ||
     (templateKey === 'changeFolder' && resolveFolderPath(value ?? '') !== null);
-  return mayHoldHere(rule) && (rule.actions ?? []).some(isDecision);
+  return mayHold(rule) && (rule.actions ?? []).some(isDecision);
 }
 
-/** Tells the rules here what only the server can find out: for which mail others hold that they follow. */
+/** Whether the rule can hold for anything: unfinished ones don't. */
+function mayHold({ conditionMode, conditions }: MailRule): boolean {
+  const may = ({ comparatorKey, value }: RuleCondition) =>
+    Boolean(value) || comparatorKey === 'exists' || comparatorKey === 'equals';
+  return conditionMode === 'all' ? (conditions ?? []).every(may) : (conditions ?? []).some(may);
+}
+
+/** Tells the rules here for which mail others hold that they follow, as long as that lies in the inbox. */
 function marksFor(placed: readonly PlacedRule[]): readonly CompiledRule[] {
   const lastHere = placed.findLastIndex(({ reason }) => reason !== undefined);
   return placed.flatMap(({ rule, compiled, reason }, index) => {
     const isAwaited = reason !== undefined || (index < lastHere && rule.actions.some(isStop));
-    if (!compiled || !isAwaited || !isJudgedByServer(rule)) return [];
+    if (!compiled || !isAwaited || !asksForHeaders(rule)) return [];
     const commands = [`addflag ${sieveString(meetsRuleKeyword(rule.id))};`];
     return [{ ...compiled, commands, requires: new Set([...compiled.requires, 'imap4flags']) }];
   });

@@ -14,6 +14,9 @@ import type { Delta } from './engine-protocol';
 import type { Model, ModelClass } from './model';
 import { convertToModel, type ModelJSON } from './utils/model-json';
 
+/** Long, and of use only to those who hear of new mail. */
+const ONLY_TOLD = ['headerFields'];
+
 export type SqlValue = string | number | null;
 
 export interface Statement {
@@ -153,8 +156,8 @@ function withConcreteClass(json: ModelJSON, klass: ModelClass): ModelJSON {
 
 /** Long texts lie in their side table only: the row would go on showing an old one. */
 function withoutJoinedData(json: ModelJSON, joined: readonly Attribute[]): ModelJSON {
-  if (!joined.some(attribute => attribute.jsonKey in json)) return json;
-  const jsonKeys = joined.map(attribute => attribute.jsonKey);
+  const jsonKeys = [...joined.map(attribute => attribute.jsonKey), ...ONLY_TOLD];
+  if (!jsonKeys.some(key => key in json)) return json;
   return Object.fromEntries(Object.entries(json).filter(([key]) => !jsonKeys.includes(key)));
 }
 

@@ -56,8 +56,12 @@ const attributes = {
     modelKey: 'listUnsubscribePost',
     jsonKey: 'hListUnsubPost',
   }),
-  /** What only the mail server could find out for the mail rules, by its keywords. */
+  /** The keywords by which the mail server tells which mail rules hold for it. */
   metRules: Attributes.Collection({ modelKey: 'metRules' }),
+  /** All that stands in its header, with names in lower case. Only new mail comes with it. */
+  headerFields: Attributes.Collection<readonly [name: string, text: string]>({
+    modelKey: 'headerFields',
+  }),
 };
 
 /** Reminders come as a copy of a message, sent by the account to itself under such a name. */
