@@ -152,11 +152,16 @@ it.each([
   expect(shown()).toBe('ann-inbox ben-inbox');
 });
 
-it('leaves a folder that is deleted for the inbox of its account', async () => {
+it.each([
+  [['ann', 'ben'], 'ann-inbox ben-inbox'],
+  [['ben'], 'ben-inbox'],
+])('leaves a folder that is deleted for the inbox of %j in the sidebar', async (ids, inbox) => {
   await becomeRestored();
+  Actions.focusDefaultMailboxPerspectiveForAccounts(ids);
   focus(folder('ben', 'trash'));
   mail.unpersist(folder('ben', 'trash'));
-  await eventually(() => expect(shown()).toBe('ben-inbox'));
+  await eventually(() => expect(shown()).toBe(inbox));
+  expect(Store.sidebarAccountIds()).toEqual(ids);
 });
 
 it('takes a sidebar with one account along to the other', async () => {

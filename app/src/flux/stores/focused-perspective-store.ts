@@ -98,9 +98,15 @@ class FocusedPerspectiveStoreClass extends QuenbyStore<[PerspectiveChange]> {
     return MailboxPerspective.forInbox(accountsOrIds);
   }
 
+  /** Where the sidebar shows several accounts, people take "Inbox" for that of all. */
+  private inboxInstead(): MailboxPerspective {
+    const showsSeveral = this.sidebarAccountIds().length > 1;
+    return this.defaultFor(showsSeveral ? undefined : this.focused.accountIds);
+  }
+
   private followCategories(): void {
     if (!this.isRestored || showsNothing(this.focused)) this.restore();
-    else if (!isValid(this.focused)) this.focus(this.defaultFor(this.focused.accountIds));
+    else if (!isValid(this.focused)) this.focus(this.inboxInstead());
     if (this.isProposal()) this.completeProposal();
   }
 
