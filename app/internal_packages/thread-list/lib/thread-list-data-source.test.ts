@@ -74,7 +74,7 @@ type Conversation = readonly [id: string, date: string, messageCount?: number];
 
 /** Messages have ids like "lunch-0", the oldest first. */
 function store(...conversations: readonly Conversation[]): void {
-  const common = { accountId: 'ann', folders: [], labels: [] };
+  const common = { accountId: 'ann', folders: [], labels: [], unread: true };
   const messages = conversations.flatMap(([threadId, date, count = 1]) =>
     Array.from({ length: count }, (_, index) => {
       const sent = new Date(Date.parse(date) + index);
@@ -223,6 +223,11 @@ it('keeps older mail within reach when a group of hundreds is closed', async () 
   // Whoever selects all does not mean what is out of sight.
   expect(source.itemsCurrentlyInViewMatching(() => true).map(idOf)).toEqual(['old']);
   expect((await source.firstItems(1000)).map(idOf)).toEqual(['old']);
+  // Whoever marks all as read does not want a number beside the folder.
+  expect([(await source.unreadIds('ann')).length, await source.unreadIds('ben')]).toEqual([
+    601,
+    [],
+  ]);
   // Whoever reads one of them has not lost it, and goes on from the heading.
   expect(['m0', 'm7', 'old', 'gone'].map(id => source.indexOfId(id))).toEqual([0, 0, 1, -1]);
 

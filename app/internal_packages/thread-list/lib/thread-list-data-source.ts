@@ -98,6 +98,11 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     >;
   }
 
+  /** Of all conversations of an account that the list stands for, loaded or not. */
+  unreadIds(accountId: string): Promise<string[]> {
+    return this.rows.unreadIds(accountId);
+  }
+
   protected override mayGoOn(): boolean {
     return this.rows.mayGoOn;
   }
@@ -184,6 +189,11 @@ class LiveRows {
     if (!query) return [];
     const found = await query.clone().offset(0).limit(count);
     return this.inSight(found as unknown as readonly Thread[], 0);
+  }
+
+  async unreadIds(accountId: string): Promise<string[]> {
+    const query = this.threads.query()?.clone().where({ accountId, unread: true });
+    return query ? query.offset(null).limit(null).idsOnly() : [];
   }
 
   private inSight(threads: readonly Thread[], offset: number): Thread[] {

@@ -2,7 +2,6 @@ import {
   Actions,
   FocusedPerspectiveStore,
   FolderSyncProgressStore,
-  TaskFactory,
   localized,
 } from 'quenby-exports';
 import {
@@ -16,6 +15,7 @@ import {
 import { Component, createRef, useEffect, useState } from 'react';
 import { columnLimits, currentNarrowRows, narrowStyleWidth, wideRowHeight } from './list-layout';
 import { Narrow } from './narrow-columns';
+import { markAllAsRead } from './mark-all-as-read';
 import { rowProperties } from './row-properties';
 import { threadAriaLabel } from './thread-aria-label';
 import { ThreadExpansion } from './thread-expansion';
@@ -154,15 +154,6 @@ function nameSwipes({ style }: HTMLElement) {
 
 function openInWindow(item: ThreadListItem) {
   if (!isClosedGroup(item)) Actions.popoutThread(conversationOf(item));
-}
-
-function markAllAsRead() {
-  const isUnread = ({ unread }: ThreadListItem) => unread;
-  const threads = ThreadListStore.dataSource().itemsCurrentlyInViewMatching(isUnread);
-  if (threads.length === 0) return;
-  const source = 'Toolbar Button: Thread List';
-  Actions.queueTasks(TaskFactory.tasksForSettingUnread({ threads, unread: false, source }));
-  Actions.popSheet();
 }
 
 /** An empty list says by itself that mail is still coming. */
