@@ -6,7 +6,7 @@ import type { Engine } from '../engine';
 import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
-import { plannedSendingOf } from '../sending/announced-sending';
+import { announceLater, plannedSendingOf } from '../sending/announced-sending';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -17,6 +17,8 @@ import { removeUnusedFiles } from './unused-files';
 const AFTER_LAST_SAVE = 10_000;
 /** Copies are told apart by their dates, which count seconds: what is saved now may change in this one. */
 const AFTER_URGENT_SAVE = 1000;
+/** What another program has saved a moment ago it may still have open, and would save beside ours. */
+const UNTIL_LEFT_ALONE = 5 * 60_000;
 /** There may be none at all before the person has named one. */
 const UNTIL_FOLDER_IS_KNOWN = 10_000;
 /** Above this the connection for tasks would be busy for too long. */
@@ -52,6 +54,7 @@ export class DraftUploads extends OwedMessages {
       await removeUnusedFiles(this.engine, left);
       drafts.forgetFiles(left.files);
     }
+    const nextWord = await this.tellOwedWords();
     const leaving = new Set(drafts.removed().map(({ headerMessageId }) => headerMessageId));
     const owed = drafts.all();
     this.noteOwed(owed.map(({ draft }) => draft.hMsgId));
@@ -76,7 +79,25 @@ export class DraftUploads extends OwedMessages {
     const later = waiting
       .filter(stored => !due.includes(stored))
       .map(stored => stored.savedAt + pauseAfter(stored));
-    return later.length > 0 ? Math.min(...later) - Date.now() : undefined;
+    const next = Math.min(...later, nextWord);
+    return next < Infinity ? next - Date.now() : undefined;
+  }
+
+  /** Tells other devices when drafts leave that could not say so yet. Returns when the next one can. */
+  private async tellOwedWords(): Promise<number> {
+    const { drafts, store } = this.engine;
+    const words = drafts.untold().map(({ id, leftAt }) => {
+      const savedAt = (store.message(id)?.date ?? 0) * 1000;
+      const since = leftAt && Math.max(leftAt, savedAt);
+      return { id, wait: UNTIL_LEFT_ALONE - Math.abs(Date.now() - since) };
+    });
+    await this.doEach(
+      words.filter(({ wait }) => wait <= 0),
+      ({ id }) => `word of ${id}`,
+      ({ id }) => announceLater(this.engine, id),
+    );
+    const later = words.map(({ wait }) => wait).filter(wait => wait > 0);
+    return Date.now() + Math.min(...later);
   }
 
   private async upload(stored: StoredDraft, folder: FolderJSON): Promise<void> {
@@ -100,6 +121,11 @@ export class DraftUploads extends OwedMessages {
         // Sent while this waited for the connection. With a new copy there, nobody would see any more that another
         // device has sent the draft or thrown it away.
         if (sentMail.underWay.has(hMsgId) || !drafts.get(hMsgId)) return undefined;
+        // Decided anew meanwhile. What was cancelled could still leave from another device.
+        if (plannedSendingOf(this.engine, stored.id)?.moment !== plannedSending?.moment) {
+          drafts.bringAtOnce(hMsgId);
+          return undefined;
+        }
         const found = await copiesIn(open, hMsgId);
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));

@@ -19,6 +19,14 @@ export const draftTables = [
     headerMessageId TEXT PRIMARY KEY,
     removed TEXT NOT NULL
   ) WITHOUT ROWID`,
+  /**
+   * Drafts whose copies on the server do not say yet when they leave, by the ids of their rows. `leftAt`: when another
+   * program was last seen at them, in Unix milliseconds, or 0.
+   */
+  `CREATE TABLE IF NOT EXISTS UntoldSending (
+    id TEXT PRIMARY KEY,
+    leftAt INTEGER NOT NULL
+  ) WITHOUT ROWID`,
   /** Files of drafts that a person has deleted, and may want back. `since`: Unix milliseconds. */
   `CREATE TABLE IF NOT EXISTS KeptFile (
     id TEXT PRIMARY KEY,
@@ -34,6 +42,12 @@ export interface StoredDraft {
   /** Unix milliseconds. */
   readonly savedAt: number;
   readonly copies: readonly string[];
+}
+
+/** What is still to be told to other devices. */
+export interface UntoldSending {
+  readonly id: string;
+  readonly leftAt: number;
 }
 
 /** Where a copy lies on the server, whatever happens to the database. */
@@ -117,6 +131,20 @@ export class StoredDrafts {
 
   isUrgent(headerMessageId: string): boolean {
     return this.urgent.has(headerMessageId);
+  }
+
+  /** Other devices are to hear when the draft leaves, once its text is here and no other program is at it. */
+  oweWord(id: string, leftAt = 0): void {
+    this.state.run('INSERT OR REPLACE INTO UntoldSending (id, leftAt) VALUES (?, ?)', id, leftAt);
+    this.onChange();
+  }
+
+  untold(): UntoldSending[] {
+    return this.state.all<UntoldSending>('SELECT id, leftAt FROM UntoldSending');
+  }
+
+  forgetWord(id: string): void {
+    this.state.run('DELETE FROM UntoldSending WHERE id = ?', id);
   }
 
   /** Before a text is uploaded. False: the draft was sent or deleted meanwhile. */

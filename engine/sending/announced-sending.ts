@@ -76,27 +76,39 @@ export function keepPlannedSending(
  * A text that is not here has to come first.
  */
 export function announceSending(change: MailChange, engine: Engine, messageId: string): void {
-  const { drafts, log, places, sentMail, store } = engine;
+  const { drafts, places, sentMail, store } = engine;
   const draft = change.message(messageId);
   // While it leaves, it has nothing to say, and out of the trash it would come back.
   if (draft?.folder.role !== 'drafts' || sentMail.underWay.has(draft.hMsgId)) return;
   const { hMsgId } = draft;
-  const body = store.body(messageId);
-  if (!drafts.get(hMsgId)) {
+  const savedAt = Date.now();
+  const owed = drafts.get(hMsgId);
+  if (owed) {
+    // As if saved now: what is on its way to the server says what was decided before.
+    drafts.save({ ...owed, savedAt });
+  } else {
     if (!places.digestOf(messageId)) return;
-    if (body === undefined) {
-      const fetch = { engine, connection: engine.server, urgency: 'task', isAsked: true } as const;
-      const announce = () => store.change('now', next => announceSending(next, engine, messageId));
-      fetchBodies(fetch, places.of(messageId)).then(
-        () => store.body(messageId) !== undefined && announce(),
-        error => log.write('A draft could not be fetched to say when it leaves', error),
-      );
-      return;
-    }
+    const body = store.body(messageId);
+    if (body === undefined) return drafts.oweWord(messageId);
     const copies = replacedCopies(engine, messageId, hMsgId);
-    const stored = { id: messageId, draft: { ...draft, body }, savedAt: Date.now(), copies };
+    const stored = { id: messageId, draft: { ...draft, body }, savedAt, copies };
     drafts.save(stored);
     showDraft(change, engine, stored);
   }
   drafts.bringAtOnce(hMsgId);
+}
+
+/** The same for a draft whose text was not here, or in which another program was writing. */
+export async function announceLater(engine: Engine, messageId: string): Promise<void> {
+  const { drafts, places, server, store } = engine;
+  const isThere = () => store.message(messageId)?.folder.role === 'drafts';
+  if (isThere() && store.body(messageId) === undefined) {
+    const fetch = { engine, connection: server, urgency: 'task', isAsked: true } as const;
+    await fetchBodies(fetch, places.of(messageId));
+    if (isThere() && store.body(messageId) === undefined) {
+      throw new Error('The text of a draft could not be fetched to say when it leaves');
+    }
+  }
+  drafts.forgetWord(messageId);
+  store.change('now', change => announceSending(change, engine, messageId));
 }

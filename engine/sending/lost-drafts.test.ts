@@ -1,6 +1,7 @@
 import type { ImapFlow } from 'imapflow';
 import { expect, it } from 'vitest';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { SettableClock } from '../../testing/settable-clock';
 import type { MessageJSON } from '../model-json';
 
 const bed = new EngineBed();
@@ -49,12 +50,26 @@ async function scheduled(
 }
 
 it('has the draft leave that a telephone has put in the place of a scheduled one', async () => {
-  await scheduled(LATER, async telephone => {
+  const laptop = await scheduled(LATER, async telephone => {
     await telephone.append('Drafts', lunch('telephone@example.org', 'At one?'), ['\\Draft']);
     await telephone.messageDelete('2', { uid: true });
   });
   await expect.poll(drafts, SOON).toEqual([['telephone@example.org', LATER]]);
-}, 90_000);
+
+  // Once the telephone has left it alone, other devices hear of it.
+  await laptop.kill('SIGKILL');
+  const clock = await SettableClock.make();
+  await clock.putForward(6 * 60_000);
+  await bed.start(undefined, 'sync', clock.env);
+  const said = () =>
+    bed.otherProgram(async program => {
+      await program.mailboxOpen('Drafts');
+      const found = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
+      return found.map(({ headers }) => `${headers}`);
+    });
+  await expect.poll(said, SOON).toEqual([expect.stringContaining(`: ${LATER} 1 `)]);
+  await clock.remove();
+}, 120_000);
 
 it.each([
   ['gone', undefined],

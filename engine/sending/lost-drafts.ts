@@ -11,8 +11,8 @@ import type { MailReader } from '../mail/mail-reader';
 import type { MessageJSON, MetadataJSON } from '../model-json';
 import { DraftGone, NotFromHere, requireStanding } from './still-stands';
 
-/** In seconds. Whoever has saved a draft a moment ago may still be at it. */
-const UNTIL_LEFT_ALONE = 5 * 60;
+/** In seconds. Whoever has saved a draft a moment ago may still be at it, and other devices are to hear of it first. */
+const UNTIL_LEFT_ALONE = 6 * 60;
 /** The client hears of nothing earlier. */
 const AFTER_START = 15_000;
 
@@ -56,7 +56,7 @@ export async function passOn(
   { replacedBy }: DraftGone,
   schedule: StoredSchedule,
 ): Promise<boolean> {
-  const { folders, metadata, places, store } = engine;
+  const { drafts, folders, metadata, places, store } = engine;
   const folder = folders.withRole('drafts');
   const [uid, ...others] = replacedBy;
   if (!folder || uid === undefined || others.length > 0) return false;
@@ -68,6 +68,7 @@ export async function passOn(
   const soonest = Math.floor(Date.now() / 1000) + UNTIL_LEFT_ALONE;
   const value = { ...schedule, expiration: Math.max(schedule.expiration ?? 0, soonest) };
   metadata.save({ class: 'Message', owner: id }, { pluginId: SEND_LATER, v: 1, value });
+  drafts.oweWord(id, Date.now());
   store.change('now', change => {
     const message = change.message(id);
     if (message) change.saveMessage({ ...message, metadata: metadata.ofMessage(id) });

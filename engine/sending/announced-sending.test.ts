@@ -1,0 +1,65 @@
+import { expect, it } from 'vitest';
+import type { TestEngine } from '../../testing/engine';
+import { EngineBed, letter } from '../../testing/engine-bed';
+import type { MessageJSON } from '../model-json';
+
+const bed = new EngineBed();
+const SOON = { timeout: 40_000, interval: 300 };
+/** In seconds, beyond all tests. */
+const LATER = 4e9;
+
+/** What other devices read of it. */
+const moments = () =>
+  bed.otherProgram(async program => {
+    await program.mailboxOpen('Drafts');
+    const drafts = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
+    return drafts.map(({ headers }) => /: (\S+)/.exec(`${headers}`)?.[1]);
+  });
+
+const setMoment = (engine: TestEngine, { id }: MessageJSON, expiration: number | null) =>
+  engine.perform('SyncbackMetadataTask', {
+    ...{ modelId: id, modelClassName: 'message', pluginId: 'send-later', value: { expiration } },
+  });
+
+function goOffline(isOffline: boolean): void {
+  const { network } = bed.server.imap;
+  network.offline = isOffline;
+  if (isOffline) network.cut();
+}
+
+it('tells other devices of a cancellation that was made while an upload waited for the line', async () => {
+  const headers = ['From: ann@example.org', 'To: ben@example.org'];
+  bed.server.deliver('ann@example.org', letter('Lunch', { headers }), 'Drafts');
+  const engine = await bed.start();
+  const row = await engine.waitForObject<MessageJSON>('Message');
+  await setMoment(engine, row, LATER);
+  await expect.poll(moments, SOON).toEqual([`${LATER}`]);
+
+  goOffline(true);
+  await setMoment(engine, row, LATER + 60);
+  // Time enough to put the message together.
+  await new Promise(resolve => setTimeout(resolve, 3000));
+  await setMoment(engine, row, null);
+  goOffline(false);
+  await expect.poll(moments, SOON).toEqual(['none']);
+}, 100_000);
+
+it('tells them also of a draft whose text was not here then, after a new start', async () => {
+  const text = [
+    `X-Quenby-Send-Later: ${LATER} 1 0123abcd <there@example.org>`,
+    ...['Message-ID: <there@example.org>', 'From: ann@example.org', 'To: ben@example.org'],
+    // Texts of old messages with files are only fetched when somebody asks.
+    ...['Date: Mon, 6 Jan 2020 10:00:00 +0000', 'MIME-Version: 1.0', 'Subject: Lunch'],
+    ...['Content-Type: multipart/mixed; boundary=x', '', '--x', '', 'From the train'],
+    ...['--x', 'Content-Disposition: attachment; filename=menu.txt', '', 'menu', '--x--', ''],
+  ];
+  bed.server.deliver('ann@example.org', text.join('\r\n'), 'Drafts');
+  const engine = await bed.start();
+  const row = await engine.waitForObject<MessageJSON>('Message');
+  goOffline(true);
+  await setMoment(engine, row, null);
+  await engine.kill('SIGKILL');
+  goOffline(false);
+  await bed.start();
+  await expect.poll(moments, SOON).toEqual(['none']);
+}, 100_000);
