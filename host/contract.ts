@@ -6,7 +6,11 @@ import type {
   SaveDialogOptions,
 } from '../app/src/platform/dialog-options';
 import type { HostState, Rectangle, ScreenArea } from '../app/src/platform/host-page';
-import type { EngineLine, EngineOptions, EngineOutcome } from '../app/src/platform/host-requests';
+import type {
+  EngineLineName,
+  EngineOptions,
+  EngineOutcome,
+} from '../app/src/platform/host-requests';
 import type { HeadStart } from './head-start';
 import type { AuxiliaryWindowOptions } from './windows';
 
@@ -363,7 +367,7 @@ export interface HostEngines {
     observer?: { onOutput?(text: string): void },
   ): Promise<EngineOutcome>;
   /** What an engine has said to a page. Can be had once, and nothing from before it afterwards. */
-  takeLine(line: EngineLine): string | undefined;
+  takeLine(line: EngineLineName): string | undefined;
   /**
    * Stops every engine and waits for its end. To be awaited before the database is deleted; no
    * further engine is started.

@@ -16,7 +16,7 @@ import { Engines } from '../host/child-processes/engines';
 import type { HostWindow } from '../host/contract';
 import { DatabaseReaders } from '../host/database/database-readers';
 import { answerFileRequests } from '../host/files/page-files';
-import type { EngineLine } from '../app/src/platform/host-requests';
+import type { EngineLineName } from '../app/src/platform/host-requests';
 import { OpenPlaces } from '../host/files/open-places';
 import { answerHttpRequests } from '../host/http-client';
 import { textOfValue, valueOfText } from '../host/messages/copies';
@@ -153,7 +153,7 @@ export class PageInProcess {
     const onPage: PageLink['onPage'] = (channel, handler) => this.handlers.set(channel, handler);
     const pages = new PageServices({ onPage } as PageLink, () => hostWindow);
     answerEngineRequests(pages, this.engines);
-    onPage('drovan-bridge-rebroadcast-to-all', (_window, line: string | EngineLine) => {
+    onPage('drovan-bridge-rebroadcast-to-all', (_window, line: string | EngineLineName) => {
       const text = typeof line === 'string' ? line : this.engines.takeLine(line);
       this.sent.push(['drovan-bridge-rebroadcast-to-all', text]);
     });

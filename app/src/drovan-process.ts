@@ -7,7 +7,7 @@ import {
   askHost,
   type EngineAccount,
   type EngineEnd,
-  type EngineLine,
+  type EngineLineName,
   type EngineOptions,
 } from './platform/host-requests';
 import { startSyncEngine, type SyncEngine } from './platform/sync-engine';
@@ -19,7 +19,7 @@ export { DrovanError } from './drovan/run-outcome';
 
 type DrovanEvents = {
   /** Complete lines of its output, in order, and what names the first. */
-  deltas: [lines: readonly string[], first: EngineLine];
+  deltas: [lines: readonly string[], first: EngineLineName];
   /** Exactly once. */
   close: [end: EngineEnd];
 };

@@ -3,7 +3,7 @@ import { once } from 'node:events';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import type {
-  EngineLine,
+  EngineLineName,
   EngineOptions,
   EngineOutcome,
 } from '../../app/src/platform/host-requests';
@@ -60,7 +60,7 @@ export class Engines implements HostEngines {
     };
   }
 
-  takeLine(line: EngineLine): string | undefined {
+  takeLine(line: EngineLineName): string | undefined {
     return this.saidLines.take(line);
   }
 

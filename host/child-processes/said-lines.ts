@@ -1,4 +1,4 @@
-import type { EngineLine } from '../../app/src/platform/host-requests';
+import type { EngineLineName } from '../../app/src/platform/host-requests';
 
 /**
  * What engines have said and a page may yet hand on to others. It only names the lines: sending some
@@ -18,7 +18,7 @@ export class SaidLines {
   }
 
   /** Pages hand lines on in their order: nobody will ask for those before this one. */
-  take({ run, number }: EngineLine): string | undefined {
+  take({ run, number }: EngineLineName): string | undefined {
     const lines = this.runs.get(run)?.lines;
     const line = lines?.get(number);
     for (const earlier of lines?.keys() ?? []) {

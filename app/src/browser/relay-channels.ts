@@ -1,5 +1,5 @@
 import type { HostWindow } from '../../../host/contract';
-import type { EngineLine } from '../platform/host-requests';
+import type { EngineLineName } from '../platform/host-requests';
 import type { Application } from './application';
 import { onFromQuenbyWindows } from './trusted-ipc';
 import { MAIN_WINDOW } from './window-kinds';
@@ -11,7 +11,7 @@ export function relayBetweenWindows({ host, windowManager }: Application) {
   onFromQuenbyWindows(
     host,
     'drovan-bridge-rebroadcast-to-all',
-    (except, said: string | EngineLine) => {
+    (except, said: string | EngineLineName) => {
       const line = typeof said === 'string' ? said : host.engines.takeLine(said);
       if (line) windowManager.sendToAllWindows('drovan-bridge-message', { except }, line);
     },

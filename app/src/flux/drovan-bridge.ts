@@ -2,7 +2,7 @@ import type { DrovanProcess } from '../drovan-process';
 import { localized } from '../intl';
 import { KeyManager } from '../key-manager';
 import { appBridge } from '../platform/app-bridge';
-import { askHost, type EngineLine } from '../platform/host-requests';
+import { askHost, type EngineLineName } from '../platform/host-requests';
 import { ipcBridge } from '../platform/ipc';
 import { shellBridge } from '../platform/shell-bridge';
 import { DatabaseObjectRegistry } from '../registries/database-object-registry';
@@ -237,7 +237,7 @@ export class DrovanBridge {
     for (const engine of this.engines.clients.values()) engine.sendMessage(message);
   }
 
-  private receive(line: string, name: EngineLine, engine: DrovanProcess): void {
+  private receive(line: string, name: EngineLineName, engine: DrovanProcess): void {
     const delta = deltaIn(line, engine);
     if (!delta) return;
     const { modelClass, modelJSONs } = delta;
@@ -271,7 +271,7 @@ export class DrovanBridge {
   }
 
   /** @param line or its name, where the main process has it: long ones take their time on the way */
-  private tellWindows(line: string | EngineLine, delta: Delta): void {
+  private tellWindows(line: string | EngineLineName, delta: Delta): void {
     // First the others: they need as long as we do.
     ipcBridge.send('drovan-bridge-rebroadcast-to-all', line);
     this.apply(DatabaseChangeRecord.fromDelta(delta));

@@ -163,7 +163,7 @@ export interface EngineOutcome {
 }
 
 /** Names what an engine has said, for the main process, which still has it. */
-export interface EngineLine {
+export interface EngineLineName {
   readonly run: number;
   /** Counted from the beginning of the run. */
   readonly number: number;

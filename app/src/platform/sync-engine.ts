@@ -3,7 +3,7 @@ import {
   onHostNews,
   tellHost,
   type EngineEnd,
-  type EngineLine,
+  type EngineLineName,
   type EngineOptions,
 } from './host-requests';
 
@@ -12,7 +12,7 @@ const LATE_LINES_MS = 10_000;
 
 export interface SyncEngineListener {
   /** Complete lines of its output, in order; `first` names the first of them. */
-  onLines(lines: readonly string[], first: EngineLine): void;
+  onLines(lines: readonly string[], first: EngineLineName): void;
   /** Exactly once. */
   onEnd(end: EngineEnd): void;
 }

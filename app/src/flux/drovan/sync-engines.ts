@@ -1,7 +1,7 @@
 import { DrovanProcess } from '../../drovan-process';
 import { KeyManager } from '../../key-manager';
 import type { Credentials } from '../../platform/application-requests';
-import type { EngineEnd, EngineLine } from '../../platform/host-requests';
+import type { EngineEnd, EngineLineName } from '../../platform/host-requests';
 import { throttled } from '../../utils/throttle';
 import { Actions } from '../actions';
 import { Account, type AccountSettings } from '../models/account';
@@ -60,7 +60,7 @@ export class SyncEngines {
   constructor(
     private readonly onLines: (
       lines: readonly string[],
-      first: EngineLine,
+      first: EngineLineName,
       engine: DrovanProcess,
     ) => void,
     onDraftWaits: (save: DraftSave) => void,
