@@ -12,6 +12,8 @@ import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
 import type { TypedText } from '../services/typing-field';
+import type { ReplyBehavior, ReplyType } from './stores/draft-factory';
+import type { AnswerContext } from './stores/drafts/answered-message';
 import type { Signature } from './stores/signature-store';
 import type { Sheet } from './stores/workspace/sheets';
 import type { DeliveryFailure } from './tasks/delivery-failure';
@@ -105,8 +107,8 @@ const windowActions = ofScope('window', {
 
   sendQuickReply: action<[to: { thread: Thread; message: Message }, body: string]>(),
   composeReply: action<[reply: ReplyRequest]>(),
-  composeForward: action<[forward: ForwardRequest]>(),
-  composeAndSendForward: action<[forward: ForwardRequest & { to: readonly Contact[] }]>(),
+  composeForward: action<[forward: AnswerRequest]>(),
+  composeAndSendForward: action<[forward: SendForwardRequest]>(),
   composePopoutDraft:
     action<[headerMessageId: string, options?: { errorMessage?: string; errorDetail?: string }]>(),
   composeNewBlankDraft: action(),
@@ -197,19 +199,21 @@ export interface FailedDelivery extends DeliveryFailure {
   readonly threadId?: string;
 }
 
-/** The message answered, or its thread for the last one in it; each as it is or by its id. */
-interface ForwardRequest {
-  readonly thread?: Thread;
-  readonly threadId?: string;
-  readonly message?: Message;
-  readonly messageId?: string;
+export interface AnswerRequest extends AnswerContext {
+  /** Whether it gets a window of its own. */
   readonly popout?: boolean;
-  readonly whenOver?: () => void;
 }
 
-interface ReplyRequest extends ForwardRequest {
-  readonly type: 'reply' | 'reply-all';
-  readonly behavior?: 'prefer-existing' | 'prefer-existing-if-pristine';
+export interface ReplyRequest extends AnswerRequest {
+  readonly type: ReplyType;
+  readonly behavior?: ReplyBehavior;
+}
+
+/** What a mail rule forwards, without a composer. */
+export interface SendForwardRequest extends AnswerContext {
+  readonly to: readonly Contact[];
+  /** Called when it is on its way, or the person has been told why it isn't. */
+  readonly whenOver?: () => void;
 }
 
 interface NewAttachment {

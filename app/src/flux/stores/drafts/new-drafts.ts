@@ -4,12 +4,17 @@ import { SoundRegistry } from '../../../registries/sound-registry';
 import * as TypedAhead from '../../../services/typed-ahead';
 import { endForOtherWindows, giveToOtherWindow } from '../../../services/typed-for-other-window';
 import type { TypedText } from '../../../services/typing-field';
-import { Actions } from '../../actions';
+import {
+  Actions,
+  type AnswerRequest,
+  type ReplyRequest,
+  type SendForwardRequest,
+} from '../../actions';
 import type { Contact } from '../../models/contact';
 import type { Message } from '../../models/message';
 import { SyncbackDraftTask } from '../../tasks/syncback-draft-task';
 import { attachFromDisk } from '../attachments/desktop-files';
-import { DraftFactory, type ReplyBehavior, type ReplyType } from '../draft-factory';
+import { DraftFactory, type ReplyType } from '../draft-factory';
 import { WorkspaceStore } from '../workspace-store';
 import { resolveContext, type AnswerContext } from './answered-message';
 import { draftStorage } from './draft-storage';
@@ -21,22 +26,6 @@ import { forwardBegunBefore, isForgotten, markAsForwardOfRule } from './rule-for
 import { bodyBeginningWith, keepInDraft, keepInNewDraft } from './typed-text';
 import { unableToSync } from './unable-to-sync';
 import { whenFetched } from './when-fetched';
-
-interface AnswerRequest extends AnswerContext {
-  readonly popout?: boolean;
-}
-
-interface ReplyRequest extends AnswerRequest {
-  readonly type: ReplyType;
-  readonly behavior?: ReplyBehavior;
-}
-
-interface ForwardRequest extends AnswerRequest {
-  /** Whom a mail rule sends it to. */
-  readonly to?: readonly Contact[];
-  /** Called when it is on its way, or the person has been told why it isn't. */
-  readonly whenOver?: () => void;
-}
 
 interface NewMessageOptions {
   readonly popout?: boolean;
@@ -67,12 +56,12 @@ export class NewDrafts {
     return this.awaitingText(forward, answer => this.beginForward(answer));
   }
 
-  async composeAndSendForward({ whenOver, ...forward }: ForwardRequest): Promise<void> {
-    const { message, to = [] } = forward;
+  async composeAndSendForward({ to, whenOver, ...context }: SendForwardRequest): Promise<void> {
+    const { message } = context;
     try {
       const begun = message && (await forwardBegunBefore(message, to));
       if (begun && !isForgotten(begun)) return;
-      const draft = begun ?? (await this.beginForward({ ...forward, popout: false }));
+      const draft = begun ?? (await this.beginForward({ ...context, popout: false }, to));
       if (draft) await this.drafts.send(draft.headerMessageId);
     } finally {
       whenOver?.();
@@ -201,7 +190,8 @@ export class NewDrafts {
     }
   }
 
-  private async beginForward({ to, popout, ...context }: ForwardRequest) {
+  /** @param to whom a mail rule sends it */
+  private async beginForward({ popout, ...context }: AnswerRequest, to?: readonly Contact[]) {
     try {
       const { thread, message: known } = await resolveContext(context);
       if (!thread || !known) return undefined;
