@@ -49,7 +49,7 @@ export class DraftEditingSession extends QuenbyStore {
   private readonly knownTexts = new KnownTexts();
   /** How often others have saved the draft since it was opened here. */
   private takenIn = 0;
-  /** From then on it takes nothing in, and saves nothing. */
+  /** The session has ended: it takes nothing in any more, and saves nothing. */
   isDestroyed = false;
   /** Whom an answer to everybody would go to. */
   private everyone: Addresses | null = null;
@@ -68,7 +68,7 @@ export class DraftEditingSession extends QuenbyStore {
   finishInput: (() => Promise<void>) | undefined;
   /** Set by the composer: puts the caret at the start of the text. */
   focusText: (() => void) | undefined;
-  /** What was saved last waits for the account's next sync engine. It cannot be sent as long. */
+  /** The last save waits for the account's next sync engine. Before that, the draft cannot be sent. */
   isWaiting = false;
 
   static unsendableFromAddressMessage(): string {
@@ -86,7 +86,7 @@ export class DraftEditingSession extends QuenbyStore {
     this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
   }
 
-  /** None before it has loaded, and when there is no such draft. It is never changed, but replaced. */
+  /** None before the draft has loaded, or when there is none. The object is never changed, but replaced. */
   draft(): EditedDraft | null {
     return this.shown;
   }
@@ -275,7 +275,7 @@ export class DraftEditingSession extends QuenbyStore {
     this.body = new DraftBody(draft.body ?? '');
     this.knownTexts.add(draft.body ?? '');
     this.shown = bindBody(draft, this.body);
-    // Without its answer the person is only not warned.
+    // If that fails, the person is only not warned.
     this.everyoneLookup = this.lookUpEveryone(draft).catch(() => {});
     return this.shown;
   }

@@ -36,7 +36,7 @@ import { TaskQueue } from './task-queue';
 import { isOnlyWaiting } from './waiting-draft-store';
 import { WorkspaceStore } from './workspace-store';
 
-/** Either what has changed in the database, or whose sending has begun or ended. */
+/** A change of drafts in the database, or the one draft whose sending has begun or ended. */
 export interface DraftChange extends Partial<DatabaseChangeRecord> {
   readonly headerMessageId?: string;
 }
@@ -47,7 +47,7 @@ interface ComposerOptions {
   readonly errorDetail?: string;
 }
 
-/** For the messages of the last moment to leave the page. */
+/** What the page tells others in the last moment has to leave it first. */
 const BEFORE_UNLOAD_MS = 15;
 /** The conversation shows first that the message is a draft again. */
 const BEFORE_FAILURE_IS_SHOWN_MS = 300;
@@ -115,7 +115,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     window.addEventListener('browser-window-blur', () => this.saveAll());
   }
 
-  /** The session of a draft that is not there has no draft. */
+  /** When there is no such draft, the session's `draft()` is null. */
   async sessionForClientId(headerMessageId: string): Promise<DraftEditingSession> {
     if (!headerMessageId) {
       throw new Error('DraftStore::sessionForClientId requires a headerMessageId');
@@ -135,7 +135,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     return isOnItsWay(headerMessageId);
   }
 
-  /** Whether the person is at it here, or may be in its own window. It may say half of what they want to say. */
+  /** Whether the draft may say half of what the person wants to: they are writing it, here or in its window. */
   isBeingWritten(headerMessageId: string): boolean {
     if (isOpenInOtherWindow(headerMessageId)) return true;
     const session = OpenSessions.held(headerMessageId);
@@ -163,7 +163,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     );
   }
 
-  /** For whoever asks that: an address that is being typed, say, does not belong to its draft yet. */
+  /** To be called before `hasUnsavedChanges`: an address that is being typed is no part of its draft yet. */
   async takeInTyped(): Promise<void> {
     await Promise.all(OpenSessions.all().map(session => session.finishInput?.()));
     await TypedAhead.end();
@@ -184,7 +184,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   private followUndo(tasks: readonly Task[]): void {
-    // In another window.
+    // The window in which the person has undone it sees to that.
     if (Actions.queueTasks.firing) return;
     for (const task of tasks) {
       if (!task.isUndo) continue;
@@ -201,7 +201,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (!headerMessageId) {
       throw new Error('DraftStore::onPopoutDraftId - You must provide a headerMessageId');
     }
-    // Whoever wants to change it takes it back first.
+    // Whoever wants to change what they have sent takes it back first.
     if (this.isSendingDraft(headerMessageId)) return;
     const opening = this.sessionForClientId(headerMessageId);
     const session = OpenSessions.held(headerMessageId)!;
@@ -211,7 +211,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     const draft = session.draft() ?? found;
     if (!draft) return;
     const showsQuotedPictures = await QuotedPicturesStore.mayLoadIn(draft);
-    // The new window gets the text all the same, and tries again.
+    // What cannot be saved here, the new window gets all the same, and tries again.
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
     const isSaved = !isUnsaved(session);
@@ -254,7 +254,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     if (AppEnv.isComposerWindow()) AppEnv.close();
   }
 
-  /** Its composer went with it, and whoever wants it back may have been writing in that. */
+  /** A deleted draft is back. Its composer has gone, and the person may have been writing in that. */
   private async showAgain(task: SyncbackDraftTask): Promise<void> {
     const { threadId, headerMessageId } = task.draft;
     await draftStorage.show(task);

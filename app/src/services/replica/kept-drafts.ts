@@ -4,7 +4,8 @@ import { DISCARDED, draftsOnlyHere, notesBeginning, noteStatement, WRITTEN } fro
 
 /**
  * What the hosted service may not have, for a replica that takes the place of this one: the drafts of this
- * browser, and the notes that have them delivered, or others deleted, and events and contacts saved. Whatever cannot be read is left out.
+ * browser, and the notes that have them delivered, or others deleted, and events and contacts saved. Whatever
+ * cannot be read is left out.
  */
 export async function statementsForKeptDrafts(
   replica: BrowserDatabase,

@@ -16,26 +16,27 @@ import type { BrowserDatabase } from '../browser-database';
 import { notesBeginning, removeNote, SAVED_HERE, writeNote } from './replica-notes';
 import { writeInTurn } from './write-queue';
 
-interface DraftSave extends DraftPlace {
+interface LocalSave extends DraftPlace {
   readonly id: string;
   readonly draft?: Message;
 }
 
 /** The last save of each draft, by Message-ID. */
-const lastSaves = new Map<string, DraftSave>();
+const lastSaves = new Map<string, LocalSave>();
 /** Drafts of which the service may not have the last save. */
 const undelivered = new Set<string>();
-/** Those among them that it could not be told of. */
-const waiting = new Set<string>();
+/** Drafts whose last save did not reach the service, to be repeated with the next connection. */
+const toRepeat = new Set<string>();
 /** Messages that the person has sent, while the service is being told of it. */
 const departing = new Set<string>();
+/** What has left since the page began: the message itself comes a moment later. */
 const sent = new Set<string>();
 
 const keyPrefix = (accountId: string) => `${SAVED_HERE}${accountId}.`;
 const keyOf = ({ accountId, headerMessageId }: DraftPlace) =>
   keyPrefix(accountId) + headerMessageId;
 
-export async function noteSave(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
+export async function noteSave(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
   lastSaves.set(save.headerMessageId, save);
   undelivered.add(save.headerMessageId);
   await writeNote(webDb, keyOf(save), save.id);
@@ -47,8 +48,8 @@ export function isUndelivered(headerMessageId: string | null): boolean {
 }
 
 /**
- * The same of any draft: the notes in the replica come a moment later. Also when the service has the draft,
- * but has not heard that it is to be sent.
+ * Whether the service may lack anything that was written here, or has not heard yet that a draft is to be
+ * sent. The notes in the replica say the same a moment later.
  */
 export function hasUndelivered(): boolean {
   return undelivered.size > 0 || departing.size > 0;
@@ -68,15 +69,15 @@ export function noteDeparture(headerMessageId: string, arrival: Promise<void>): 
 }
 
 /** An older save that came after it would take back what was written since. */
-export function isLastSave({ headerMessageId, id }: DraftSave): boolean {
+export function isLastSave({ headerMessageId, id }: LocalSave): boolean {
   return lastSaves.get(headerMessageId)?.id === id;
 }
 
-export function noteFailure({ headerMessageId }: DraftSave): void {
-  waiting.add(headerMessageId);
+export function noteFailure({ headerMessageId }: LocalSave): void {
+  toRepeat.add(headerMessageId);
 }
 
-export async function noteDelivery(webDb: BrowserDatabase, save: DraftSave): Promise<void> {
+export async function noteDelivery(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
   if (isLastSave(save)) await forgetSaves(webDb, save);
 }
 
@@ -85,7 +86,7 @@ export async function forgetSaves(webDb: BrowserDatabase, draft: DraftPlace): Pr
   if (!isSavedElsewhere(draft)) {
     lastSaves.delete(draft.headerMessageId);
     undelivered.delete(draft.headerMessageId);
-    waiting.delete(draft.headerMessageId);
+    toRepeat.delete(draft.headerMessageId);
   }
   await removeNote(webDb, keyOf(draft));
 }
@@ -113,7 +114,7 @@ export async function rememberUndelivered(
 ): Promise<void> {
   for (const id of await undeliveredDrafts(webDb, accountId)) {
     undelivered.add(id);
-    waiting.add(id);
+    toRepeat.add(id);
   }
 }
 
@@ -124,7 +125,7 @@ export async function savesToRepeat(
 ): Promise<readonly SyncbackDraftTask[]> {
   const ids = await undeliveredDrafts(webDb, accountId);
   // Others are on their way at this moment.
-  const lost = ids.filter(id => waiting.has(id));
+  const lost = ids.filter(id => toRepeat.has(id));
   if (lost.length === 0) return [];
   const before = new Map(lastSaves);
   const stored = (headerMessageId: string) =>
@@ -151,12 +152,12 @@ export async function savesToRepeat(
 export function withoutOlderDrafts(line: Delta): Delta {
   if (undelivered.size === 0 || line.modelClass !== 'Message') return line;
   const isOlder = ({ id, aid, hMsgId, draft }: ModelJSON) => {
-    if (line.type !== 'unpersist') return draft === true && waiting.has(hMsgId as string);
+    if (line.type !== 'unpersist') return draft === true && toRepeat.has(hMsgId as string);
     const isDeleted = draft === true && undelivered.has(hMsgId as string);
     const headerMessageId = String(id).replace(/^draft-/, '');
     return (
       isDeleted ||
-      waiting.has(headerMessageId) ||
+      toRepeat.has(headerMessageId) ||
       isSavedElsewhere({ accountId: aid as string, headerMessageId })
     );
   };
@@ -180,7 +181,7 @@ export async function setDraftsAside(webDb: BrowserDatabase, line: Delta): Promi
     if (!row) continue;
     const former = JSON.parse(row['data'] as string) as ModelJSON;
     drafts.push({ ...former, id: browserDraftId(hMsgId as string), body: row['value'] });
-    // The message would seem to say it.
+    // Left there, the draft's text would be taken for that of the message.
     await webDb.run('DELETE FROM MessageBody WHERE id = ?', [id as string]);
   }
   return drafts;
@@ -198,12 +199,12 @@ export async function draftToStore(
   const rows = await webDb.all(sql, [draft['hMsgId'], draft['aid']]);
   const known = rows.find(row => row['draft']);
   const hasLeft = sent.has(draft['hMsgId'] as string) || rows.some(row => !row['draft']);
-  // One can also stand beside the message, such as for those who have not got that.
+  // A draft can also stand beside its message, for recipients whom that has not reached.
   if (hasLeft && (!known || rows.length === 1)) return null;
   return { ...draft, id: known?.['id'] ?? draft['id'] };
 }
 
-/** Before the sent message itself is there. */
+/** Learns what has left. */
 export function noteEndOfTask(task: Task): void {
   if (task instanceof SendDraftTask && !task.error) sent.add(task.headerMessageId);
 }

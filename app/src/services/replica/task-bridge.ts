@@ -38,7 +38,8 @@ import { isWriting, saveWriting } from './written-tasks';
 const BEFORE_REPORT_MS = 500;
 
 let hasStarted = false;
-let undelivered = 0;
+/** Failures that the person is about to be told of, all at once. */
+let untold = 0;
 /** The Message-IDs of drafts with files that the service does not have yet. */
 const awaitFiles = new Set<string>();
 
@@ -250,13 +251,13 @@ function reportUndelivered(task: Task, error: unknown): void {
   }
   // The composer says it where the message was written.
   if (task instanceof SendDraftTask) return;
-  undelivered += 1;
-  if (undelivered === 1) setTimeout(report, BEFORE_REPORT_MS);
+  untold += 1;
+  if (untold === 1) setTimeout(report, BEFORE_REPORT_MS);
 }
 
 function report(): void {
-  const count = undelivered;
-  undelivered = 0;
+  const count = untold;
+  untold = 0;
   void AppEnv.showErrorDialog({
     title: localized('Action failed'),
     message:

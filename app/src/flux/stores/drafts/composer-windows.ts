@@ -5,7 +5,7 @@ export function composerWindowKey(headerMessageId: string): string {
   return `composer-${headerMessageId}`;
 }
 
-/** Whether somebody may be about to write it in a window of its own, other than this one. */
+/** Whether the draft has a window of its own, other than this one, where somebody may be writing it. */
 export function isOpenInOtherWindow(headerMessageId: string): boolean {
   if (AppEnv.isComposerWindow()) return false;
   const openKeys = hostOfWindow()?.state.openWindowKeys ?? [];

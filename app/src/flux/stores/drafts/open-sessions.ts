@@ -25,7 +25,7 @@ export function open(headerMessageId: string, draft?: Message): DraftEditingSess
   return session;
 }
 
-/** The session of a draft, opened if need be. That of a draft that is not there has no draft. */
+/** The session of a draft, opened if need be. When there is no such draft, its `draft()` is null. */
 export async function prepared(headerMessageId: string): Promise<DraftEditingSession> {
   const session = held(headerMessageId) ?? new DraftEditingSession(headerMessageId);
   keep(session);

@@ -9,6 +9,6 @@ export function savedDraftsIn({ type, objectClass, objects }: DatabaseChangeReco
   if (objectClass === 'Message') return (objects as Message[]).filter(({ draft }) => draft);
   const tasks = objects.filter(task => task instanceof SyncbackDraftTask);
   const waiting = tasks.filter(({ error }) => error?.key === WAITS_FOR_ENGINE);
-  // None when a newer save of the same draft is under way.
+  // A task names no draft when a newer save of the same one is under way.
   return waiting.map(({ draft }) => draft).filter(Boolean);
 }

@@ -81,7 +81,7 @@ export class SentDrafts {
     this.note(headerMessageId, 'sent in other window');
   }
 
-  /** The open conversation shows the draft for a moment longer: its composer would flash up. */
+  /** It counts as sent for as long as the open conversation shows the draft: its composer would flash up. */
   delivered(headerMessageId: string): void {
     // Taken back too late: no composer will come for what is typed.
     if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
@@ -98,7 +98,7 @@ export class SentDrafts {
     });
   }
 
-  /** Until the message is a draft again, the next words would be shortcuts. */
+  /** Keeps what is typed right after "Undo": until the message is a draft again, it would be shortcuts. */
   followUndo(task: Task): void {
     if (!(task instanceof SyncbackMetadataTask)) return;
     const { pluginId, modelHeaderMessageId: id } = task;
@@ -152,13 +152,13 @@ export class SentDrafts {
   }
 }
 
-/** Nothing that is written into it here would reach anybody any more. */
+/** Whether another device has sent a draft that is open here: what is written in it now reaches nobody. */
 function isSentElsewhere({ id, draft, headerMessageId }: Message): boolean {
   if (draft || isOnItsWay(headerMessageId)) return false;
   return OpenSessions.held(headerMessageId)?.draft()?.id === id;
 }
 
-/** One in the conversation goes by itself. */
+/** A composer within the conversation goes by itself. */
 function closeComposer(headerMessageId: string): void {
   if (AppEnv.isComposerWindow()) AppEnv.close();
   else if (isDraftPoppedOut(headerMessageId)) setDraftPoppedOut(headerMessageId, false);
