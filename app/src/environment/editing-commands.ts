@@ -2,7 +2,7 @@ import { hub } from '../global/hub';
 import { editFocused } from '../platform/editing-bridge';
 import type { CommandHandlers } from '../registries/command-registry';
 
-const TEXT_INPUT = [
+export const TEXT_INPUT = [
   'webview',
   'textarea',
   'input:not([type])',

@@ -8,6 +8,7 @@ import { followAttention } from '../services/attention';
 import { mayFormsGo } from '../services/unsaved-forms';
 import { developerToolsAvailable } from './developer-tools';
 import { editingCommands } from './editing-commands';
+import { showMenuOfField } from './field-menu';
 import { openLink, resolveHref, type LinkToOpen } from './links';
 import { announceScrollGestures } from './scroll-gestures';
 import { UnloadProtocol } from './unload-protocol';
@@ -29,6 +30,8 @@ export class WindowEventHandler {
     announceScrollGestures();
     followAttention();
     this.followLinks();
+    // After whoever has a menu of their own for the place.
+    window.addEventListener('contextmenu', showMenuOfField);
     // The engines' next try may be minutes away, also the one that finds the network gone.
     for (const change of ['online', 'offline']) {
       window.addEventListener(change, () => {
