@@ -137,6 +137,12 @@ describe('QuotedHTMLTransformer', () => {
     ).toBe('');
   });
 
+  it('leaves no empty page of a message that only has a style sheet besides', async () => {
+    const html = '<style>p{}</style><blockquote>Lunch?</blockquote>';
+    expect(await ask('removeQuotedHTML', html)).toBe(html);
+    expect(await ask('hidesContent', html)).toBe(false);
+  });
+
   it('puts a quotation below another text', async () => {
     const quote = '<blockquote>Lunch?</blockquote>';
     expect(await ask('appendQuotedHTML', 'No.', `Yes.${quote}`)).toBe(`No.${quote}`);

@@ -52,12 +52,18 @@ export const QuotedHTMLTransformer = {
 function removeQuotes(document: Document): boolean {
   removeWhatOnlyRepeats(document);
   removeAll(findQuoteElements(document));
-  const hasOwnText = Boolean(document.body?.textContent?.trim());
+  const hasOwnText = hasWords(document);
   if (document.body) {
     removeAll(quoteStringDetector(document).filter(node => node !== document.body));
     removeUnnecessaryWhitespace(document);
   }
   return hasOwnText;
+}
+
+function hasWords({ body }: Document): boolean {
+  if (!body) return false;
+  const sheets = [...body.querySelectorAll('style')].map(({ textContent }) => textContent);
+  return withoutBlanks(body.textContent ?? '') !== withoutBlanks(sheets.join(''));
 }
 
 function removeWhatOnlyRepeats(document: Document): void {

@@ -37,6 +37,34 @@ describe('SanitizeTransformer', () => {
 
   it.each([
     [
+      'color: rgb(255, 255, 255); background-color: rgb(0, 0, 0); padding: 8px;',
+      '<body bgcolor="000000" text="#fff">a',
+    ],
+    ['background-color: rgb(0, 0, 128); padding: 8px;', '<html style="background: navy"><body>a'],
+    [
+      'color: rgb(255, 255, 255); background-color: rgb(0, 0, 0); padding: 8px;',
+      '<style>body.night { background: #000; color: #fff; }</style><body class="night" text="red">a',
+    ],
+    ['color: rgb(255, 255, 255);', '<body text="white"><table bgcolor="navy"><tr><td>a</table>'],
+    // Nobody needs these to read the text.
+    ['', '<body bgcolor="#ffffff" text="#000000">a'],
+    ['', '<body style="background: #f4f4f4; color: #333">a'],
+    ['', '<body text="white" background="https://x.example/night.png">a'],
+    ['', '<style>@media print { body { background: #000; } }</style><body>a'],
+  ])('gives the text its page with %j for %j', async (style, html) => {
+    const [, written = ''] =
+      /^<div class="message-page" style="([^"]*)">/.exec(await forMessage(html)) ?? [];
+    expect(written).toBe(style);
+  });
+
+  it('gives links on a dark page their own colour, and lets nothing out of it', async () => {
+    const page = (link: string) => forMessage(`<body bgcolor="#000" link="${link}">a`);
+    expect(await page('yellow')).toContain('<style>a { color: rgb(255, 255, 0); }</style>a');
+    expect(await page('var(--a, </style><img src=cid:a>)')).toMatch(/;">a<\/div>$/);
+  });
+
+  it.each([
+    [
       '<a href="%">a</a>',
       ['https://x.example', 'mailto:a@x.example', '#top', 'page', '/page', '//x.example'],
       ['file:///etc/passwd', 'FILE:x', 'javascript:a()', 'quenby:a', 'java\tscript:a()'],

@@ -1,6 +1,7 @@
 import createDOMPurify, { type Config, type DOMPurify } from 'dompurify';
 import { withoutStackedMarks } from '../utils/stacked-marks';
 import { flatMarkup } from './flat-markup';
+import { MessagePage } from './message-page';
 import {
   AllowedAttributes,
   AllowedTags,
@@ -27,6 +28,8 @@ const APP_DOCUMENT: Config = {
 };
 
 let purifier: DOMPurify | null = null;
+/** Of the text that was cleaned last. */
+let page: MessagePage | null = null;
 
 /** Made when it is first needed: the module is also loaded where there is no document. */
 function sanitized(html: string, config: Config): string {
@@ -34,6 +37,8 @@ function sanitized(html: string, config: Config): string {
     purifier = createDOMPurify(window);
     purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
       if (tagName === 'style') stripAtImportRules(node);
+      // Never that of the message itself: the parser lets it go, and gives its attributes to the outermost.
+      if (tagName === 'body') page ??= new MessagePage(node as Element);
     });
     purifier.addHook('uponSanitizeAttribute', (element, attribute) => {
       if (loadsFromHere(element, attribute.attrName, attribute.attrValue)) {
@@ -41,6 +46,7 @@ function sanitized(html: string, config: Config): string {
       }
     });
   }
+  page = null;
   // Text without any tag would come back unread, with marks that are still written as numbers.
   const markup = html.includes('&#') ? `${flatMarkup(html)}<!---->` : flatMarkup(html);
   return withoutStackedMarks(purifier.sanitize(markup, config) as string);
@@ -54,6 +60,7 @@ function stripAtImportRules(style: Node): void {
   } catch {
     return;
   }
+  page?.addSheet(sheet);
   const text = [...sheet.cssRules].map(rule => rule.cssText).join('\n');
   // Written out again, an escaped "</style>" in a string would be a real one.
   style.textContent = text.replace(/<(?=[/!a-z])/gi, '\\3c ');
@@ -83,13 +90,15 @@ export function isSchemelessRootedURL(value: unknown): boolean {
   return /^[/\\]/.test(withoutBlanks(String(value)));
 }
 
-/** Cleans HTML for a message's frame or a draft. */
+/** Cleans HTML for a draft, such as what is pasted. */
 function runSync(bodyHTML: string): string {
   return sanitized(bodyHTML, MESSAGE);
 }
 
+/** Cleans a message, to be shown or quoted. */
 async function run(bodyHTML: string): Promise<string> {
-  return runSync(bodyHTML);
+  const clean = runSync(bodyHTML);
+  return page ? (page as MessagePage).around(clean) : clean;
 }
 
 /** Cleans HTML that becomes part of the window's own document. */

@@ -25,10 +25,15 @@ function strategyFor(html: string, { isPlainText = false, style = '' } = {}) {
 const table = (color: string) =>
   `<table bgcolor="${color}" width="500" height="300"><tr><td>a</td></tr></table>`;
 
+const page = (html: string) =>
+  `<div class="message-page" style="background: #111; padding: 8px">${html}</div>`;
+
 it.each([
   ['plain', 'nothing but text', '<p>a <a href="#">b</a></p>'],
   ['invert', 'a white newsletter', table('white')],
   ['native-dark', 'a dark newsletter', table('#101014')],
+  ['native-dark', 'white text on a dark page', page('<p style="color: #fff">a</p>')],
+  ['invert', 'a white letter on a dark page', page(table('white'))],
   [
     'invert',
     'a white newsletter with a dark head',

@@ -30,6 +30,9 @@ body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #5
 const MAX_NODES = 250;
 const MAX_DEPTH = 10;
 
+/** Stands for the page of a message that was not written for a white one. */
+const PAGE = '.message-page';
+
 const LEAST_OPACITY = 0.5;
 const DARK_BELOW = 0.2;
 const LIGHT_TEXT_ABOVE = 0.6;
@@ -85,17 +88,20 @@ function darkShare(doc: Document): number | null {
     const background = backgroundOf(element);
     if (background) return background.isDark ? 1 : 0;
   }
-  const area = { total: 0, dark: 0 };
+  const area = { total: 0, dark: 0, width: 0 };
+  const add = ({ isDark }: Background, size: number) => {
+    area.total += size;
+    if (isDark) area.dark += size;
+  };
   let examined = 0;
   const examine = (element: Element, depth: number) => {
     examined += 1;
     const background = backgroundOf(element);
-    if (background) {
+    if (background && !element.matches(PAGE)) {
       // It covers whatever lies within it.
       const { width, height } = element.getBoundingClientRect();
-      const size = Math.max(1, width * height);
-      area.total += size;
-      if (background.isDark) area.dark += size;
+      add(background, Math.max(1, width * height));
+      area.width = Math.max(area.width, width);
     } else if (depth < MAX_DEPTH) {
       for (const child of element.children) {
         if (examined >= MAX_NODES) return;
@@ -104,10 +110,21 @@ function darkShare(doc: Document): number | null {
     }
   };
   examine(doc.body, 0);
+  const page = doc.querySelector(PAGE);
+  const background = page && backgroundOf(page);
+  if (background) {
+    // Many have a dark page around a white letter, and in a wide window there is much of it beside that.
+    const { width, height } = page.getBoundingClientRect();
+    add(background, Math.max(1, (area.width || width) * height - area.total));
+  }
   return area.total > 0 ? area.dark / area.total : null;
 }
 
-function backgroundOf(element: Element): { readonly isDark: boolean } | null {
+interface Background {
+  readonly isDark: boolean;
+}
+
+function backgroundOf(element: Element): Background | null {
   const color = parseColor(getComputedStyle(element).backgroundColor);
   if (!color || color.alpha < LEAST_OPACITY) return null;
   return { isDark: luminance(color) < DARK_BELOW };

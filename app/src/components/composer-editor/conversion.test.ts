@@ -31,6 +31,11 @@ it.each([
   // What the editor has no blocks for keeps its lines.
   ['<h3>a</h3>b<section>c</section>', '<div>a</div><div>b</div><div>c</div>'],
   ['a<hr>b', '<div>a</div><div><hr></div><div>b</div>'],
+  // White text keeps its dark page.
+  [
+    '<div class="message-page" style="background-color: black; color: white;"><p>a</p></div>',
+    '<div><div class="message-page" style="background-color: black; color: white;"><p>a</p></div></div>',
+  ],
   ['a<span style="display:block">b</span>c', '<div>a</div><div>b</div><div>c</div>'],
   ['<h1>a</h1><h2>b</h2>', '<h1>a</h1><h2>b</h2>'],
   // Inlined style sheets say what headings are anyway.

@@ -2,6 +2,7 @@ import { useContext } from 'react';
 import { Path } from 'slate';
 import { ReactEditor } from 'slate-react';
 import { localized } from '../../intl';
+import { PAGE_CLASS } from '../../services/message-page';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { RetinaImg } from '../retina-img';
 import type { LiveEditor } from './document-model';
@@ -25,7 +26,8 @@ export const UNEDITABLE_TAGS = ['table', 'img', 'center', 'signature', 'hr'];
 export function isUneditable(element: Element): boolean {
   const isInlineImage =
     element.localName === 'img' && element.getAttribute('src')?.startsWith('cid:');
-  return UNEDITABLE_TAGS.includes(element.localName) && !isInlineImage;
+  const isPage = element.classList.contains(PAGE_CLASS);
+  return (UNEDITABLE_TAGS.includes(element.localName) && !isInlineImage) || isPage;
 }
 
 function UneditableBlock({ editor, ...props }: NodeProps & { readonly editor: LiveEditor }) {

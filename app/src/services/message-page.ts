@@ -1,0 +1,101 @@
+/**
+ * By this the editor knows a page whose colours belong to its text. Whatever it took out of it would be
+ * white on white.
+ */
+export const PAGE_CLASS = 'message-page';
+
+/** Between black, 0, and white, 1. Most pages are nearly white, and their text is nearly black. */
+const LIGHT_PAGE_ABOVE = 0.75;
+const LIGHT_TEXT_ABOVE = 0.6;
+
+interface PaintedColor {
+  readonly css: string;
+  readonly brightness: number;
+}
+
+/**
+ * The page that a message was written for. Only what is in it gets shown and quoted, and that can be white
+ * text, for which the page itself was dark.
+ */
+export class MessagePage {
+  private readonly root: HTMLElement;
+  private readonly body: HTMLElement;
+  private readonly rules: CSSStyleRule[] = [];
+
+  constructor(body: Element) {
+    // Their attributes go while the message is cleaned.
+    this.root = body.ownerDocument.documentElement.cloneNode(false) as HTMLElement;
+    this.body = body.cloneNode(false) as HTMLElement;
+    this.root.append(this.body);
+  }
+
+  addSheet(sheet: CSSStyleSheet): void {
+    for (const rule of sheet.cssRules) {
+      const isAboutColors = rule instanceof CSSStyleRule && /color|background/.test(rule.cssText);
+      if (isAboutColors) this.rules.push(rule);
+    }
+  }
+
+  /** What was in it, in its colours where these are needed to read it. */
+  around(cleanHTML: string): string {
+    const background = this.color('backgroundColor', 'bgcolor');
+    const text = this.color('color', 'text');
+    const isNeeded = background
+      ? background.brightness < LIGHT_PAGE_ABOVE
+      : // For dark tables. Behind text that needs a picture of the page, there would be nothing.
+        text && text.brightness > LIGHT_TEXT_ABOVE && !this.hasPicture();
+    if (!isNeeded) return cleanHTML;
+
+    const page = document.createElement('div');
+    page.className = PAGE_CLASS;
+    page.style.color = text?.css ?? '';
+    if (background) {
+      page.style.backgroundColor = background.css;
+      page.style.padding = '8px'; // what pages have by themselves
+    }
+    const links = paintedColor(this.body.getAttribute('link'));
+    const linkRule = links ? `<style>a { color: ${links.css}; }</style>` : '';
+    return page.outerHTML.replace('></div>', () => `>${linkRule}${cleanHTML}</div>`);
+  }
+
+  /** A style of its own goes before the sheets, and these before the old attributes. */
+  private color(property: 'color' | 'backgroundColor', attribute: string): PaintedColor | null {
+    for (const element of [this.body, this.root]) {
+      const values = this.stylesOf(element).map(style => style[property]);
+      for (const value of [...values, element.getAttribute(attribute)]) {
+        const color = paintedColor(value);
+        if (color) return color;
+      }
+    }
+    return null;
+  }
+
+  private hasPicture(): boolean {
+    return [this.body, this.root].some(
+      element =>
+        element.hasAttribute('background') ||
+        this.stylesOf(element).some(({ backgroundImage }) => /\(/.test(backgroundImage)),
+    );
+  }
+
+  private stylesOf(element: HTMLElement): CSSStyleDeclaration[] {
+    const rules = this.rules.filter(({ selectorText }) => element.matches(selectorText));
+    return [element, ...rules.reverse()].map(({ style }) => style);
+  }
+}
+
+/** As a drawing would show it: null when it would show nothing, or when it is no colour. */
+function paintedColor(value: string | null): PaintedColor | null {
+  if (!value) return null;
+  const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
+  pen.fillStyle = 'transparent';
+  // Old attributes do without the sign.
+  pen.fillStyle = /^[\da-f]{6}$/i.test(value) ? `#${value}` : value;
+  pen.fillRect(0, 0, 1, 1);
+  const [red = 0, green = 0, blue = 0, alpha = 0] = pen.getImageData(0, 0, 1, 1).data;
+  if (alpha < 128) return null;
+  return {
+    css: `rgb(${red}, ${green}, ${blue})`,
+    brightness: (0.299 * red + 0.587 * green + 0.114 * blue) / 255,
+  };
+}
