@@ -90,7 +90,8 @@ export class DraftBed {
     const { installHub } = await import('../app/src/global/hub');
     const DateUtils = await import('../app/src/date-utils');
     const { AccountStore } = await import('../app/src/flux/stores/account-store');
-    installHub({ AccountStore, DateUtils, DraftStore: modules.DraftStore } as never);
+    const { DraftFactory, DraftStore } = modules;
+    installHub({ AccountStore, DateUtils, DraftFactory, DraftStore } as never);
     const bed = new DraftBed(page, await mailChangesIn(page), modules);
     modules.Actions.queueTask.listen(task => bed.perform(task));
     return bed;

@@ -86,6 +86,12 @@ const press = (...keys: string[]) =>
 const composerWindow = (windows: ClientWindows = running.client) =>
   windows.page(url => (url.searchParams.get('window') ?? '').startsWith('composer-'));
 
+async function discard(composer: Page): Promise<void> {
+  const closed = composer.waitForEvent('close');
+  await composer.getByTitle('Delete Draft').click();
+  await closed;
+}
+
 /** The texts in the server's drafts folder, as another mail program finds them. */
 async function draftsOnServer(): Promise<string[]> {
   const connection = await logIn(server);
@@ -397,7 +403,8 @@ it('opens an answer that stands above another draft, with what was typed meanwhi
   expect(await texts.count()).toBe(2);
 });
 
-it('opens a new message with all that is typed until its window is there, and then', async () => {
+it('opens a new window with all that is typed and pasted until it is there, and then', async () => {
+  await open('Bazaar');
   // The tool that drives the pages has them all believe that they have the focus.
   const devtools = await main.context().newCDPSession(main);
   await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: false });
@@ -410,11 +417,6 @@ it('opens a new message with all that is typed until its window is there, and th
   await composer.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   expect(await composer.getByPlaceholder('Subject').inputValue()).toBe('Trees');
   await composer.getByRole('option', { name: 'ben@example.org' }).waitFor(patiently);
-  const discard = async (page: Page) => {
-    const closed = page.waitForEvent('close');
-    await page.getByTitle('Delete Draft').click();
-    await closed;
-  };
   const offer = main.getByText('Draft deleted').waitFor(patiently);
   await discard(composer);
   await offer;
@@ -426,6 +428,22 @@ it('opens a new message with all that is typed until its window is there, and th
   const again = await composerWindow();
   await again.locator('[data-slate-editor]').getByText(text).waitFor(patiently);
   await discard(again);
+
+  await main.evaluate(() => {
+    AppEnv.commands.dispatch('core:reply-new-window');
+    const files = new DataTransfer();
+    files.items.add(new File(['Oaks'], 'trees.txt', { type: 'text/plain' }));
+    const formatted = new DataTransfer();
+    formatted.setData('text/html', '<b>Gladly</b>');
+    for (const clipboardData of [files, formatted]) {
+      const event = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+      document.activeElement!.dispatchEvent(event);
+    }
+  });
+  const reply = await composerWindow();
+  await reply.locator('[data-slate-editor] strong').getByText('Gladly').waitFor(patiently);
+  await reply.locator('.attachments-area').getByText('Pasted File').waitFor(patiently);
+  await discard(reply);
   await devtools.send('Emulation.setFocusEmulationEnabled', { enabled: true });
   await devtools.detach();
 });

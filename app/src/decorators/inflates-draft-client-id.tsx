@@ -7,7 +7,7 @@ import { DraftStore } from '../flux/stores/draft-store';
 import { isOpenInOtherWindow } from '../flux/stores/drafts/composer-windows';
 import { localized } from '../intl';
 import { isDraftPoppedOut } from '../services/popped-out-drafts';
-import * as TypedAhead from '../services/typed-ahead';
+import * as TypedAhead from '../services/typed-ahead/typed-ahead';
 
 interface DraftState {
   readonly session: DraftEditingSession | null;
@@ -68,7 +68,7 @@ export function InflatesDraftClientId(ComposedComponent: ComponentType<any>) {
       const isNeeded =
         isDraftPoppedOut(headerMessageId) ||
         isOpenInOtherWindow(headerMessageId) ||
-        TypedAhead.isFor(headerMessageId) ||
+        TypedAhead.placeOf(headerMessageId) !== null ||
         DraftStore.isSendingDraft(headerMessageId);
       if (!isNeeded) Actions.destroyDraft(draft);
     }

@@ -11,7 +11,6 @@ import type { Thread } from './models/thread';
 import type { MailRule } from '../mail-rules/mail-rule';
 import type { MailboxPerspective } from '../mailbox-perspective';
 import type { Location } from '../registries/component-registry';
-import type { TypedText } from '../services/typing-field';
 import type { ReplyBehavior, ReplyType } from './stores/draft-factory';
 import type { AnswerContext } from './stores/drafts/answered-message';
 import type { Signature } from './stores/signature-store';
@@ -74,10 +73,6 @@ const globalActions = ofScope('global', {
   readMailAgain: action(),
   /** The draft is to leave, but not while somebody writes it. */
   askForPause: action<[headerMessageId: string]>(),
-  /** To a composer window that is there already. */
-  announceTypedText: action<[headerMessageId: string]>(),
-  askForTypedText: action<[headerMessageId: string]>(),
-  handOverTypedText: action<[headerMessageId: string, typed: TypedText]>(),
 });
 
 const windowActions = ofScope('window', {

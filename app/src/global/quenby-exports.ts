@@ -287,9 +287,7 @@ export * as PrintedMessages from '../services/printing/shown-messages';
 export { attachmentAddress } from '../services/attachment-address';
 export { imageTypeForPreview } from '../services/preview-kind';
 export * as ReadingPaneScroll from '../services/reading-pane-scroll';
-export * as TypedAhead from '../services/typed-ahead';
-export { isForOtherWindow } from '../services/typed-for-other-window';
-export { goOnWithTypedText, isOnItsWay } from '../services/typed-in-other-window';
+export * as TypedAhead from '../services/typed-ahead/typed-ahead';
 
 export {
   arrivingICSAttachment,

@@ -19,8 +19,6 @@ import {
   QuotedPicturesStore,
   TypedAhead,
   Utils,
-  isForOtherWindow,
-  isOnItsWay,
   localized,
   type File,
 } from 'quenby-exports';
@@ -92,11 +90,10 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     this.stopFollowing = QuotedPicturesStore.follow(draft, showsQuotedPictures =>
       this.setState({ showsQuotedPictures }),
     );
+    const place = TypedAhead.placeOf(draft.headerMessageId);
     const isNew = Date.now() - Number(draft.date) < NEW_FOR_MS;
-    const { headerMessageId } = draft;
-    if (isForOtherWindow(headerMessageId) || isOnItsWay(headerMessageId)) return;
     // In a conversation somebody else may have begun it, such as an assistant, while the person writes or reads on.
-    if ((isNew && this.isAlone()) || TypedAhead.isFor(headerMessageId)) this.takeOver();
+    if (place === 'this window' || (!place && isNew && this.isAlone())) this.takeOver();
   }
 
   override componentDidUpdate() {
@@ -120,7 +117,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   focus(): void {
     const { draft } = this.props;
     if (!this.isMounted || !this.header.current || !this.editor.current) return;
-    if (isOnItsWay(draft.headerMessageId)) return;
+    if (TypedAhead.placeOf(draft.headerMessageId) === 'on its way') return;
     if (this.region.current!.contains(document.activeElement)) return;
     if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
     else if (draft.pristine) this.editor.current.focus();
@@ -265,6 +262,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       const region = this.region.current!;
       const goOn = () => {
         const typed = TypedAhead.take(this.props.draft.headerMessageId);
+        if (!typed) return;
         typeAgain(typed, {
           element: this.editorWrap.current!,
           editor: this.liveEditor,

@@ -1,4 +1,4 @@
-import { DraftStore, Message, goOnWithTypedText, localized } from 'quenby-exports';
+import { DraftStore, Message, TypedAhead, localized } from 'quenby-exports';
 import { Component, createRef } from 'react';
 import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-id';
 
@@ -45,7 +45,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
 
   override componentDidMount() {
     const { draftJSON, headerMessageId, isTypedAhead } = this.state;
-    this.stopGoingOn = goOnWithTypedText(headerMessageId, isTypedAhead);
+    this.stopGoingOn = TypedAhead.goOnFromOthers(headerMessageId, isTypedAhead);
     const { body } = draftJSON as Partial<Message>;
     // The person sees that the text is still on its way.
     if (typeof body !== 'string') AppEnv.displayWindow();

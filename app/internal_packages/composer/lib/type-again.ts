@@ -14,12 +14,14 @@ interface ComposerBody {
 const MOST_STEPS_TO_FIELD = 4;
 
 /** Types what the person had typed before there were any fields: Tab led to the next of them. */
-export function typeAgain({ text, pasted }: TypedAhead.TypedText, body: ComposerBody): void {
-  for (const part of text.split(/([\t\n\ue000-\uf8ff])/).filter(Boolean)) {
-    if (part !== '\t') goToField(body);
-    const content = TypedAhead.contentFor(part, pasted);
-    if (content) flushSync(() => paste(content));
-    else type(part, body);
+export function typeAgain({ parts }: TypedAhead.TypedText, body: ComposerBody): void {
+  const keys = parts.flatMap<(typeof parts)[number]>(part =>
+    typeof part === 'string' ? part.split(/([\t\n])/).filter(Boolean) : part,
+  );
+  for (const key of keys) {
+    if (key !== '\t') goToField(body);
+    if (typeof key === 'string') type(key, body);
+    else flushSync(() => paste(key));
   }
 }
 

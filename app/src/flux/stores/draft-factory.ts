@@ -20,6 +20,7 @@ import { parseMailto } from './drafts/mailto-link';
 import * as OpenSessions from './drafts/open-sessions';
 import { forwardBody, quotableBody, replyBody } from './drafts/quoted-body';
 import { senderOfReply } from './drafts/reply-sender';
+import { typedTextAsHTML } from './drafts/typed-body';
 import { FocusedPerspectiveStore } from './focused-perspective-store';
 import { MessageStore } from './message-store';
 
@@ -35,15 +36,6 @@ interface Answered {
 
 interface ReplyOptions extends Answered {
   readonly type: ReplyType;
-}
-
-const HTML_ESCAPES: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;' };
-
-/** A text that somebody has typed, as HTML. */
-export function typedTextAsHTML(text: string): string {
-  return text
-    .replace(/[&<>]/g, character => HTML_ESCAPES[character]!)
-    .replace(/\r\n?|\n/g, '<br/>');
 }
 
 /** Makes drafts in memory. The draft store saves and shows them. */

@@ -106,8 +106,10 @@ it('keeps what was typed for an answer out of it once that has been sent', async
   const { headerMessageId } = await written();
   Actions.sendDraft(headerMessageId);
   await eventually(() => expect(undoable).toHaveLength(1));
-  const { keepInDraft } = await import('./drafts/typed-text');
-  await keepInDraft(headerMessageId, { text: 'Half a thought', isToBeSent: true });
+  const TypedAhead = await import('../../services/typed-ahead/typed-ahead');
+  TypedAhead.begin().giveTo(headerMessageId, 'this window');
+  (document.activeElement as HTMLTextAreaElement).value = 'Half a thought';
+  await TypedAhead.end();
   const [kept, ...others] = saved().filter(({ body }) => body.includes('Half a thought'));
   expect([kept.headerMessageId === headerMessageId, others]).toEqual([false, []]);
   await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
@@ -221,10 +223,10 @@ it('gives the caret to an answer that is taken back in its conversation', async 
   (document.activeElement as HTMLElement).blur();
   Actions.sendDraft(headerMessageId);
   await eventually(() => expect(undoable).toHaveLength(1));
-  const TypedAhead = await import('../../services/typed-ahead');
+  const TypedAhead = await import('../../services/typed-ahead/typed-ahead');
   // The next keys would be shortcuts until its composer is there.
   Actions.queueTasks([Object.assign(undoable[0]!.createUndoTask(), { isUndo: true })]);
-  expect(TypedAhead.isFor(headerMessageId)).toBe(true);
+  expect(TypedAhead.placeOf(headerMessageId)).toBe('this window');
 
   // It had left by then.
   const field = document.activeElement as HTMLTextAreaElement;

@@ -2,13 +2,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
-import * as TypedAhead from '../../services/typed-ahead';
-import {
-  endForOtherWindows,
-  handOverTypedText,
-  isForOtherWindow,
-} from '../../services/typed-for-other-window';
-import { whenTypedTextIsHere } from '../../services/typed-in-other-window';
+import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
 import { Actions, type DraftReference, type FailedDelivery } from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
@@ -79,7 +73,6 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     this.listenTo(Actions.sendQuickReply, (context, text) =>
       newDrafts.sendQuickReply(context, text),
     );
-    handOverTypedText();
     tellOfPauses();
     this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
     this.listenTo(Actions.sendDraft, this.sendDraft);
@@ -215,9 +208,8 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
     const isSaved = !isUnsaved(session);
-    const isTypedAhead = isForOtherWindow(headerMessageId);
     // A window that is open already only comes forward, and must not take the next keys before the first.
-    if (isTypedAhead) Actions.announceTypedText(headerMessageId);
+    const isTypedAhead = TypedAhead.offer(headerMessageId);
     AppEnv.newWindow({
       // It shows itself when there is something to see.
       hidden: true,
@@ -283,8 +275,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 
   /** Whether nothing would be lost. Else it calls back when the drafts are saved. */
   private mayUnload(done: () => void): boolean {
-    const typed =
-      whenTypedTextIsHere() ?? finishInput() ?? TypedAhead.end() ?? endForOtherWindows();
+    const typed = TypedAhead.end() ?? finishInput();
     if (typed) {
       // The window then asks again, and finds it in the drafts.
       void typed.catch(error => AppEnv.reportError(error)).then(done);

@@ -3,7 +3,7 @@ import { isBrowser } from '../../platform/current-platform';
 import { windowBridge } from '../../platform/window-bridge';
 import * as ExtensionRegistry from '../../registries/extension-registry';
 import { whenAttended } from '../../services/attention';
-import * as TypedAhead from '../../services/typed-ahead';
+import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import type { Thread } from '../models/thread';
@@ -225,7 +225,7 @@ class MessageStoreClass extends QuenbyStore<[store?: unknown]> {
       message === lastDraft ||
       message === items.at(-1) ||
       // The person is writing it already, and must see that, wherever it stands.
-      TypedAhead.isFor(message.headerMessageId);
+      TypedAhead.placeOf(message.headerMessageId) === 'this window';
     const collapsed = items.filter(message => isOpen(message) && !this.expanded.has(message.id));
     this.expand(collapsed, 'default');
   }

@@ -1,9 +1,6 @@
 import { localized } from '../../../intl';
-import { isBrowser } from '../../../platform/current-platform';
 import { SoundRegistry } from '../../../registries/sound-registry';
-import * as TypedAhead from '../../../services/typed-ahead';
-import { endForOtherWindows, giveToOtherWindow } from '../../../services/typed-for-other-window';
-import type { TypedText } from '../../../services/typing-field';
+import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import {
   Actions,
   type AnswerRequest,
@@ -23,14 +20,14 @@ import { openNewDraft, saveInSight } from './first-save';
 import * as OpenSessions from './open-sessions';
 import { prepareNewDraft } from './prepare-new-draft';
 import { forwardBegunBefore, isForgotten, markAsForwardOfRule } from './rule-forwards';
-import { bodyBeginningWith, keepInDraft, keepInNewDraft } from './typed-text';
+import { bodyBeginningWith } from './typed-body';
 import { unableToSync } from './unable-to-sync';
 import { whenFetched } from './when-fetched';
 
 interface NewMessageOptions {
   readonly popout?: boolean;
-  /** Where the composer will be whose text the person may have begun already. */
-  readonly typedAheadFor?: 'this window' | 'other window';
+  /** What the person may have begun to write already. */
+  readonly typed?: TypedAhead.WaitingText;
 }
 
 /** Whoever forwards a message that has not been fetched yet waits for it. */
@@ -49,11 +46,11 @@ export class NewDrafts {
   constructor(private readonly drafts: DraftsOfWindow) {}
 
   composeReply(reply: ReplyRequest): Promise<void> {
-    return this.awaitingText(reply, answer => this.beginReply(answer));
+    return this.answer(reply, request => this.beginReply(request));
   }
 
   composeForward(forward: AnswerRequest): Promise<void> {
-    return this.awaitingText(forward, answer => this.beginForward(answer));
+    return this.answer(forward, request => this.beginForward(request));
   }
 
   async composeAndSendForward({ to, whenOver, ...context }: SendForwardRequest): Promise<void> {
@@ -89,13 +86,12 @@ export class NewDrafts {
   }
 
   composeNewBlankDraft(): Promise<void> {
-    return this.once('new', async () => {
-      this.typeAhead();
+    return this.onceTypingAhead('new', async typed => {
       const draft = await DraftFactory.createDraft();
-      const { headerMessageId } = await this._finalizeAndPersistNewMessage(draft, {
-        typedAheadFor: 'other window',
-      });
-      await this.drafts.openWindow(headerMessageId, { newDraft: true });
+      typed.giveTo(draft.headerMessageId, 'other window');
+      await this._finalizeAndPersistNewMessage(draft);
+      await this.drafts.openWindow(draft.headerMessageId, { newDraft: true });
+      return draft;
     });
   }
 
@@ -132,34 +128,42 @@ export class NewDrafts {
     try {
       await fulfil();
     } catch (error) {
-      void TypedAhead.end();
-      void endForOtherWindows();
       tellOfFailure(localized('Could not create the draft. Please try again.'), error);
     } finally {
       this.wishes.delete(wish);
     }
   }
 
-  private typeAhead(): void {
-    TypedAhead.begin(keepInNewDraft);
+  /** The person types on meanwhile. */
+  private onceTypingAhead(
+    wish: string,
+    compose: (typed: TypedAhead.WaitingText) => Promise<object | undefined>,
+  ): Promise<void> {
+    return this.once(wish, async () => {
+      const typed = TypedAhead.begin();
+      let draft: object | undefined;
+      try {
+        draft = await compose(typed);
+      } finally {
+        if (!draft) void typed.end();
+      }
+    });
   }
 
-  /** The person types on meanwhile. */
-  private awaitingText<Request extends AnswerRequest & { readonly type?: ReplyType }>(
+  private answer<Request extends AnswerRequest & { readonly type?: ReplyType }>(
     request: Request,
-    compose: (request: Request) => Promise<object | undefined>,
+    compose: (request: Request & NewMessageOptions) => Promise<object | undefined>,
   ): Promise<void> {
     const { thread, threadId, message, messageId, type = 'forward' } = request;
     const { popout = WorkspaceStore.isCompactLayout() } = request;
     const answered = message?.id ?? messageId ?? thread?.id ?? threadId;
-    return this.once(`${type} ${answered}`, async () => {
-      this.typeAhead();
-      if (!(await compose({ ...request, popout }))) void TypedAhead.end();
-    });
+    return this.onceTypingAhead(`${type} ${answered}`, typed =>
+      compose({ ...request, popout, typed }),
+    );
   }
 
-  private async beginReply(reply: ReplyRequest) {
-    const { type, behavior, popout } = reply;
+  private async beginReply(reply: ReplyRequest & NewMessageOptions) {
+    const { type, behavior, popout, typed } = reply;
     try {
       const { thread, message } = await resolveContext(reply);
       if (!thread || !message) {
@@ -177,8 +181,7 @@ export class NewDrafts {
         type,
         behavior,
       });
-      const typedAheadFor = popout ? 'other window' : 'this window';
-      const result = await this._finalizeAndPersistNewMessage(draft, { popout, typedAheadFor });
+      const result = await this._finalizeAndPersistNewMessage(draft, { popout, typed });
       if (message.id && typeof message.body !== 'string') {
         void fillInQuoteLater(message, () => OpenSessions.held(draft.headerMessageId));
       }
@@ -191,7 +194,10 @@ export class NewDrafts {
   }
 
   /** @param to whom a mail rule sends it */
-  private async beginForward({ popout, ...context }: AnswerRequest, to?: readonly Contact[]) {
+  private async beginForward(
+    { popout, typed, ...context }: AnswerRequest & NewMessageOptions,
+    to?: readonly Contact[],
+  ) {
     try {
       const { thread, message: known } = await resolveContext(context);
       if (!thread || !known) return undefined;
@@ -201,12 +207,7 @@ export class NewDrafts {
         draft.to = [...to];
         markAsForwardOfRule(draft);
       }
-      const typedAheadFor = popout ? 'other window' : 'this window';
-      return await this._finalizeAndPersistNewMessage(draft, {
-        popout,
-        // What a mail rule forwards must not take it along.
-        typedAheadFor: to ? undefined : typedAheadFor,
-      });
+      return await this._finalizeAndPersistNewMessage(draft, { popout, typed });
     } catch (error) {
       console.error('[forward] draft creation failed:', error);
       tellOfFailure(localized('Could not create the draft. Please try again.'), error);
@@ -217,7 +218,7 @@ export class NewDrafts {
   /** Lets packages prepare it, saves it, and shows it in a window of its own if that is wanted. */
   private async _finalizeAndPersistNewMessage(
     draft: Message,
-    { popout = false, typedAheadFor }: NewMessageOptions = {},
+    { popout = false, typed }: NewMessageOptions = {},
   ) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
@@ -228,15 +229,10 @@ export class NewDrafts {
     } else {
       session = openNewDraft(draft);
     }
-    const keep = (typed: TypedText) => keepInDraft(headerMessageId, typed);
-    if (typedAheadFor) {
-      const isElsewhere = typedAheadFor === 'other window' && !isBrowser();
-      const give = isElsewhere ? giveToOtherWindow : TypedAhead.giveTo;
-      give(headerMessageId, keep);
-    }
+    typed?.giveTo(headerMessageId, popout ? 'other window' : 'this window');
     const saved = session.draft()!;
     const isInSight = await saveInSight(session);
-    if (!isInSight && TypedAhead.isFor(headerMessageId)) giveToOtherWindow(headerMessageId, keep);
+    if (!isInSight) typed?.giveTo(headerMessageId, 'other window');
     if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
     return { headerMessageId, draft: saved };
   }

@@ -2,8 +2,7 @@ import { localized } from '../../../intl';
 import { isBrowser } from '../../../platform/current-platform';
 import { setDraftPoppedOut, isDraftPoppedOut } from '../../../services/popped-out-drafts';
 import * as LocalDrafts from '../../../services/replica/local-drafts';
-import * as TypedAhead from '../../../services/typed-ahead';
-import { endForOtherWindows, isForOtherWindow } from '../../../services/typed-for-other-window';
+import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
 import type { Message } from '../../models/message';
 import { SEND_LATER, isDue, isHeld, scheduleOf } from '../../models/send-schedule';
@@ -16,9 +15,10 @@ import { TaskQueue } from '../task-queue';
 import { WorkspaceStore } from '../workspace-store';
 import { departureOf, isOnItsWay, noteNews, type News } from './departures';
 import { draftStorage } from './draft-storage';
-import { goOnWriting } from './go-on-writing';
 import * as OpenSessions from './open-sessions';
 import { keepBeside } from './text-from-elsewhere';
+
+const TEXTS = 'input, textarea, [contenteditable=true]';
 
 interface Views {
   /** Has them look again whether the draft is being sent. */
@@ -84,8 +84,7 @@ export class SentDrafts {
   /** It counts as sent for as long as the open conversation shows the draft: its composer would flash up. */
   delivered(headerMessageId: string): void {
     // Taken back too late: no composer will come for what is typed.
-    if (TypedAhead.isFor(headerMessageId)) void TypedAhead.end();
-    if (isForOtherWindow(headerMessageId)) void endForOtherWindows();
+    void TypedAhead.end(headerMessageId);
     const isShown = () => isInOpenConversation(headerMessageId);
     if (!isShown()) {
       this.note(headerMessageId, 'over');
@@ -108,7 +107,9 @@ export class SentDrafts {
     if (!isInThisWindow && !AppEnv.isMainWindow()) return;
     // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
     noteNews(id, 'taken back here');
-    goOnWriting(id, isInThisWindow);
+    // Whoever writes elsewhere by now is left alone.
+    if (document.activeElement?.matches(TEXTS)) return;
+    TypedAhead.begin().giveTo(id, isInThisWindow ? 'this window' : 'other window');
   }
 
   private leave(

@@ -1,14 +1,10 @@
-import { localized } from '../intl';
-import { noteFocus } from '../platform/former-focus';
-import { contentOf, signFor, withPlainText, type PastedContent } from './pasted-content';
+import { localized } from '../../intl';
+import { noteFocus } from '../../platform/former-focus';
+import { contentOf, type PastedContent, type TypedText } from './typed-text';
 
-export interface TypedText {
-  readonly text: string;
-  /** What is more than text, for a composer of the same window. */
-  readonly pasted?: readonly PastedContent[];
-  /** The person has sent it already. */
-  readonly isToBeSent: boolean;
-}
+/** A character for private use stands for each piece that is more than text. */
+const FIRST_SIGN = 0xe000;
+const SIGNS = /([\ue000-\uf8ff])/;
 
 /**
  * Catches what the person types while there is no composer for it: else the window takes the keys for
@@ -17,8 +13,8 @@ export interface TypedText {
 export class TypingField {
   private readonly giveFocusBack = noteFocus();
   private readonly element = document.createElement('textarea');
-  private isToBeSent = false;
   private readonly pasted: PastedContent[] = [];
+  private isToBeSent = false;
 
   constructor() {
     const { element } = this;
@@ -37,14 +33,12 @@ export class TypingField {
     this.focus();
   }
 
-  /** As text alone, which can go anywhere. */
   get typed(): TypedText {
-    const text = withPlainText(this.element.value, this.pasted);
-    return { text, isToBeSent: this.isToBeSent };
-  }
-
-  get typedAndPasted(): TypedText {
-    return { text: this.element.value, pasted: this.pasted, isToBeSent: this.isToBeSent };
+    const parts = this.element.value
+      .split(SIGNS)
+      .filter(Boolean)
+      .map(part => this.pasted[part.charCodeAt(0) - FIRST_SIGN] ?? part);
+    return { parts, isToBeSent: this.isToBeSent };
   }
 
   isEmpty(): boolean {
@@ -59,13 +53,9 @@ export class TypingField {
     this.element.addEventListener('input', listener);
   }
 
-  /** The person goes on elsewhere, maybe in another window. */
-  onLeft(listener: () => void): void {
-    this.element.addEventListener('blur', listener);
-  }
-
-  putBefore({ text, isToBeSent }: TypedText): void {
-    this.element.value = text + this.element.value;
+  putBefore({ parts, isToBeSent }: TypedText): void {
+    const text = parts.map(part => (typeof part === 'string' ? part : this.signFor(part)));
+    this.element.value = text.join('') + this.element.value;
     this.isToBeSent ||= isToBeSent;
     this.focus();
   }
@@ -80,20 +70,26 @@ export class TypingField {
     this.element.focus({ preventScroll: true });
   }
 
+  private signFor(content: PastedContent): string {
+    return String.fromCharCode(FIRST_SIGN + this.pasted.push(content) - 1);
+  }
+
   private notePaste(event: ClipboardEvent) {
     const content = event.clipboardData && contentOf(event.clipboardData);
     if (!content) return;
     event.preventDefault();
-    const { selectionStart, selectionEnd } = this.element;
-    const sign = signFor(this.pasted.push(content) - 1);
-    this.element.setRangeText(sign, selectionStart, selectionEnd, 'end');
+    this.insert(this.signFor(content));
     this.element.dispatchEvent(new InputEvent('input'));
   }
 
   /** The person is at the subject already, in thought. Out of this field, the next keys would be shortcuts. */
   private noteTab(event: KeyboardEvent) {
     event.preventDefault();
+    if (!event.shiftKey) this.insert('\t');
+  }
+
+  private insert(text: string) {
     const { selectionStart, selectionEnd } = this.element;
-    if (!event.shiftKey) this.element.setRangeText('\t', selectionStart, selectionEnd, 'end');
+    this.element.setRangeText(text, selectionStart, selectionEnd, 'end');
   }
 }

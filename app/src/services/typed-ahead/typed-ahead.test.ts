@@ -1,0 +1,80 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, it, vi } from 'vitest';
+
+const keepTyped = vi.fn(async () => {});
+vi.mock('./keep-typed', () => ({ keepTyped }));
+const { begin, end, placeOf, take } = await import('./typed-ahead');
+
+const field = () => document.activeElement as HTMLTextAreaElement;
+const textOf = (...parts: string[]) => ({ parts, isToBeSent: false });
+
+beforeEach(() => keepTyped.mockClear());
+
+it('takes all keys until the composer is there, also those of the next field', () => {
+  const button = document.createElement('button');
+  document.body.append(button);
+  button.focus();
+  begin();
+  expect(field().localName).toBe('textarea');
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', cancelable: true });
+  field().dispatchEvent(tab);
+  expect(tab.defaultPrevented).toBe(true);
+  field().value += 'No draft comes';
+  void end();
+  expect(keepTyped.mock.calls).toEqual([[textOf('\tNo draft comes'), null]]);
+  expect(document.activeElement).toBe(button);
+});
+
+it('keeps the formats of what is pasted for the composer', () => {
+  const texts = { 'text/plain': 'bold', 'text/html': '<b>bold</b>' };
+  const clipboardData = {
+    types: Object.keys(texts),
+    files: [],
+    getData: (type: keyof typeof texts) => texts[type],
+  };
+  begin().giveTo('draft', 'this window');
+  field().value = 'a ';
+  field().setSelectionRange(2, 2);
+  const event = Object.assign(new Event('paste', { cancelable: true }), { clipboardData });
+  field().dispatchEvent(event);
+  field().value += ' b';
+  expect(take('draft')!.parts).toEqual(['a ', { texts, files: [] }, ' b']);
+  expect(take('draft')).toBeNull();
+});
+
+it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {
+  vi.useFakeTimers();
+  const text = begin();
+  const element = field();
+  const typeOn = (words: string) => {
+    element.value += words;
+    element.dispatchEvent(new InputEvent('input'));
+  };
+  typeOn('The text of the message ');
+  vi.advanceTimersByTime(15_000);
+  text.giveTo('draft', 'this window');
+  for (const word of ['takes ', 'its ', 'time']) {
+    vi.advanceTimersByTime(9000);
+    typeOn(word);
+  }
+  expect(document.activeElement).toBe(element);
+  expect(keepTyped).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(10_000);
+  expect(keepTyped.mock.calls).toEqual([
+    [textOf('The text of the message takes its time'), 'draft'],
+  ]);
+  expect(element.isConnected).toBe(false);
+  vi.useRealTimers();
+});
+
+it('keeps two letters apart whose drafts are still being made', () => {
+  const toAnn = begin();
+  field().value = 'Dear Ann';
+  const toBen = begin();
+  field().value = 'Dear Ben';
+  toAnn.giveTo('ann', 'this window');
+  expect(keepTyped.mock.calls).toEqual([[textOf('Dear Ann'), 'ann']]);
+  expect(placeOf('ann')).toBeNull();
+  toBen.giveTo('ben', 'this window');
+  expect(take('ben')).toEqual(textOf('Dear Ben'));
+});

@@ -1,0 +1,30 @@
+/**
+ * What the person types before there is a composer for it. It must neither be lost, nor be taken for
+ * shortcuts, nor get into another letter.
+ */
+import type { TypedText } from './typed-text';
+import { waitingFor, waitingTexts, type Place } from './waiting-text';
+
+export { goOnFromOthers, offer } from './other-windows';
+export type { PastedContent, TypedText } from './typed-text';
+export { begin, onGiven, type WaitingText } from './waiting-text';
+
+/** Where the words are that wait for a composer of this draft. */
+export function placeOf(headerMessageId: string): Place | null {
+  return waitingFor(headerMessageId)?.place ?? null;
+}
+
+/** Gives a composer of this window its text, only once. */
+export function take(headerMessageId: string): TypedText | null {
+  return waitingFor(headerMessageId, 'this window')?.take() ?? null;
+}
+
+/**
+ * No composer comes any more: for this draft, or for any before the window goes. Resolves when all is where
+ * it is kept; undefined when there is nothing.
+ */
+export function end(headerMessageId?: string): Promise<unknown> | undefined {
+  const ended = headerMessageId ? [waitingFor(headerMessageId)] : [...waitingTexts];
+  const kept = ended.map(text => text?.end()).filter(Boolean);
+  return kept.length > 0 ? Promise.all(kept) : undefined;
+}
