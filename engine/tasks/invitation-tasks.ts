@@ -139,6 +139,8 @@ function answerInCalendar(
     .map(addressOf);
   const event = storedEvent(engine, uid);
   const shown = event && shownText(engine.store, event);
+  // Who has deleted a date or brought it back has changed the calendar before, and answers for the others as ever.
+  if (invitation === null && isOfSingleDates(answer)) return null;
   if (event && shown !== undefined) {
     if (invitation !== null && !isOfOrganizer(invitation, shown)) return null;
     if (invitation !== null && isOfSingleDates(invitation)) {

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { Actions } from '../flux/actions';
 import { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
+import type { EventRSVPTask } from '../flux/tasks/event-rsvp-task';
 import type { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 
@@ -28,7 +29,8 @@ vi.mock('../flux/stores/account-store', () => ({
 vi.mock('../platform/dialog-bridge', () => ({
   dialogBridge: { showMessageBox: async () => ({ response: answers.shift() }) },
 }));
-const { deleteEvent, modifyEventWithRecurringSupport } = await import('./recurring-event-actions');
+const { deleteEvent, excludeOccurrence, modifyEventWithRecurringSupport } =
+  await import('./recurring-event-actions');
 Actions.queueTask.listen(task => queued.push(task as SyncbackEventTask));
 
 beforeEach(() => {
@@ -151,6 +153,35 @@ describe('deleting an event', () => {
     await task.onSuccess();
     expect(queued[1]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
     expect(task.createUndoTask()).toMatchObject({ answer: 'ACCEPTED' });
+  });
+
+  it('declines one date of somebody else’s series, and takes that back with it', async () => {
+    accountForEmail.mockImplementation(email => (email === 'ben@example.org' ? { id: 'a' } : null));
+    const accepted = guests.map(line => line.replace('ATTENDEE', 'ATTENDEE;PARTSTAT=ACCEPTED'));
+    const series = choir('RRULE:FREQ=DAILY', ...accepted);
+    const exclude = async (date: string) => {
+      const event = new Event({ id: date, accountId: 'a', ics: series, recurrenceEnd: at('2999') });
+      await excludeOccurrence(event, at(date), false);
+      return queued.splice(0)[0]!;
+    };
+    const task = await exclude('2998-03-04T09:00Z');
+    const undo = task.createUndoTask();
+    for (const change of [task, undo, undo.createUndoTask(), task.createIdenticalTask()]) {
+      await change.onSuccess();
+    }
+    const answers = queued.splice(0) as unknown as EventRSVPTask[];
+    expect(answers.map(({ icsRSVPStatus }) => icsRSVPStatus)).toEqual([
+      'DECLINED',
+      'ACCEPTED',
+      'DECLINED',
+      'DECLINED',
+    ]);
+    expect(answers[0]).toMatchObject({ to: 'ann@example.org' });
+    expect(answers[0]!.ics).toContain('RECURRENCE-ID:29980304T090000Z');
+    expect(answers[0]!.ics).not.toContain('RRULE');
+
+    await (await exclude('2024-03-04T09:00Z')).onSuccess();
+    expect(queued).toEqual([]);
   });
 
   it.each([

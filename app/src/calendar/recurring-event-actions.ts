@@ -1,7 +1,11 @@
 import { Actions } from '../flux/actions';
 import type { Event } from '../flux/models/event';
 import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
-import { answerToOthers } from '../flux/tasks/event-rsvp-task';
+import {
+  answerForDeletedDate,
+  answerToOthers,
+  type DateAnswer,
+} from '../flux/tasks/event-rsvp-task';
 import { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
 import * as ICSEventHelpers from '../ics-event-helpers';
@@ -83,7 +87,8 @@ export async function excludeOccurrence(
 ): Promise<void> {
   const { recurrenceStart: newStart, recurrenceEnd: newEnd } = event;
   const exclude = (ics: string) => ICSEventHelpers.addExclusionDate(ics, start, isAllDay);
-  const options = { event, newStart, newEnd, tellsGuests: true };
+  const dateAnswer = answerForDeletedDate(ChangingEvents.latest(event), start) ?? undefined;
+  const options = { event, newStart, newEnd, tellsGuests: true, dateAnswer };
   await saveEdit(options, localized('Delete occurrence'), exclude);
 }
 
@@ -102,6 +107,7 @@ export function deleteEvent(stored: Event): void {
 interface EventEdit extends Pick<EventChange, 'event' | 'newStart' | 'newEnd'> {
   /** Without a question. */
   readonly tellsGuests?: boolean;
+  readonly dateAnswer?: DateAnswer;
 }
 
 /**
@@ -109,7 +115,7 @@ interface EventEdit extends Pick<EventChange, 'event' | 'newStart' | 'newEnd'> {
  * has thought better of it.
  */
 export async function saveEdit(
-  { event, newStart, newEnd, tellsGuests }: EventEdit,
+  { event, newStart, newEnd, tellsGuests, dateAnswer }: EventEdit,
   description: string,
   edit: (ics: string) => string,
 ): Promise<boolean> {
@@ -130,6 +136,8 @@ export async function saveEdit(
   Object.assign(event, { ics: planned.ics, recurrenceStart: newStart, recurrenceEnd: newEnd });
   const undoData = { ics, recurrenceStart, recurrenceEnd };
   const news = planned.news.length > 0 ? planned.news : undefined;
-  Actions.queueTask(SyncbackEventTask.forUpdating({ event, undoData, description, news }));
+  Actions.queueTask(
+    SyncbackEventTask.forUpdating({ event, undoData, description, news, dateAnswer }),
+  );
   return true;
 }

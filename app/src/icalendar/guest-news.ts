@@ -62,6 +62,15 @@ export function asItStands(invitation: string, stored: string): string {
   return root.toString();
 }
 
+/**
+ * The text of one date alone, as an invitation to it would be; null when it does not take place.
+ *
+ * @param date when the series would have it
+ */
+export function singleDate(ics: string, date: number): string | null {
+  return readMeeting(ics).at(date)?.text() ?? null;
+}
+
 const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
 
 const isChanged = (was: DateText | null, is: DateText | null) =>

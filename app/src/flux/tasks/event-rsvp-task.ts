@@ -2,7 +2,9 @@ import ICAL from 'ical.js';
 import { organizerEmail, parseICSString, selfParticipant } from '../../calendar-utils';
 import { hub } from '../../global/hub';
 import { stampChange } from '../../icalendar/edited-text';
-import { eventsOf } from '../../icalendar/event-dates';
+import { parseCalendar } from '../../icalendar/calendar-text';
+import { eventsOf, ownDate } from '../../icalendar/event-dates';
+import { singleDate } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
@@ -104,7 +106,11 @@ function answerAlone(component: ICAL.Component, accountId: string, status: RSVPS
 }
 
 /** How an account's owner has answered the invitation to a meeting that lies ahead; null for their own. */
-export function answerToOthers({ accountId, ics, recurrenceEnd }: Event): RSVPStatus | null {
+export function answerToOthers({
+  accountId,
+  ics,
+  recurrenceEnd,
+}: Pick<Event, 'accountId' | 'ics' | 'recurrenceEnd'>): RSVPStatus | null {
   try {
     const { event } = parseICSString(ics);
     const organizer = organizerEmail(event);
@@ -118,12 +124,38 @@ export function answerToOthers({ accountId, ics, recurrenceEnd }: Event): RSVPSt
   }
 }
 
+/** What the organizer of a series hears when somebody takes one of its dates out of their own calendar. */
+export interface DateAnswer {
+  /** The text of that date alone. */
+  readonly ics: string;
+  readonly status: RSVPStatus;
+  /** Holds again when the date comes back. */
+  readonly former: RSVPStatus;
+}
+
+/** Null where nobody else expects the person. `date` is when the series would have it. */
+export function answerForDeletedDate(event: Event, date: number): DateAnswer | null {
+  const { accountId } = event;
+  try {
+    const ics = singleDate(event.ics, date);
+    const recurrenceEnd = ics && ownDate(eventsOf(parseCalendar(ics))[0]!)?.end;
+    if (!recurrenceEnd) return null;
+    const former = answerToOthers({ accountId, ics, recurrenceEnd });
+    return former && { ics, status: 'DECLINED', former };
+  } catch {
+    return null;
+  }
+}
+
 const isRSVPStatus = (status: string | undefined): status is RSVPStatus =>
   ['ACCEPTED', 'TENTATIVE', 'DECLINED'].includes(status ?? '');
 
 /** Tells the organizer once the change to the calendar is made, from whichever window hears of that. */
-export function answerAgain(change: Task, event: Event, icsRSVPStatus: RSVPStatus): void {
-  const { accountId, ics: icsOriginalData } = event;
+export function answerAgain(
+  change: Task,
+  { accountId, ics: icsOriginalData }: Pick<Event, 'accountId' | 'ics'>,
+  icsRSVPStatus: RSVPStatus,
+): void {
   const to = organizerEmail(parseICSString(icsOriginalData).event);
   if (!to) return;
   const reply = { accountId, to, messageId: '', icsOriginalData, icsRSVPStatus };

@@ -5,7 +5,7 @@ import { Actions } from '../actions';
 import type { MembersOf } from '../attributes/attribute';
 import { Attributes } from '../attributes/attributes';
 import { Event } from '../models/event';
-import { answerAgain, type RSVPStatus } from './event-rsvp-task';
+import { answerAgain, type DateAnswer, type RSVPStatus } from './event-rsvp-task';
 import { tellOfRefusal } from './refusal';
 import { SendEventInviteTask } from './send-event-invite-task';
 import { Task, type TaskError } from './task';
@@ -25,6 +25,8 @@ const attributes = {
   invitesGuests: Attributes.Boolean({ modelKey: 'invitesGuests' }),
   /** For the organizer of a meeting that was deleted, and with that declined. */
   answer: Attributes.String<RSVPStatus | null>({ modelKey: 'answer' }),
+  /** For the organizer of a series of which the person has deleted one date. */
+  dateAnswer: Attributes.Obj<DateAnswer | undefined>({ modelKey: 'dateAnswer' }),
   /** The letters about a change, sent then as well. */
   news: Attributes.Obj<readonly GuestNews[] | undefined>({ modelKey: 'news' }),
 };
@@ -35,6 +37,7 @@ interface EventUpdate {
   readonly undoData?: EventState;
   readonly description?: string;
   readonly news?: readonly GuestNews[];
+  readonly dateAnswer?: DateAnswer;
 }
 
 export interface SyncbackEventTask extends MembersOf<typeof attributes> {}
@@ -56,7 +59,13 @@ export class SyncbackEventTask extends Task {
     return new SyncbackEventTask(event);
   }
 
-  static forUpdating({ event, undoData, description, news }: EventUpdate): SyncbackEventTask {
+  static forUpdating({
+    event,
+    undoData,
+    description,
+    news,
+    dateAnswer,
+  }: EventUpdate): SyncbackEventTask {
     const { calendarId, accountId, ics, recurrenceStart, recurrenceEnd } = event;
     return new SyncbackEventTask({
       event,
@@ -66,6 +75,7 @@ export class SyncbackEventTask extends Task {
       newData: { ics, recurrenceStart, recurrenceEnd },
       taskDescription: description,
       news,
+      dateAnswer,
     });
   }
 
@@ -83,23 +93,29 @@ export class SyncbackEventTask extends Task {
   }
 
   override createUndoTask(): SyncbackEventTask {
-    const { undoData, newData, taskDescription } = this;
+    const { undoData, newData, taskDescription, dateAnswer } = this;
     if (!undoData) throw new Error('SyncbackEventTask: Cannot create undo task without undoData');
     return this.saving({
       ...this.toldAgain(undoData, newData),
       undoData: newData,
+      dateAnswer: dateAnswer && {
+        ...dateAnswer,
+        status: dateAnswer.former,
+        former: dateAnswer.status,
+      },
       taskDescription: localized('Undo %@', taskDescription || localized('event change')),
     });
   }
 
   override createIdenticalTask(): this {
-    const { undoData, newData, taskDescription } = this;
+    const { undoData, newData, taskDescription, dateAnswer } = this;
     if (!newData) return super.createIdenticalTask();
     const undone = this.news && undoData && this.toldAgain(undoData, newData).newData;
     return this.saving({
       ...this.toldAgain(newData, undone),
       undoData,
       taskDescription,
+      dateAnswer,
     });
   }
 
@@ -110,8 +126,9 @@ export class SyncbackEventTask extends Task {
         SendEventInviteTask.forNews(this.accountId, letter).sentOnceAfter(this, index),
       ),
     );
+    const { accountId, event, dateAnswer } = this;
+    if (dateAnswer) answerAgain(this, { accountId, ics: dateAnswer.ics }, dateAnswer.status);
     if (!this.invitesGuests && !this.answer) return;
-    const { accountId, event } = this;
     const { AccountStore, DatabaseStore } = hub();
     const stored = await DatabaseStore.findBy(Event, { icsuid: event.icsuid, accountId });
     const organizerEmail = AccountStore.accountForId(accountId)?.emailAddress;
