@@ -27,6 +27,8 @@ export const metadataTables = [
     isTold INTEGER NOT NULL,
     PRIMARY KEY (owner, pluginId)
   ) WITHOUT ROWID`,
+  /** How many milliseconds the hosted service's clock is ahead of this computer's. */
+  'CREATE TABLE IF NOT EXISTS ServiceClock (one INTEGER PRIMARY KEY, ahead INTEGER NOT NULL)',
 ];
 
 /** The packages whose values on conversations follow the mailbox to the person's other devices. */
@@ -62,6 +64,9 @@ interface Row extends MetadataOwner, Pick<Expiration, 'pluginId' | 'decidedAt'> 
   readonly value: string;
 }
 
+/** The service tells its time in whole seconds, and some after it was asked. */
+const SAME_TIME = 5000;
+
 const SHARED = SHARED_PACKAGES.map(name => `'${name}'`).join();
 
 /** An emptied value is kept for a while: a late save must not bring the old one back. */
@@ -74,6 +79,8 @@ export class StoredMetadata {
   onDecision: () => void = () => undefined;
   /** Most mail has none of this, and every change of a conversation asks. */
   private readonly threadOwners: Set<string>;
+  /** As `ServiceClock` has it. */
+  private serviceIsAhead: number;
 
   constructor(private readonly state: StateFile) {
     state.run(
@@ -90,10 +97,21 @@ export class StoredMetadata {
       "SELECT DISTINCT owner FROM StoredMetadata WHERE class = 'Thread'",
     );
     this.threadOwners = new Set(rows.map(({ owner }) => owner));
+    const clock = state.get<{ ahead: number }>('SELECT ahead FROM ServiceClock');
+    this.serviceIsAhead = clock?.ahead ?? 0;
   }
 
   get hasThreads(): boolean {
     return this.threadOwners.size > 0;
+  }
+
+  /** Whose clock is wrong would otherwise overrule later decisions of other devices, or be overruled. */
+  goBy(serviceTime: number): void {
+    const difference = serviceTime - Date.now();
+    const ahead = Math.abs(difference) < SAME_TIME ? 0 : difference;
+    if (Math.abs(ahead - this.serviceIsAhead) < SAME_TIME) return;
+    this.serviceIsAhead = ahead;
+    this.state.run('INSERT OR REPLACE INTO ServiceClock VALUES (1, ?)', ahead);
   }
 
   ofMessage(id: string): MetadataJSON[] {
@@ -130,7 +148,8 @@ export class StoredMetadata {
     if (owner.class !== 'Thread' || !SHARED_PACKAGES.includes(pluginId)) return;
     const before = this.decidedAt(owner.owner, pluginId) ?? 0;
     // What was decided after all that is known here, though another device's clock may be ahead.
-    this.noteDecision(owner.owner, pluginId, Math.max(Date.now(), before + 1), false);
+    const now = Date.now() + this.serviceIsAhead;
+    this.noteDecision(owner.owner, pluginId, Math.max(now, before + 1), false);
     this.onDecision();
   }
 

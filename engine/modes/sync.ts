@@ -124,6 +124,7 @@ class SyncRun {
     database: MailDatabase,
   ) {
     const mail = localMail(account, state, database, this.printer);
+    if (hostedService) hostedService.onTime = time => mail.metadata.goBy(time);
     this.checkpoints = new Checkpoints(database);
     const processState = new ProcessState(account.id, this.output);
     this.diskWatch = new DiskWatch(

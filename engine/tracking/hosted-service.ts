@@ -7,6 +7,9 @@ export class HostedService {
     return new HostedService(root, typeof identity.token === 'string' ? identity.token : '');
   }
 
+  /** Told with each answer, in Unix milliseconds: all devices can go by it. */
+  onTime: (serviceTime: number) => void = () => undefined;
+
   private constructor(
     private readonly root: string,
     private readonly token: string,
@@ -30,6 +33,8 @@ export class HostedService {
       redirect: 'error',
       signal,
     });
+    const time = Date.parse(response.headers.get('Date') ?? '');
+    if (time) this.onTime(time);
     if (response.ok) return response;
     await response.body?.cancel();
     throw new Error(`HostedService::ask - the answer was ${response.status}`);

@@ -10,6 +10,7 @@ import {
 } from '../../testing/engine';
 import { letter } from '../../testing/engine-bed';
 import { ServiceBed } from '../../testing/service-bed';
+import { SettableClock } from '../../testing/settable-clock';
 
 const bed = new ServiceBed();
 const patience = { timeout: 30_000 };
@@ -19,11 +20,15 @@ afterEach(() => Promise.all(stops.splice(0).map(stop => stop())));
 afterAll(removeEngineProgram);
 
 /** Ann's desktop, which speaks with the mail server itself. */
-async function startDesktop(address = bed.site): Promise<TestEngine> {
-  const configDir = await mkdtemp(`${tmpdir()}/drovan-`);
+async function startDesktop(
+  address = bed.site,
+  env?: Readonly<Record<string, string>>,
+  former?: string,
+): Promise<TestEngine> {
+  const configDir = former ?? (await mkdtemp(`${tmpdir()}/drovan-`));
   const account = engineAccount(bed.mail);
   const service = { address, token: bed.ann.token };
-  const engine = await startEngine({ configDir, account, service });
+  const engine = await startEngine({ configDir, account, service, ...(env && { env }) });
   stops.push(async () => {
     await engine.kill('SIGKILL');
     await rm(configDir, { recursive: true, force: true });
@@ -111,4 +116,22 @@ it('has one device bring back what was put off on another, and browsers know the
     patience.timeout,
   );
   browser.close();
+}, 120_000);
+
+it('goes by what was decided last, though a computer’s clock is an hour ahead', async () => {
+  const clock = await SettableClock.make();
+  await clock.putForward(3_600_000);
+  const folder = await mkdtemp(`${tmpdir()}/drovan-`);
+  bed.mail.deliver(bed.ann.email, letter('Hasty'));
+  const [hasty, offline] = await Promise.all([
+    startDesktop(bed.site, clock.env),
+    startDesktop('http://127.0.0.1:9', undefined, folder),
+  ]);
+  const [first, last] = [soon(50_000), soon(60_000)];
+  await putOff(hasty, 'Hasty', first);
+  await putOff(offline, 'Hasty', last);
+  await offline.kill();
+  await startDesktop(bed.site, undefined, folder);
+  await hears(hasty, 'Hasty', last);
+  await clock.remove();
 }, 120_000);
