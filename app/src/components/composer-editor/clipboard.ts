@@ -17,7 +17,7 @@ import {
   type LiveEditor,
 } from './document-model';
 import { focusBlock } from './editor-value';
-import { isList } from './list-editing';
+import { isList, removeEmptyItem, selectedItem } from './list-editing';
 import { noteDragged } from './moved-text';
 import { withoutOwnColors } from './own-colors';
 import { isQuoteNode } from './quoted-text';
@@ -32,7 +32,9 @@ export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture
     if (gesture === 'drag') noteDragged(editor, data);
     const children = selectedBlocks(editor);
     if (children.length === 0) return;
-    const fragment = JSON.stringify(children);
+    // Who cuts all of an item moves the item, but who copies it may want its words.
+    const item = gesture === 'cut' && selectedItem(editor);
+    const fragment = JSON.stringify(item ? [item] : children);
     data.setData(FRAGMENT_TYPE, fragment);
     notePictures(data, fragment, editor.propsForPlugins.draft?.files);
     // A lone picture has no text, and means nothing elsewhere.
@@ -100,7 +102,7 @@ export function isSelectionUneditable(): boolean {
 
 /**
  * Takes away all that is selected. The editor by itself leaves a signature or a table at the end, which pasting
- * then brings once more.
+ * then brings once more, and the item of a list without its text.
  *
  * @returns whether there was text to cut. The editor deals with pictures alone.
  */
@@ -110,8 +112,9 @@ export function cutText(editor: LiveEditor, event: ClipboardEvent): boolean {
   const { selection } = editor;
   if (!selection || editor.string(selection) === '') return false;
   event.preventDefault();
-  editor.setFragmentData(event.clipboardData);
+  editor.setFragmentData(event.clipboardData, 'cut');
   editor.deleteFragment();
+  removeEmptyItem(editor);
   return true;
 }
 

@@ -431,6 +431,20 @@ describe('the clipboard', () => {
     expect(await html()).toBe(`${before}<br/>`);
   });
 
+  it.each([
+    ['to the start of another', '<Home>', '<li>three</li><li>one</li><li>two</li>'],
+    ['to the end of another', '<End>', '<li>one</li><li>three</li><li>two</li>'],
+    ['between the words of another', '<Home><ArrowRight>', '<li>othreene</li><li>two</li>'],
+  ])('moves an item of a list %s', async (_place, steps, items) => {
+    await open('<ul><li>one</li><li>two</li><li>three</li></ul>');
+    await type('<Home><Shift+End>');
+    const taken = await copy('cut');
+    expect(await html()).toBe('<ul><li>one</li><li>two</li></ul>');
+    await type(`<ArrowUp>${steps}`);
+    await paste(taken);
+    expect(await html()).toBe(`<ul>${items}</ul>`);
+  });
+
   it('moves a text together with the table at its end', async () => {
     const table = '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>';
     await open(`<div>one</div>${table}<div>two</div>`, 'start');

@@ -57,19 +57,31 @@ function insertBlocks(editor: LiveEditor, blocks: readonly EditorElement[]) {
     return editor.insertText(lines.map(line => Node.string(line)).join('\n'));
   }
   const [line] = lines;
-  const isPartOfLine = lines.length === 1 && !isVoid(line!) && !isLongCode(line!);
+  const item = around.at(-2);
+  const isItemText = isItem(item) && item!.children[0] === target;
+  const areItems = isItemText && blocks.length === 1 && isList(blocks[0]);
+  const isPartOfLine =
+    lines.length === 1 &&
+    !isVoid(line!) &&
+    !isLongCode(line!) &&
+    // One more item, unless it is put between the words of another.
+    !(areItems && isAtEdgeOfItem(editor));
   if (isPartOfLine && (isPlain(blocks[0]) || !nodeIsEmpty(target))) {
     return editor.insertNodes(line!.children, { select: true });
   }
-  const item = around.at(-2);
-  const isItemText = isItem(item) && item!.children[0] === target;
-  if (isItemText && blocks.length === 1 && isList(blocks[0])) {
+  if (areItems) {
     return insertAtCaret(editor, blocks[0]!.children as EditorElement[], isItem);
   }
   const isQuoted = target.type === BLOCKQUOTE_TYPE;
   const asTarget = (block: EditorElement) =>
     isQuoted && isPlain(block) ? { ...block, type: BLOCKQUOTE_TYPE } : block;
   insertAtCaret(editor, blocks.map(asTarget), isLeafBlock);
+}
+
+function isAtEdgeOfItem(editor: LiveEditor): boolean {
+  const { anchor } = editor.selection!;
+  const [, path] = editor.above({ match: isItem })!;
+  return editor.isStart(anchor, path) || editor.isEnd(anchor, path);
 }
 
 const isLongCode = (block: EditorElement) =>

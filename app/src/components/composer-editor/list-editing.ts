@@ -86,6 +86,27 @@ export function normalizeListItem(editor: LiveEditor, [node, path]: NodeEntry): 
   return true;
 }
 
+/** With its list around it: the item whose text is selected from the first letter to the last. */
+export function selectedItem(editor: LiveEditor): EditorElement | null {
+  const entry = currentItemEntry(editor);
+  if (!entry) return null;
+  const [item, path] = entry as NodeEntry<EditorElement>;
+  const [start, end] = Range.edges(editor.selection!);
+  if (!editor.isStart(start, path) || !editor.isEnd(end, path)) return null;
+  return { ...(Node.parent(editor, path) as EditorElement), children: [item] };
+}
+
+/** Takes the item around the caret away when its text has gone. The outermost list keeps its last one. */
+export function removeEmptyItem(editor: LiveEditor): void {
+  const entry = currentItemEntry(editor);
+  if (!entry || !isEmptyItem(entry[0] as EditorElement)) return;
+  const [, path] = entry;
+  const list = Path.parent(path);
+  const isLast = (Node.get(editor, list) as EditorElement).children.length === 1;
+  if (!isLast) editor.removeNodes({ at: path });
+  else if (isItem(Node.parent(editor, list))) editor.removeNodes({ at: list });
+}
+
 /** Null for an item that somebody's HTML holds without a list. */
 function currentItemEntry(editor: LiveEditor): NodeEntry | null {
   if (!editor.selection) return null;
@@ -102,14 +123,15 @@ function splitItem(editor: LiveEditor) {
   const entry = currentItemEntry(editor);
   if (!entry) return editor.insertBreak();
   const [item, path] = entry as NodeEntry<EditorElement>;
-  if (Node.string(item) === '' && item.children.length === 1 && isLeafBlock(item.children[0])) {
-    if (!holdsInline(item)) return leaveList(editor, path);
-  }
+  if (isEmptyItem(item)) return leaveList(editor, path);
   editor.splitNodes({ match: isItem, always: true });
 }
 
-const holdsInline = (item: EditorElement) =>
-  (item.children[0] as EditorElement).children.length > 1;
+function isEmptyItem(item: EditorElement): boolean {
+  const [line, ...others] = item.children;
+  if (Node.string(item) !== '' || others.length > 0 || !isLeafBlock(line)) return false;
+  return line.children.length <= 1; // else there is a picture
+}
 
 /** One level up, or out of the outermost list. */
 function leaveList(editor: LiveEditor, path: Path) {
