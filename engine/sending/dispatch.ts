@@ -52,7 +52,6 @@ export class Dispatch {
     private readonly callOff: AbortSignal,
     /** Called when this has to wait and other messages need not. */
     private readonly giveWay: () => void,
-    /** None is needed for what only this computer has. */
     private readonly permission?: Permission,
   ) {
     this.notes = new Deliveries(engine.state, outgoing.taskId);

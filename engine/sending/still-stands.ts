@@ -111,13 +111,29 @@ export async function requireStanding(
   if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   let isMissing = false;
   for (const start = performance.now(); performance.now() - start < UNTIL_GONE;) {
-    const answer = await inTime(whenAnswered(engine, draft, decided), patience);
+    const look = () => stands(engine, draft, decided);
+    const answer = await inTime(whenAnswered(engine, look), patience);
     if (answer === 'none' && !isMissing) return;
     if (answer === true) return;
     isMissing = true;
     await pause(BETWEEN_LOOKS);
   }
   throw new DraftGone();
+}
+
+/**
+ * For a draft that no server has had: fails when it lies among sent mail. To be asked as `requireStanding`.
+ *
+ * @param patience how long to wait for the server's answer, in milliseconds. Without one, the draft leaves.
+ */
+export async function requireNeverSent(
+  engine: Engine,
+  draft: WrittenDraft,
+  patience: number,
+): Promise<void> {
+  if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
+  const look = () => requireUnsent(engine, draft).then(() => true);
+  await inTime(whenAnswered(engine, look), patience);
 }
 
 async function inTime<T>(answer: Promise<T>, patience: number | undefined): Promise<T | 'none'> {
@@ -128,27 +144,23 @@ async function inTime<T>(answer: Promise<T>, patience: number | undefined): Prom
   return Promise.race([answer, limit]).finally(() => end.abort());
 }
 
-async function whenAnswered(
-  engine: Engine,
-  draft: WrittenDraft,
-  decided: DecidedDraft,
-): Promise<boolean> {
+async function whenAnswered(engine: Engine, look: () => Promise<boolean>): Promise<boolean> {
   try {
-    return await stands(engine, draft, decided);
+    return await look();
   } catch (error) {
     if (error instanceof NotFromHere) throw error;
-    if (error instanceof ConnectionLost) return whenAnswered(engine, draft, decided);
+    if (error instanceof ConnectionLost) return whenAnswered(engine, look);
     // A message that never leaves would be worse than one that comes twice.
     engine.log.write('Nobody knows what has become of a draft', error);
     return true;
   }
 }
 
-/** For a draft that is still there, and that another computer is at: fails when it has sent it. */
+/** Fails when the draft lies among sent mail: it has left already. */
 export async function requireUnsent(
   engine: Engine,
   draft: WrittenDraft,
-  decided: DecidedDraft,
+  decided: Pick<DecidedDraft, 'wasWhole'> = {},
 ): Promise<void> {
   const sent = await workIn(engine, engine.folders.withRole('sent')?.path, open =>
     readNamed(open, draft.hMsgId),
@@ -186,7 +198,11 @@ async function stands(
   return false;
 }
 
-function isAllSaid(said: SaidElsewhere, draft: WrittenDraft, { wasWhole }: DecidedDraft): boolean {
+function isAllSaid(
+  said: SaidElsewhere,
+  draft: WrittenDraft,
+  { wasWhole = false }: Pick<DecidedDraft, 'wasWhole'>,
+): boolean {
   return wasWhole || isAllSaidBy(said, draft);
 }
 

@@ -16,6 +16,7 @@ import { SentByHand } from '../sending/sent-by-hand';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
 import { decidedDraft, NotFromHere, type DecidedDraft } from '../sending/still-stands';
+import { UnseenDraft } from '../sending/unseen-draft';
 import { withKnownMarks } from '../tracking/known-marks';
 import { unlessAborted } from '../unless-aborted';
 import type { TaskWork } from './task-work';
@@ -118,8 +119,11 @@ async function send(
       ? await unlessAborted(asLeftElsewhere(engine, given, scheduled), callOff)
       : given;
   const outgoing = await withKnownMarks(engine, wanted, callOff);
-  const byHand = decided && new SentByHand(engine, outgoing.draft, decided, giveWay);
-  const permission: Permission | undefined = scheduled ?? byHand ?? undefined;
+  const permission: Permission =
+    scheduled ??
+    (decided
+      ? new SentByHand(engine, outgoing.draft, decided, giveWay)
+      : new UnseenDraft(engine, outgoing.draft, giveWay));
   const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, permission).toEnd();
   const late = recordSent(engine, outgoing, outcomes);
   if (late) engine.store.change('now', change => showDraft(change, engine, late));
