@@ -1,3 +1,5 @@
+import type { ServerTrust } from './connection/server-trust';
+
 /** The mail account this engine serves, as the client hands it over in the first line. */
 export interface Account {
   readonly id: string;
@@ -16,13 +18,12 @@ export interface Account {
   readonly isMailOnly: boolean;
 }
 
-export interface ServerLogin {
+export interface ServerLogin extends ServerTrust {
   readonly host: string;
   readonly port: number;
   readonly username: string;
   readonly password: string;
   readonly security: 'tls' | 'starttls' | 'none';
-  readonly allowsUnprovenCertificate: boolean;
 }
 
 const PORTS = {
@@ -74,6 +75,7 @@ function loginOf(settings: Record<string, unknown>, service: 'imap' | 'smtp'): S
     password: optionalText(settings[`${service}_password`]),
     security,
     allowsUnprovenCertificate: settings[`${service}_allow_insecure_ssl`] === true,
+    trustedCertificate: optionalText(settings[`${service}_certificate`]),
   };
 }
 

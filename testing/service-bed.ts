@@ -52,7 +52,7 @@ export class ServiceBed {
         dataFolder: this.dataFolder,
         port: await findServicePort(),
         // So that it trusts the mail server.
-        env: { ...options.env, NODE_EXTRA_CA_CERTS: this.mail.certificateFile },
+        env: { NODE_EXTRA_CA_CERTS: this.mail.certificateFile, ...options.env },
       });
       this.site = this.service.site;
       if (options.people === 'none') return this.start();

@@ -7,6 +7,7 @@ import { usualFlags } from './flag-names';
 import { OpenFolder } from './open-folder';
 import { ProtocolLog } from './protocol-log';
 import { isRefusal, ServerRefusal } from './server-refusal';
+import { tlsOptions } from './server-trust';
 
 const LONGEST_CONNECT = 20_000;
 const LONGEST_SILENCE = 60_000;
@@ -265,7 +266,7 @@ function clientOptions(login: ServerLogin, protocol: ProtocolLog): ImapFlowOptio
     secure: login.security === 'tls',
     // Left open, the library would go on in clear when the server does not offer the upgrade.
     ...(login.security === 'tls' ? {} : { doSTARTTLS: login.security === 'starttls' }),
-    tls: { rejectUnauthorized: !login.allowsUnprovenCertificate },
+    tls: tlsOptions(login),
     auth: { user: login.username, pass: login.password },
     clientInfo: { name: 'Quenby' },
     logger: protocol,

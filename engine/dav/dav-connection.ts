@@ -1,6 +1,7 @@
 import { request as requestPlainly, Agent as PlainAgent } from 'node:http';
 import type { IncomingMessage } from 'node:http';
 import { request as requestSecurely, Agent as SecureAgent } from 'node:https';
+import { tlsOptions } from '../connection/server-trust';
 import type { PasswordRule } from './password-rule';
 
 const MOST_REDIRECTS = 5;
@@ -115,7 +116,7 @@ export class DavConnection {
         ? requestSecurely(url, {
             ...options,
             agent: this.secureAgent,
-            rejectUnauthorized: !this.rule.allowsUnprovenCertificate(url),
+            ...tlsOptions(this.rule.trustIn(url)),
           })
         : requestPlainly(url, { ...options, agent: this.plainAgent });
       sent.setTimeout(LONGEST_SILENCE, () => sent.destroy(new Error('The server said nothing')));

@@ -1,5 +1,6 @@
 import { getDomain } from 'tldts';
 import type { Account } from '../account';
+import type { ServerTrust } from '../connection/server-trust';
 
 /**
  * Where the mail password may go. Calendars are looked for at the person's domain, and many a domain's
@@ -43,9 +44,9 @@ export class PasswordRule {
   }
 
   /** What the person allowed for the mail server counts for no other. */
-  allowsUnprovenCertificate(url: URL): boolean {
-    const { host, allowsUnprovenCertificate } = this.account.imap;
-    return allowsUnprovenCertificate && hostOf(url) === host.toLowerCase();
+  trustIn(url: URL): ServerTrust {
+    const { imap } = this.account;
+    return hostOf(url) === imap.host.toLowerCase() ? imap : {};
   }
 }
 

@@ -1,5 +1,6 @@
 import type SMTPTransport from 'nodemailer/lib/smtp-transport';
 import type { ServerLogin } from '../account';
+import { tlsOptions } from '../connection/server-trust';
 
 const LONGEST_CONNECT = 20_000;
 export const LONGEST_SILENCE = 60_000;
@@ -14,7 +15,7 @@ export function smtpOptions(login: ServerLogin): SMTPTransport.Options {
     // Left open, the library would go on in clear when the server does not offer the upgrade.
     requireTLS: security === 'starttls',
     ignoreTLS: security === 'none',
-    tls: { rejectUnauthorized: !login.allowsUnprovenCertificate },
+    tls: tlsOptions(login),
     // Some servers inside a company take mail from anyone there.
     ...(username && { auth: { user: username, pass: password } }),
     connectionTimeout: LONGEST_CONNECT,

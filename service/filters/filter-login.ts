@@ -5,6 +5,6 @@ import type { Service } from '../service';
 /** For the filters of the mailbox's own server. */
 export function filterLogin(service: Service, mailboxId: string): SieveLogin {
   const upstream = upstreamOf(service, mailboxId, 'imap');
-  const { host, username, password, allowsUnprovenCertificate } = upstream;
-  return { host, username, password, allowsUnprovenCertificate };
+  const { port: _port, security: _security, ...login } = upstream;
+  return login;
 }

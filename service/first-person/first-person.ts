@@ -4,6 +4,7 @@ import { notFound } from '../http/refusal';
 import { localized } from '../language/localized';
 import { prepareMailbox } from '../mailboxes/register-mailbox';
 import { NotAccepted } from '../not-accepted';
+import { certificateChoice, trustedIn } from '../portal/certificate-choice';
 import { html } from '../portal/markup';
 import { answerPage, redirect } from '../portal/page';
 import { areEqual, newToken } from '../secrets';
@@ -41,6 +42,7 @@ export async function addFirstPerson(exchange: Exchange): Promise<void> {
       displayName: field('name').trim(),
       imap: field('imap').trim(),
       smtp: field('smtp').trim(),
+      trusted: trustedIn(form),
     });
     const person = service.database.write(() => {
       // Somebody else may have had the link open too.
@@ -55,7 +57,7 @@ export async function addFirstPerson(exchange: Exchange): Promise<void> {
     redirect(response, '/');
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
-    answerWithForm(exchange, form, error.message);
+    answerWithForm(exchange, form, error);
   }
 }
 
@@ -66,7 +68,7 @@ function checkSecret({ service, parts }: Exchange): void {
 function answerWithForm(
   { request, response }: Exchange,
   form: URLSearchParams,
-  error?: string,
+  error?: NotAccepted,
 ): void {
   const value = (name: string) => form.get(name) ?? '';
   answerPage(response, {
@@ -121,7 +123,8 @@ function answerWithForm(
             <input name="smtp" value="${value('smtp')}" placeholder="tls://smtp.example.org:465" />
           </label>
         </details>
-        ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
+        ${error && html`<p class="wrong" role="alert">${error.message}</p>`}
+        ${certificateChoice(form, error)}
         <div class="actions"><button class="main">${localized('Continue')}</button></div>
       </form>`,
   });

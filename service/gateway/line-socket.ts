@@ -1,6 +1,8 @@
+import type { X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
 import { isIP, type Socket } from 'node:net';
 import { connect as connectTls, createSecureContext, TLSSocket } from 'node:tls';
+import { tlsOptions, type ServerTrust } from '../../engine/connection/server-trust';
 import { networkOf } from '../http/network-address';
 
 /**
@@ -11,11 +13,6 @@ const MOST_BYTES = 131_072;
 
 /** How long somebody may be silent before they have signed in. */
 const PATIENCE = 60_000;
-
-interface SecureOptions {
-  readonly host: string;
-  readonly rejectUnauthorized: boolean;
-}
 
 /** The other side is gone, or says what nobody says there. */
 export class BrokenTalk extends Error {}
@@ -35,6 +32,11 @@ export class LineSocket {
     this.address = networkOf(socket.remoteAddress ?? '');
     socket.on('error', () => undefined);
     socket.setTimeout(PATIENCE, () => socket.destroy());
+  }
+
+  /** By which the other side proves who it is, once the connection is secure. */
+  get certificate(): X509Certificate | undefined {
+    return this.socket instanceof TLSSocket ? this.socket.getPeerX509Certificate() : undefined;
   }
 
   /** Without its end. */
@@ -63,10 +65,10 @@ export class LineSocket {
   }
 
   /** As the client of a server that has agreed to it. */
-  secure({ host, rejectUnauthorized }: SecureOptions): Promise<void> {
+  secure({ host, ...trust }: ServerTrust & { readonly host: string }): Promise<void> {
     // An address has no place in the greeting of TLS, though the certificate has to name it.
     const servername = isIP(host) ? undefined : host;
-    const secured = connectTls({ socket: this.socket, host, servername, rejectUnauthorized });
+    const secured = connectTls({ socket: this.socket, host, servername, ...tlsOptions(trust) });
     return this.replaceWith(secured, 'secureConnect');
   }
 

@@ -1,27 +1,52 @@
+import type { X509Certificate } from 'node:crypto';
 import { once } from 'node:events';
 import { connect } from 'node:net';
 import { connect as connectTls } from 'node:tls';
-import { readAccountLine, type ServerLogin } from '../../engine/account';
-import { engineAccount } from '../mailboxes/register-mailbox';
+import type { ServerLogin } from '../../engine/account';
+import { tlsOptions } from '../../engine/connection/server-trust';
+import { serverLogin } from '../mailboxes/engine-account';
 import type { Service } from '../service';
 import { BrokenTalk, LineSocket } from './line-socket';
 
 /** The mailbox's own servers, with its own password. */
 export function upstreamOf({ mailboxes }: Service, mailboxId: string, service: 'imap' | 'smtp') {
   const mailbox = mailboxes.get(mailboxId)!;
-  const settings = mailboxes.settingsOf(mailboxId);
-  return readAccountLine(JSON.stringify(engineAccount({ ...mailbox, settings })))[service];
+  return serverLogin({ ...mailbox, settings: mailboxes.settingsOf(mailboxId) }, service);
 }
 
 async function open({ host, port, security, ...login }: ServerLogin): Promise<LineSocket> {
-  const options = { host, port, rejectUnauthorized: !login.allowsUnprovenCertificate };
   const isSecure = security === 'tls';
-  const socket = isSecure ? connectTls({ ...options, servername: host }) : connect(options);
+  const socket = isSecure
+    ? connectTls({ host, port, servername: host, ...tlsOptions(login) })
+    : connect({ host, port });
   const upstream = new LineSocket(socket);
   await once(socket, isSecure ? 'secureConnect' : 'connect', {
     signal: AbortSignal.timeout(20_000),
   });
   return upstream;
+}
+
+/** What the server shows to whoever comes. Nobody signs in there. */
+export async function certificateOf(
+  login: ServerLogin,
+  service: 'imap' | 'smtp',
+): Promise<X509Certificate | undefined> {
+  const anybody = { ...login, allowsUnprovenCertificate: true, trustedCertificate: undefined };
+  const upstream = await open(anybody);
+  try {
+    await (service === 'imap' ? greetImap(upstream, anybody) : greetSmtp(upstream, anybody));
+    return upstream.certificate;
+  } finally {
+    upstream.destroy();
+  }
+}
+
+async function greetImap(upstream: LineSocket, login: ServerLogin): Promise<void> {
+  await upstream.line();
+  if (login.security !== 'starttls') return;
+  upstream.write('g1 STARTTLS\r\n');
+  await imapAnswer(upstream, 'g1');
+  await upstream.secure(login);
 }
 
 /** Signs in to an IMAP server. Gives its capabilities too. */
@@ -30,12 +55,7 @@ export async function openImap(
 ): Promise<{ upstream: LineSocket; capabilities: string }> {
   const upstream = await open(login);
   try {
-    await upstream.line();
-    if (login.security === 'starttls') {
-      upstream.write('g1 STARTTLS\r\n');
-      await imapAnswer(upstream, 'g1');
-      await upstream.secure(securityOf(login));
-    }
+    await greetImap(upstream, login);
     // As literals, in which every character may stand.
     upstream.write(`g2 LOGIN {${Buffer.byteLength(login.username)}}\r\n`);
     await imapAnswer(upstream, '+');
@@ -82,22 +102,26 @@ class RefusedLogin extends BrokenTalk {
   }
 }
 
+/** Gives what the server offers. */
+async function greetSmtp(upstream: LineSocket, login: ServerLogin): Promise<string> {
+  await smtpAnswer(upstream);
+  const greet = async () => {
+    upstream.write('EHLO localhost\r\n');
+    return (await smtpAnswer(upstream)).join('\n');
+  };
+  const offers = await greet();
+  if (login.security !== 'starttls') return offers;
+  upstream.write('STARTTLS\r\n');
+  await smtpAnswer(upstream);
+  await upstream.secure(login);
+  return greet();
+}
+
 /** Signs in to an SMTP server. */
 export async function openSmtp(login: ServerLogin): Promise<LineSocket> {
   const upstream = await open(login);
   try {
-    await smtpAnswer(upstream);
-    const greet = async () => {
-      upstream.write('EHLO localhost\r\n');
-      return (await smtpAnswer(upstream)).join('\n');
-    };
-    let offers = await greet();
-    if (login.security === 'starttls') {
-      upstream.write('STARTTLS\r\n');
-      await smtpAnswer(upstream);
-      await upstream.secure(securityOf(login));
-      offers = await greet();
-    }
+    const offers = await greetSmtp(upstream, login);
     const base64 = (text: string) => Buffer.from(text).toString('base64');
     if (/^250[ -]AUTH\b.*\bPLAIN\b/im.test(offers)) {
       upstream.write(`AUTH PLAIN ${base64(`\0${login.username}\0${login.password}`)}\r\n`);
@@ -132,7 +156,7 @@ export async function openSieve(login: ServerLogin): Promise<LineSocket> {
     await sieveAnswer(upstream);
     upstream.write('STARTTLS\r\n');
     await sieveAnswer(upstream);
-    await upstream.secure(securityOf(login));
+    await upstream.secure(login);
     await sieveAnswer(upstream);
     const message = Buffer.from(`\0${login.username}\0${login.password}`).toString('base64');
     upstream.write(`AUTHENTICATE "PLAIN" "${message}"\r\n`);
@@ -150,8 +174,4 @@ async function sieveAnswer(upstream: LineSocket): Promise<void> {
     if (/^OK\b/i.test(line)) return;
     if (!line.startsWith('"')) throw new BrokenTalk('The mail server has refused the login');
   }
-}
-
-function securityOf({ host, allowsUnprovenCertificate }: ServerLogin) {
-  return { host, rejectUnauthorized: !allowsUnprovenCertificate };
 }

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON, ThreadJSON } from '../../engine/model-json';
 import type { Obstacles } from '../../engine/process-state';
-import { engineAccount } from '../mailboxes/register-mailbox';
+import { engineAccount } from '../mailboxes/engine-account';
 import { hasSharedValue } from '../moments/shared-values';
 import type { Service } from '../service';
 import { AcceptedMessages, type AcceptedMessage } from './accepted-messages';

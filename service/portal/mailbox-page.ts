@@ -8,6 +8,7 @@ import { prepareNewPassword } from '../mailboxes/register-mailbox';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { areEqual } from '../secrets';
+import { certificateChoice, trustedIn } from './certificate-choice';
 import { tryPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
@@ -36,7 +37,7 @@ export async function changeMailbox(exchange: Exchange): Promise<void> {
   try {
     switch (form.get('change')) {
       case 'password':
-        await changePassword(exchange, visitor, mailbox, form.get('new-password') ?? '');
+        await changePassword(exchange, visitor, mailbox, form);
         break;
       case 'people':
         await changePeople(exchange, visitor, mailbox, form);
@@ -49,7 +50,7 @@ export async function changeMailbox(exchange: Exchange): Promise<void> {
     redirect(response, request.url!);
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
-    answerWithMailbox(exchange, visitor, mailbox, error.message);
+    answerWithMailbox(exchange, visitor, mailbox, { form, error });
   }
 }
 
@@ -67,13 +68,14 @@ async function changePassword(
   exchange: Exchange,
   { personId }: SignedIn,
   mailbox: Mailbox,
-  password: string,
+  form: URLSearchParams,
 ): Promise<void> {
   const { service } = exchange;
+  const password = form.get('new-password') ?? '';
   // Whoever finds it here could use it below, and shut out the others.
   const tested = await tests.take(mailbox.id, () =>
     tryPassword(exchange, `mailbox ${mailbox.id}`, () =>
-      prepareNewPassword(service, mailbox, password),
+      prepareNewPassword(service, mailbox, password, trustedIn(form)),
     ),
   );
   service.database.write(() => {
@@ -120,7 +122,7 @@ function answerWithMailbox(
   { service, request, response }: Exchange,
   visitor: SignedIn,
   { id, emailAddress }: Mailbox,
-  wrong?: string,
+  refused?: { readonly form: URLSearchParams; readonly error: NotAccepted },
 ): void {
   const { error } = service.engines.of(id);
   const others = service.mailboxes
@@ -130,9 +132,9 @@ function answerWithMailbox(
   const address = request.url!;
   answerPage(response, {
     title: emailAddress,
-    status: wrong === undefined ? 200 : 400,
+    status: refused ? 400 : 200,
     content: html`${error !== undefined && html`<p class="wrong">${textOfError(error)}</p>`}
-      ${wrong !== undefined && html`<p class="wrong" role="alert">${wrong}</p>`}
+      ${refused && html`<p class="wrong" role="alert">${refused.error.message}</p>`}
       <h2>${localized('Password')}</h2>
       <form method="post" action="${address}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
@@ -141,6 +143,7 @@ function answerWithMailbox(
           <small>${localized('When your mail provider has given you another one.')}</small>
           <input name="new-password" type="password" autocomplete="off" required />
         </label>
+        ${refused && certificateChoice(refused.form, refused.error)}
         <div class="actions">
           <button name="change" value="password">${localized('Save password')}</button>
         </div>

@@ -23,7 +23,7 @@ p { margin: .5rem 0 }
 .wrong { color: var(--wrong) }
 form { margin: 0 }
 label { display: block; margin-top: 1rem; font-weight: 500 }
-label small { display: block; font-weight: 400 }
+label small { display: block; font-weight: 400; overflow-wrap: anywhere }
 input, select { width: 100%; margin-top: .25rem; padding: .55rem .7rem; font: inherit; color: inherit;
   unicode-bidi: plaintext; background: transparent; border: 1px solid var(--line); border-radius: 7px }
 option { background: var(--card) }

@@ -7,6 +7,8 @@ export interface SieveLogin {
   readonly password: string;
   /** The person trusts the server whatever its certificate says. */
   readonly allowsUnprovenCertificate?: boolean;
+  /** Or this one alone, in PEM. */
+  readonly trustedCertificate?: string | undefined;
 }
 
 export interface ServerScript {

@@ -71,13 +71,13 @@ async function scriptsWithBodies(session: ManageSieveSession): Promise<ServerScr
 }
 
 async function inSession<Result>(
-  { host, username, password, allowsUnprovenCertificate }: SieveLogin,
+  { host, username, password, ...trust }: SieveLogin,
   work: (
     session: ManageSieveSession,
     capabilities: ServerScripts['capabilities'],
   ) => Promise<Result>,
 ): Promise<Result> {
-  const session = new ManageSieveSession(host, { allowsUnprovenCertificate });
+  const session = new ManageSieveSession(host, trust);
   try {
     return await work(session, await session.open(username, password));
   } finally {

@@ -1,6 +1,7 @@
 import { connect, isIP, type Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
-import type { ServerScript, ServerScripts, SieveLogin } from '../../platform/managesieve';
+import { tlsOptions, type ServerTrust } from '../../../../engine/connection/server-trust';
+import type { ServerScript, ServerScripts } from '../../platform/managesieve';
 import { parseQuoted, quoted } from '../../sieve/quoted-string';
 import { ResponseReader, type ResponseLine } from './response-reader';
 
@@ -17,7 +18,7 @@ export class ManageSieveSession {
 
   constructor(
     private readonly host: string,
-    private readonly options: Pick<SieveLogin, 'allowsUnprovenCertificate'> = {},
+    private readonly options: ServerTrust = {},
   ) {}
 
   async open(username: string, password: string): Promise<Capabilities> {
@@ -81,8 +82,8 @@ export class ManageSieveSession {
     const { host } = this;
     // An address has no place in the greeting of TLS, but the certificate has to name it as well.
     const servername = isIP(host) ? undefined : host;
-    const rejectUnauthorized = !this.options.allowsUnprovenCertificate;
-    const secure = connectSecurely({ socket: plain, host, servername, rejectUnauthorized });
+    const trust = tlsOptions(this.options);
+    const secure = connectSecurely({ socket: plain, host, servername, ...trust });
     this.listenTo(secure, COMMAND_TIMEOUT_MS, 'Timed out waiting for the server');
     return parseCapabilities(await this.reader!.response());
   }
