@@ -37,10 +37,12 @@ it('has the hosted service speak with the mail server', async () => {
     quenbyScript: 'stop;',
   });
   await server.removeFilters(['f1']);
-  expect(fetch).toHaveBeenLastCalledWith('https://service/mail/ann/sieve', {
-    method: 'POST',
-    headers: { Authorization: `Basic ${btoa('secret:')}`, 'Content-Type': 'application/json' },
-    body: '{"filterIds":["f1"]}',
+  const [address, options] = fetch.mock.lastCall as [string, RequestInit];
+  expect(address).toBe('https://service/mail/ann/sieve');
+  expect(options).toMatchObject({ method: 'POST', body: '{"filterIds":["f1"]}' });
+  expect(Object.fromEntries(options.headers as Headers)).toEqual({
+    authorization: `Basic ${btoa('secret:')}`,
+    'content-type': 'application/json',
   });
   await expect(server.publish('keep;')).rejects.toThrow('publish: HTTP 422 Line 3 is wrong');
   await expect(server.state()).rejects.toMatchObject({ status: 502 });

@@ -1,6 +1,4 @@
-import { rootURLForServer } from '../config/service-root';
-import { fetchFromAnywhere } from '../platform/http-client';
-import { mailPath } from '../services/hosted-service/ask-service';
+import { askService, mailPath, tellService } from '../services/hosted-service/ask-service';
 import { identityOfPage } from '../services/hosted-service/stored-identity';
 import type { FilterServer } from './filter-server';
 import { NoFilterServer } from './no-filter-server';
@@ -28,22 +26,15 @@ interface HostedState {
 /**
  * The hosted service talks with the mail servers of its mailboxes.
  *
- * @param token proves who is asking
+ * @param token proves who is asking, where that is not the page's own session
  */
-export function hostedFilterServer(
-  mailboxId: string,
-  token = identityOfPage()?.token,
-): FilterServer {
-  if (!token) throw new NoFilterServer('Not signed in.');
-  const request = (method: string, content?: object) =>
-    fetchFromAnywhere(`${rootURLForServer('identity')}${mailPath(mailboxId, 'sieve')}`, {
-      method,
-      headers: {
-        Authorization: `Basic ${btoa(`${token}:`)}`,
-        ...(content && { 'Content-Type': 'application/json' }),
-      },
-      ...(content && { body: JSON.stringify(content) }),
-    });
+export function hostedFilterServer(mailboxId: string, token?: string): FilterServer {
+  if (!token && !identityOfPage()) throw new NoFilterServer('Not signed in.');
+  const path = mailPath(mailboxId, 'sieve');
+  const request = (method: string, content?: object) => {
+    const options = { method, ...(content && { body: JSON.stringify(content) }) };
+    return token ? tellService(path, options, token) : askService(path, options);
+  };
   return {
     async state() {
       const response = await request('GET');
