@@ -28,6 +28,7 @@ let store: MailStore;
 let expirations: Expirations;
 let version = 0;
 const told: Delta[] = [];
+const log = { write: vi.fn() };
 let mailReadAt = 0;
 const server = { isUp: true };
 
@@ -42,7 +43,7 @@ function start(): void {
   });
   const printer = new DeltaPrinter(output);
   store = new MailStore(store?.database ?? MailDatabase.open(folder), account, metadata, printer);
-  expirations = new Expirations({ metadata, store, server }, () => mailReadAt);
+  expirations = new Expirations({ metadata, store, server, log: log as never }, () => mailReadAt);
   expirations.start();
 }
 
@@ -71,6 +72,7 @@ afterEach(() => {
   expirations.end();
   vi.useRealTimers();
   told.length = 0;
+  log.write.mockClear();
   store.database.close();
   state.close();
   store = undefined!;
@@ -167,6 +169,8 @@ it('has no draft leave out of the trash, nor once it has been taken out of there
   vi.advanceTimersByTime(30_000);
   expect(told).toEqual([]);
   expect(store.message('d1')!.metadata).toMatchObject([{ v: 2, value: { expiration: null } }]);
+  const why = 'The moment of Message d1 send-later has passed, but its draft is in the trash';
+  expect(log.write.mock.calls).toEqual([[why]]);
 });
 
 const readMail = () => (mailReadAt = performance.now());

@@ -27,6 +27,8 @@ const LONGEST_WAY_TO_SLEEP = 7 * 86_400;
  */
 export class Expirations {
   private readonly told = new Map<string, number>();
+  /** The last reason that the log has for a moment. */
+  private readonly reasons = new Map<string, string>();
   /** On which another device acts, and until when that is to be believed. */
   private readonly left = new Map<
     string,
@@ -45,7 +47,7 @@ export class Expirations {
 
   /** @param mailReadAt when the last look at all folders began that has come to its end */
   constructor(
-    private readonly engine: Pick<Engine, 'metadata' | 'store'> & {
+    private readonly engine: Pick<Engine, 'metadata' | 'store' | 'log'> & {
       readonly server: Pick<Engine['server'], 'isUp'>;
     },
     private readonly mailReadAt: () => number,
@@ -98,13 +100,20 @@ export class Expirations {
       if (this.told.get(key) === expiration.expiration || this.isLeft(expiration)) continue;
       const object = this.objectWith(expiration);
       // Not read from the server yet: a later look may find it.
-      if (!object) continue;
+      if (!object) {
+        this.explain(expiration, 'its message is not known yet');
+        continue;
+      }
       if (isInTrash(object) && expiration.pluginId === SEND_LATER) {
+        this.explain(expiration, 'its draft is in the trash');
         this.endSchedule(object);
         continue;
       }
       // Also when something else is due there: the client would see both.
-      if (!knowsMail && object.metadata.some(item => needsNews(item, passed))) continue;
+      if (!knowsMail && object.metadata.some(item => needsNews(item, passed))) {
+        this.explain(expiration, 'what has come meanwhile is read first');
+        continue;
+      }
       if (isOnWayToSleep(expiration, object, passed)) continue;
       this.told.set(key, expiration.expiration);
       if (this.claim && expiration.decidedAt) shared.push(expiration);
@@ -142,11 +151,21 @@ export class Expirations {
     if (this.hasEnded) return;
     for (const moment of moments.filter(moment => !ours.includes(moment))) {
       const { expiration } = moment;
+      this.explain(moment, 'another device acts on it');
       this.left.set(keyOf(moment), { expiration, until: performance.now() + LONGEST_CLAIM });
       this.told.delete(keyOf(moment));
     }
     // Another device may have decided anew meanwhile.
     this.tell(ours.flatMap(moment => this.objectWith(moment) ?? []));
+  }
+
+  /** Says in the log why a moment has passed and nothing happens. Each look would say it again. */
+  private explain(moment: Expiration, reason: string): void {
+    const key = keyOf(moment);
+    const known = `${moment.expiration} ${reason}`;
+    if (this.reasons.get(key) === known) return;
+    this.reasons.set(key, known);
+    this.engine.log.write(`The moment of ${key} has passed, but ${reason}`);
   }
 
   private isLeft(moment: Expiration): boolean {

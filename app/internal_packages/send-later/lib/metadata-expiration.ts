@@ -27,9 +27,10 @@ export function handleMetadataExpiration({ type, objectClass, objects }: Change)
 
 async function sendIfDue(message: Message): Promise<void> {
   const schedule = SendSchedules.scheduleOf(message);
-  if (!SendSchedules.isDue(schedule) || isServerScheduled(schedule)) return;
+  if (!SendSchedules.isDue(schedule)) return;
+  if (isServerScheduled(schedule)) return explain(message, 'the hosted service sends it');
   if (!message.draft) {
-    // It has left in another way.
+    explain(message, 'it has left in another way');
     const value = { ...SendSchedules.NOT_SCHEDULED };
     Actions.queueTask(
       SyncbackMetadataTask.forSaving({ model: message, pluginId: PLUGIN_ID, value }),
@@ -37,19 +38,25 @@ async function sendIfDue(message: Message): Promise<void> {
     return;
   }
   // Two devices would send it, and neither could know that it has been put off on the other.
-  if (schedule?.setBy) return;
+  if (schedule?.setBy) return explain(message, 'another device sends it');
   const { headerMessageId } = message;
   // Nobody can write in what may still be taken back.
   if (!SendSchedules.isHeld(schedule)) await DraftStore.whenLeftAlone(message);
   const session = await DraftStore.sessionForClientId(headerMessageId);
-  // Deleted meanwhile, taken back, or put off on another device.
   const draft = session.draft();
   const current = draft && SendSchedules.scheduleOf(draft);
-  if (!SendSchedules.isDue(current) || current?.setBy) return;
+  if (!SendSchedules.isDue(current) || current?.setBy) {
+    return explain(message, 'it was deleted, taken back or put off meanwhile');
+  }
   // The package that added the wanted way may be switched off by now, and the message must leave.
   const action =
     SendActionsStore.sendActionForKey(schedule?.actionKey ?? '') ??
     SendActionsStore.DefaultSendAction;
   // The store ends the schedule when the message is on its way, and not before.
   Actions.sendDraft(headerMessageId, { actionKey: action.configKey, delay: 0 });
+}
+
+/** For whoever wonders why mail did not leave when its moment came. */
+function explain({ id }: Message, reason: string): void {
+  console.info(`[send-later] Message ${id} is not sent from here: ${reason}`);
 }
