@@ -25,6 +25,11 @@ export class AutoupdateImplBase extends EventEmitter<UpdaterEvents> {
     this.emit('update-not-available');
   }
 
+  /** Whether a newer release waits for the person, whatever the last look has brought. */
+  hasRelease(): boolean {
+    return false;
+  }
+
   /** Whether the program is about to quit, to come back as the new release. */
   quitAndInstall(): boolean {
     return false;

@@ -54,6 +54,10 @@ export class AutoupdateImplLinux extends AutoupdateImplBase {
       .finally(() => (this.isChecking = false));
   }
 
+  override hasRelease(): boolean {
+    return this.pending !== null || this.isManual;
+  }
+
   override quitAndInstall(): boolean {
     const { host } = this.program;
     if (this.isManual) {
@@ -63,13 +67,14 @@ export class AutoupdateImplLinux extends AutoupdateImplBase {
     }
     if (!this.pending) return false;
     const appImage = this.appImage!;
+    // If it cannot take our place now, the next look finds out why.
+    this.pending = null;
     try {
       renameSync(this.pendingPath, appImage);
     } catch (error) {
       this.emitError(error as Error);
       return false;
     }
-    this.pending = null;
     host.once('will-exit', () => startAnew(appImage));
     host.quit();
     return true;
@@ -81,7 +86,11 @@ export class AutoupdateImplLinux extends AutoupdateImplBase {
     const release = releaseIn(await text(await openSecurely(this.feedURL)));
     const isNewer = compareVersions(release.version, this.program.version) > 0;
     if (!isNewer || !this.isPending(release)) this.pending = null;
-    if (!isNewer) return void this.emit('update-not-available');
+    if (!isNewer) {
+      this.isManual = false;
+      this.emit('update-not-available');
+      return;
+    }
     if (!this.pending) {
       this.isManual = !this.canSelfInstall();
       if (this.isManual) {

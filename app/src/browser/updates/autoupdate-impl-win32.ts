@@ -30,6 +30,10 @@ export class AutoupdateImplWin32 extends AutoupdateImplBase {
       .finally(() => (this.isChecking = false));
   }
 
+  override hasRelease(): boolean {
+    return this.installed !== null;
+  }
+
   override quitAndInstall(): boolean {
     if (!this.installed) return false;
     WindowsUpdater.restartQuenby(this.host);

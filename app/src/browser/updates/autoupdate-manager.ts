@@ -67,9 +67,9 @@ export class AutoUpdateManager extends EventEmitter<{ 'state-changed': [state: U
     this.updater
       .on('error', error => {
         console.error('Autoupdate: error', error.message);
-        this.setState('error');
+        this.setStateOfLook('error');
       })
-      .on('checking-for-update', () => this.setState('checking'))
+      .on('checking-for-update', () => this.setStateOfLook('checking'))
       .on('update-not-available', () => this.setState('no-update-available'))
       .on('update-available', () => this.setState('downloading'))
       .on('update-downloaded', (_event, releaseNotes, releaseVersion) => {
@@ -81,6 +81,11 @@ export class AutoUpdateManager extends EventEmitter<{ 'state-changed': [state: U
     const check = () => this.check({ hidePopups: true });
     setTimeout(check, FIRST_CHECK_DELAY_MS);
     setInterval(check, CHECK_INTERVAL_MS);
+  }
+
+  /** Looking for the next release takes nothing from the one that is ready, least of all without a connection. */
+  private setStateOfLook(state: 'checking' | 'error') {
+    this.setState(this.updater.hasRelease() ? 'update-available' : state);
   }
 
   private setState(state: UpdateState) {

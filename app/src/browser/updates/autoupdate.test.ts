@@ -146,6 +146,17 @@ it('does not fetch a release again that waits already, and drops it for the next
   expect(readFileSync(appImage, 'utf8')).toBe(next);
 });
 
+it('goes on offering a release when the next look fails', async () => {
+  serve(manifest(program('new')));
+  const { manager, check } = await start();
+  await check('update-available');
+  answer = (_request, response) => response.writeHead(502).end();
+  manager.check();
+  await vi.waitFor(() => expect(console.error).toHaveBeenCalled());
+  expect(manager.getState()).toBe('update-available');
+  expect(manager.install()).toBe(true);
+});
+
 const redirect = (response: ServerResponse, location: string) =>
   response.writeHead(302, { location }).end();
 
