@@ -2,6 +2,9 @@ import type { Model } from '../flux/models/model';
 import { Emitter } from '../utils/emitter';
 import { ListSelection } from './list-selection';
 
+/** What all rows that are meant have in common, such as `{ unread: true }`. */
+export type RowValues = Readonly<Record<string, unknown>>;
+
 /** Row indexes, both included. */
 export interface RetainedRange {
   readonly start: number;
@@ -88,8 +91,8 @@ export class ListDataSource<M extends Model = Model> {
     return Promise.resolve([]);
   }
 
-  /** From the beginning of a list of which not all rows are held. */
-  firstItems(_count: number): Promise<readonly M[]> {
+  /** From the beginning of a list of which not all rows are held, those that have these values. */
+  firstItems(_count: number, _where?: RowValues): Promise<readonly M[]> {
     return Promise.resolve([]);
   }
 

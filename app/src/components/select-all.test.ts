@@ -38,8 +38,8 @@ it.each([
 
 it('leaves alone what the person has selected since', async () => {
   const source = list(1000);
-  const done = selectAll(source, { matches: ({ id }) => id !== '1' });
-  expect(source.selection.ids()).toEqual(['0', '2']);
+  const done = selectAll(source, { where: { id: '1' } });
+  expect(source.selection.ids()).toEqual(['1']);
   source.selection.set([]);
   await done;
   expect(source.selection.ids()).toEqual([]);

@@ -250,6 +250,7 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   await eventually(() => expect(source.count()).toBe(903));
   // Also those far away that are not held.
   expect(await source.firstItems(1000)).toHaveLength(901);
+  expect(await source.firstItems(1000, { unread: false })).toEqual([]);
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
 

@@ -92,8 +92,8 @@ export class ThreadListDataSource extends ObservableListDataSource<ThreadListIte
     return threads as Promise<readonly Thread[]> as Promise<readonly ThreadListItem[]>;
   }
 
-  override firstItems(count: number) {
-    return this.rows.firstThreads(count) as Promise<readonly Thread[]> as Promise<
+  override firstItems(count: number, where?: Readonly<Record<string, unknown>>) {
+    return this.rows.firstThreads(count, where) as Promise<readonly Thread[]> as Promise<
       readonly ThreadListItem[]
     >;
   }
@@ -184,10 +184,10 @@ class LiveRows {
     return from <= to ? threads : threads.reverse();
   }
 
-  async firstThreads(count: number): Promise<Thread[]> {
-    const query = this.threads.query();
+  async firstThreads(count: number, where?: Readonly<Record<string, unknown>>): Promise<Thread[]> {
+    const query = this.threads.query()?.clone().where(where);
     if (!query) return [];
-    const found = await query.clone().offset(0).limit(count);
+    const found = await query.offset(0).limit(count);
     return this.inSight(found as unknown as readonly Thread[], 0);
   }
 

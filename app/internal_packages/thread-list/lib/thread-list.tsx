@@ -117,16 +117,16 @@ export class ThreadList extends Component<object, ThreadListState> {
   };
 
   private readonly commands = {
-    'thread-list:select-read': () => this.select(({ unread }) => unread === false),
-    'thread-list:select-unread': () => this.select(({ unread }) => unread === true),
-    'thread-list:select-starred': () => this.select(({ starred }) => starred === true),
-    'thread-list:select-unstarred': () => this.select(({ starred }) => starred === false),
+    'thread-list:select-read': () => this.select({ unread: false }),
+    'thread-list:select-unread': () => this.select({ unread: true }),
+    'thread-list:select-starred': () => this.select({ starred: true }),
+    'thread-list:select-unstarred': () => this.select({ starred: false }),
     'thread-list:mark-all-as-read': markAllAsRead,
   };
 
-  private select(matches: (item: ThreadListItem) => boolean) {
+  private select(where: Partial<Pick<ThreadListItem, 'unread' | 'starred'>>) {
     void selectAll(ThreadListStore.dataSource(), {
-      matches,
+      where,
       select: items => this.list.current?.handler().onSelect(items),
     });
   }

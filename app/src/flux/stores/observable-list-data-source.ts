@@ -1,5 +1,9 @@
 import type { Observable, Subscription } from 'rxjs';
-import { ListDataSource, type RetainedRange } from '../../components/list-data-source';
+import {
+  ListDataSource,
+  type RetainedRange,
+  type RowValues,
+} from '../../components/list-data-source';
 import type { Model } from '../models/model';
 import type { QueryResultSet } from '../models/query-result-set';
 
@@ -59,9 +63,9 @@ export class ObservableListDataSource<M extends Model = Model> extends ListDataS
     return this.resultSet?.models().filter(item => item && matches(item)) ?? [];
   }
 
-  override async firstItems(count: number): Promise<readonly M[]> {
-    const query = this.resultSet?.query();
-    return query ? ((await query.clone().offset(0).limit(count)) as unknown as readonly M[]) : [];
+  override async firstItems(count: number, where?: RowValues): Promise<readonly M[]> {
+    const query = this.resultSet?.query()?.clone().where(where);
+    return query ? ((await query.offset(0).limit(count)) as unknown as readonly M[]) : [];
   }
 
   override cleanup(): void {
