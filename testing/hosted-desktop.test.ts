@@ -176,6 +176,9 @@ it('signs in, and has the mailboxes that the person has at the service', async (
     await browser.submit({ computer });
   }
   await page.getByText('Cannot authenticate with').first().waitFor(patiently);
+  expect(await syncMailboxes(page)).toMatchObject({ signedOut: true });
+  const notice = page.getByText('You are signed out of Kestova on this computer.');
+  await notice.waitFor({ ...patiently, state: 'attached' });
 });
 
 it('tells the sender at a desktop who has opened their answer', async () => {

@@ -4,6 +4,7 @@ import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
 import { FullMailboxNotification } from './items/full-mailbox-notification';
+import { LostSessionNotification } from './items/lost-session-notification';
 import { OfflineNotification } from './items/offline-notification';
 import { RefusedMailboxNotification } from './items/refused-mailbox-notification';
 import { UnreadableFolderNotification } from './items/unreadable-folder-notification';
@@ -24,6 +25,7 @@ const notices = [
         AccountErrorNotification,
         DefaultClientNotification,
         DevModeNotification,
+        LostSessionNotification,
         UpdateNotification,
       ]),
 ];

@@ -9,6 +9,7 @@ import { NativeNotifications } from '../../native-notifications';
 import { followService } from './follow-service';
 import { buildKestovaAccount, notReadyYet } from './hosted-account';
 import { isKestovaHosted } from './is-kestova-hosted';
+import { LostSessionStore } from './lost-session-store';
 import {
   keepLinksOf,
   keepRemoved,
@@ -79,15 +80,19 @@ export function startKestovaMailboxSync(): void {
 }
 
 async function runSync(): Promise<MailboxSyncResult> {
-  if (!IdentityStore.identity()) return NOTHING;
+  const identity = IdentityStore.identity();
+  if (!identity) return NOTHING;
   let server: readonly HostedMailbox[];
   try {
     server = await fetchServerMailboxes();
   } catch (error) {
     const { statusCode } = error as APIError;
     console.warn('[kestova-mailboxes] The mailboxes could not be listed', error);
-    return { ...NOTHING, signedOut: statusCode === 401 || statusCode === 409 };
+    const signedOut = statusCode === 401 || statusCode === 409;
+    if (signedOut) LostSessionStore.noteAnswer(identity.token, true);
+    return { ...NOTHING, signedOut };
   }
+  LostSessionStore.noteAnswer(identity.token, false);
   followService(AccountStore.accounts());
   const accounts = AccountStore.accounts();
   keepLinksOf(accounts.map(({ id }) => id));
