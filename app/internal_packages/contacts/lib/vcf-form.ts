@@ -1,29 +1,16 @@
 import { ContentLines, type Contact } from 'quenby-exports';
-import type {
-  BirthdayRecord,
-  ContactFormData,
-  NameRecord,
-  ParsedContactInfo,
-} from './contact-form-data';
+import { CARD_LISTS } from './card-lists';
+import type { ContactFormData, NameRecord, ParsedContactInfo } from './contact-form-data';
 import { photoOfCard } from './photo-of-card';
 import {
-  addressEntries,
-  entriesOf,
   formatDisplayName,
   nameOfText,
-  parseBirthday,
   parseName,
   parseValueAndTypeCollection,
   partsOf,
-  phoneEntries,
   removeRandomSemicolons,
-  serializeBirthday,
-  setArray,
   setSingle,
-  textEntries,
-  urlEntries,
   valueOfParts,
-  type EntryForm,
 } from './vcf-helpers';
 
 type Card = ContentLines.ContentComponent;
@@ -31,11 +18,6 @@ type ContentLine = ContentLines.ContentLine;
 type ChangeOf<Field extends keyof ContactFormData> = NonNullable<ContactFormData[Field]>;
 
 const NAME_PARTS = 5;
-
-const birthdayEntries: EntryForm<BirthdayRecord & { readonly type?: string }> = {
-  read: line => ({ date: birthdayOf(line) }),
-  write: ({ date }) => serializeBirthday(date),
-};
 
 /** The first card of the text, its version in front. Fails when there is none. */
 export function safeParseVCard(vcf: string): Card {
@@ -60,11 +42,11 @@ export function fromVCF({ vcf }: { readonly vcf: string }): ParsedContactInfo {
     company: partsOf(first('ORG')?.value)[0]!,
     nicknames: parseValueAndTypeCollection(all('NICKNAME')),
     title: removeRandomSemicolons(text('TITLE')),
-    phoneNumbers: entriesOf('TEL', lines, phoneEntries),
-    emailAddresses: entriesOf('EMAIL', lines, textEntries),
-    urls: entriesOf('URL', lines, textEntries),
-    addresses: entriesOf('ADR', lines, addressEntries),
-    ...(birthday && isDate(birthday) && { birthdays: [birthdayEntries.read(birthday)] }),
+    phoneNumbers: CARD_LISTS.phoneNumbers.read(lines),
+    emailAddresses: CARD_LISTS.emailAddresses.read(lines),
+    urls: CARD_LISTS.urls.read(lines),
+    addresses: CARD_LISTS.addresses.read(lines),
+    ...(birthday && isDate(birthday) && { birthdays: CARD_LISTS.birthdays.read([birthday]) }),
     ...(first('NOTE') && { notes: text('NOTE') }),
     ...(photoURL && { photoURL }),
   };
@@ -89,12 +71,8 @@ export function applyToVCF(contact: Contact, changes: ContactFormData): void {
 
 type Writer = (lines: readonly ContentLine[], value: any) => readonly ContentLine[];
 
-const list =
-  <Entry extends { readonly type?: string }>(name: string, form: EntryForm<Entry>): Writer =>
-  (lines, entries) =>
-    setArray<Entry>(name, lines, entries || [], form);
-
 const WRITERS: Readonly<Record<string, Writer>> = {
+  ...Object.fromEntries(Object.entries(CARD_LISTS).map(([field, { write }]) => [field, write])),
   name: writeName,
   title: (lines, title: ChangeOf<'title'>) =>
     setSingle('TITLE', lines, ContentLines.escapedText(title)),
@@ -102,12 +80,6 @@ const WRITERS: Readonly<Record<string, Writer>> = {
     const [, ...units] = partsOf(lines.find(({ name }) => name === 'ORG')?.value);
     return setSingle('ORG', lines, valueOfParts([company, ...units]));
   },
-  nicknames: list('NICKNAME', textEntries),
-  phoneNumbers: list('TEL', phoneEntries),
-  emailAddresses: list('EMAIL', textEntries),
-  urls: list('URL', urlEntries),
-  birthdays: list('BDAY', birthdayEntries),
-  addresses: list('ADR', addressEntries),
   notes: (lines, notes: ContactFormData['notes']) =>
     setSingle('NOTE', lines, ContentLines.escapedText(notes ?? '')),
 };
@@ -126,10 +98,3 @@ function writeName(lines: readonly ContentLine[], name: NameRecord): readonly Co
 
 const isDate = (line: ContentLine) =>
   ContentLines.parameterValues(line, 'VALUE')[0]?.toLowerCase() !== 'text';
-
-/** Some programs write a year that stands for none, and say so. */
-function birthdayOf(line: ContentLine) {
-  const date = parseBirthday(ContentLines.plainText(line.value));
-  const [omitted] = ContentLines.parameterValues(line, 'X-APPLE-OMIT-YEAR');
-  return Number(omitted) === date.year ? { ...date, year: -1 } : date;
-}

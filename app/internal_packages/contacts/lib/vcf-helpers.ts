@@ -178,7 +178,8 @@ const typeOf = (line: ContentLine) => {
 
 export const textEntries: EntryForm<ValueRecord> = {
   read: line => ({ value: ContentLines.plainText(line.value), ...typeOf(line) }),
-  write: ({ value }) => ContentLines.escapedText(value.trim()),
+  // Google leaves out an empty one.
+  write: ({ value = '' }) => ContentLines.escapedText(value.trim()),
 };
 
 /** Newer cards write a number as an address, such as "tel:+33-1-23-45-67". */
@@ -193,7 +194,7 @@ export const phoneEntries: EntryForm<ValueRecord> = {
 /** Addresses of the web are not escaped; some programs do it all the same. */
 export const urlEntries: EntryForm<ValueRecord> = {
   ...textEntries,
-  write: ({ value }) => value.trim().replace(/\s+/g, '%20'),
+  write: ({ value = '' }) => value.trim().replace(/\s+/g, '%20'),
 };
 
 export const addressEntries: EntryForm<AddressRecord> = {

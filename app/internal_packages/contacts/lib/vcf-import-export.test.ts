@@ -147,6 +147,34 @@ END:VCARD
   );
 });
 
+it('writes all that Google tells of somebody', () => {
+  const info = {
+    names: [{ displayName: 'Dr. Ann Lee', givenName: 'Ann', familyName: 'Lee' }],
+    organizations: [{ name: 'Lamps, Ltd', title: 'Cook' }],
+    emailAddresses: [{ value: 'ann@example.org', type: 'home' }, { type: 'work' }],
+    phoneNumbers: [{ value: '+49 1', type: 'mobile' }],
+    addresses: [{ streetAddress: '5 Main Street', city: 'Leeds', type: 'home' }],
+    birthdays: [{ date: { month: 5, day: 6 } }, { date: { year: 1980, month: 5, day: 6 } }],
+    urls: [{ value: 'https://example.org/a,b' }],
+    relations: [{ person: 'Ben', type: 'brother' }],
+    nicknames: [{ value: 'Annie', type: 'DEFAULT' }],
+  };
+  const contact = new Contact({ id: 'c1', name: 'Ann Lee', source: 'gpeople', info });
+  expect(contactToVCFString(contact).split('\r\n').slice(3, -2)).toEqual([
+    'N:Lee;Ann;;;',
+    'FN:Dr. Ann Lee',
+    'ORG:Lamps\\, Ltd',
+    'TITLE:Cook',
+    'EMAIL;TYPE=home:ann@example.org',
+    'TEL;TYPE=CELL:+49 1',
+    'ADR;TYPE=home:;;5 Main Street;Leeds;;;',
+    'BDAY:--05-06',
+    'URL:https://example.org/a,b',
+    'RELATED;TYPE=brother:Ben',
+    'NICKNAME:Annie',
+  ]);
+});
+
 it('exports to the file that the person chooses', async () => {
   const showErrorDialog = vi.fn();
   const showSaveDialog = vi.fn(async (_options, callback) => callback('/home/ann/a.vcf'));

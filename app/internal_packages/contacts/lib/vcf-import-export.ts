@@ -11,17 +11,11 @@ import {
   localized,
 } from 'quenby-exports';
 import { textOfCardFile } from './card-file-text';
-import type { ContactFormData, ValueRecord } from './contact-form-data';
+import { CARD_LISTS, RELATIONS } from './card-lists';
+import type { ContactFormData } from './contact-form-data';
 import { parse } from './contact-info-mapping';
 import { newerLine, withWholeValues } from './older-cards';
-import {
-  formatDisplayName,
-  newLine,
-  serializeAddress,
-  serializeBirthday,
-  valueOfParts,
-  withType,
-} from './vcf-helpers';
+import { formatDisplayName, newLine, valueOfParts } from './vcf-helpers';
 import { fromVCF } from './vcf-form';
 import { readWholeContacts } from './whole-contacts';
 
@@ -46,31 +40,25 @@ export const contactsToVCFFileContent = (contacts: readonly Contact[]) =>
   contacts.map(contactToVCFString).join('\r\n');
 
 function linesOf(data: ContactFormData, contactName: string): ContentLine[] {
-  const { name, company, title, birthdays, addresses, relations } = data;
+  const { name, company, title, birthdays, relations, nicknames } = data;
   const text = (property: string, value: string | undefined) =>
     value ? [newLine(property, ContentLines.escapedText(value))] : [];
-  const values = (property: string, entries: readonly ValueRecord[] | false = false) =>
-    (entries || []).flatMap(({ value, type }) =>
-      text(property, value).map(line => withType(line, type)),
-    );
   const { familyName, givenName, honorificPrefix, honorificSuffix } = name ?? {};
   const parts = valueOfParts([familyName, givenName, '', honorificPrefix, honorificSuffix]);
-  const birthday = serializeBirthday((birthdays || [])[0]?.date);
   return [
     ...(name ? [newLine('N', parts)] : []),
     ...text('FN', name ? name.displayName || formatDisplayName(name) : contactName),
     ...(company ? [newLine('ORG', valueOfParts([company]))] : []),
     ...text('TITLE', title),
-    ...values('EMAIL', data.emailAddresses),
-    ...values('TEL', data.phoneNumbers),
-    ...(addresses || []).map(each => withType(newLine('ADR', serializeAddress(each)), each.type)),
-    ...(birthday ? [newLine('BDAY', birthday)] : []),
-    ...values('URL', data.urls),
-    ...values(
-      'RELATED',
-      (relations || []).map(({ person, type }) => ({ value: person, type })),
+    ...CARD_LISTS.emailAddresses.newLines(data.emailAddresses),
+    ...CARD_LISTS.phoneNumbers.newLines(data.phoneNumbers),
+    ...CARD_LISTS.addresses.newLines(data.addresses),
+    ...CARD_LISTS.birthdays.newLines(birthdays && birthdays.slice(0, 1)),
+    ...CARD_LISTS.urls.newLines(data.urls),
+    ...RELATIONS.newLines(
+      relations && relations.map(({ person, type }) => ({ value: person, type })),
     ),
-    ...(data.nicknames || []).flatMap(({ value }) => text('NICKNAME', value)),
+    ...CARD_LISTS.nicknames.newLines(nicknames && nicknames.map(({ value }) => ({ value }))),
   ];
 }
 
