@@ -97,6 +97,13 @@ export function refusesCredentials(error: unknown): boolean {
  */
 export const REFUSED_BEHIND_SERVICE = 'The mail server refuses the password of this mailbox';
 
+/** The same when that server does not answer. */
+export const AWAY_BEHIND_SERVICE = 'The mail server cannot be reached';
+
+export function isAwayBehindService(error: unknown): boolean {
+  return error instanceof Error && serverWords(error).includes(AWAY_BEHIND_SERVICE);
+}
+
 export function isRefusedBehindService(error: unknown): boolean {
   return error instanceof Error && serverWords(error).includes(REFUSED_BEHIND_SERVICE);
 }

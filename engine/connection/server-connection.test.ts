@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { AWAY_BEHIND_SERVICE } from '../error-keys';
 import type { EngineLog } from '../log';
 import { LoginJudge } from './login-judge';
 import type { ReadingSession } from './reading-session';
@@ -75,6 +76,11 @@ it('does what waits on the next connection when this one ends between two jobs',
 
 it.each([
   ['within half a minute when the line is back', { code: 'ENETUNREACH' }, 30],
+  [
+    'as soon when the hosted service reaches the mail server again',
+    { response: `NO [UNAVAILABLE] ${AWAY_BEHIND_SERVICE}` },
+    30,
+  ],
   ['and leaves a server alone that has no room for anybody', { response: 'Too busy' }, 400],
 ])('comes back %s', async (_name, failure, longest) => {
   vi.useFakeTimers();

@@ -1,4 +1,4 @@
-import { serverWords } from '../error-keys';
+import { isAwayBehindService, serverWords } from '../error-keys';
 import type { EngineLog } from '../log';
 import { LONGEST_PROOF, type ImapSession } from './imap-session';
 import type { LoginJudge } from './login-judge';
@@ -265,7 +265,9 @@ export class ServerConnection<Session extends ReadingSession = ImapSession> {
     const verdict = this.helper || hasRoomNow ? 'other' : this.options.judge.failed(error);
     if (verdict === 'refused') return this.options.onRefusedLogin();
     this.lendJobs();
-    const longest = answer ? Infinity : LONGEST_WAIT_FOR_LINE;
+    // The hosted service has answered, and not the mail server.
+    const isLeftAlone = answer && !isAwayBehindService(error);
+    const longest = isLeftAlone ? Infinity : LONGEST_WAIT_FOR_LINE;
     this.connectLater(typeof verdict === 'number' ? verdict : waitAfter(this.failures++, longest));
   }
 

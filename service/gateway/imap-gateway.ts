@@ -1,4 +1,8 @@
-import { REFUSED_BEHIND_SERVICE, refusesCredentials } from '../../engine/error-keys';
+import {
+  AWAY_BEHIND_SERVICE,
+  REFUSED_BEHIND_SERVICE,
+  refusesCredentials,
+} from '../../engine/error-keys';
 import type { Service } from '../service';
 import type { DeviceLogins, Login } from './device-logins';
 import { BrokenTalk, type LineSocket } from './line-socket';
@@ -58,9 +62,7 @@ export async function serveImap(
       return;
     } catch (error) {
       // The password was right: the computer must not ask for another.
-      const reason = refusesCredentials(error)
-        ? REFUSED_BEHIND_SERVICE
-        : 'The mail server cannot be reached';
+      const reason = refusesCredentials(error) ? REFUSED_BEHIND_SERVICE : AWAY_BEHIND_SERVICE;
       answer(`NO [UNAVAILABLE] ${reason}`);
     }
   }
