@@ -56,6 +56,34 @@ describe.each([
   }, 60_000);
 });
 
+describe('with mail that another device takes back into the inbox', () => {
+  const bed = new EngineBed();
+
+  it('never shows it twice', async () => {
+    bed.server.deliver(ann, letter('Taken back'));
+    const engine = await bed.start();
+    const { id } = await engine.waitForObject<MessageJSON>('Message');
+    await expect.poll(() => bed.stored<FolderJSON>('Folder').every(isRead), SOON).toBe(true);
+    const move = (from: string, to: string) =>
+      bed.otherProgram(async program => {
+        await program.mailboxOpen(from);
+        await program.messageMove('1:*', to);
+      });
+    await move('INBOX', 'Archive');
+    await engine.waitForObject<MessageJSON>('Message', ({ folder }) => folder.role === 'archive');
+    const start = engine.lines.length;
+    await move('Archive', 'INBOX');
+    const since = () =>
+      engine.lines.slice(start).flatMap(({ modelClass, modelJSONs }) => {
+        return modelClass === 'Message' ? (modelJSONs as MessageJSON[]) : [];
+      });
+    await expect
+      .poll(() => since().some(({ folder }) => folder?.role === 'inbox'), SOON)
+      .toBe(true);
+    expect(since().filter(message => message.id !== id)).toEqual([]);
+  }, 60_000);
+});
+
 describe('with a server that counts no changes', () => {
   const bed = new EngineBed({ imap: { without: ['CONDSTORE', 'QRESYNC', 'IDLE'] } });
 

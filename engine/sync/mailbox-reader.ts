@@ -198,7 +198,7 @@ export class MailboxReader {
       const folder = folders.get(id);
       if (!folder || !folders.state(id) || this.closed.has(id) || this.ended) continue;
       // No more than that: many servers can only have all messages compared to tell what else has changed.
-      await this.attempt(`look for news in ${folder.path}`, () => readNews(this.reading(folder)));
+      await this.attempt(`look for news in ${folder.path}`, () => this.readNews(folder));
       void this.tellNews();
     }
   });
@@ -208,7 +208,7 @@ export class MailboxReader {
     if (!this.engine.folders.state(folder.id)) return false;
     const reading = this.reading(folder);
     try {
-      await readNews(reading);
+      await this.readNews(folder);
       if (await readChanges(reading, this.compared, status)) this.searchIn(BEFORE_SEARCH);
       this.unreadable.noteSuccess('look', folder);
     } catch (error) {
@@ -218,6 +218,11 @@ export class MailboxReader {
     }
     void this.tellNews();
     return true;
+  }
+
+  private async readNews(folder: FolderJSON): Promise<void> {
+    // Not every program moves in one step: the former folder tells a moment later.
+    if (await readNews(this.reading(folder))) this.searchIn(BEFORE_SEARCH);
   }
 
   /** It is not for us to read, or it was deleted and is still listed: the next listing will tell. */

@@ -1,7 +1,9 @@
+import type { ImapSession } from '../connection/imap-session';
 import type { ReadableFolder } from '../connection/reading-session';
 import type { FolderState } from '../folders/folders';
 import { brokenMessage, soundOnes } from './broken-message';
 import { firstNewUid } from './first-sight';
+import { noticeMoves } from './moved-news';
 import { passOver } from './passed-over';
 import { isCurrent, stateOf, takeInAll, takeInSlowly, type Listing, type Reading } from './reading';
 
@@ -95,10 +97,14 @@ export async function storeOlder(reading: Reading, portion: Portion): Promise<vo
   });
 }
 
-/** Reads what has arrived in a folder since the last look. */
-export async function readNews(reading: Reading): Promise<void> {
+/**
+ * Reads what has arrived in a folder since the last look. Returns whether some of it may only be on its way there
+ * from another folder.
+ */
+export async function readNews(reading: Reading<ImapSession>): Promise<boolean> {
   const { engine, folder } = reading;
   let isLast = false;
+  let isElsewhere = false;
   while (!isLast) {
     const listed = await list(reading, async (open, { uidNext }) => {
       const arrived = await open.uidsFrom(uidNext);
@@ -110,7 +116,8 @@ export async function readNews(reading: Reading): Promise<void> {
     isLast = listed.isLast;
     // What arrived and was removed again has used up numbers too.
     const uidNext = Math.max(listed.state.uidNext, (listed.uids.at(-1) ?? listed.uidNext - 1) + 1);
-    if (uidNext === listed.state.uidNext) return;
+    if (uidNext === listed.state.uidNext) return isElsewhere;
+    if (await noticeMoves(reading, listed.summaries)) isElsewhere = true;
     const waiting = [...listed.summaries];
     takeInAll(
       'now',
@@ -125,6 +132,7 @@ export async function readNews(reading: Reading): Promise<void> {
     );
     engine.folders.showProgress(folder.id, { uidnext: uidNext });
   }
+  return isElsewhere;
 }
 
 interface Choice {

@@ -225,17 +225,21 @@ describe('changes of mail', () => {
     // The next one looks at all folders when it starts, and then not for a while.
     const engine = await bed.start();
     await expect.poll(() => stored()[0]?.unread, { timeout: 9000 }).toBe(false);
+    // Not every program moves in one step: the engine looks once more, too early here, at all folders.
     await bed.otherProgram(async program => {
+      await program.append('Trash', letter('Seen by then'));
       await program.mailboxOpen('Projects');
-      await program.messageMove('1', 'INBOX');
+      await program.messageCopy('1', 'INBOX');
+      await expect.poll(() => messageNamed('Seen by then'), { timeout: 9000 }).toBeDefined();
+      await program.messageDelete('1');
     });
-    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(2);
-    const copy = stored().find(message => message.id !== id)!;
+    const wanderers = () => stored().filter(({ subject }) => subject === 'Wanderer');
+    const copy = wanderers().find(message => message.id !== id)!;
     const messageIds = [id, copy.id].slice(0, count);
     engine.queue(task, { messageIds, unread: true, folder: folder('archive') });
     await engine.perform('ChangeStarredTask', { messageIds: [copy.id], starred: true });
     expect(await bed.onServer(end)).toEqual([{ subject: 'Wanderer', flags }]);
-    expect(stored()).toMatchObject([{ id, starred: true, folder: { path: end } }]);
+    expect(wanderers()).toMatchObject([{ id, starred: true, folder: { path: end } }]);
   });
 
   it('finds folders that another program has renamed', async () => {
