@@ -17,32 +17,35 @@ it('tells of new mail again until the rules of the client have run', async () =>
   bed.server.deliver('ann@example.org', letter('Old'));
   let engine = await bed.start();
   await engine.waitForObject('Message');
-  for (const subject of ['Sorted', 'Moved', 'Offer']) {
+  for (const subject of ['Sorted', 'Moved', 'Filed', 'Offer']) {
     const headers = ['List-Id: =?utf-8?q?M=C3=BC=C3=9Fige?=', ' <idle.example.org>'];
     bed.server.deliver('ann@example.org', letter(subject, { headers }));
   }
-  await whenTold(engine, 3);
+  await whenTold(engine, 4);
   const sorted = toldBy(engine).find(({ subject }) => subject === 'Sorted')!;
   engine.send({ type: 'rules-have-run', ids: [sorted.id] });
-  await bed.otherProgram(async program => {
-    await program.mailboxOpen('INBOX');
-    await program.messageMove({ subject: 'Moved' }, 'Archive');
-  });
-  // Until the inbox has told that it is gone from there, it counts as a copy of its own.
+  const moveAway = (subject: string) =>
+    bed.otherProgram(async program => {
+      await program.mailboxOpen('INBOX');
+      await program.messageMove({ subject }, 'Archive');
+    });
+  await moveAway('Moved');
   const moved = toldBy(engine).find(({ subject }) => subject === 'Moved')!;
   await engine.waitForObject<MessageJSON>(
     'Message',
     ({ id, folder }) => id === moved.id && folder.path === 'Archive',
   );
   await engine.kill('SIGKILL');
+  // Nobody has noticed this when the client asks again.
+  await moveAway('Filed');
 
   engine = await bed.start();
   engine.send({ type: 'repeat-news' });
-  await whenTold(engine, 2);
+  await whenTold(engine, 3);
   for (const { headerFields } of toldBy(engine)) {
     // Mail rules ask for these, and the database doesn't have them.
     expect(headerFields).toContainEqual(['list-id', 'Müßige <idle.example.org>']);
   }
   const again = toldBy(engine).map(({ subject, hasMoved }) => [subject, hasMoved]);
-  expect(Object.fromEntries(again)).toEqual({ Moved: true, Offer: undefined });
+  expect(Object.fromEntries(again)).toEqual({ Moved: true, Filed: true, Offer: undefined });
 });

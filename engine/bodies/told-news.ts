@@ -47,18 +47,26 @@ export function forgetToldNews(state: StateFile, messageIds: readonly string[]):
   }
 }
 
-/** Tells once more of what the client's rules have not come to. */
-export function repeatNews({ state, store }: Engine): void {
+/** What the client's rules have not come to. */
+export function unsortedNews(state: StateFile): string[] {
   state.run('DELETE FROM ToldNews WHERE toldAt < unixepoch() - ?', REMEMBERED_SECONDS);
+  return state
+    .all<{ messageId: string }>('SELECT messageId FROM ToldNews')
+    .map(({ messageId }) => messageId);
+}
+
+/** Tells once more of those that are still to be sorted, and lie somewhere. */
+export function repeatNews({ places, state, store }: Engine, messageIds: readonly string[]): void {
   const told = state.all<{ messageId: string; folderId: string; fields: string | null }>(
-    'SELECT messageId, folderId, fields FROM ToldNews LEFT JOIN ToldHeader USING (messageId)',
+    `SELECT messageId, folderId, fields FROM ToldNews LEFT JOIN ToldHeader USING (messageId)
+      WHERE messageId IN (SELECT value FROM json_each(?))`,
+    JSON.stringify(messageIds),
   );
-  if (told.length === 0) return;
   store.change('now', change => {
     for (const { messageId, folderId, fields } of told) {
       const message = change.message(messageId);
       const body = store.body(messageId);
-      if (!message || body === undefined) continue;
+      if (!message || body === undefined || places.of(messageId).length === 0) continue;
       const hasMoved = message.folder.id !== folderId;
       change.saveMessage(message, {
         body,

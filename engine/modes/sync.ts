@@ -3,7 +3,7 @@ import { readAccountLine, type Account } from '../account';
 import { AskedBodies } from '../bodies/asked-bodies';
 import { Downloads } from '../bodies/downloads';
 import { FetchAhead } from '../bodies/fetch-ahead';
-import { forgetToldNews, repeatNews } from '../bodies/told-news';
+import { forgetToldNews, repeatNews, unsortedNews } from '../bodies/told-news';
 import { Connections } from '../connection/connections';
 import { SleepWatch } from '../connection/sleep-watch';
 import { Checkpoints } from '../database/checkpoints';
@@ -251,7 +251,7 @@ class SyncRun {
       case 'need-bodies':
         return this.bodies.ask(message.ids);
       case 'repeat-news':
-        return repeatNews(this.engine);
+        return void this.repeatNews();
       case 'rules-have-run':
         return forgetToldNews(this.engine.state, message.ids);
       case 'wake-workers':
@@ -265,6 +265,14 @@ class SyncRun {
           `The client asks for ${String((message as { type: unknown }).type)}, which is not known here`,
         );
     }
+  }
+
+  private async repeatNews(): Promise<void> {
+    const unsorted = unsortedNews(this.engine.state);
+    if (unsorted.length === 0) return;
+    // Another program may have moved some of it since, and what somebody has filed is not to be sorted again.
+    await this.reader.findMoved();
+    if (!this.ending) repeatNews(this.engine, unsorted);
   }
 
   private wake(): void {
