@@ -8,6 +8,9 @@ export const claimTables = [
   'CREATE TABLE IF NOT EXISTS ComputerName (name TEXT PRIMARY KEY) WITHOUT ROWID',
 ];
 
+/** The matter of a draft that a computer is going to send. */
+export const SENDS = 'sends';
+
 const MOST_TRIES = 10;
 const LONGEST_BACK_OFF = 400;
 

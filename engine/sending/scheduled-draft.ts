@@ -5,7 +5,7 @@ import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
 import { unlessAborted } from '../unless-aborted';
 import { isDecidedElsewhere } from './announced-sending';
-import { claimMessage, keywordFor, keywordsFor } from './claims';
+import { claimMessage, keywordFor, keywordsFor, SENDS } from './claims';
 import { NOBODY_KNOWS } from './deliveries';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
@@ -17,8 +17,6 @@ import {
   type DecidedDraft,
 } from './still-stands';
 
-/** A computer is going to send the draft. */
-const SENDS = 'sends';
 /** The server for outgoing mail may have the draft from that computer. */
 const HANDS_OVER = 'hands-over';
 

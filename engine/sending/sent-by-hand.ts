@@ -1,7 +1,10 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import type { OpenFolder } from '../connection/open-folder';
 import type { Engine } from '../engine';
+import { claimMessage, keywordFor, SENDS } from './claims';
 import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
-import { requireStanding, type DecidedDraft } from './still-stands';
+import { inTime, requireStanding, type DecidedDraft } from './still-stands';
 
 /** Up to then nobody has had the time to take up another device. */
 const JUST_SENT = 10_000;
@@ -9,9 +12,17 @@ const JUST_SENT = 10_000;
 const SHORT_PATIENCE = 5000;
 /** After a longer wait much may have happened. The server for outgoing mail hangs up on those who are silent. */
 const LONG_PATIENCE = 45_000;
+/** For another device that is at it. It may have been switched off: two letters are better than none. */
+const LONGEST_TURN = 15_000;
+const BETWEEN_LOOKS = 1000;
 
-/** A draft that somebody has sent, and that other devices have too. */
+/**
+ * A draft that somebody has sent, and that other devices have too. When it is sent on two of them in the same moment,
+ * the first to mark the server's copy goes first, and the other finds out what has become of it.
+ */
 export class SentByHand implements Permission {
+  private isClaimed = false;
+
   constructor(
     private readonly engine: Engine,
     private readonly draft: WrittenDraft,
@@ -29,10 +40,57 @@ export class SentByHand implements Permission {
       void this.engine.server.wake();
     }
     const patience = hasWaited ? LONG_PATIENCE : SHORT_PATIENCE;
-    await requireStanding(this.engine, this.draft, this.decided, patience);
+    const hasAnswered = await this.takeTurn(patience);
+    await requireStanding(this.engine, this.draft, this.decided, hasAnswered ? patience : 0);
   }
 
+  /** Nobody has got it, and another device need not wait for this one. */
   async giveBack(): Promise<void> {
-    // Nobody waits for it.
+    if (!this.isClaimed || !this.engine.server.isUp) return;
+    this.isClaimed = false;
+    const keyword = keywordFor(SENDS, this.engine.state);
+    const release = this.onCopy((open, uid) => open.removeFlags([uid], [keyword]));
+    await inTime(release, SHORT_PATIENCE);
+  }
+
+  /** False when the server has not answered in time. */
+  private async takeTurn(patience: number): Promise<boolean> {
+    const start = performance.now();
+    for (;;) {
+      let isLate = false;
+      const claim = this.onCopy(async (open, uid) => {
+        // Nobody would take the mark away again.
+        if (isLate) return undefined;
+        return claimMessage(open, uid, SENDS, this.engine.state);
+      });
+      const answer = await inTime(claim, patience);
+      isLate = answer === 'none';
+      if (answer === 'none') return false;
+      this.isClaimed = answer?.holder === 'us';
+      const isElsewhere = answer?.holder === 'another computer';
+      if (!isElsewhere || performance.now() - start > LONGEST_TURN) return true;
+      this.giveWay();
+      await pause(BETWEEN_LOOKS);
+    }
+  }
+
+  /** Undefined when there is none, or the server does not let us. */
+  private async onCopy<T>(
+    work: (open: OpenFolder, uid: number) => Promise<T>,
+  ): Promise<T | undefined> {
+    const { folders, log, server } = this.engine;
+    const path = folders.withRole('drafts')?.path;
+    if (!path) return undefined;
+    try {
+      return await server.once('task', session =>
+        session.inFolder(path, async open => {
+          const uid = (await open.uidsOfMessageId(this.draft.hMsgId)).at(-1);
+          return uid === undefined ? undefined : work(open, uid);
+        }),
+      );
+    } catch (error) {
+      log.write('A draft could not be marked as being sent', error);
+      return undefined;
+    }
   }
 }

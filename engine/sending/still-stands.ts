@@ -136,7 +136,10 @@ export async function requireNeverSent(
   await inTime(whenAnswered(engine, look), patience);
 }
 
-async function inTime<T>(answer: Promise<T>, patience: number | undefined): Promise<T | 'none'> {
+export async function inTime<T>(
+  answer: Promise<T>,
+  patience: number | undefined,
+): Promise<T | 'none'> {
   if (patience === undefined) return answer;
   const end = new AbortController();
   const limit = pause(patience, 'none' as const, { signal: end.signal });

@@ -143,6 +143,25 @@ describe('of two computers', () => {
   const flagsIn = async (folder: string) =>
     (await bed.onServer(folder)).flatMap(({ flags }) => flags.join());
 
+  it('one sends a draft that people send on both in the same moment', async () => {
+    const [engine, other] = await computers.start();
+    const headers = ['From: ann@example.org', 'To: ben@example.org'];
+    bed.server.deliver('ann@example.org', letter('Lunch', { headers }), 'Drafts');
+    const both = [engine, other];
+    const rows = await Promise.all(
+      both.map(async computer => {
+        const { id } = await computer.waitForObject<MessageJSON>('Message', undefined, 20_000);
+        computer.send({ type: 'need-bodies', ids: [id] });
+        return computer.waitForObject('Message', message => !!message['body']);
+      }),
+    );
+    bed.server.smtp.beforeAnswer = () => new Promise(resolve => setTimeout(resolve, 1000));
+    const tasks = both.map((computer, i) => computer.queue('SendDraftTask', { draft: rows[i] }));
+    const ends = await Promise.all(both.map((computer, i) => computer.endOf(tasks[i]!, 40_000)));
+    expect(ends.map(({ error }) => error)).toEqual([undefined, undefined]);
+    expect(bed.server.received).toHaveLength(1);
+  }, 90_000);
+
   it('neither sends a scheduled draft that the other has sent', async () => {
     const [engine, other] = await computers.start();
     const [draft, there] = await computers.schedule(engine, other);
