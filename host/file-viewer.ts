@@ -32,7 +32,10 @@ export class FileViewer {
     const address = PAGE_ORIGIN + EMPTY_PAGE;
     const size = { width: 800, height: 600 };
     const window = this.options.createAuxiliaryWindow({
-      ...{ address, title, ...size, loadSettings: {} },
+      address,
+      title,
+      ...size,
+      loadSettings: {},
     }) as DesktopWindow;
     await once(window, 'page-loaded');
     const page = window.chromiumPage!;

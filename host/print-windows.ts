@@ -40,7 +40,10 @@ export class PrintWindows {
     this.folders.set(number, folderFiles([dirname(pagePath)]));
     const window = this.options.createAuxiliaryWindow({
       address: `${PAGE_ORIGIN}${PREFIX}${number}/${basename(pagePath)}`,
-      ...{ title, width: 800, height: 600, loadSettings: {} },
+      title,
+      width: 800,
+      height: 600,
+      loadSettings: {},
     }) as DesktopWindow;
     window.once('closed', () => this.folders.delete(number));
     window.once('page-loaded', () => {

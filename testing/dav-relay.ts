@@ -35,7 +35,9 @@ export class DavRelay {
       const { host: _, connection: __, ...headers } = request.headers as Record<string, string>;
       const ask = async (): Promise<RelayedAnswer> => {
         const answer = await fetch(new URL(path, target), {
-          ...{ method, headers, redirect: 'manual' },
+          method,
+          headers,
+          redirect: 'manual',
           ...(question.text && { body: question.text }),
         });
         const { location, etag } = Object.fromEntries(answer.headers);

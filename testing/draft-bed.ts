@@ -58,7 +58,12 @@ export class DraftBed {
 
   static async open({ settings, ...options }: PageOptions = {}): Promise<DraftBed> {
     const account = (id: string, emailAddress: string, more = {}) => ({
-      ...{ id, emailAddress, name: 'Ann', provider: 'imap', __cls: 'Account', ...more },
+      id,
+      emailAddress,
+      name: 'Ann',
+      provider: 'imap',
+      __cls: 'Account',
+      ...more,
     });
     const page = await PageInProcess.open({
       ...options,
@@ -107,10 +112,17 @@ export class DraftBed {
   received(fields: object = {}): Message {
     const { Contact, Message, Thread } = this.modules;
     const message = new Message({
-      ...{ id: 'm', threadId: 't', accountId: 'home', headerMessageId: 'm@example.org' },
-      ...{ subject: 'Lunch', body: '<p>At noon?</p>', date: new Date(2026, 2, 5, 15, 7) },
-      ...{ draft: false, from: [new Contact({ name: 'Ben', email: 'ben@example.org' })] },
-      ...{ to: [new Contact({ name: 'Ann', email: 'ann@example.org' })], ...fields },
+      id: 'm',
+      threadId: 't',
+      accountId: 'home',
+      headerMessageId: 'm@example.org',
+      subject: 'Lunch',
+      body: '<p>At noon?</p>',
+      date: new Date(2026, 2, 5, 15, 7),
+      draft: false,
+      from: [new Contact({ name: 'Ben', email: 'ben@example.org' })],
+      to: [new Contact({ name: 'Ann', email: 'ann@example.org' })],
+      ...fields,
     });
     const { threadId: id, accountId, subject } = message;
     this.mail.persist(new Thread({ id, accountId, subject }));

@@ -15,8 +15,11 @@ export type RulesBed = Awaited<ReturnType<typeof openRulesBed>>;
 export async function openRulesBed({ windowType = 'default', saved = {} } = {}) {
   vi.resetModules();
   const account = (id: string, provider: string) => ({
-    ...{ id, provider, emailAddress: `${id}@example.org` },
-    ...{ settings: {}, __cls: 'Account' },
+    id,
+    provider,
+    emailAddress: `${id}@example.org`,
+    settings: {},
+    __cls: 'Account',
   });
   const page = await PageInProcess.open({
     windowType,
@@ -56,7 +59,10 @@ export async function openRulesBed({ windowType = 'default', saved = {} } = {}) 
   } as never);
 
   const category = (accountId: string, path: string, role = path) => ({
-    ...{ id: `${accountId}-${path}`, accountId, path, role },
+    id: `${accountId}-${path}`,
+    accountId,
+    path,
+    role,
   });
   mail.persist(
     ...['inbox', 'trash'].map(path => new Folder(category('ann', path))),
@@ -72,7 +78,14 @@ export async function openRulesBed({ windowType = 'default', saved = {} } = {}) 
   });
 
   return {
-    ...{ Actions, MailRulesProcessor, MailRulesStore, Contact, Folder, Label, Message, Thread },
+    Actions,
+    MailRulesProcessor,
+    MailRulesStore,
+    Contact,
+    Folder,
+    Label,
+    Message,
+    Thread,
     page,
     mail,
     /** The rules of "ann" become these, each by its name. */

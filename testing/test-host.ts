@@ -70,7 +70,10 @@ export async function startTestHost(
     log,
     async open(options) {
       const window = host.createWindow({
-        ...{ width: 500, height: 300, windowKey: 'test', loadSettings: {} },
+        width: 500,
+        height: 300,
+        windowKey: 'test',
+        loadSettings: {},
         ...options,
       });
       await once(window, 'page-loaded');

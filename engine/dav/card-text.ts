@@ -35,7 +35,8 @@ export function completeCard(vcf: string): string {
 export const newCard = (name: string, email: string) =>
   completeCard(
     writeComponent({
-      ...{ name: 'VCARD', components: [] },
+      name: 'VCARD',
+      components: [],
       lines: [line('VERSION', '3.0'), line('FN', escapedText(name || email)), line('EMAIL', email)],
     }),
   );
@@ -45,7 +46,8 @@ export function newGroupCard(name: string, model: string | undefined): string {
   const isNewer = model !== undefined && /^KIND:/im.test(model);
   return completeCard(
     writeComponent({
-      ...{ name: 'VCARD', components: [] },
+      name: 'VCARD',
+      components: [],
       lines: [
         line('VERSION', isNewer ? '4.0' : '3.0'),
         line('FN', escapedText(name)),
@@ -83,5 +85,8 @@ function withLines(vcf: string, change: (lines: readonly ContentLine[]) => Conte
 }
 
 const line = (name: string, value: string): ContentLine => ({
-  ...{ name, value, group: '', parameters: '' },
+  name,
+  value,
+  group: '',
+  parameters: '',
 });

@@ -158,8 +158,13 @@ export class DavRows {
     const id = this.ids.davObject(collection.id, facts.icsuid || shown.url);
     this.note(collection, shown, { id, uid: facts.icsuid, tableName: 'Todo' });
     this.change.save<TodoJSON>('Todo', {
-      ...{ id, aid: this.change.account.id, cid: collection.id, ...facts },
-      ...{ etag: shown.etag, href: shown.url, __cls: 'Todo' },
+      id,
+      aid: this.change.account.id,
+      cid: collection.id,
+      ...facts,
+      etag: shown.etag,
+      href: shown.url,
+      __cls: 'Todo',
     });
     return id;
   }
@@ -183,8 +188,16 @@ export class DavRows {
     }
     const info = { vcf: shown.text, href: collection.url && shown.url };
     this.change.save<ContactRowJSON>('Contact', {
-      ...{ id, aid: account.id, name: card.name, email: card.email, h: false, s: 'carddav' },
-      ...{ gis: this.groupsOf(uid), refs: this.refsOf(card.email), info, __cls: 'Contact' },
+      id,
+      aid: account.id,
+      name: card.name,
+      email: card.email,
+      h: false,
+      s: 'carddav',
+      gis: this.groupsOf(uid),
+      refs: this.refsOf(card.email),
+      info,
+      __cls: 'Contact',
     });
     this.writeContactSearch(id, card.words);
     return id;

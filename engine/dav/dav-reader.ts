@@ -279,8 +279,13 @@ export class DavReader {
     const all = store.change('soon', change => {
       for (const { path, url, holds, isReadOnly, syncToken, changeTag } of listed) {
         noteCollection(change, {
-          ...{ id: ids.collection(path), kind, url: url.href, holds: holds.join(',') },
-          ...{ isReadOnly: Number(isReadOnly), syncToken, changeTag },
+          id: ids.collection(path),
+          kind,
+          url: url.href,
+          holds: holds.join(','),
+          isReadOnly: Number(isReadOnly),
+          syncToken,
+          changeTag,
         });
       }
       if (kind === 'calendars') this.showCalendars(change, listed);
@@ -310,8 +315,15 @@ export class DavReader {
     for (const collection of forEvents.length > 0 ? forEvents : listed) {
       const { name, description, color, order, path, isReadOnly } = collection;
       change.saveInPlace<CalendarJSON>('Calendar', {
-        ...{ id: ids.collection(path), aid: account.id, name, description, color, order, path },
-        ...{ read_only: isReadOnly, __cls: 'Calendar' },
+        id: ids.collection(path),
+        aid: account.id,
+        name,
+        description,
+        color,
+        order,
+        path,
+        read_only: isReadOnly,
+        __cls: 'Calendar',
       });
     }
   }
@@ -319,7 +331,10 @@ export class DavReader {
   private showBook(change: MailChange, { path, isReadOnly }: ListedCollection): void {
     const { ids, account } = this.engine;
     change.saveInPlace<ContactBookJSON>('ContactBook', {
-      ...{ id: ids.collection(path), aid: account.id, source: 'carddav', __cls: 'ContactBook' },
+      id: ids.collection(path),
+      aid: account.id,
+      source: 'carddav',
+      __cls: 'ContactBook',
       ...(isReadOnly && { readonly: 'true' }),
     });
   }

@@ -45,7 +45,11 @@ interface OpenElement extends XmlElement {
 
 class XmlReader {
   readonly document: OpenElement = {
-    ...{ name: '', attributes: {}, children: [], text: '', spaces: {} },
+    name: '',
+    attributes: {},
+    children: [],
+    text: '',
+    spaces: {},
   };
   private readonly open = [this.document];
 

@@ -11,8 +11,14 @@ export interface LocalCard {
 
 export function localBook({ ids }: Pick<Engine, 'ids'>): DavCollection {
   return {
-    ...{ id: ids.collection('this computer'), kind: 'contacts', url: '', holds: 'VCARD' },
-    ...{ isReadOnly: 0, syncToken: '', changeTag: '', missing: 0 },
+    id: ids.collection('this computer'),
+    kind: 'contacts',
+    url: '',
+    holds: 'VCARD',
+    isReadOnly: 0,
+    syncToken: '',
+    changeTag: '',
+    missing: 0,
   };
 }
 
@@ -22,7 +28,10 @@ export function showLocalBook(change: MailChange, engine: Pick<Engine, 'ids' | '
   const book = localBook(engine);
   noteCollection(change, book);
   change.saveInPlace<ContactBookJSON>('ContactBook', {
-    ...{ id: book.id, aid: engine.account.id, source: 'local', __cls: 'ContactBook' },
+    id: book.id,
+    aid: engine.account.id,
+    source: 'local',
+    __cls: 'ContactBook',
   });
 }
 

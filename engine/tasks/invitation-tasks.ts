@@ -218,13 +218,26 @@ function letterOf(
   const isOwn = address !== undefined && account.ownAddresses.includes(address);
   const contact = (email: string, name = ''): ContactJSON => ({ name, email, __cls: 'Contact' });
   return {
-    ...{ aid: account.id, __cls: 'Message', subject, body: readableEvent(ics), invitation: ics },
+    aid: account.id,
+    __cls: 'Message',
+    subject,
+    body: readableEvent(ics),
+    invitation: ics,
     // The same for each try, so that the message is known again.
     hMsgId: `${id}@${account.emailAddress.split('@').at(-1)!}`,
     from: [contact(isOwn ? address : account.emailAddress, account.name)],
     to: recipients.map(email => contact(email)),
-    ...{ cc: [], bcc: [], replyTo: [], files: [], events: [], metadata: [] },
-    ...{ date: Math.floor(Date.now() / 1000), snippet: '', plaintext: true, draft: true },
-    ...{ unread: false, starred: false },
+    cc: [],
+    bcc: [],
+    replyTo: [],
+    files: [],
+    events: [],
+    metadata: [],
+    date: Math.floor(Date.now() / 1000),
+    snippet: '',
+    plaintext: true,
+    draft: true,
+    unread: false,
+    starred: false,
   };
 }

@@ -39,8 +39,15 @@ export interface MessageNote {
 export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Engine): MessageNote {
   const { id, hMsgId, folder, unread, starred } = message;
   return {
-    ...{ id, hMsgId, digest: places.digestOf(id), unread, starred, wish },
-    ...{ folderId: folder.id, folderPath: folder.path, time: Date.now() },
+    id,
+    hMsgId,
+    digest: places.digestOf(id),
+    unread,
+    starred,
+    wish,
+    folderId: folder.id,
+    folderPath: folder.path,
+    time: Date.now(),
     expectedIn: [
       ...places.shownPlaces(id).map(({ folderId }) => folderId),
       ...wishes.folderIdsOf(id),

@@ -44,8 +44,18 @@ function offerToKeymaps(event: KeyboardEvent) {
   const frame = (event.currentTarget as Window).frameElement!;
   const { key, code, location, ctrlKey, shiftKey, altKey, metaKey, repeat, keyCode, which } = event;
   const copy = new KeyboardEvent(event.type, {
-    ...{ key, code, location, ctrlKey, shiftKey, altKey, metaKey, repeat, keyCode, which },
-    ...{ bubbles: true, cancelable: true },
+    key,
+    code,
+    location,
+    ctrlKey,
+    shiftKey,
+    altKey,
+    metaKey,
+    repeat,
+    keyCode,
+    which,
+    bubbles: true,
+    cancelable: true,
   });
   if (!frame.dispatchEvent(copy)) event.preventDefault();
 }

@@ -44,7 +44,10 @@ export class SelectedText {
     const isKnown = target === forms || target === text;
     requests.SendEvent(requestor, 0, 0, {
       name: 'SelectionNotify',
-      ...{ requestor, selection, target, time },
+      requestor,
+      selection,
+      target,
+      time,
       property: isKnown ? property : NO_PROPERTY,
     });
   }

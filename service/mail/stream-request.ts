@@ -108,8 +108,11 @@ function touchLine(engine: MailboxEngine): string {
   const { mailboxId: accountId, hasTouch, isLoginRefused, unreadableFolder } = engine;
   const modelJSONs = [
     {
-      ...{ accountId, connectionError: !hasTouch, isLoginRefused },
-      ...{ isMailboxFull: engine.isFull, unreadableFolder },
+      accountId,
+      connectionError: !hasTouch,
+      isLoginRefused,
+      isMailboxFull: engine.isFull,
+      unreadableFolder,
     },
   ];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;

@@ -21,8 +21,14 @@ export function fillAddressBook(configDir: string, count: number): void {
     const email = address.replace('@', `${index}@`);
     const vcf = card(index, name, email, index % 10 === 0 ? picture(index % 50) : undefined);
     return new Contact({
-      ...{ id: `contact${index}`, accountId, name, email, source: 'carddav', hidden: false },
-      ...{ refs: 1, info: { vcf, href: `https://dav.example.com/${index}.vcf` } },
+      id: `contact${index}`,
+      accountId,
+      name,
+      email,
+      source: 'carddav',
+      hidden: false,
+      refs: 1,
+      info: { vcf, href: `https://dav.example.com/${index}.vcf` },
     });
   });
   const database = new ModelDatabase(configDir);

@@ -99,7 +99,8 @@ export async function fillCalendars(server: DavServer): Promise<void> {
     const objects = objectsOf(tasks, todo);
     await server.give(email, 'tasks', { kind: 'tasks', name: 'Tasks', objects });
     await server.give(email, 'friends', {
-      ...{ kind: 'contacts', name: 'People' },
+      kind: 'contacts',
+      name: 'People',
       objects: objectsOf(people, card),
     });
   }

@@ -73,11 +73,17 @@ export async function createCalendarEvent(options: NewCalendarEvent): Promise<vo
   const organizer = account && { email: account.emailAddress, name: account.name };
   const ics = ICSEventHelpers.createICSString({
     ...options,
-    ...{ uid, organizer, timezone: options.timezone || DateUtils.timeZone },
+    uid,
+    organizer,
+    timezone: options.timezone || DateUtils.timeZone,
   });
   const event = new Event({
-    ...{ calendarId, accountId, ics, icsuid: uid },
-    ...{ recurrenceStart: unixOf(options.start), recurrenceEnd: unixOf(options.end) },
+    calendarId,
+    accountId,
+    ics,
+    icsuid: uid,
+    recurrenceStart: unixOf(options.start),
+    recurrenceEnd: unixOf(options.end),
   });
   event.title = options.summary;
   const invitesGuests = account !== null && attendees.length > 0;

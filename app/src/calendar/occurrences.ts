@@ -133,8 +133,16 @@ function occurrenceAt(
   const isAwaitingAnswer = answer !== undefined && !['ACCEPTED', 'DECLINED'].includes(answer);
   const organizer = text('organizer');
   return {
-    ...{ id: `${id}-e${index}`, start, end, accountId, calendarId, isAllDay, isRecurring },
-    ...{ title: text('summary'), location: text('location'), description: text('description') },
+    id: `${id}-e${index}`,
+    start,
+    end,
+    accountId,
+    calendarId,
+    isAllDay,
+    isRecurring,
+    title: text('summary'),
+    location: text('location'),
+    description: text('description'),
     isCancelled: status === 'CANCELLED',
     isPending: status === 'TENTATIVE' || isAwaitingAnswer,
     ...(answer === 'DECLINED' && { isDeclined: true }),
@@ -164,9 +172,20 @@ function ownAnswer(attendees: readonly EventAttendee[]): string | undefined {
 function brokenOccurrence(row: Event): EventOccurrence {
   const { id, accountId, calendarId, recurrenceStart: start, recurrenceEnd: end } = row;
   return {
-    ...{ id: `${id}-e0`, start, end, accountId, calendarId, isAllDay: end - start >= 86_399 },
-    ...{ title: '(Error expanding event)', location: '', description: '' },
-    ...{ isCancelled: false, isPending: false, isException: false, isRecurring: false },
-    ...{ organizer: null, attendees: [] },
+    id: `${id}-e0`,
+    start,
+    end,
+    accountId,
+    calendarId,
+    isAllDay: end - start >= 86_399,
+    title: '(Error expanding event)',
+    location: '',
+    description: '',
+    isCancelled: false,
+    isPending: false,
+    isException: false,
+    isRecurring: false,
+    organizer: null,
+    attendees: [],
   };
 }

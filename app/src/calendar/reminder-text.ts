@@ -12,7 +12,8 @@ export function reminderText(ics: string): string | undefined {
   const moment = trigger?.getFirstValue();
   if (moment instanceof ICAL.Time) {
     return new Intl.DateTimeFormat(systemLanguage, {
-      ...{ dateStyle: 'medium', timeStyle: 'short' },
+      dateStyle: 'medium',
+      timeStyle: 'short',
       // Other than the event's own times, it is always in UTC.
       ...(moment.zone !== ICAL.Timezone.utcTimezone && { timeZone: 'UTC' }),
     }).format(asDate(clockOf(moment)));

@@ -17,8 +17,11 @@ import { systemLanguage } from '../platform/system-language';
 export function CreateRuleDialog(example: RuleExample) {
   const { accountId } = example;
   const [choices, setChoices] = useState<RuleChoices>(() => ({
-    ...{ conditions: offeredConditions(example), folderId: '' },
-    ...{ moveToTrash: false, markAsRead: false, star: false },
+    conditions: offeredConditions(example),
+    folderId: '',
+    moveToTrash: false,
+    markAsRead: false,
+    star: false,
   }));
   /** Null until the person types one. */
   const [typedName, setTypedName] = useState<string | null>(null);

@@ -89,8 +89,13 @@ async function probeLivePath(webDb: BrowserDatabase) {
   const common = { aid: accountId, subject: 'zzliveprobe subject' };
   const thread = { id: PROBE_THREAD, lmrt: PROBE_DATE, participants: [sender] };
   const message = {
-    ...{ ...common, id: PROBE_MESSAGE, threadId: PROBE_THREAD, date: PROBE_DATE, from: [sender] },
-    ...{ snippet: 'zzliveprobe body text', __cls: 'Message' },
+    ...common,
+    id: PROBE_MESSAGE,
+    threadId: PROBE_THREAD,
+    date: PROBE_DATE,
+    from: [sender],
+    snippet: 'zzliveprobe body text',
+    __cls: 'Message',
   };
   await applyDrovanDeltas(webDb, [
     persist('Thread', [{ ...common, ...thread, __cls: 'Thread' }]),

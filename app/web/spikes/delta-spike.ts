@@ -28,7 +28,9 @@ void prove({ name: 'DELTA', record: '__DELTA_SPIKE' }, async () => {
   let applied = 0;
   let isBack = false;
   const consumer = new BrowserDeltaConsumer({
-    ...{ apiBase, accountId, token },
+    apiBase,
+    accountId,
+    token,
     onStatus: status => out(`stream: ${status}`),
     async onDelta({ attributes }) {
       const { aid, object_id, plugin_id, object_type, v, value } = attributes;

@@ -29,7 +29,9 @@ export function MovePickerPopover({ threads, account }: PickerProps) {
         ? TaskFactory.tasksForMovingTo(category, { source, threads, from })
         : [
             new ChangeLabelsTask({
-              ...{ source, threads, labelsToAdd: [category] },
+              source,
+              threads,
+              labelsToAdd: [category],
               labelsToRemove: threads.flatMap(({ labels }) => labels),
             }),
           ],

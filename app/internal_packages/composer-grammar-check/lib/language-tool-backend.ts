@@ -79,7 +79,10 @@ export class LanguageToolBackend {
     const body = { messageId, text, language: language ?? this.language };
     try {
       const { matches } = await QuenbyAPIRequest.makeRequest<CheckAnswer>({
-        ...{ server: 'identity', method: 'POST', path: '/api/grammar/check', body },
+        server: 'identity',
+        method: 'POST',
+        path: '/api/grammar/check',
+        body,
       });
       return matches.filter(({ rule }) => rule.category.id !== SPELLING).map(errorFrom);
     } catch (error) {

@@ -31,8 +31,14 @@ const BLANK_NICKNAME: ValueRecord = { value: '' };
 const BLANK_RELATION: RelationRecord = { person: '', type: '' };
 const BLANK_BIRTHDAY: BirthdayRecord = { date: { year: null, month: null, day: null } };
 const BLANK_ADDRESS: AddressRecord = {
-  ...{ type: '', formattedValue: '', city: '', country: '' },
-  ...{ postalCode: '', region: '', streetAddress: '', extendedAddress: '' },
+  type: '',
+  formattedValue: '',
+  city: '',
+  country: '',
+  postalCode: '',
+  region: '',
+  streetAddress: '',
+  extendedAddress: '',
 };
 
 export interface ContactDetailEditProps {

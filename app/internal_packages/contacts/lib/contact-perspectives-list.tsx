@@ -33,7 +33,10 @@ export function ContactPerspectivesList() {
   }));
   const silenced = useAccountsWithoutSuggestions();
   const everybody: OutlineItem = {
-    ...{ id: 'unified', name: localized('All Contacts'), iconName: 'people.png', children: [] },
+    id: 'unified',
+    name: localized('All Contacts'),
+    iconName: 'people.png',
+    children: [],
     selected: perspective.type === 'unified',
     onSelect: () => Store.setPerspective({ type: 'unified' }),
   };
@@ -78,14 +81,17 @@ function OutlineViewForAccount(props: OutlineViewForAccountProps) {
   const { id: accountId, label } = account;
   const entry = (target: ContactsPerspective, name: string, iconName: string): OutlineItem => ({
     id: 'groupId' in target ? target.groupId : target.type,
-    ...{ name, iconName, children: [] },
+    name,
+    iconName,
+    children: [],
     selected: Utils.isEqual(perspective, target),
     onSelect: () => Store.setPerspective(target),
   });
   const all = localized('All Contacts');
   const found = localized('Found in Mail');
   const inMail: ContactsPerspective = {
-    ...{ type: 'found-in-mail', accountId },
+    type: 'found-in-mail',
+    accountId,
     label: `${found} (${label})`,
   };
   const ofBooks = [

@@ -20,8 +20,11 @@ export interface GooglePerson {
 
 const PRIMARY = { metadata: { primary: true } };
 const NO_NAME: NameRecord = {
-  ...{ displayName: '', givenName: '', familyName: '' },
-  ...{ honorificPrefix: '', honorificSuffix: '' },
+  displayName: '',
+  givenName: '',
+  familyName: '',
+  honorificPrefix: '',
+  honorificSuffix: '',
 };
 
 export function fromGoogle(person: GooglePerson): ParsedContactInfo {

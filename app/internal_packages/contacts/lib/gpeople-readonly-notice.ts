@@ -13,7 +13,8 @@ export function showGPeopleReadonlyNotice(accountId: string): boolean {
     detail: localized(
       `To make changes to contacts in this account, you'll need to re-authorize Quenby to access your data.\n\nIn Quenby's main window, go to Preferences > Accounts, select this account, and click "Re-authenticate". You'll be prompted to give Quenby additional permission to update and delete your contacts.`,
     ),
-    ...{ buttons: [localized('OK')], cancelId: 0 },
+    buttons: [localized('OK')],
+    cancelId: 0,
   });
   return true;
 }

@@ -20,7 +20,10 @@ const OF_THE_VALUE = ['LABEL', 'VALUE', 'ENCODING', 'CHARSET', 'X-APPLE-OMIT-YEA
 const DATE = /^(\d{4}|-)-?(\d\d?)?-?(\d\d?)?/;
 
 export const newLine = (name: string, value: string): ContentLine => ({
-  ...{ name, value, group: '', parameters: '' },
+  name,
+  value,
+  group: '',
+  parameters: '',
 });
 
 /** The parts of a value between semicolons. */
@@ -256,8 +259,11 @@ export function parseName(line: ContentLine | undefined): Required<NameRecord> {
 export function nameOfText(text: string): Required<NameRecord> {
   const [givenName = '', ...others] = text.split(' ');
   return {
-    ...{ displayName: text, givenName, familyName: others.join(' ') },
-    ...{ honorificPrefix: '', honorificSuffix: '' },
+    displayName: text,
+    givenName,
+    familyName: others.join(' '),
+    honorificPrefix: '',
+    honorificSuffix: '',
   };
 }
 

@@ -27,7 +27,8 @@ const CARD = /BEGIN:VCARD.*?END:VCARD/gis;
 export function contactToVCFString(contact: Contact): string {
   if (contact.source === 'carddav' && contact.info?.vcf) return contact.info.vcf;
   return ContentLines.writeComponent({
-    ...{ name: 'VCARD', components: [] },
+    name: 'VCARD',
+    components: [],
     lines: [
       newLine('VERSION', '3.0'),
       newLine('UID', contact.id || crypto.randomUUID()),
@@ -201,7 +202,10 @@ function takesImports(accountId: string): boolean {
 
 export function tell(title: string, message: string): void {
   void Platform.dialogBridge.showMessageBox({
-    ...{ type: 'info', title, message },
-    ...{ buttons: [localized('OK')], cancelId: 0 },
+    type: 'info',
+    title,
+    message,
+    buttons: [localized('OK')],
+    cancelId: 0,
   });
 }

@@ -51,9 +51,12 @@ async function createEvent(phrase: string): Promise<void> {
     return;
   }
   await createCalendarEvent({
-    ...{ summary: leftoverText.trim(), isAllDay: false },
+    summary: leftoverText.trim(),
+    isAllDay: false,
     // Nobody types seconds.
-    ...{ start: start.startOf('minute').toDate(), end: end.startOf('minute').toDate() },
-    ...{ calendarId: calendar.id, accountId: calendar.accountId },
+    start: start.startOf('minute').toDate(),
+    end: end.startOf('minute').toDate(),
+    calendarId: calendar.id,
+    accountId: calendar.accountId,
   });
 }

@@ -21,7 +21,11 @@ export function serializeThreadSummary(thread: Thread, { includeMessageCount = f
   if (!isThreadAllowed(thread)) return null;
   const { id, subject, snippet, unread, starred, accountId } = thread;
   return {
-    ...{ id, subject, snippet, unread, starred },
+    id,
+    subject,
+    snippet,
+    unread,
+    starred,
     lastMessageReceivedTimestamp: thread.lastMessageReceivedTimestamp,
     participantCount: thread.participants?.length ?? 0,
     accountId,
@@ -35,7 +39,12 @@ export function serializeThreadDetail(thread: Thread, messages: readonly Message
   if (!isThreadAllowed(thread)) return null;
   const { id, subject, unread, starred, accountId, lastMessageReceivedTimestamp } = thread;
   return {
-    ...{ id, subject, unread, starred, accountId, lastMessageReceivedTimestamp },
+    id,
+    subject,
+    unread,
+    starred,
+    accountId,
+    lastMessageReceivedTimestamp,
     categories: thread.categories.map(serializeCategory),
     messages: messages.flatMap(message => serializeMessageDetail(message) ?? []),
   };
@@ -48,12 +57,21 @@ export function serializeMessageDetail(message: Message) {
   const body = message.body && !plaintext ? shownHTML(message.body) : message.body;
   const { unread, starred, draft, replyToHeaderMessageId, accountId } = message;
   return {
-    ...{ id, headerMessageId, threadId },
+    id,
+    headerMessageId,
+    threadId,
     from: message.from.map(serializeContact),
     to: message.to.map(serializeContact),
     cc: message.cc.map(serializeContact),
     bcc: message.bcc.map(serializeContact),
-    ...{ subject, date, body, snippet, unread, starred, draft },
-    ...{ replyToHeaderMessageId, accountId },
+    subject,
+    date,
+    body,
+    snippet,
+    unread,
+    starred,
+    draft,
+    replyToHeaderMessageId,
+    accountId,
   };
 }

@@ -33,8 +33,10 @@ export function moveThreads(
       const inbox = CategoryStore.getInboxCategory(accountId);
       const [target, left] = snooze ? [snoozed, inbox] : [inbox, snoozed];
       const move = {
-        ...{ source: SOURCE, threads: own },
-        ...{ taskDescription: description, canBeUndone: snooze },
+        source: SOURCE,
+        threads: own,
+        taskDescription: description,
+        canBeUndone: snooze,
       };
       return snoozed instanceof Label
         ? new ChangeLabelsTask({ ...move, labelsToAdd: [target], labelsToRemove: [left] })

@@ -49,10 +49,16 @@ CalendarEventPopover.displayName = 'CalendarEventPopover';
 const closePopover = () => Actions.closePopover();
 
 const formFor = (event: EventOccurrence): EventForm => ({
-  ...{ title: event.title, location: event.location, attendees: event.attendees },
-  ...{ start: event.start, end: event.end, allDay: event.isAllDay },
+  title: event.title,
+  location: event.location,
+  attendees: event.attendees,
+  start: event.start,
+  end: event.end,
+  allDay: event.isAllDay,
   notes: extractNotesFromDescription(event.description),
-  ...{ repeat: 'none', showAs: 'busy', timezone: DateUtils.timeZone },
+  repeat: 'none',
+  showAs: 'busy',
+  timezone: DateUtils.timeZone,
   // Telephones would ring the night before.
   alert: event.isAllDay ? 'none' : '10min',
 });
@@ -68,13 +74,18 @@ function NewEvent({
     closePopover();
     void createCalendarEvent({
       summary: form.title || localized('New Event'),
-      ...{ start: new Date(form.start * 1000), end: new Date(form.end * 1000) },
-      ...{ isAllDay: form.allDay, calendarId, accountId, timezone: form.timezone },
+      start: new Date(form.start * 1000),
+      end: new Date(form.end * 1000),
+      isAllDay: form.allDay,
+      calendarId,
+      accountId,
+      timezone: form.timezone,
       description: form.notes || undefined,
       location: form.location || undefined,
       attendees: form.attendees.map(({ email, name }) => ({ email, name })),
       recurrenceRule: repeatOptionToRRule(form.repeat),
-      ...{ alarm: form.alert, showAs: form.showAs },
+      alarm: form.alert,
+      showAs: form.showAs,
     });
     return true;
   };

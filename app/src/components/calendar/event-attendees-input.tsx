@@ -39,7 +39,9 @@ export function EventAttendeesInput(props: EventAttendeesInputProps) {
       field="to"
       className={className}
       participants={{
-        ...{ cc: [], bcc: [], replyTo: [] },
+        cc: [],
+        bcc: [],
+        replyTo: [],
         to: attendees.map(({ email, name }) => new Contact({ email, name })),
       }}
       change={changeContacts}

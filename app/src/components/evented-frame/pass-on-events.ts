@@ -20,8 +20,19 @@ function passOnKey(frame: HTMLIFrameElement, event: KeyboardEvent): void {
   const { type, key, code, location, ctrlKey, shiftKey, altKey, metaKey } = event;
   const { repeat, isComposing, charCode, keyCode, which } = event;
   const copy = new KeyboardEvent(type, {
-    ...{ key, code, location, ctrlKey, shiftKey, altKey, metaKey },
-    ...{ repeat, isComposing, charCode, keyCode, bubbles: true, cancelable: true },
+    key,
+    code,
+    location,
+    ctrlKey,
+    shiftKey,
+    altKey,
+    metaKey,
+    repeat,
+    isComposing,
+    charCode,
+    keyCode,
+    bubbles: true,
+    cancelable: true,
   });
   // A new event takes no such field, and some listeners read nothing else.
   Object.defineProperty(copy, 'which', { value: which });
@@ -36,8 +47,16 @@ function passOnMouse(frame: HTMLIFrameElement, event: MouseEvent): void {
   const { type, button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey } = event;
   frame.dispatchEvent(
     new MouseEvent(type, {
-      ...{ button, buttons, detail, ctrlKey, shiftKey, altKey, metaKey, bubbles: true },
-      ...{ clientX, clientY },
+      button,
+      buttons,
+      detail,
+      ctrlKey,
+      shiftKey,
+      altKey,
+      metaKey,
+      bubbles: true,
+      clientX,
+      clientY,
       screenX: event.screenX + left,
       screenY: event.screenY + top,
     }),

@@ -79,7 +79,9 @@ export class MessageCounts {
     const replied = outbound.filter(({ hasReply }) => hasReply);
     const tracked = Math.max(openTracking.enabled, linkTracking.enabled);
     return {
-      ...{ receivedByDay, sentByDay, receivedTimeOfDay },
+      receivedByDay,
+      sentByDay,
+      receivedTimeOfDay,
       percentUsingTracking: percentage(tracked, this.sent),
       percentOpened: percentage(openTracking.triggered, openTracking.enabled),
       percentLinkClicked: percentage(linkTracking.triggered, linkTracking.enabled),
@@ -92,8 +94,12 @@ export class MessageCounts {
     const known = this.threads.get(message.threadId);
     if (known) return known;
     const thread = {
-      ...{ outbound: message.isFromMe(), subject: message.subject },
-      ...{ tracked: false, hasReply: false, opened: false, clicked: false },
+      outbound: message.isFromMe(),
+      subject: message.subject,
+      tracked: false,
+      hasReply: false,
+      opened: false,
+      clicked: false,
     };
     this.threads.set(message.threadId, thread);
     return thread;

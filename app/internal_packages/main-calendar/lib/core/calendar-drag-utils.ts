@@ -57,8 +57,15 @@ export function createDragState(
   // The start of an event goes to the pointer itself.
   const held = { move: start, 'resize-start': mouseTime, 'resize-end': end }[mode];
   return {
-    ...{ mode, event, originalStart: start, originalEnd: end, clickOffset: mouseTime - held },
-    ...{ initialMouseX: mouseX, initialMouseY: mouseY, previewStart: start, previewEnd: end },
+    mode,
+    event,
+    originalStart: start,
+    originalEnd: end,
+    clickOffset: mouseTime - held,
+    initialMouseX: mouseX,
+    initialMouseY: mouseY,
+    previewStart: start,
+    previewEnd: end,
     isDragging: false,
   };
 }

@@ -103,7 +103,11 @@ export async function changeTimes(
     }
     const { isAllDay, isException, recurrenceIdStart = occurrence.start, title } = occurrence;
     const change = {
-      ...{ event, isAllDay, isException, newStart: start, newEnd: end },
+      event,
+      isAllDay,
+      isException,
+      newStart: start,
+      newEnd: end,
       originalOccurrenceStart: recurrenceIdStart,
       description: operation === 'move' ? localized('Move event') : localized('Resize event'),
     };

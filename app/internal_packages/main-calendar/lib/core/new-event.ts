@@ -13,9 +13,20 @@ export function newEventAt(
   const day = dateOf(time);
   const start = isAllDay ? unixOf(dayStart(day)) : Math.floor(time / (HOUR / 2) + 0.5) * (HOUR / 2);
   return {
-    ...{ id: `__new_event_${Date.now()}`, accountId, calendarId, title: '', location: '' },
-    ...{ start, end: isAllDay ? unixOf(dayStart(day, 1)) : start + HOUR, isAllDay },
-    ...{ description: '', isCancelled: false, isPending: false, isException: false },
-    ...{ isRecurring: false, organizer: null, attendees: [] },
+    id: `__new_event_${Date.now()}`,
+    accountId,
+    calendarId,
+    title: '',
+    location: '',
+    start,
+    end: isAllDay ? unixOf(dayStart(day, 1)) : start + HOUR,
+    isAllDay,
+    description: '',
+    isCancelled: false,
+    isPending: false,
+    isException: false,
+    isRecurring: false,
+    organizer: null,
+    attendees: [],
   };
 }

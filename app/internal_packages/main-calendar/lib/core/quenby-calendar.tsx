@@ -132,7 +132,9 @@ export function QuenbyCalendar() {
       const [calendar] = editable;
       if (!calendar) return showNoEditableCalendarsError();
       openNewEvent(newEventAt(time, containerType, calendar), mouseEvent, {
-        ...{ calendars: editable, accounts: AccountStore.accounts(), disabledCalendars },
+        calendars: editable,
+        accounts: AccountStore.accounts(),
+        disabledCalendars,
       });
     },
     onEventClick({ shiftKey, metaKey }: MouseEvent, event: EventOccurrence) {
@@ -173,7 +175,9 @@ export function QuenbyCalendar() {
   }, []);
 
   const localHandlers = useCalendarKeys({
-    ...{ view, change, remove: handlers.onDeleteEvent },
+    view,
+    change,
+    remove: handlers.onDeleteEvent,
     latestEvent: () => latestSelection().slice(0, 1).find(isEditable),
   });
   const region = useRef<HTMLDivElement>(null);

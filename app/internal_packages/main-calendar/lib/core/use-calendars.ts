@@ -28,7 +28,10 @@ const NONE: readonly string[] = [];
 /** The calendars of all accounts, and which of them are hidden, now and after every change. */
 export function useCalendars(): KnownCalendars {
   const [known, setKnown] = useState<KnownCalendars>(() => ({
-    ...{ areLoaded: false, calendars: [], accounts: [], readOnlyCalendarIds: new Set() },
+    areLoaded: false,
+    calendars: [],
+    accounts: [],
+    readOnlyCalendarIds: new Set(),
     disabledCalendars: AppEnv.config.get(DISABLED_CALENDARS) ?? NONE,
   }));
   useEffect(() => {
@@ -49,7 +52,10 @@ export function useCalendars(): KnownCalendars {
       const areComing = calendars.length === 0 && store.accounts().some(isNewAccount);
       if (areComing) endOfWait = setTimeout(stopWaiting, LONGEST_WAIT_FOR_CALENDARS_MS);
       setKnown({
-        ...{ areLoaded: !areComing, calendars, accounts: store.accounts(), disabledCalendars },
+        areLoaded: !areComing,
+        calendars,
+        accounts: store.accounts(),
+        disabledCalendars,
         readOnlyCalendarIds: new Set(readOnly.map(({ id }) => id)),
       });
     });
