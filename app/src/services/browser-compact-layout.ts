@@ -11,8 +11,8 @@ import { showMail } from './show-mail';
 /** Too narrow for two panes: telephones. */
 export const COMPACT_QUERY = '(max-width: 767px)';
 const DRAWER_QUERY = '(max-width: 1023px)';
-/** Tablets held sideways, and small laptops. */
-const TIGHT_QUERY = '(min-width: 1024px) and (max-width: 1200px)';
+/** Tablets held sideways, and most laptops: a fourth column would cut off the lines of many mails. */
+const TIGHT_QUERY = '(min-width: 1024px) and (max-width: 1440px)';
 
 /** Every view has its own. */
 const DRAWER =

@@ -22,6 +22,9 @@ const SHEET_OF_COLLECTION: Readonly<Record<string, string>> = { thread: 'Thread'
 
 const ANNOUNCE_DEFINITIONS_AFTER_MS = 1;
 
+/** Whether the person wants the column beside the conversation also where there is little room. */
+const ASIDE_IN_TIGHT = 'core.workspace.asideInTightWindow';
+
 interface ResponsiveLayout {
   /** Too narrow for more than one pane. */
   readonly compact: boolean;
@@ -40,7 +43,7 @@ class WorkspaceStoreClass extends QuenbyStore {
   private hidden: Readonly<Record<string, Location>>;
   private responsive: ResponsiveLayout = { compact: false, sidebarDrawer: false, tight: false };
   /** While the page is tight. */
-  private isAsideWanted = false;
+  private isAsideWanted: boolean;
   private commands: Disposable | null = null;
   private readonly triggerSoon = debounced(ANNOUNCE_DEFINITIONS_AFTER_MS, () => this.trigger());
 
@@ -48,6 +51,7 @@ class WorkspaceStoreClass extends QuenbyStore {
     super();
     this.hidden = AppEnv.config.get('core.workspace.hiddenLocations') ?? {};
     this.preferredMode = AppEnv.config.get('core.workspace.mode');
+    this.isAsideWanted = AppEnv.config.get(ASIDE_IN_TIGHT) === true;
     this.defineCoreSheets();
     this.listenTo(Actions.selectRootSheet, this.selectRootSheet);
     this.listenTo(Actions.setFocus, this.followFocus);
@@ -166,6 +170,7 @@ class WorkspaceStoreClass extends QuenbyStore {
     }
     if (this.isTightAside(location)) {
       this.isAsideWanted = !this.isAsideWanted;
+      AppEnv.config.set(ASIDE_IN_TIGHT, this.isAsideWanted);
       this.trigger();
       return;
     }
