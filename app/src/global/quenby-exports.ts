@@ -41,7 +41,7 @@ export {
   WEB_DOMAIN,
 } from '../config/service-addresses';
 export { mayDiscardChanges } from '../services/discarded-changes';
-export { useUnsavedForm } from '../services/unsaved-forms';
+export { TypedForm, useUnsavedForm } from '../services/unsaved-forms';
 export { portalEmailURL, portalMailboxURL } from '../services/kestova-portal';
 export {
   mailboxesForThisComputer,

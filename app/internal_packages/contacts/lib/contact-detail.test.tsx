@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { removeRendered, render } from '../../../../testing/render';
 import { Contact } from '../../../src/flux/models/contact';
 import { ContactDetail } from './contact-detail';
+import { isFormUnsaved } from './unsaved-form';
 
 const { queueTask, setFocus, mayDiscardChanges, state } = vi.hoisted(() => ({
   queueTask: vi.fn(),
@@ -19,6 +20,7 @@ const { queueTask, setFocus, mayDiscardChanges, state } = vi.hoisted(() => ({
   },
 }));
 
+vi.mock('../../../src/platform/application-requests', () => ({ tellApplication: vi.fn() }));
 vi.mock('./contacts-window-store', async () => {
   const { QuenbyStore: Base } = await import('../../../src/global/quenby-store');
   const Store = Object.assign(new Base(), {
@@ -64,7 +66,7 @@ vi.mock('quenby-exports', async () => {
     AccountStore: { accountForId: () => ({ label: 'Work', provider: 'imap' }) },
     Actions: { queueTask, setFocus },
     mayDiscardChanges,
-    useUnsavedForm: () => {},
+    TypedForm: (await import('../../../src/services/unsaved-forms')).TypedForm,
     DatabaseStore: { findAll: () => state.inDatabase },
     FocusedContentStore: Object.assign(new Base(), {
       focusedId: () => state.focusedId ?? state.contact?.id,
@@ -73,7 +75,10 @@ vi.mock('quenby-exports', async () => {
   };
 });
 
-afterEach(removeRendered);
+afterEach(() => {
+  state.editing = false;
+  removeRendered();
+});
 
 const stored = (company: string, phone: string) =>
   new Contact({
@@ -119,6 +124,15 @@ it('keeps what the person has typed when a new version of the contact arrives', 
   expect(contact.info.vcf).toContain('ORG:My Firm\r\nTEL:2\r\n');
   expect(state.editing).toBe(false);
   expect(document.body.textContent).toContain('CardDAV (Work)');
+});
+
+it('has what was typed still there after a look at another view', async () => {
+  beginToEdit();
+  removeRendered();
+  render(<ContactDetail />);
+  expect(fieldOf('Company').value).toBe('My Firm');
+  press('Cancel');
+  expect(isFormUnsaved()).toBe(false);
 });
 
 it('asks before another contact takes the place of what was typed', async () => {

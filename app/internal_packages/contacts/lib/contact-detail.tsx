@@ -6,7 +6,6 @@ import {
   WorkspaceStore,
   closeByGoingBack,
   localized,
-  useUnsavedForm,
   type Contact,
 } from 'quenby-exports';
 import { useEffect, useMemo, useState } from 'react';
@@ -16,7 +15,7 @@ import type { ContactFormData } from './contact-form-data';
 import { apply, parse } from './contact-info-mapping';
 import { Store } from './contacts-window-store';
 import { emptyContactForAccountId } from './empty-contact';
-import { isFormUnsaved, mayLeaveForm, noteFormUnsaved } from './unsaved-form';
+import { isFormUnsaved, mayLeaveForm, typedContact } from './unsaved-form';
 import { useWholeContact } from './whole-contacts';
 
 const STORES = [Store, FocusedContentStore, WorkspaceStore];
@@ -116,17 +115,27 @@ function NewContact() {
 
 /** A new version of the contact replaces only what the person has not touched. */
 function ContactEditor({ contact }: { readonly contact: Contact }) {
-  const [changes, setChanges] = useState<ContactFormData>({});
+  const key = contact.id || 'new';
+  const [begun] = useState(() => {
+    const typed = typedContact.get();
+    return typed?.key === key ? typed : undefined;
+  });
+  const [changes, setChanges] = useState<ContactFormData>(begun?.changes ?? {});
   /** What the person has touched, as it was before. */
-  const [former, setFormer] = useState<ContactFormData>({});
+  const [former, setFormer] = useState<ContactFormData>(begun?.former ?? {});
   const unedited = useMemo(() => parse(contact).data, [contact]);
   const data = { ...unedited, ...changes };
-  const isUnsaved = Object.keys(changes).length > 0;
-  useUnsavedForm(isUnsaved);
   useEffect(() => {
-    noteFormUnsaved(isUnsaved);
-    return () => noteFormUnsaved(false);
-  }, [isUnsaved]);
+    const isUnsaved = Object.keys(changes).length > 0;
+    typedContact.keep(isUnsaved ? { key, changes, former } : undefined);
+  }, [changes, former]);
+  useEffect(
+    () => () => {
+      // Else the person has only gone to another view.
+      if (Store.editing() !== key) typedContact.keep(undefined);
+    },
+    [],
+  );
   const change = (changed: ContactFormData) => {
     const touched = Object.keys(changed).map(field => [field, Reflect.get(data, field)]);
     setFormer(earlier => ({ ...Object.fromEntries(touched), ...earlier }));

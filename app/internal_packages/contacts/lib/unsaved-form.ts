@@ -1,13 +1,18 @@
-import { mayDiscardChanges } from 'quenby-exports';
+import { mayDiscardChanges, TypedForm } from 'quenby-exports';
+import type { ContactFormData } from './contact-form-data';
 
-let isUnsaved = false;
-
-/** Whether the form holds something that the person has typed and not saved. */
-export const isFormUnsaved = () => isUnsaved;
-
-export function noteFormUnsaved(value: boolean): void {
-  isUnsaved = value;
+interface TypedContact {
+  /** Whose form it is: an id, or "new". */
+  readonly key: string;
+  readonly changes: ContactFormData;
+  /** What the person has touched, as it was before. */
+  readonly former: ContactFormData;
 }
 
+/** What the person has typed into the form and not saved. */
+export const typedContact = new TypedForm<TypedContact>();
+
+export const isFormUnsaved = () => typedContact.get() !== undefined;
+
 /** Whether the form may go, for whatever takes its place. */
-export const mayLeaveForm = async () => !isUnsaved || mayDiscardChanges();
+export const mayLeaveForm = async () => !isFormUnsaved() || mayDiscardChanges();

@@ -1,6 +1,6 @@
 import { MailOnlyNote, RetinaImg, usePassingTime, useStores } from 'quenby-component-kit';
-import { localized, Platform, type Todo } from 'quenby-exports';
-import { useState, type FormEvent } from 'react';
+import { localized, Platform, TypedForm, type Todo } from 'quenby-exports';
+import { useEffect, useState, type FormEvent } from 'react';
 import { tellWhy } from './add-to-tasks-button';
 import { dueOf } from './due-of';
 import { TodoStore } from './todo-store';
@@ -37,10 +37,13 @@ export function TasksView() {
 }
 TasksView.displayName = 'TasksView';
 
+const typedTask = new TypedForm<{ readonly title: string; readonly day: string }>();
+
 function AddForm() {
-  const [title, setTitle] = useState('');
-  const [day, setDay] = useState('');
+  const [title, setTitle] = useState(typedTask.get()?.title ?? '');
+  const [day, setDay] = useState(typedTask.get()?.day ?? '');
   const [isAdding, setAdding] = useState(false);
+  useEffect(() => typedTask.keep(title.trim() ? { title, day } : undefined), [title, day]);
   const add = async (event: FormEvent) => {
     event.preventDefault();
     if (!title.trim() || isAdding) return;

@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import type { Todo } from 'quenby-exports';
 
 vi.mock('quenby-exports', () => ({
-  ...{ Calendar: {}, Todo: {} },
+  ...{ Calendar: {}, Todo: {}, TypedForm: class {} },
   DatabaseStore: { findAll: () => null },
   Platform: { systemLanguage: 'en' },
   localized: (text: string) => text,

@@ -47,10 +47,15 @@ export class FloatingStore extends QuenbyStore {
     });
   }
 
+  /** The person has gone back, in a browser or by a telephone's gesture. */
+  protected goBack(): void {
+    this.close();
+  }
+
   private change(isOpen: boolean, callback?: () => void) {
     this.isOpen = isOpen;
     this.hasClosed();
-    this.hasClosed = isOpen ? closeByGoingBack(() => this.close()) : () => {};
+    this.hasClosed = isOpen ? closeByGoingBack(() => this.goBack()) : () => {};
     this.trigger();
     callback?.();
   }

@@ -17,8 +17,7 @@ class PopoverStoreClass extends FloatingStore {
     content: ReactElement,
     { callback, originRect, ...options }: PopoverOptions,
   ): Promise<void> {
-    // The form in the present popover goes with it.
-    if (holdsUnsavedForm(document) && !(await mayDiscardChanges())) return;
+    if (!(await mayFormGo())) return;
     const popover = (
       <FixedPopover {...options} originRect={unzoomed(originRect)}>
         {content}
@@ -30,6 +29,13 @@ class PopoverStoreClass extends FloatingStore {
   closePopover(whenClosed?: () => void): void {
     this.close(whenClosed);
   }
+
+  protected override goBack(): void {
+    void mayFormGo().then(mayGo => mayGo && this.close());
+  }
 }
+
+/** The form in the present popover goes with it. */
+const mayFormGo = async () => !holdsUnsavedForm(document) || mayDiscardChanges();
 
 export const PopoverStore = new PopoverStoreClass();
