@@ -45,6 +45,11 @@ it('keeps what is being written when another tab takes over, and when the person
   await first.getByText('New Message').first().waitFor();
   const second = await browser.openPage();
   await second.getByText('Quenby is open in another tab.').waitFor();
+  await first.getByRole('button', { name: 'Tasks' }).click();
+  await first.getByPlaceholder('Add a task…').fill('Typed, not added');
+  await second.getByRole('button', { name: 'Use here' }).click();
+  await second.getByText('Save it there, or it will be lost.').waitFor();
+  await first.getByPlaceholder('Add a task…').fill('');
   await write(first, 'Begun in the first tab');
   await second.getByRole('button', { name: 'Use here' }).click();
   // Whatever was written there now would get lost.

@@ -12,7 +12,7 @@ import { loadBrowserLocalization } from './interface-language';
 import { accountsOfPerson, noMailboxesScreen } from './mailboxes';
 import { takeOverStorage } from './person-storage';
 import { identityOfVisitor } from './sign-in-screen';
-import { claimReplica } from './single-tab';
+import { claimReplica, waitIfDisplaced } from './single-tab';
 
 async function boot() {
   if (!hasStorage()) {
@@ -21,6 +21,7 @@ async function boot() {
     );
     return;
   }
+  await waitIfDisplaced();
   const identity = await identityOfVisitor();
   beginPageFor(identity);
   setStatus('Loading your mailboxes…');
@@ -72,11 +73,16 @@ async function replicaName(personKey: string): Promise<string> {
 
 /** What is being written is saved first: the other tab finds it there. */
 async function closeReplica(): Promise<void> {
-  if (!globalThis.AppEnv?.bootComplete) return location.reload();
+  if (!globalThis.AppEnv?.bootComplete) return;
   const { prepareToLeave } = await import('../src/environment/browser/page-leaving');
   await prepareToLeave();
   const { DatabaseStore } = await import('../src/flux/stores/database-store');
   DatabaseStore._webDb?.close();
+  // What the person did last may still be on its way to the service.
+  const { mayLeave } = await import('../src/services/replica/deliver-message');
+  await new Promise<void>(resolve => {
+    if (mayLeave(resolve)) resolve();
+  });
 }
 
 boot().catch(error => {

@@ -1,7 +1,11 @@
 import { giveUpPage, reloadPage } from '../src/environment/browser/page-leaving';
+import { hasTabUnsavedForm } from '../src/services/unsaved-form-mark';
 import { appendBootButton, bootElement, setStatus, showBootCard } from './boot-card';
 
 const LOCK = 'quenby-replica';
+/** Kept for the next page of this tab only. */
+const DISPLACED = 'quenby.displaced';
+const DISPLACED_TEXT = 'Quenby was opened in another tab.';
 
 /**
  * Resolves when this tab may use the replica, whose files only one can hold. The lock lasts as long as
@@ -15,14 +19,19 @@ export async function claimReplica(giveUp: () => Promise<void>): Promise<void> {
   const lost = () => void standAside(giveUp);
   if (await claim({ ifAvailable: true }, lost)) return;
   setStatus('Quenby is open in another tab.');
-  await new Promise<void>(resolve => {
-    appendBootButton('Use here', async () => {
-      await claim({ steal: true }, lost);
-      setStatus('Starting…');
-      resolve();
-    });
-  });
+  await pressed('Use here');
+  // Drafts come along. A form is only there.
+  if (await hasTabUnsavedForm()) {
+    setStatus(
+      'In the other tab, an event, a contact or a task is not saved yet. Save it there, or it will be lost.',
+    );
+    await pressed('Use here');
+  }
+  await claim({ steal: true }, lost);
+  setStatus('Starting…');
 }
+
+const pressed = (label: string) => new Promise<void>(resolve => appendBootButton(label, resolve));
 
 function claim(options: LockOptions, lost: () => void): Promise<boolean> {
   return new Promise((resolve, reject) => {
@@ -37,12 +46,21 @@ function claim(options: LockOptions, lost: () => void): Promise<boolean> {
   });
 }
 
-/** Another tab has taken over. */
+/** Another tab has taken over, maybe for somebody else: nothing of this page stays behind its card. */
 async function standAside(giveUp: () => Promise<void>) {
   bootElement('portal-signin').hidden = true;
-  setStatus('Quenby was opened in another tab.');
+  setStatus(DISPLACED_TEXT);
   showBootCard();
   giveUpPage();
-  appendBootButton('Use here', reloadPage);
   await giveUp();
+  sessionStorage.setItem(DISPLACED, 'true');
+  reloadPage();
+}
+
+/** The page that follows begins only when the person asks for it. */
+export async function waitIfDisplaced(): Promise<void> {
+  if (sessionStorage.getItem(DISPLACED) === null) return;
+  sessionStorage.removeItem(DISPLACED);
+  setStatus(DISPLACED_TEXT);
+  await pressed('Use here');
 }
