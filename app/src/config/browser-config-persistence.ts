@@ -39,6 +39,12 @@ export class BrowserConfigPersistence implements ConfigPersistence {
   }
 }
 
+/** Whose settings this browser has. */
+export function peopleWithSettings(): readonly string[] {
+  const keys = Object.keys(localStorage).filter(key => key.startsWith(PREFIX));
+  return keys.map(key => key.slice(PREFIX.length));
+}
+
 /** What is stored for the person, for those who need it before there is a configuration. */
 export function storedSettings(personKey: string): JSONObject {
   return readSettings(PREFIX + personKey);
