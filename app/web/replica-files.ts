@@ -50,6 +50,8 @@ export async function openReplicaFile(
       return { pool, database: openIn(pool, path) };
     } catch (error) {
       failure = error;
+      // Private windows of some browsers keep no files, however long one waits.
+      if ((error as Error).name === 'SecurityError') break;
     }
   }
   throw failure;
