@@ -27,8 +27,9 @@ function downloadProblem(error: unknown, file: File | null): string {
   return localized(
     'Unable to download %@. Check your network connection and try again. %@',
     file?.displayName() ?? localized('one or more files'),
-    String(error ?? ''),
-  );
+    // So browsers say in their own words that there is no connection.
+    error instanceof TypeError ? '' : String(error ?? ''),
+  ).trim();
 }
 
 function fileSystemProblem({ code = '', message }: Error & { code?: string }): string | null {
