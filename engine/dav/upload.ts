@@ -163,7 +163,7 @@ class Upload {
     const { before, knownBefore, seen } = this.change;
     if (tableName !== 'Event' || !serverText || !before) return true;
     if (seen && !isSameMeeting(seen, before)) return false;
-    return [before, knownBefore].some(seen => !!seen && isSameMeeting(seen, serverText));
+    return [before, knownBefore].some(text => !!text && isSameMeeting(text, serverText));
   }
 
   private put({ url, etag }: Pick<DavObject, 'url' | 'etag'>, text: string): Promise<DavAnswer> {
