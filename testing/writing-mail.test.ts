@@ -364,9 +364,11 @@ it('brings what is written in two windows together', async () => {
   const lookOfFold = (of: Page) =>
     of.getByText('•••').evaluate(fold => getComputedStyle(fold).backgroundColor);
   const look = await lookOfFold(page);
+  await page.keyboard.press('Home');
   await page.getByTitle('Popout composer…').click();
   const other = await composerWindow();
-  await other.getByText('On Monday.').waitFor(patiently);
+  await other.locator('[data-slate-editor]:focus').getByText('On Monday.').waitFor(patiently);
+  await other.keyboard.type('Yes. ');
   expect(await lookOfFold(other)).toBe(look);
   await other.getByRole('button', { name: 'Subject', exact: true }).click();
   await other.keyboard.press('End');
@@ -380,7 +382,7 @@ it('brings what is written in two windows together', async () => {
   await vi.waitFor(() => expect(server.received).toHaveLength(before + 1), { timeout: 40_000 });
   const { subject, text } = await simpleParser(server.received.at(-1)!.message);
   expect(subject).toBe('Re: Choir practice');
-  expect(text).toContain('On Monday.');
+  expect(text).toContain('Yes. On Monday.');
   expect(text).toContain('Or Tuesday.');
 });
 

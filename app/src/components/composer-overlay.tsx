@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState, type PointerEvent, type RefObject } from 'react';
 import { createRoot } from 'react-dom/client';
-import { Actions } from '../flux/actions';
+import { Actions, type ComposerOptions } from '../flux/actions';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { isRTL, localized } from '../intl';
 import { unzoomed, zoomOfPage } from '../platform/page-zoom';
@@ -13,11 +13,6 @@ import {
 } from '../services/popped-out-drafts';
 import { useStores } from './use-stores';
 
-interface SendFailure {
-  readonly errorMessage?: string;
-  readonly errorDetail?: string;
-}
-
 /** In pixels, from the edges of the page. */
 const MARGIN = 4;
 const SMALLEST = { width: 380, height: 300 };
@@ -26,18 +21,14 @@ const LARGEST_LEAVES = 20;
 /** So that the person sees the message go. */
 const AFTER_SENDING_MS = 150;
 
-/**
- * Shows a draft over the page of the browser build, which has no other windows.
- *
- * @param failure why the draft is back although it was sent
- */
-export function openComposerOverlay(headerMessageId: string, failure: SendFailure = {}): void {
-  if (!isDraftPoppedOut(headerMessageId)) show(headerMessageId);
-  const { errorMessage, errorDetail } = failure;
+/** Shows a draft over the page of the browser build, which has no other windows. */
+export function openComposerOverlay(headerMessageId: string, options: ComposerOptions = {}): void {
+  const { errorMessage, errorDetail, caret } = options;
+  if (!isDraftPoppedOut(headerMessageId)) show(headerMessageId, caret);
   if (errorMessage) void AppEnv.showErrorDialog(errorMessage, { detail: errorDetail });
 }
 
-function show(headerMessageId: string) {
+function show(headerMessageId: string, caret: ComposerOptions['caret']) {
   const [Composer] = ComponentRegistry.findComponentsMatching({ role: 'Composer' });
   if (!Composer) {
     console.warn('[composer-overlay] no Composer component registered');
@@ -57,10 +48,10 @@ function show(headerMessageId: string) {
     root.unmount();
     host.remove();
   });
-  root.render(<Overlay {...{ headerMessageId, Composer, close }} />);
+  root.render(<Overlay {...{ headerMessageId, caret, Composer, close }} />);
 }
 
-interface OverlayProps {
+interface OverlayProps extends Pick<ComposerOptions, 'caret'> {
   readonly headerMessageId: string;
   readonly Composer: RegisteredComponent;
   /** What has been written is saved. */
@@ -76,7 +67,7 @@ interface Place {
   readonly height?: number;
 }
 
-function Overlay({ headerMessageId, Composer, close }: OverlayProps) {
+function Overlay({ headerMessageId, caret, Composer, close }: OverlayProps) {
   const isCompact = useStores([WorkspaceStore], () => WorkspaceStore.isCompactLayout());
   const [isExpanded, setExpanded] = useState(false);
   const [place, setPlace] = useState<Place>({});
@@ -145,6 +136,7 @@ function Overlay({ headerMessageId, Composer, close }: OverlayProps) {
           ref={composer}
           className="composer-full-window"
           headerMessageId={headerMessageId}
+          caret={caret}
           onDraftReady={() => composer.current?.focus()}
         />
       </div>

@@ -1,4 +1,5 @@
 import type { ReactElement } from 'react';
+import type { Point } from 'slate';
 import type { OccurrenceIdentity } from '../calendar/occurrences';
 import { announcement, type Announcement } from './announcement';
 import type { Account } from './models/account';
@@ -104,8 +105,7 @@ const windowActions = ofScope('window', {
   composeReply: action<[reply: ReplyRequest]>(),
   composeForward: action<[forward: AnswerRequest]>(),
   composeAndSendForward: action<[forward: SendForwardRequest]>(),
-  composePopoutDraft:
-    action<[headerMessageId: string, options?: { errorMessage?: string; errorDetail?: string }]>(),
+  composePopoutDraft: action<[headerMessageId: string, options?: ComposerOptions]>(),
   composeNewBlankDraft: action(),
   composeNewDraftToRecipient: action<[contact: Contact]>(),
   sendDraft: action<[headerMessageId: string, options?: { delay?: number; actionKey?: string }]>(),
@@ -192,6 +192,15 @@ export interface DraftReference extends Pick<Message, 'id' | 'accountId' | 'head
 export interface FailedDelivery extends DeliveryFailure {
   readonly headerMessageId: string;
   readonly threadId?: string;
+}
+
+export interface ComposerOptions {
+  readonly newDraft?: boolean;
+  /** Why the draft is back although it was sent. */
+  readonly errorMessage?: string;
+  readonly errorDetail?: string;
+  /** Where the person is in its text. */
+  readonly caret?: Point;
 }
 
 export interface AnswerRequest extends AnswerContext {

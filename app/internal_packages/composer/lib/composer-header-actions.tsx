@@ -1,18 +1,19 @@
 import { RetinaImg, RovingTabIndexToolbar, pressable } from 'quenby-component-kit';
-import { Actions, PoppedOutDrafts, localized } from 'quenby-exports';
+import { PoppedOutDrafts, localized } from 'quenby-exports';
 import { Fields, type Field } from './fields';
 
 interface ComposerHeaderActionsProps {
   readonly headerMessageId: string;
   readonly enabledFields: readonly Field[];
   readonly onShowAndFocusField: (field: Field) => void;
+  readonly onPopOut: () => void;
 }
 
 const HIDEABLE = [Fields.Cc, Fields.Bcc, Fields.ReplyTo, Fields.Subject] as const;
 
 /** Offers the fields that are hidden, and a window for the draft. */
 export function ComposerHeaderActions(props: ComposerHeaderActionsProps) {
-  const { headerMessageId, enabledFields, onShowAndFocusField } = props;
+  const { headerMessageId, enabledFields, onShowAndFocusField, onPopOut } = props;
   const names = {
     [Fields.Cc]: localized('Cc'),
     [Fields.Bcc]: localized('Bcc'),
@@ -41,7 +42,7 @@ export function ComposerHeaderActions(props: ComposerHeaderActionsProps) {
           className="action show-popout"
           title={popOut}
           aria-label={popOut}
-          {...pressable(() => Actions.composePopoutDraft(headerMessageId))}
+          {...pressable(onPopOut)}
         >
           <RetinaImg name="composer-popout.png" mode={RetinaImg.Mode.ContentIsMask} />
         </span>

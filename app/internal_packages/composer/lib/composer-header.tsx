@@ -6,6 +6,10 @@ import { ComposerHeaderActions } from './composer-header-actions';
 import type { Draft, DraftProps } from './draft-props';
 import { Fields, type Field } from './fields';
 
+interface ComposerHeaderProps extends DraftProps {
+  readonly onPopOut: () => void;
+}
+
 interface ComposerHeaderState {
   readonly enabledFields: readonly Field[];
 }
@@ -24,7 +28,7 @@ const RECIPIENTS = [
 const SHOWN = ['to', 'cc', 'bcc', 'replyTo', 'from', 'subject', 'accountId', 'threadId'] as const;
 
 /** Who gets the draft, who sends it, and what it is about. */
-export class ComposerHeader extends Component<DraftProps, ComposerHeaderState> {
+export class ComposerHeader extends Component<ComposerHeaderProps, ComposerHeaderState> {
   static readonly displayName = 'ComposerHeader';
   static override readonly contextType = TabGroupContext;
   declare context: ContextType<typeof TabGroupContext>;
@@ -80,6 +84,7 @@ export class ComposerHeader extends Component<DraftProps, ComposerHeaderState> {
           headerMessageId={draft.headerMessageId}
           enabledFields={enabledFields}
           onShowAndFocusField={this.showAndFocusField}
+          onPopOut={this.props.onPopOut}
         />
         <div className="composer-participants">
           {RECIPIENTS.filter(({ field }) => enabledFields.includes(field)).map(recipients =>

@@ -45,7 +45,11 @@ import { typeAgain } from './type-again';
 
 interface ComposerViewProps extends DraftProps {
   readonly className?: string;
+  /** Where the person was in the text when they took it to this composer. */
+  readonly caret?: Caret;
 }
+
+type Caret = NonNullable<ReturnType<ComponentRef<typeof ComposerEditor>['caret']>>;
 
 interface ComposerViewState {
   readonly isDropping: boolean;
@@ -115,13 +119,14 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   }
 
   focus(): void {
-    const { draft } = this.props;
+    const { draft, caret } = this.props;
     if (!this.isMounted || !this.header.current || !this.editor.current) return;
     if (TypedAhead.placeOf(draft.headerMessageId) === 'on its way') return;
     if (this.region.current!.contains(document.activeElement)) return;
     if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
     else if (draft.pristine) this.editor.current.focus();
     // Somebody has begun, and goes on there: in a window of its own, say.
+    else if (caret) this.editor.current.focusAt(caret);
     else this.editor.current.focusEndReplyText();
   }
 
@@ -193,7 +198,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     const { draft, session } = this.props;
     return (
       <ComposerCentered>
-        <ComposerHeader ref={this.header} draft={draft} session={session} />
+        <ComposerHeader ref={this.header} draft={draft} session={session} onPopOut={this.popOut} />
         <div className="compose-body" onMouseDown={this.pressBody} onMouseUp={this.releaseBody}>
           <div ref={this.editorWrap} className="composer-editor-wrap">
             {this.renderEditor()}
@@ -277,6 +282,11 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
       else region.addEventListener('focusin', () => queueMicrotask(goOn), { once: true });
     });
   }
+
+  private readonly popOut = () => {
+    const caret = this.editor.current!.caret() ?? undefined;
+    Actions.composePopoutDraft(this.props.draft.headerMessageId, { caret });
+  };
 
   private showQuotedText() {
     this.setState({ quotedTextHidden: false });

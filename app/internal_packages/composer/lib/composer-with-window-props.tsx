@@ -1,5 +1,6 @@
 import { DraftStore, Message, TypedAhead, localized } from 'quenby-exports';
 import { Component, createRef } from 'react';
+import type { ComposerView } from './composer-view';
 import { ComposerViewForDraftClientId } from './composer-view-for-draft-client-id';
 
 /** What the window was opened for. */
@@ -15,6 +16,7 @@ interface ComposerWindowProps {
   /** Why the draft is back although it was sent. */
   readonly errorMessage?: string;
   readonly errorDetail?: string;
+  readonly caret?: ComposerView['props']['caret'];
 }
 
 const BEFORE_ERROR_MS = 100;
@@ -67,6 +69,7 @@ export class ComposerWithWindowProps extends Component<object, ComposerWindowPro
         ref={this.composer}
         className="composer-full-window"
         headerMessageId={this.state.headerMessageId}
+        caret={this.state.caret}
         onDraftReady={this.draftReady}
       />
     );

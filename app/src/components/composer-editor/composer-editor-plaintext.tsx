@@ -50,6 +50,8 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       focus: focusEndReplyText,
       focusEndReplyText,
       focusEndAbsolute: () => focusAt(() => input.current!.value.length),
+      caret: () => ({ path: [], offset: input.current!.selectionEnd }),
+      focusAt: ({ offset }) => focusAt(() => offset),
       removeQuotedText: () => {},
       insertInlineAttachment: () => {},
     };

@@ -8,7 +8,7 @@ import {
   type KeyboardEvent,
   type Ref,
 } from 'react';
-import type { NodeEntry, Point } from 'slate';
+import { Node, Text, type NodeEntry, type Point } from 'slate';
 import { Editable, ReactEditor, Slate } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { localized } from '../../intl';
@@ -58,6 +58,10 @@ export interface ComposerEditorHandle {
   /** With the caret behind the text above the quote, on the next frame. */
   focusEndReplyText(): void;
   focusEndAbsolute(): void;
+  /** Where the person is in the text, for another composer of the same draft. */
+  caret(): Point | null;
+  /** Goes on there, on the next frame. */
+  focusAt(caret: Point): void;
   removeQuotedText(): void;
   /** Shows an attached picture where the caret is. */
   insertInlineAttachment(file: Pick<File, 'contentId'>): void;
@@ -194,18 +198,34 @@ ComposerEditor.displayName = 'ComposerEditor';
 type Flag = { readonly current: boolean };
 
 function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
-  const focusAt = (path: () => number[]) =>
+  const focusSoon = (point: () => Point) =>
     requestAnimationFrame(() => {
-      if (!isMounted.current) return;
-      focusPoint(editor, aboveSignature(editor, editor.end(path())));
+      if (isMounted.current) focusPoint(editor, aboveSignature(editor, point()));
     });
+  const endOfReply = () => editor.end(pathOfReplyEnd(editor));
   return {
     focus: () => focusStart(editor),
-    focusEndReplyText: () => focusAt(() => pathOfReplyEnd(editor)),
-    focusEndAbsolute: () => focusAt(() => []),
+    focusEndReplyText: () => focusSoon(endOfReply),
+    focusEndAbsolute: () => focusSoon(() => editor.end([])),
+    caret: () => {
+      syncSelection(editor);
+      return editor.selection?.focus ?? null;
+    },
+    focusAt: caret =>
+      focusSoon(() => {
+        // Whoever has been in the text since goes on there.
+        if (editor.selection) return editor.selection.focus;
+        return isInText(editor, caret) ? caret : endOfReply();
+      }),
     removeQuotedText: () => removeQuotedText(editor),
     insertInlineAttachment: file => imageChanges.insert(editor, file),
   };
+}
+
+/** The text may have changed on its way. */
+function isInText(editor: LiveEditor, { path, offset }: Point): boolean {
+  const node = Node.getIf(editor, path);
+  return Text.isText(node) && offset <= node.text.length;
 }
 
 const focusStart = (editor: LiveEditor) => focusPoint(editor, editor.start([]));

@@ -3,7 +3,12 @@ import { localized } from '../../intl';
 import { tellApplication, type DepartingMail } from '../../platform/application-requests';
 import { ipcBridge } from '../../platform/ipc';
 import * as TypedAhead from '../../services/typed-ahead/typed-ahead';
-import { Actions, type DraftReference, type FailedDelivery } from '../actions';
+import {
+  Actions,
+  type ComposerOptions,
+  type DraftReference,
+  type FailedDelivery,
+} from '../actions';
 import { Message } from '../models/message';
 import { DestroyDraftTask } from '../tasks/destroy-draft-task';
 import { SendDraftTask } from '../tasks/send-draft-task';
@@ -33,12 +38,6 @@ import { WorkspaceStore } from './workspace-store';
 /** A change of drafts in the database, or the one draft whose sending has begun or ended. */
 export interface DraftChange extends Partial<DatabaseChangeRecord> {
   readonly headerMessageId?: string;
-}
-
-interface ComposerOptions {
-  readonly newDraft?: boolean;
-  readonly errorMessage?: string;
-  readonly errorDetail?: string;
 }
 
 /** What the page tells others in the last moment has to leave it first. */
@@ -74,7 +73,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       newDrafts.sendQuickReply(context, text),
     );
     tellOfPauses();
-    this.listenTo(Actions.composePopoutDraft, this.composePopoutDraft);
+    this.listenTo(Actions.composePopoutDraft, this.goOnInWindow);
     this.listenTo(Actions.sendDraft, this.sendDraft);
     this.listenTo(Actions.destroyDraft, this.destroyDraft);
     this.listenTo(Actions.queueTasks, this.followUndo);
@@ -187,9 +186,20 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     }
   }
 
+  /** The person types on meanwhile. */
+  private async goOnInWindow(headerMessageId: string, options?: ComposerOptions): Promise<void> {
+    const typed = TypedAhead.beginUnlessWriting();
+    try {
+      await this.composePopoutDraft(headerMessageId, options, typed);
+    } finally {
+      if (typed && !typed.headerMessageId) void typed.end();
+    }
+  }
+
   private async composePopoutDraft(
     headerMessageId: string,
     options: ComposerOptions = {},
+    typed?: TypedAhead.WaitingText | null,
   ): Promise<void> {
     if (!headerMessageId) {
       throw new Error('DraftStore::onPopoutDraftId - You must provide a headerMessageId');
@@ -208,6 +218,7 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
     await session.changes.commit().catch(error => AppEnv.reportError(error));
     const draftJSON = (session.draft() ?? draft).toJSON();
     const isSaved = !isUnsaved(session);
+    typed?.giveTo(headerMessageId, 'other window');
     // A window that is open already only comes forward, and must not take the next keys before the first.
     const isTypedAhead = TypedAhead.offer(headerMessageId);
     AppEnv.newWindow({

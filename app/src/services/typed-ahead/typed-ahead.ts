@@ -7,7 +7,7 @@ import { waitingFor, waitingTexts, type Place } from './waiting-text';
 
 export { goOnFromOthers, offer } from './other-windows';
 export type { PastedContent, TypedText } from './typed-text';
-export { begin, onGiven, type WaitingText } from './waiting-text';
+export { begin, beginUnlessWriting, onGiven, type WaitingText } from './waiting-text';
 
 /** Where the words are that wait for a composer of this draft. */
 export function placeOf(headerMessageId: string): Place | null {

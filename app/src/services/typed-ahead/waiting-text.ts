@@ -11,6 +11,8 @@ export type Place = 'this window' | 'other window' | 'on its way';
 /** By then no composer of this window will come for the text, unless the person types on. */
 const LONGEST_SILENCE_MS = 10_000;
 
+const TEXTS = 'input, textarea, [contenteditable=true]';
+
 const texts = new Set<WaitingText>();
 const listeners = new ListenerList<[headerMessageId: string]>();
 
@@ -32,6 +34,11 @@ export function onGiven(listener: (headerMessageId: string) => void): () => void
 export function begin(): WaitingText {
   for (const text of texts) if (text.place === 'this window') text.leave();
   return new WaitingText();
+}
+
+/** For a draft that is there already. Null for whoever writes elsewhere by now. */
+export function beginUnlessWriting(): WaitingText | null {
+  return document.activeElement?.matches(TEXTS) ? null : begin();
 }
 
 /** What the person types for one draft, from the wish to write it until its composer takes that. */

@@ -18,8 +18,6 @@ import { draftStorage } from './draft-storage';
 import * as OpenSessions from './open-sessions';
 import { keepBeside } from './text-from-elsewhere';
 
-const TEXTS = 'input, textarea, [contenteditable=true]';
-
 interface Views {
   /** Has them look again whether the draft is being sent. */
   tell(headerMessageId: string): void;
@@ -107,9 +105,7 @@ export class SentDrafts {
     if (!isInThisWindow && !AppEnv.isMainWindow()) return;
     // Sent from a conversation's own window, it can be taken back in the main one, and is gone on with there.
     noteNews(id, 'taken back here');
-    // Whoever writes elsewhere by now is left alone.
-    if (document.activeElement?.matches(TEXTS)) return;
-    TypedAhead.begin().giveTo(id, isInThisWindow ? 'this window' : 'other window');
+    TypedAhead.beginUnlessWriting()?.giveTo(id, isInThisWindow ? 'this window' : 'other window');
   }
 
   private leave(
