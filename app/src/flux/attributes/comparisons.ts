@@ -67,8 +67,16 @@ function isOpaque(value: unknown): boolean {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** In a long list each search takes time, and lists ask of thousands of models. */
+const MANY = 50;
+const sets = new WeakMap<readonly unknown[], ReadonlySet<unknown>>();
+
 function isIn(modelValue: unknown, values: unknown): boolean {
-  return listOf(values).includes(modelValue);
+  const list = listOf(values);
+  if (list.length < MANY) return list.includes(modelValue);
+  const set = sets.get(list) ?? new Set(list);
+  sets.set(list, set);
+  return set.has(modelValue);
 }
 
 function listOf(value: unknown): readonly unknown[] {

@@ -154,6 +154,13 @@ describe('a live query', () => {
     expect(deliveries.at(-1)).toBe('d');
   });
 
+  it('shows none of those in their place that leave with them', async () => {
+    database.persist(threadOf('d', 4), threadOf('e', 5));
+    live.optimisticallyRemoveItemsById(['a', 'b', 'c', 'd']);
+    await answers();
+    expect(deliveries.slice(1)).toEqual(['', 'e']);
+  });
+
   it('keeps a removed thread out while other accounts are quicker to move theirs', async () => {
     live.optimisticallyRemoveItemsById(['a', 'b']);
     live.applyChangeRecord(database.persist(threadOf('a', 1, { folders: [archive] })));

@@ -125,7 +125,8 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     const removed = new Set(ids.filter(id => (set?.offsetOfId(id) ?? -1) !== -1));
     if (!set || removed.size === 0) return;
     set.removeIds(removed);
-    for (const id of removed) this._goneEarly.set(id, performance.now());
+    // Of thousands that leave together the list holds some, and others would come up in their place.
+    for (const id of ids) this._goneEarly.set(id, performance.now());
     this.cancelPendingUpdate();
     this._mustRefetchEntireRange = true;
     this._createResultAndTrigger();

@@ -5,6 +5,9 @@ import { ChangeLabelsTask } from '../tasks/change-labels-task';
 import { ChangeUnreadTask } from '../tasks/change-unread-task';
 import type { Task } from '../tasks/task';
 
+/** Of a long list that is marked as read, more than anybody sees: queries name all of them. */
+const MOST_AT_ONCE = 500;
+
 /**
  * Conversations that the person has just read. A list of unread mail goes on showing them until the
  * person looks at another mailbox: they would otherwise be gone in the moment of opening them.
@@ -29,9 +32,8 @@ class RecentlyReadStoreClass extends QuenbyStore {
     );
     if (read.length === 0 && moved.length === 0) return;
     const gone = new Set(moved.flatMap(({ threadIds }) => threadIds));
-    this.ids = [...this.ids, ...read.flatMap(({ threadIds }) => threadIds)].filter(
-      id => !gone.has(id),
-    );
+    const added = read.flatMap(({ threadIds }) => threadIds).slice(0, MOST_AT_ONCE);
+    this.ids = [...this.ids, ...added].filter(id => !gone.has(id));
     this.trigger();
   }
 }
