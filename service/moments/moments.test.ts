@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { afterAll, afterEach, expect, it } from 'vitest';
 import type { FolderJSON, MetadataJSON, ThreadJSON } from '../../engine/model-json';
+import { clientDraft } from '../../testing/client-draft';
 import {
   engineAccount,
   removeEngineProgram,
@@ -60,12 +61,12 @@ const hears = (desktop: TestEngine, subject: string, expiration: number) =>
   );
 
 /** How many moments the desktops have been told of, in which order ever. */
-const told = (...desktops: TestEngine[]) =>
+const told = (subject: string, ...desktops: TestEngine[]) =>
   desktops.map(
     ({ lines }) =>
       lines.filter(
         ({ type, modelJSONs }) =>
-          type === 'metadata-expiration' && modelJSONs.some(isAbout('Shared')),
+          type === 'metadata-expiration' && modelJSONs.some(isAbout(subject)),
       ).length,
   );
 
@@ -95,7 +96,7 @@ it('has one device bring back what was put off on another, and browsers know the
   await putOff(second, 'Shared', current);
   await hears(first, 'Shared', current);
   await browser.object('Thread', each => timeOf(each) === current);
-  await expect.poll(() => told(first, second).sort(), patience).toEqual([0, 1]);
+  await expect.poll(() => told('Shared', first, second).sort(), patience).toEqual([0, 1]);
 
   const accountId = await bed.mailboxOf(bed.ann);
   const claim = async (claimant: string, ...claims: object[]) => {
@@ -109,13 +110,35 @@ it('has one device bring back what was put off on another, and browsers know the
   expect(await claim('other page', { deed: 'sort 1' }, { deed: 'sort 3' })).toEqual([false, true]);
   // Its answer was lost.
   expect(await claim('page', { deed: 'sort 1' })).toEqual([true]);
-  expect(told(first, second).sort()).toEqual([0, 1]);
+  expect(told('Shared', first, second).sort()).toEqual([0, 1]);
   // Without the service a computer goes by what it knows.
   await lonely.waitFor(
     ({ type, modelJSONs }) => type === 'metadata-expiration' && modelJSONs.some(isAbout('Alone')),
     patience.timeout,
   );
   browser.close();
+}, 120_000);
+
+it('has one device remind of a message that nobody has answered', async () => {
+  const first = await startDesktop();
+  const draft = clientDraft('annexampleorg', { subject: 'Unanswered' });
+  const value = { expiration: soon(600), sentHeaderMessageId: draft['hMsgId'] };
+  const metadata = [{ pluginId: 'thread:send-reminders', v: 1, value }];
+  await first.perform('SendDraftTask', { draft: { ...draft, metadata } });
+  // It reads sent mail at once, and hears of the reminder.
+  const second = await startDesktop();
+  const about = { modelClassName: 'thread', pluginId: 'send-reminders' };
+  const isReminder = ({ subject, metadata }: ThreadJSON) =>
+    subject === 'Unanswered' && metadata.some(({ pluginId }) => pluginId === about.pluginId);
+  const found = (desktop: TestEngine) =>
+    desktop.waitForObject<ThreadJSON>('Thread', isReminder, patience.timeout);
+  const [{ id: modelId }, { id: onSecond }] = await Promise.all([found(first), found(second)]);
+  const sooner = { ...value, expiration: soon(5) };
+  await first.perform('SyncbackMetadataTask', { ...about, modelId, value: sooner });
+  const reminded = () => told('Unanswered', first, second).sort();
+  await expect.poll(reminded, patience).toEqual([0, 1]);
+  await second.perform('SyncbackMetadataTask', { ...about, modelId: onSecond, value: {} });
+  expect(reminded()).toEqual([0, 1]);
 }, 120_000);
 
 it('goes by what was decided last, though a computer’s clock is an hour ahead', async () => {
