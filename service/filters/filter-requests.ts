@@ -33,8 +33,10 @@ export async function publishFilters(exchange: MailboxExchange): Promise<Answer>
   const { script } = await readJson(exchange.request);
   if (typeof script !== 'string') throw new Refusal(400, 'There is no script in this request.');
   const result = await askServer(exchange, async login => {
+    // Not after it: the right to the mailbox can go meanwhile, and these rules with it.
+    const at = Date.now();
     const scripts = await publishQuenbyScript(login, script);
-    exchange.service.rulesToEnd.notePublished(exchange.mailbox.id, script);
+    exchange.service.rulesToEnd.notePublished(exchange.mailbox.id, { script, at });
     return scripts;
   });
   return result && {};

@@ -20,7 +20,16 @@ it('ends the forwards of somebody who may no longer use the mailbox', async () =
   const rules = `PUT /v1/mailrules/${bed.ben.email}`;
   await bed.ask(rules, { as: bed.ann, body: { rules: [stars] } });
 
+  // He goes on publishing them, and one is on its way when he is shut out.
+  let hasRight = true;
+  const publishing = (async () => {
+    while (hasRight) {
+      const { status } = await bed.ask(`PUT ${path}`, { as: bed.ben, body: { script } });
+      hasRight = status === 200;
+    }
+  })();
   await bed.run(['mailbox', bed.ben.email, '--not-for', bed.ben.email], '');
+  await publishing;
   const running = async () => (await bed.ask(`GET ${path}`, { as: bed.ann })).json;
   expect(await running()).toMatchObject({ scripts: [{ name: 'quenby', active: true }] });
   expect((await running()).activeScript).not.toContain('redirect');

@@ -17,6 +17,12 @@ const AFTER_OPEN_CONNECTIONS = 15_000;
 const LONGEST_TRY = 24 * 3_600_000;
 const FIRST_PAUSE = 60_000;
 
+interface PublishedScript {
+  readonly script: string;
+  /** When whoever has published it had a right to the mailbox. */
+  readonly at: number;
+}
+
 /**
  * Mailboxes that somebody has just lost. Their rules have ended, but a request or a connection from before can
  * have brought them back, and the mail server may have been out of reach. After that look the rules of those who
@@ -24,8 +30,7 @@ const FIRST_PAUSE = 60_000;
  */
 export class RulesToEnd {
   private timer: NodeJS.Timeout | undefined;
-  /** By those who have a right to the mailbox. */
-  private readonly published = new Map<string, { readonly script: string; readonly at: number }>();
+  private readonly published = new Map<string, PublishedScript>();
 
   /** While the mail server is out of reach. */
   private readonly pauses = new Map<string, { readonly until: number; readonly pause: number }>();
@@ -41,8 +46,8 @@ export class RulesToEnd {
     );
   }
 
-  notePublished(mailboxId: string, script: string): void {
-    this.published.set(mailboxId, { script, at: Date.now() });
+  notePublished(mailboxId: string, script: PublishedScript): void {
+    this.published.set(mailboxId, script);
   }
 
   start(): void {
