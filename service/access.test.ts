@@ -1,5 +1,7 @@
+import { once } from 'node:events';
+import { request, type IncomingMessage } from 'node:http';
 import { expect, it } from 'vitest';
-import { ServiceBed, type ServicePerson } from '../testing/service-bed';
+import { authorization, ServiceBed, type ServicePerson } from '../testing/service-bed';
 import type { Route } from './http/route';
 import { routes } from './routes';
 
@@ -50,6 +52,24 @@ it("adds nobody else's mailbox", async () => {
   const { json } = await bed.ask('GET /v1/accounts', { as: bed.ben });
   expect(json).toMatchObject([{ emailAddress: 'ben@example.org' }]);
 });
+
+it.each(['POST /mail/:mailbox/tasks', 'PUT /v1/mailrules/x'])(
+  '%s does nothing for somebody who was signed out while they sent it',
+  async line => {
+    const stolen = await bed.signIn(bed.ben);
+    const [method, path = ''] = filled(line, await bed.mailboxOf(stolen)).split(' ');
+    const headers = { ...authorization(stolen), 'Content-Length': 2 };
+    const sending = request(`${bed.site}${path}`, { method, headers });
+    const answer = once(sending, 'response');
+    sending.write('{');
+    await once(sending, 'socket');
+    await expect.poll(() => sending.socket?.bytesWritten).toBeGreaterThan(0);
+    await bed.ask('POST /v1/auth/logout', { as: stolen });
+    sending.end('}');
+    const [{ statusCode }] = (await answer) as [IncomingMessage];
+    expect(statusCode).toBe(401);
+  },
+);
 
 it('shows everybody the pictures in signatures', async () => {
   const response = await bed.request('GET /signature-assets/fb.gif');

@@ -6,6 +6,14 @@ const USUAL_LIMIT = 4_000_000;
 /** For people who have not signed in: many who each begin a large body could fill our memory. */
 export const LIMIT_FOR_STRANGERS = 10_000;
 
+/** What has to hold still when a body has come: whoever sends it can take minutes. */
+const conditions = new WeakMap<IncomingMessage, (() => void)[]>();
+
+/** @param check fails when the request is to be refused after all */
+export function checkOnceRead(request: IncomingMessage, check: () => void): void {
+  conditions.set(request, [...(conditions.get(request) ?? []), check]);
+}
+
 export async function readBody(
   request: IncomingMessage,
   limit: number = USUAL_LIMIT,
@@ -21,6 +29,7 @@ export async function readBody(
     if (length > limit) throw tooLarge();
     pieces.push(piece);
   }
+  for (const check of conditions.get(request) ?? []) check();
   return Buffer.concat(pieces);
 }
 

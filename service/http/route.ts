@@ -1,3 +1,4 @@
+import { checkOnceRead } from './body';
 import type { Exchange, Handler, MailboxExchange, PersonExchange } from './exchange';
 import { notFound, Refusal } from './refusal';
 
@@ -16,16 +17,17 @@ export function forAnybody(line: string, answer: Handler<Exchange>): Route {
 
 /** Only for people who are signed in. */
 export function forPerson(line: string, answer: Handler<PersonExchange>): Route {
-  return forAnybody(line, exchange => answer(withSession(exchange)));
+  return forAnybody(line, exchange => {
+    checkOnceRead(exchange.request, () => withSession(exchange));
+    return answer(withSession(exchange));
+  });
 }
 
 /** Only for people who have the mailbox in their mail which the path names as ":mailbox". */
 export function forMailbox(line: string, answer: Handler<MailboxExchange>): Route {
   return forPerson(line, exchange => {
-    const { service, session, parts } = exchange;
-    const mailbox = service.mailboxes.ofPerson(session.personId, parts['mailbox'] ?? '');
-    if (!mailbox) throw notFound();
-    return answer({ ...exchange, mailbox });
+    checkOnceRead(exchange.request, () => withMailbox(exchange));
+    return answer(withMailbox(exchange));
   });
 }
 
@@ -49,6 +51,13 @@ function decoded(text: string): string {
   } catch {
     throw notFound();
   }
+}
+
+function withMailbox(exchange: PersonExchange): MailboxExchange {
+  const { service, session, parts } = exchange;
+  const mailbox = service.mailboxes.ofPerson(session.personId, parts['mailbox'] ?? '');
+  if (!mailbox) throw notFound();
+  return { ...exchange, mailbox };
 }
 
 /**
