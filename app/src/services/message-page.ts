@@ -79,8 +79,16 @@ export class MessagePage {
   }
 
   private stylesOf(element: HTMLElement): CSSStyleDeclaration[] {
-    const rules = this.rules.filter(({ selectorText }) => element.matches(selectorText));
+    const rules = this.rules.filter(rule => isFor(element, rule));
     return [element, ...rules.reverse()].map(({ style }) => style);
+  }
+}
+
+function isFor(element: Element, { selectorText }: CSSStyleRule): boolean {
+  try {
+    return element.matches(selectorText);
+  } catch {
+    return false; // a name with a prefix only has a meaning within its sheet
   }
 }
 

@@ -51,6 +51,7 @@ describe('SanitizeTransformer', () => {
     ['', '<body style="background: #f4f4f4; color: #333">a'],
     ['', '<body text="white" background="https://x.example/night.png">a'],
     ['', '<style>@media print { body { background: #000; } }</style><body>a'],
+    ['', '<style>@namespace s "x"; s|body { background: #000; }</style><body>a'],
   ])('gives the text its page with %j for %j', async (style, html) => {
     const [, written = ''] =
       /^<div class="message-page" style="([^"]*)">/.exec(await forMessage(html)) ?? [];

@@ -33,7 +33,6 @@ it.each([
   ['invert', 'a white newsletter', table('white')],
   ['native-dark', 'a dark newsletter', table('#101014')],
   ['native-dark', 'white text on a dark page', page('<p style="color: #fff">a</p>')],
-  ['invert', 'a white letter on a dark page', page(table('white'))],
   [
     'invert',
     'a white newsletter with a dark head',
@@ -64,6 +63,18 @@ it.each(['qz-invert', 'qz-native-dark', 'qz-plain-dark'])(
     expect(colors).toEqual([expect.not.stringMatching('17, 17, 17'), 'rgb(255, 255, 255)']);
   },
 );
+
+it('turns only the white letter on a dark page', async () => {
+  const letters = `${table('white')}<div style="background: #222">${table('#eee')}</div>`;
+  expect(await strategyFor(page(`${letters}<p style="background: #003">a</p>`))).toBe(
+    'native-dark',
+  );
+  const turned = await opened.page.evaluate(() => {
+    tested.turnLightParts(document);
+    return [...document.querySelectorAll('.qz-turned')].map(part => part.getAttribute('bgcolor'));
+  });
+  expect(turned).toEqual(['white', '#eee']);
+});
 
 it('takes the colour of the whole page for granted', async () => {
   expect(await strategyFor(table('white'), { style: 'background: #111' })).toBe('native-dark');

@@ -6,6 +6,12 @@ import { luminance, parseColor } from './painted-colors';
  */
 export type DarkStrategy = 'plain' | 'native-dark' | 'invert';
 
+/** Stands for the page of a message that was not written for a white one. */
+const PAGE = '#inbox-html-wrapper > .message-page';
+
+/** What is light on a dark page. */
+const TURNED = 'qz-turned';
+
 const linksIn = (color: string) =>
   `a:where([href]) { color: ${color}; &:hover, &:visited { color: ${color}; } }`;
 
@@ -23,6 +29,9 @@ body.qz-invert { filter: invert(1) hue-rotate(180deg); color: #111; mix-blend-mo
 body.qz-invert img, body.qz-invert video { filter: invert(1) hue-rotate(180deg); }
 body.qz-native-dark, body.qz-plain-dark { color: #e8e8e8; color-scheme: dark; }
 :where(.qz-native-dark, .qz-plain-dark) { ${linksIn('#8ab4f8')} }
+.${TURNED} { filter: invert(1) hue-rotate(180deg); color: #111; }
+:where(.${TURNED}) { ${LINKS_ON_WHITE} }
+.${TURNED} img, .${TURNED} video { filter: invert(1) hue-rotate(180deg); }
 body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #55575e !important; }
 `;
 
@@ -30,12 +39,9 @@ body.qz-native-dark blockquote, body.qz-plain-dark blockquote { border-color: #5
 const MAX_NODES = 250;
 const MAX_DEPTH = 10;
 
-/** Stands for the page of a message that was not written for a white one. */
-const PAGE = '.message-page';
-
 const LEAST_OPACITY = 0.5;
 const DARK_BELOW = 0.2;
-const LIGHT_TEXT_ABOVE = 0.6;
+const LIGHT_ABOVE = 0.6;
 
 export function chooseEmailDarkStrategy(doc: Document, isPlainText: boolean): DarkStrategy {
   if (isPlainText) return 'plain';
@@ -78,30 +84,42 @@ const isVisibleText = ({ nodeType, nodeValue }: Node) =>
 
 function isLight(computed: string): boolean {
   const color = parseColor(computed);
-  return color !== null && luminance(color) > LIGHT_TEXT_ABOVE;
+  return color !== null && luminance(color) > LIGHT_ABOVE;
+}
+
+/** Many messages have a dark page around a white letter, which alone is to be turned round then. */
+export function turnLightParts(doc: Document): void {
+  let examined = 0;
+  const examine = (element: Element) => {
+    for (const child of element.children) {
+      examined += 1;
+      if (examined > MAX_NODES) return;
+      if (backgroundOf(child)?.isLight) child.classList.add(TURNED);
+      else examine(child);
+    }
+  };
+  const page = doc.querySelector(PAGE);
+  if (page) examine(page);
 }
 
 /** How much of what paints a background is dark, from 0 to 1. Null when nothing paints one. */
 function darkShare(doc: Document): number | null {
   if (!doc.defaultView || !doc.body) return null;
-  for (const element of [doc.documentElement, doc.body]) {
-    const background = backgroundOf(element);
+  for (const element of [doc.documentElement, doc.body, doc.querySelector(PAGE)]) {
+    const background = element && backgroundOf(element);
     if (background) return background.isDark ? 1 : 0;
   }
-  const area = { total: 0, dark: 0, width: 0 };
-  const add = ({ isDark }: Background, size: number) => {
-    area.total += size;
-    if (isDark) area.dark += size;
-  };
+  const area = { total: 0, dark: 0 };
   let examined = 0;
   const examine = (element: Element, depth: number) => {
     examined += 1;
     const background = backgroundOf(element);
-    if (background && !element.matches(PAGE)) {
+    if (background) {
       // It covers whatever lies within it.
       const { width, height } = element.getBoundingClientRect();
-      add(background, Math.max(1, width * height));
-      area.width = Math.max(area.width, width);
+      const size = Math.max(1, width * height);
+      area.total += size;
+      if (background.isDark) area.dark += size;
     } else if (depth < MAX_DEPTH) {
       for (const child of element.children) {
         if (examined >= MAX_NODES) return;
@@ -110,22 +128,17 @@ function darkShare(doc: Document): number | null {
     }
   };
   examine(doc.body, 0);
-  const page = doc.querySelector(PAGE);
-  const background = page && backgroundOf(page);
-  if (background) {
-    // Many have a dark page around a white letter, and in a wide window there is much of it beside that.
-    const { width, height } = page.getBoundingClientRect();
-    add(background, Math.max(1, (area.width || width) * height - area.total));
-  }
   return area.total > 0 ? area.dark / area.total : null;
 }
 
 interface Background {
   readonly isDark: boolean;
+  readonly isLight: boolean;
 }
 
 function backgroundOf(element: Element): Background | null {
   const color = parseColor(getComputedStyle(element).backgroundColor);
   if (!color || color.alpha < LEAST_OPACITY) return null;
-  return { isDark: luminance(color) < DARK_BELOW };
+  const brightness = luminance(color);
+  return { isDark: brightness < DARK_BELOW, isLight: brightness > LIGHT_ABOVE };
 }

@@ -1,5 +1,5 @@
 import { Platform, QuotedHTMLTransformer, RemoteContentPolicy } from 'quenby-exports';
-import { chooseEmailDarkStrategy, type DarkStrategy } from './email-dark-mode';
+import { chooseEmailDarkStrategy, turnLightParts, type DarkStrategy } from './email-dark-mode';
 import EmailFrameStylesStore from './email-frame-styles-store';
 import { followDirection, forgetFrameHeight } from './frame-layout';
 
@@ -98,7 +98,9 @@ function markBody(doc: Document, isPlainText: boolean): void {
   const { classList } = doc.body;
   if (EmailFrameStylesStore.restrictsWidth()) classList.add('restrict-width');
   if (EmailFrameStylesStore.isDarkView()) {
-    classList.add(CLASS_OF_STRATEGY[chooseEmailDarkStrategy(doc, isPlainText)]);
+    const strategy = chooseEmailDarkStrategy(doc, isPlainText);
+    classList.add(CLASS_OF_STRATEGY[strategy]);
+    if (strategy === 'native-dark') turnLightParts(doc);
   }
   if (document.body.classList.contains('qz-drawer')) classList.add('qz-narrow');
 }
