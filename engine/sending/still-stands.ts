@@ -110,7 +110,9 @@ export async function requireStanding(
   // Some of its recipients have got it from here before, and it is left for the others.
   if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   let isMissing = false;
-  for (const start = performance.now(); performance.now() - start < UNTIL_GONE;) {
+  const start = performance.now();
+  // Also where the first look has taken as long.
+  for (let looks = 0; looks < 2 || performance.now() - start < UNTIL_GONE; looks++) {
     const look = () => stands(engine, draft, decided);
     const answer = await inTime(whenAnswered(engine, look), patience);
     if (answer === 'none' && !isMissing) return;
@@ -184,8 +186,8 @@ async function stands(
   const sent = await inFolder('sent', named);
   // With its draft still there it may have reached some people only.
   const isOver = (said: SaidElsewhere) => isAllSaid(said, draft, decided);
-  if (sent) throw !isThere && isOver(sent) ? new LeftElsewhere() : new SaysMoreHere();
-  if (isThere || !decided.wasThere) return true;
+  if (sent) throw isThere !== true && isOver(sent) ? new LeftElsewhere() : new SaysMoreHere();
+  if (isThere !== false || !decided.wasThere) return true;
 
   const like = (open: OpenFolder) => messagesLike(open, draft, decided);
   const alike = await inFolder('sent', async open => readSaid(open, (await like(open)).at(-1)));
@@ -213,18 +215,22 @@ async function readNamed(open: OpenFolder, headerMessageId: string) {
   return readSaid(open, (await open.uidsOfMessageId(headerMessageId)).at(-1));
 }
 
-/** By its number too: not every server finds at once what has just come. */
+/**
+ * By its number too: not every server finds at once what has just come. Undefined when nobody can tell, since a
+ * folder can't be opened.
+ */
 async function isAmongDrafts(
   engine: Engine,
   headerMessageId: string,
   { copies }: DecidedDraft,
-): Promise<boolean> {
+): Promise<boolean | undefined> {
   const { folders, store } = engine;
   const row = draftNamed(store, headerMessageId);
   const known = [...copies, ...(row ? copiesOf(engine, row.id) : [])];
   const draftsPath = folders.withRole('drafts')?.path;
   // Elsewhere only where it lay before: it may have got into the trash since.
-  const paths = new Set([draftsPath, ...copies.map(({ path }) => path)]);
+  const paths = new Set([...(draftsPath ? [draftsPath] : []), ...copies.map(({ path }) => path)]);
+  let isKnown = true;
   for (const path of paths) {
     const isThere = await workIn(engine, path, async open => {
       const uids = known
@@ -235,8 +241,9 @@ async function isAmongDrafts(
       return path === draftsPath && (await open.uidsOfMessageId(headerMessageId)).length > 0;
     });
     if (isThere) return true;
+    if (isThere === undefined) isKnown = false;
   }
-  return false;
+  return isKnown ? false : undefined;
 }
 
 /**
