@@ -21,11 +21,16 @@ const AFTER_URGENT_SAVE = 1000;
 const UNTIL_LEFT_ALONE = 5 * 60_000;
 /** There may be none at all before the person has named one. */
 const UNTIL_FOLDER_IS_KNOWN = 10_000;
+/** A server can have a bad moment. What it has refused so often stays there. */
+const MOST_REFUSALS = 4;
 /** Above this the connection for tasks would be busy for too long. */
 const LARGE = 1_000_000;
 
 /** Brings the drafts folder on the server in line with what was written, sent and deleted here. */
 export class DraftUploads extends OwedMessages {
+  /** By Message-ID: how often the server has kept a draft that is to go. */
+  private readonly refusals = new Map<string, number>();
+
   constructor(private readonly engine: Engine) {
     super('Drafts could not be brought to the server', engine.log, () => this.bringInLine());
     engine.drafts.onChange = () => this.start();
@@ -211,7 +216,8 @@ export class DraftUploads extends OwedMessages {
 
   private async remove(removed: RemovedDraft): Promise<void> {
     const { drafts, folders, log, server } = this.engine;
-    const { copies } = removed;
+    const { copies, headerMessageId } = removed;
+    let refusal: ServerRefusal | undefined;
     const draftsPath = folders.withRole('drafts')?.path;
     const paths = new Set([...copies.map(({ path }) => path), ...(draftsPath ? [draftsPath] : [])]);
     const fromDrafts = new Set<number>();
@@ -233,9 +239,16 @@ export class DraftUploads extends OwedMessages {
       await work.catch((error: unknown) => {
         if (!(error instanceof ServerRefusal)) throw error;
         log.write('The server keeps its copy of a draft', error);
+        refusal = error;
       });
     }
     await this.removeFromTrash(inTrash);
+    const refusals = (this.refusals.get(headerMessageId) ?? 0) + 1;
+    if (refusal && !refusal.isForWantOfRights && refusals < MOST_REFUSALS) {
+      this.refusals.set(headerMessageId, refusals);
+      throw refusal;
+    }
+    this.refusals.delete(headerMessageId);
     if (removed.keepsFiles) drafts.keepFiles(removed);
     else await removeUnusedFiles(this.engine, removed);
     drafts.forgetRemoved(removed, fromDrafts);
