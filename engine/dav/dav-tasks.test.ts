@@ -257,6 +257,13 @@ describe('changes of events and to-dos', () => {
     const elsewhere = lunch.replace('SUMMARY:Lunch', `SUMMARY:Brunch\r\n${guest}`);
     await server.request('PUT', `${office}lunch.ics`, elsewhere);
     const ics = known.ics.replace('SUMMARY:Lunch', `SUMMARY:Dinner\r\n${guest}`);
+    let isLost = false;
+    relay.interfere = async ({ method, path }, ask) => {
+      if (isLost || method !== 'PUT' || path.endsWith('lunch.ics')) return undefined;
+      isLost = true;
+      await ask();
+      return { status: 504 };
+    };
     await engine.perform('SyncbackEventTask', {
       ...{ event: { ...known, ics }, calendarId: known.cid, undoData: { ics: known.ics } },
     });
@@ -265,6 +272,22 @@ describe('changes of events and to-dos', () => {
     await expect.poll(() => titles().sort(), SOON).toEqual(['Brunch', 'Dinner']);
     const invited = bed.stored<EventJSON>('Event').filter(event => event.ics.includes('ATTENDEE'));
     expect(invited.map(({ icsuid }) => icsuid)).toEqual(['lunch']);
+  }, 60_000);
+
+  it('reach a server whose proxy takes away by what it knows an old text', async () => {
+    const engine = await ready();
+    relay.interfere = async ({ method }, ask) => {
+      return method === 'GET' || method === 'PUT' ? { ...(await ask()), headers: {} } : undefined;
+    };
+    const { cid: calendarId, ...known } = stored()!;
+    const named = (name: string) => known.ics.replace('Lunch', name);
+    const rename = (from: string, to: string) =>
+      engine.perform('SyncbackEventTask', {
+        ...{ event: { ...known, ics: named(to) }, calendarId, undoData: { ics: named(from) } },
+      });
+    await rename('Lunch', 'Brunch');
+    expect((await rename('Brunch', 'Dinner')).error).toBeUndefined();
+    expect(await onServer()).toContain('SUMMARY:Dinner');
   }, 60_000);
 
   it('stay one event where the server writes in its own way, also when its answer is lost', async () => {

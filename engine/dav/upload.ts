@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { hash } from 'node:crypto';
 import {
   type ContentComponent,
   readComponents,
@@ -90,7 +90,8 @@ class Upload {
       // Gone with its calendar.
       const object = davObject(this.engine.store, this.change.id);
       if (!object) return;
-      if (await (this.change.text === null ? this.remove(object) : this.write(object))) return;
+      if (tries === 0 && isWithoutTag(object)) await this.readBack(object);
+      else if (await (this.change.text === null ? this.remove(object) : this.write(object))) return;
     }
     throw new KeyedError('refused', 'Somebody else keeps changing it');
   }
@@ -166,11 +167,13 @@ class Upload {
     return [before, knownBefore].some(text => !!text && isSameMeeting(text, serverText));
   }
 
-  private put({ url, etag }: Pick<DavObject, 'url' | 'etag'>, text: string): Promise<DavAnswer> {
+  private put(object: Pick<DavObject, 'url' | 'etag' | 'serverText'>, text: string) {
+    const { etag, url } = object;
     const isCard = /^BEGIN:VCARD/i.test(text);
+    const isNew = !etag && !isWithoutTag(object);
     return this.connection.ask(new URL(url), {
       method: 'PUT',
-      headers: etag ? { 'If-Match': etag } : { 'If-None-Match': '*' },
+      headers: { ...(etag && { 'If-Match': etag }), ...(isNew && { 'If-None-Match': '*' }) },
       contentType: `text/${isCard ? 'vcard' : 'calendar'}; charset=utf-8`,
       body: text,
     });
@@ -211,20 +214,29 @@ class Upload {
    * The person's own version as an object of its own, without guests: a server would invite them all
    * again.
    */
-  private async keepBeside({ url }: DavObject, text: string): Promise<void> {
+  private async keepBeside({ id, url }: DavObject, text: string): Promise<void> {
     const [written] = readComponents(text);
     if (!written) return;
-    const uid = randomUUID();
+    // The same at each try: the answer to the one before may have been lost.
+    const uid = hash('sha256', `${id} ${text}`).slice(0, 32);
     const copy = writeComponent(withUid(written, uid));
     const address = new URL(`${uid}${/\.\w+$/.exec(url)?.[0] ?? '.ics'}`, url).href;
-    const answer = await this.put({ url: address, etag: '' }, copy);
-    if (answer.status >= 300) throw new KeyedError('refused', wordsOf(answer));
+    const answer = await this.put({ url: address, etag: '', serverText: null }, copy);
+    const isThere = answer.status === 412;
+    if (answer.status >= 300 && !isThere) throw new KeyedError('refused', wordsOf(answer));
     if (mayBeOfAnother(answer) && !(await this.read(address))) {
       throw new DavFailure('Keeping both versions', answer);
     }
     (await this.engine.dav.load()).reader.look();
   }
 }
+
+/**
+ * Proxies take the tags away by which a server knows an old text. Then nothing keeps others' changes but to read
+ * them right before.
+ */
+const isWithoutTag = ({ etag, serverText }: Pick<DavObject, 'etag' | 'serverText'>) =>
+  !etag && !!serverText;
 
 function withUid(component: ContentComponent, uid: string): ContentComponent {
   return {
