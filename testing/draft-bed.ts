@@ -8,7 +8,8 @@ import { PageInProcess, removePagePrograms, type PageOptions } from './page-in-p
 /** What the modules of a window expect of the web engine. */
 const WEB = [
   ...['document', 'localStorage', 'DOMParser', 'Node', 'Element', 'HTMLElement', 'CustomEvent'],
-  ...['HTMLInputElement', 'HTMLIFrameElement', 'getComputedStyle', 'NodeFilter', 'navigator'],
+  ...['InputEvent', 'HTMLInputElement', 'HTMLIFrameElement', 'getComputedStyle', 'NodeFilter'],
+  'navigator',
 ];
 
 /** The tasks that come back from the engine. */

@@ -121,7 +121,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   focus(): void {
     const { draft, caret } = this.props;
     if (!this.isMounted || !this.header.current || !this.editor.current) return;
-    if (TypedAhead.placeOf(draft.headerMessageId) === 'on its way') return;
+    if (TypedAhead.keepsFocusFrom(draft.headerMessageId)) return;
     if (this.region.current!.contains(document.activeElement)) return;
     if (draft.to.length === 0 || !draft.subject) this.header.current.focus();
     else if (draft.pristine) this.editor.current.focus();

@@ -40,5 +40,5 @@ export function handleFilePasted(
 }
 
 /** Spreadsheets also offer a picture of the cells that were copied. */
-const holdsWords = (html: string) =>
+export const holdsWords = (html: string) =>
   Boolean(new DOMParser().parseFromString(html, 'text/html').body.textContent.trim());

@@ -173,9 +173,13 @@ it('writes what was typed ahead into the draft when no composer comes for it', a
 
 it('keeps what was typed ahead in a new message when its own draft cannot be made', async () => {
   Actions.composeForward({ threadId: 'gone' });
-  (document.activeElement as HTMLTextAreaElement).value = 'For you';
+  const field = document.activeElement as HTMLTextAreaElement;
+  field.value = 'For you: ';
+  const clipboardData = { types: ['text/html'], files: [], getData: () => '<b>Tea</b>' };
+  field.dispatchEvent(Object.assign(new CustomEvent('paste'), { clipboardData }));
   await eventually(() => expect(saved()).toHaveLength(1));
-  expect(saved()[0]).toMatchObject({ pristine: false, body: expect.stringMatching(/^For you/) });
+  const body = expect.stringMatching(/^For you: <b>Tea<\/b>/);
+  expect(saved()[0]).toMatchObject({ pristine: false, body });
   await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
 });
 

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 const keepTyped = vi.fn(async () => {});
 vi.mock('./keep-typed', () => ({ keepTyped }));
-const { begin, end, placeOf, take } = await import('./typed-ahead');
+const { begin, end, keepsFocusFrom, placeOf, take } = await import('./typed-ahead');
 
 const field = () => document.activeElement as HTMLTextAreaElement;
 const textOf = (...parts: string[]) => ({ parts, isToBeSent: false });
@@ -75,6 +75,9 @@ it('keeps two letters apart whose drafts are still being made', () => {
   toAnn.giveTo('ann', 'this window');
   expect(keepTyped.mock.calls).toEqual([[textOf('Dear Ann'), 'ann']]);
   expect(placeOf('ann')).toBeNull();
+  // The first composer is drawn only now.
+  expect([keepsFocusFrom('ann'), keepsFocusFrom('ben')]).toEqual([true, true]);
   toBen.giveTo('ben', 'this window');
+  expect([keepsFocusFrom('ann'), keepsFocusFrom('ben')]).toEqual([true, false]);
   expect(take('ben')).toEqual(textOf('Dear Ben'));
 });

@@ -14,6 +14,12 @@ export function placeOf(headerMessageId: string): Place | null {
   return waitingFor(headerMessageId)?.place ?? null;
 }
 
+/** Whether the next keys are for another draft, or must come behind a text that is still on its way. */
+export function keepsFocusFrom(headerMessageId: string): boolean {
+  const holder = [...waitingTexts].find(text => text.hasFocus());
+  return holder !== undefined && holder !== waitingFor(headerMessageId, 'this window');
+}
+
 /** Gives a composer of this window its text, only once. */
 export function take(headerMessageId: string): TypedText | null {
   return waitingFor(headerMessageId, 'this window')?.take() ?? null;

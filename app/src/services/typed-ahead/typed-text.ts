@@ -4,10 +4,12 @@ export interface PastedContent {
   readonly files: readonly File[];
 }
 
+export type TypedPart = string | PastedContent;
+
 /** What the person has written while there was no composer. */
 export interface TypedText {
   /** In its order. What is mere text counts as typed. */
-  readonly parts: readonly (string | PastedContent)[];
+  readonly parts: readonly TypedPart[];
   /** The person has sent it already. */
   readonly isToBeSent: boolean;
 }
@@ -21,7 +23,7 @@ export function contentOf(clipboard: DataTransfer): PastedContent | null {
 }
 
 /** For places that take nothing else. */
-export function plainTextOf({ parts }: TypedText): string {
+export function plainTextOf(parts: readonly TypedPart[]): string {
   return parts
     .map(part => (typeof part === 'string' ? part : (part.texts['text/plain'] ?? '')))
     .join('');

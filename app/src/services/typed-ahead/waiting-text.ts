@@ -79,6 +79,10 @@ export class WaitingText {
     else this.field.remove();
   }
 
+  hasFocus(): boolean {
+    return this.field.hasFocus();
+  }
+
   putBefore(typed: TypedText): void {
     this.field.putBefore(typed);
   }

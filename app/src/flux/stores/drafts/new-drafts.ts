@@ -26,6 +26,8 @@ import { whenFetched } from './when-fetched';
 
 interface NewMessageOptions {
   readonly popout?: boolean;
+  /** Neither answers nor forwards anything. */
+  readonly newDraft?: boolean;
   /** What the person may have begun to write already. */
   readonly typed?: TypedAhead.WaitingText;
 }
@@ -88,10 +90,7 @@ export class NewDrafts {
   composeNewBlankDraft(): Promise<void> {
     return this.onceTypingAhead('new', async typed => {
       const draft = await DraftFactory.createDraft();
-      typed.giveTo(draft.headerMessageId, 'other window');
-      await this._finalizeAndPersistNewMessage(draft);
-      await this.drafts.openWindow(draft.headerMessageId, { newDraft: true });
-      return draft;
+      return this._finalizeAndPersistNewMessage(draft, { popout: true, newDraft: true, typed });
     });
   }
 
@@ -218,7 +217,7 @@ export class NewDrafts {
   /** Lets packages prepare it, saves it, and shows it in a window of its own if that is wanted. */
   private async _finalizeAndPersistNewMessage(
     draft: Message,
-    { popout = false, typed }: NewMessageOptions = {},
+    { popout = false, newDraft = false, typed }: NewMessageOptions = {},
   ) {
     const { headerMessageId } = draft;
     prepareNewDraft(draft);
@@ -233,7 +232,7 @@ export class NewDrafts {
     const saved = session.draft()!;
     const isInSight = await saveInSight(session);
     if (!isInSight) typed?.giveTo(headerMessageId, 'other window');
-    if (popout || !isInSight) void this.drafts.openWindow(headerMessageId);
+    if (popout || !isInSight) await this.drafts.openWindow(headerMessageId, { newDraft });
     return { headerMessageId, draft: saved };
   }
 }
