@@ -93,6 +93,11 @@ describe('invitations', () => {
     const calendarId = bed.stored<CalendarJSON>('Calendar')[0]!.id;
     const ics = series.replace('METHOD:REQUEST\r\n', '').replace('NEEDS-ACTION', 'ACCEPTED');
     await engine.perform('SyncbackEventTask', { event: { ics }, calendarId });
+    // Without an invitation: the person has just deleted that date.
+    await engine.perform('EventRSVPTask', {
+      ...{ ics: meeting('REPLY', 'RECURRENCE-ID:20260119T110000Z', invited), messageId: '' },
+      ...{ icsRSVPStatus: 'DECLINED', to: 'ben@example.org', subject: 'Declined: Meeting' },
+    });
     // The same moment, in another zone.
     const date = ['RECURRENCE-ID:20260112T110000Z', 'SEQUENCE:2', invited];
     await arrive(meeting('REQUEST', ...date).replaceAll(':20260105T1', ':20260113T1'));
