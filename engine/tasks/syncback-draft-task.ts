@@ -1,5 +1,6 @@
+import { digestOfText } from '../../app/src/flux/models/utils/late-text-id';
 import { readClientDraft } from '../drafts/client-draft';
-import { idForDraft, showDraft } from '../drafts/draft-row';
+import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import { keepLateText, textOfSent } from '../drafts/late-text';
 import type { StoredDraft } from '../drafts/stored-drafts';
 import { replacedCopies } from '../drafts/unseen-text';
@@ -12,6 +13,7 @@ import type { TaskWork } from './task-work';
 interface SyncbackDraftTask extends TaskJSON {
   readonly headerMessageId: string;
   readonly draft: object;
+  readonly knownTexts?: readonly string[];
 }
 
 interface Notes {
@@ -29,7 +31,7 @@ const toldOfMissingFolder = new Set<string>();
 export const syncbackDraftTask: TaskWork<SyncbackDraftTask, Notes> = {
   lane: 'drafts',
 
-  shown: task => ({ ...task, draft: { ...task.draft, body: undefined } }),
+  shown: ({ knownTexts: _, ...task }) => ({ ...task, draft: { ...task.draft, body: undefined } }),
 
   prepare: ({ draft }, engine) => ({
     id: idForDraft(engine, readClientDraft(draft).hMsgId),
@@ -37,6 +39,8 @@ export const syncbackDraftTask: TaskWork<SyncbackDraftTask, Notes> = {
   }),
 
   changeLocally(change, task, notes, engine) {
+    const unknown = keepUnknownText(task, notes, engine);
+    if (unknown) showDraft(change, engine, unknown);
     const stored = store(task, notes, engine);
     if (!stored) return;
     showDraft(change, engine, stored);
@@ -45,8 +49,28 @@ export const syncbackDraftTask: TaskWork<SyncbackDraftTask, Notes> = {
     }
   },
 
-  beforeReset: store,
+  beforeReset(task, notes, mail) {
+    keepUnknownText(task, notes, mail);
+    store(task, notes, mail);
+  },
 };
+
+/**
+ * Makes a draft of its own of what another device has written since the window read the draft that it saves now:
+ * a browser may come back after a day without a connection.
+ */
+function keepUnknownText(
+  { draft: json, knownTexts }: SyncbackDraftTask,
+  { id, savedAt }: Notes,
+  mail: LocalMail,
+): StoredDraft | undefined {
+  const draft = readClientDraft(json);
+  const row = draftNamed(mail.store, draft.hMsgId);
+  const body = mail.store.body(id);
+  if (!knownTexts || !row || body === undefined) return undefined;
+  if (knownTexts.includes(digestOfText(body))) return undefined;
+  return keepLateText(mail, { ...row, body }, draft, savedAt);
+}
 
 /** In the state file; undefined when there is nothing to save any more. */
 function store(

@@ -222,7 +222,7 @@ export class DraftEditingSession extends QuenbyStore {
   /** Has the draft saved as it is now. */
   queueSave(draft: EditedDraft): SyncbackDraftTask {
     this.knownTexts.add(draft.body);
-    const task = new SyncbackDraftTask({ draft });
+    const task = new SyncbackDraftTask({ draft, knownTexts: this.knownTexts.digests() });
     Actions.queueTask(task);
     return task;
   }

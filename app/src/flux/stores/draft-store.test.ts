@@ -580,11 +580,13 @@ it.each([
 
 it('keeps what the person writes in a message that a feature sends meanwhile', async () => {
   const { session, headerMessageId } = await written();
-  session.changes.add({ body: '<div>And tea</div>' });
+  session.changes.add({ body: '<div>And cake</div>' });
   const { draft } = modules.SendDraftTask.forSending(session.draft()!);
   bed.mail.persist(new modules.SendDraftTask({ draft, status: 'remote' }));
-  await eventually(() => expect(saved()).toMatchObject([{ body: '<div>And tea</div>' }]));
-  expect(saved()[0].headerMessageId).not.toBe(headerMessageId);
+  // On a busy machine, drafts of earlier tests are saved meanwhile.
+  const kept = () => saved().filter(({ body }) => body === '<div>And cake</div>');
+  await eventually(() => expect(kept()).toHaveLength(1));
+  expect(kept()[0].headerMessageId).not.toBe(headerMessageId);
 });
 
 it('hands over the last words also while the draft is moving to another account', async () => {

@@ -9,6 +9,11 @@ const attributes = {
   ...Task.attributes,
   headerMessageId: Attributes.String({ modelKey: 'headerMessageId' }),
   draft: Attributes.Obj<Message>({ modelKey: 'draft', itemClass: Message }),
+  /**
+   * Digests of the texts in whose place this one comes. Any other was written elsewhere meanwhile, and stays as a
+   * draft of its own. Without them the save replaces whatever there is.
+   */
+  knownTexts: Attributes.Collection<string>({ modelKey: 'knownTexts' }),
 };
 
 export interface SyncbackDraftTask extends MembersOf<typeof attributes> {}

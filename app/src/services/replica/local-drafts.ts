@@ -4,6 +4,7 @@
  */
 import { Message } from '../../flux/models/message';
 import { isScheduled, scheduleOf } from '../../flux/models/send-schedule';
+import { digestOfText } from '../../flux/models/utils/late-text-id';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import type { Delta } from '../../flux/models/engine-protocol';
 import { DatabaseStore } from '../../flux/stores/database-store';
@@ -19,6 +20,7 @@ import { writeInTurn } from './write-queue';
 interface LocalSave extends DraftPlace {
   readonly id: string;
   readonly draft?: Message;
+  readonly knownTexts?: readonly string[] | undefined;
 }
 
 /** The last save of each draft, by Message-ID. */
@@ -39,7 +41,11 @@ const keyOf = ({ accountId, headerMessageId }: DraftPlace) =>
 export async function noteSave(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
   lastSaves.set(save.headerMessageId, save);
   undelivered.add(save.headerMessageId);
-  await writeNote(webDb, keyOf(save), save.id);
+  // What it was made of: until the service has it, another device may write on in the draft. Its own text may
+  // arrive there, and the page end before it is stored here: then it must not count as known either.
+  const own = digestOfText(save.draft?.body ?? '');
+  const madeOf = (save.knownTexts ?? []).filter(text => text !== own);
+  await writeNote(webDb, keyOf(save), [save.id, ...madeOf].join(' '));
 }
 
 /** Whether the service may lack what was written last. */
@@ -102,9 +108,19 @@ export async function undeliveredDrafts(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<readonly string[]> {
+  return [...(await notedSaves(webDb, accountId)).keys()];
+}
+
+/** By Message-ID: the known texts of each draft's last save. Earlier versions have noted none. */
+async function notedSaves(
+  webDb: BrowserDatabase,
+  accountId: string,
+): Promise<ReadonlyMap<string, string[]>> {
   const prefix = keyPrefix(accountId);
   const notes = await notesBeginning(webDb, prefix);
-  return notes.map(({ key }) => key.slice(prefix.length));
+  return new Map(
+    notes.map(({ key, value }) => [key.slice(prefix.length), value.split(' ').slice(1)]),
+  );
 }
 
 /** What an earlier page has left: to be called before anything of the account is applied. */
@@ -123,9 +139,9 @@ export async function savesToRepeat(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<readonly SyncbackDraftTask[]> {
-  const ids = await undeliveredDrafts(webDb, accountId);
+  const noted = await notedSaves(webDb, accountId);
   // Others are on their way at this moment.
-  const lost = ids.filter(id => toRepeat.has(id));
+  const lost = [...noted.keys()].filter(id => toRepeat.has(id));
   if (lost.length === 0) return [];
   const before = new Map(lastSaves);
   const stored = (headerMessageId: string) =>
@@ -139,7 +155,9 @@ export async function savesToRepeat(
     // Saved anew meanwhile. This text would come after the newer one, and take its place.
     if (lastSaves.get(headerMessageId) !== before.get(headerMessageId)) continue;
     const draft = drafts[index];
-    if (draft) saves.push(new SyncbackDraftTask({ draft }));
+    const knownTexts = noted.get(headerMessageId)!;
+    if (draft)
+      saves.push(new SyncbackDraftTask({ draft, ...(knownTexts.length > 0 && { knownTexts }) }));
     else void forgetSaves(webDb, { accountId, headerMessageId });
   }
   return saves;

@@ -1,11 +1,15 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
+/** Tells texts apart without keeping them. */
+export function digestOfText(text: string): string {
+  return bytesToHex(sha256(utf8ToBytes(text))).slice(0, 16);
+}
+
 /**
  * The Message-ID of the draft that keeps what was written while the message itself was leaving. The window and the
  * sync engine may both find such a text: named alike, it is kept once.
  */
 export function lateTextId(headerMessageId: string, text: string): string {
-  const digest = bytesToHex(sha256(utf8ToBytes(text)));
-  return `${digest.slice(0, 16)}.${headerMessageId}`;
+  return `${digestOfText(text)}.${headerMessageId}`;
 }

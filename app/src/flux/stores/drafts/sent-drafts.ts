@@ -6,7 +6,6 @@ import * as TypedAhead from '../../../services/typed-ahead/typed-ahead';
 import { Actions } from '../../actions';
 import type { Message } from '../../models/message';
 import { SEND_LATER, isDue, isHeld, scheduleOf } from '../../models/send-schedule';
-import { lateTextId } from '../../models/utils/late-text-id';
 import { SendDraftTask } from '../../tasks/send-draft-task';
 import { SyncbackMetadataTask } from '../../tasks/syncback-metadata-task';
 import { Task } from '../../tasks/task';
@@ -123,7 +122,7 @@ export class SentDrafts {
 
   /** What has been written since becomes a draft of its own, and the person goes on in that. */
   private async goOnBeside(draft: Message): Promise<void> {
-    const kept = await keepBeside(draft, lateTextId(draft.headerMessageId, draft.body ?? ''));
+    const kept = await keepBeside(draft);
     await draftStorage.stopDelivery(draft);
     await this.views.openWindow(kept.headerMessageId);
   }

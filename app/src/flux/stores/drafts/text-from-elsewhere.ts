@@ -1,33 +1,40 @@
 import { Actions } from '../../actions';
 import type { Message } from '../../models/message';
+import { digestOfText, lateTextId } from '../../models/utils/late-text-id';
 import { draftStorage } from './draft-storage';
 import { savingBeside } from './saving-beside';
 
-/** Saves come back from the sync engine, some of them after a newer one has begun. */
-const REMEMBERED = 10;
+/** Saves come back from the sync engine, some of them after many newer ones: a browser may have no connection. */
+const REMEMBERED = 100;
 
 /** The texts of a draft that a window has shown or saved. Any other was written elsewhere. */
 export class KnownTexts {
-  private readonly texts: string[] = [];
+  private readonly known: string[] = [];
 
   add(text: string): void {
-    if (!this.has(text)) this.texts.push(text);
-    if (this.texts.length > REMEMBERED) this.texts.shift();
+    if (!this.has(text)) this.known.push(digestOfText(text));
+    if (this.known.length > REMEMBERED) this.known.shift();
   }
 
   has(text: string): boolean {
-    return this.texts.includes(text);
+    return this.known.includes(digestOfText(text));
+  }
+
+  digests(): string[] {
+    return [...this.known];
   }
 }
 
 /**
  * Makes a draft of its own of what another computer has written, while somebody goes on here with an
- * older text: the next save of that would take its place everywhere.
+ * older text: the next save of that would take its place everywhere. The sync engine may have found it too.
  *
  * @returns the new draft, when views can show it
  */
-export async function keepBeside(saved: Message, headerMessageId?: string): Promise<Message> {
-  const task = savingBeside(saved, headerMessageId);
+export async function keepBeside(saved: Message): Promise<Message> {
+  const task = savingBeside(saved, lateTextId(saved.headerMessageId, saved.body ?? ''));
+  // Somebody may have gone on in it already.
+  task.knownTexts = [];
   Actions.queueTask(task);
   await draftStorage.show(task);
   return task.draft;
