@@ -2,6 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { DraftBed } from '../../../../testing/draft-bed';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { replicaIn } from '../../../../testing/replica-in-process';
+import { digestOfText } from '../../flux/models/utils/late-text-id';
 
 // Chosen as it loads, before the window is a browser's.
 vi.mock('../../flux/stores/drafts/draft-storage', async () => ({
@@ -38,3 +39,24 @@ it('waits until a browser that is busy with new mail has stored what was written
   const stored = database.sqlite.prepare("SELECT data FROM Message WHERE id = 'draft-new'").get();
   expect(JSON.stringify(stored)).toContain('Lunch at noon');
 });
+
+it('has the next page deliver what was written right before the browser was killed', async () => {
+  const { rememberUndelivered, savesToRepeat } =
+    await import('../../services/replica/local-drafts');
+  const { DraftFactory, DraftStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ id: 'draft-killed', body: 'Hi' });
+  const { changes } = DraftStore._createSession(draft.headerMessageId, draft);
+  bed.tasks.length = 0;
+  changes.add({ body: 'Hi B' });
+  changes.add({ body: 'Hi Ben' });
+  const replica = bed.modules.DatabaseStore._webDb!;
+  const repeated = async () => {
+    await rememberUndelivered(replica, draft.accountId);
+    const saves = await savesToRepeat(replica, draft.accountId);
+    return saves.find(({ headerMessageId }) => headerMessageId === draft.headerMessageId);
+  };
+  const save = { draft: { body: 'Hi Ben' }, knownTexts: [digestOfText('Hi')] };
+  await expect.poll(repeated, { timeout: 15_000 }).toMatchObject(save);
+  expect(bed.tasks).toEqual([]);
+  changes.clearDelayedCommit();
+}, 20_000);

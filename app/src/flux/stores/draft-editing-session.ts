@@ -1,4 +1,5 @@
 import { QuenbyStore } from '../../global/quenby-store';
+import { throttled } from '../../utils/throttle';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -25,6 +26,9 @@ import { whenTextIsHere } from './drafts/when-fetched';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 
+/** Seldom enough for a long text, which has to be made anew from the editor each time. */
+const BETWEEN_NOTES_MS = 4000;
+
 /** What belongs to the account that the draft lies in. */
 const MEMBERS_OF_ACCOUNT = ['id', 'version', 'accountId', 'threadId', 'folder'];
 
@@ -44,6 +48,7 @@ export class DraftEditingSession extends QuenbyStore {
     onAddChanges: changes => this.changeSetApplyChanges(changes),
     onCommit: () => this.changeSetCommit(),
   });
+  private readonly writeDownSoon = throttled(BETWEEN_NOTES_MS, () => this.writeDown());
   private shown: EditedDraft | null = null;
   private body = new DraftBody('');
   private readonly knownTexts = new KnownTexts();
@@ -209,6 +214,12 @@ export class DraftEditingSession extends QuenbyStore {
     }
     this.shown = next;
     this.trigger();
+    if (draftStorage.writeDown && this.changes.isDirty()) this.writeDownSoon();
+  }
+
+  private writeDown(): void {
+    if (this.isDestroyed || !this.changes.isDirty()) return;
+    draftStorage.writeDown?.(this.saveOf(this.shown!)).catch(AppEnv.reportError);
   }
 
   async changeSetCommit(): Promise<void> {
@@ -222,9 +233,13 @@ export class DraftEditingSession extends QuenbyStore {
   /** Has the draft saved as it is now. */
   queueSave(draft: EditedDraft): SyncbackDraftTask {
     this.knownTexts.add(draft.body);
-    const task = new SyncbackDraftTask({ draft, knownTexts: this.knownTexts.digests() });
+    const task = this.saveOf(draft);
     Actions.queueTask(task);
     return task;
+  }
+
+  private saveOf(draft: EditedDraft): SyncbackDraftTask {
+    return new SyncbackDraftTask({ draft, knownTexts: this.knownTexts.digests() });
   }
 
   /** @param keepsFiles for a person who may want the draft back */

@@ -41,15 +41,23 @@ export async function applyDrovanDeltas(
   await writeInTurn(webDb, () => store(webDb, lines, options), announceAll);
 }
 
-/** A draft as it has been written in this page, before the hosted service says anything about it. */
-export async function applyDraft(webDb: BrowserDatabase, draft: ModelJSON): Promise<void> {
+/**
+ * A draft as it has been written in this page, before the hosted service says anything about it.
+ *
+ * @param isTold whether views are to show it so
+ */
+export async function applyDraft(
+  webDb: BrowserDatabase,
+  draft: ModelJSON,
+  { isTold = true } = {},
+): Promise<void> {
   const write = async () => {
     const current = await draftToStore(webDb, draft);
     if (!current) return [];
     const line: Delta = { type: 'persist', modelClass: 'Message', modelJSONs: [current] };
     return storeLine(webDb, line, { deferSearchIndex: true });
   };
-  await writeInTurn(webDb, write, announceAll);
+  await writeInTurn(webDb, write, isTold ? announceAll : undefined);
 }
 
 /** The service has what was written in a draft after another device had sent it: it tells what became of that. */

@@ -1,5 +1,5 @@
 import { noteDiscards } from '../../../services/replica/discarded-drafts';
-import { forgetSaves } from '../../../services/replica/local-drafts';
+import { forgetSaves, noteSave } from '../../../services/replica/local-drafts';
 import { repeatDiscards } from '../../../services/replica/repeated-saves';
 import { applyDraft, unpersistModels } from '../../../services/replica/replica-writer';
 import { Actions } from '../../actions';
@@ -22,6 +22,15 @@ export const hostedDrafts: DraftStorage = {
   /** Without a replica, the sync engine at the service has to say that it has the draft. */
   async keep(save) {
     return (await saveInReplica(save.draft)) || desktopDrafts.keep(save);
+  },
+
+  /** As if it had been saved, and the service could not be told of it yet. */
+  async writeDown(save) {
+    const webDb = DatabaseStore._webDb;
+    if (!webDb || !save.draft.id) return;
+    const stored = applyDraft(webDb, save.draft.toJSON(), { isTold: false });
+    // Stored after the text: by itself, the note would have an older text delivered.
+    await Promise.all([stored, noteSave(webDb, save)]);
   },
 
   /** Views need not wait for the service to send the draft back. */

@@ -4,8 +4,8 @@ import { digestOfText, lateTextId } from '../../models/utils/late-text-id';
 import { draftStorage } from './draft-storage';
 import { savingBeside } from './saving-beside';
 
-/** Saves come back from the sync engine, some of them after many newer ones: a browser may have no connection. */
-const REMEMBERED = 100;
+/** For an hour of writing in a browser without a connection: the service still has what was saved before that. */
+const REMEMBERED = 300;
 
 /** The texts of a draft that a window has shown or saved. Any other was written elsewhere. */
 export class KnownTexts {
