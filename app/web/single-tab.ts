@@ -31,6 +31,14 @@ export async function claimReplica(giveUp: () => Promise<void>): Promise<void> {
   setStatus('Starting…');
 }
 
+/** Does it unless another tab is at work with the replica. */
+export async function whenReplicaIsFree(act: () => Promise<void>): Promise<void> {
+  if (!navigator.locks) return act();
+  await navigator.locks
+    .request(LOCK, { ifAvailable: true }, lock => (lock ? act() : undefined))
+    .catch(error => console.warn('[quenby] another tab has taken over:', error));
+}
+
 const pressed = (label: string) => new Promise<void>(resolve => appendBootButton(label, resolve));
 
 function claim(options: LockOptions, lost: () => void): Promise<boolean> {

@@ -101,3 +101,18 @@ it.each<[string, (draft: Message) => unknown]>([
   expect(ask).toHaveBeenCalledOnce();
   expect(reload).toHaveBeenCalledOnce();
 });
+
+it.each([
+  ['secret', null],
+  ['of somebody else', 'ann@example.org'],
+])('ends a sign-out (%s) whose page was closed too early', async (token, stays) => {
+  const { finishSignOut, isSignOutUnfinished } = await import('./sign-out');
+  const { storedIdentity } = await import('./stored-identity');
+  const signingOut = { token, replica: 'mailbox-1' };
+  localStorage.setItem('quenby.signingOut', JSON.stringify(signingOut));
+  const useReplica = vi.fn();
+  await finishSignOut(useReplica);
+  expect(useReplica).toHaveBeenCalledWith('mailbox-1');
+  expect(storedIdentity()?.emailAddress ?? null).toBe(stays);
+  expect(isSignOutUnfinished()).toBe(false);
+});

@@ -2,16 +2,24 @@ import { giveUpPage, prepareToLeave, reloadPage } from '../../environment/browse
 import { deleteWaitingFiles } from '../../flux/stores/attachments/waiting-files';
 import { hub } from '../../global/hub';
 import { localized } from '../../intl';
-import { deleteReplica } from '../browser-database';
+import { deleteReplica, nameOfReplica } from '../browser-database';
 import { mayDiscardChanges } from '../discarded-changes';
 import { draftsOnlyHere, notesBeginning, WRITTEN } from '../replica/replica-notes';
 import { tellService } from './ask-service';
 import { endSessionsOf } from './late-sign-out';
 import { expectRefusals } from './session-expiry';
-import { forgetPerson, identityOfPage } from './stored-identity';
+import { forgetPerson, identityOfPage, storedIdentity } from './stored-identity';
 
 /** What belongs to a session and goes with it. Settings stay for the next time. */
 const OF_SESSION = ['quenby.cursor.', 'quenby.windowstate.'];
+
+/** Whose mail is being deleted, and where it lies. Many people close the page before that is done. */
+const UNDER_WAY = 'quenby.signingOut';
+
+interface SignOut {
+  readonly token: string | undefined;
+  readonly replica: string;
+}
 
 /** So long a draft may take to reach the service before the person is asked. */
 const LONGEST_DELIVERY_MS = 3000;
@@ -39,6 +47,8 @@ export async function signOutEverywhere(): Promise<void> {
 /** Whatever fails costs only its own step. */
 async function endSession(): Promise<void> {
   coverPage();
+  const signOut: SignOut = { token: identityOfPage()?.token, replica: nameOfReplica() };
+  localStorage.setItem(UNDER_WAY, JSON.stringify(signOut));
   // What is being written reaches the service while there is somebody to send it.
   await prepareToLeave();
   expectRefusals();
@@ -56,12 +66,36 @@ async function endSession(): Promise<void> {
       .unsubscribe()
       .catch(error => console.warn('[session] push unsubscribe failed:', error));
   }
-  await deleteWaitingFiles().catch(error => console.warn('[session] files stay:', error));
-  await wipeReplica().catch(error => console.warn('[session] replica wipe failed:', error));
-  await clearNotices().catch(error => console.warn('[session] notices stay:', error));
+  await deleteMail();
+  localStorage.removeItem(UNDER_WAY);
   // Not before: as the page goes, it stores where the person was.
   window.addEventListener('pagehide', forgetSession);
   reloadPage();
+}
+
+async function deleteMail(): Promise<void> {
+  await deleteWaitingFiles().catch(error => console.warn('[session] files stay:', error));
+  await wipeReplica().catch(error => console.warn('[session] replica wipe failed:', error));
+  await clearNotices().catch(error => console.warn('[session] notices stay:', error));
+}
+
+export const isSignOutUnfinished = () => localStorage.getItem(UNDER_WAY) !== null;
+
+/**
+ * For the page after one that was closed while somebody signed out.
+ *
+ * @param useReplica makes the named one that of this page
+ */
+export async function finishSignOut(useReplica: (name: string) => void): Promise<void> {
+  const { token, replica }: SignOut = JSON.parse(localStorage.getItem(UNDER_WAY)!);
+  localStorage.removeItem(UNDER_WAY);
+  const isStored = token !== undefined && storedIdentity()?.token === token;
+  const tokens = isStored ? forgetPerson() : token ? [token] : [];
+  void endSessionsOf(tokens, '{}');
+  await (await pushSubscription())?.unsubscribe().catch(() => {});
+  useReplica(replica);
+  await deleteMail();
+  forgetSession();
 }
 
 /** Words that somebody typed now would be deleted with the mail. */
