@@ -46,6 +46,10 @@ it('makes way for a new build when nobody looks or writes, and else asks', async
     expect(replace).not.toHaveBeenCalled();
     document.body.lastElementChild!.remove();
   }
+  form.isUnsaved = true;
+  await look(true);
+  expect(replace).not.toHaveBeenCalled();
+  form.isUnsaved = false;
 
   let isDelivering = true;
   unloading.addUnloadCallback(() => !isDelivering);

@@ -50,7 +50,9 @@ function reloadWhenUnattended() {
 
 /** Also what has left the person's hands may still be on its way. */
 function isSafeToReload(): boolean {
-  if (document.querySelector(WRITING) || document.activeElement?.matches(EDITABLE)) return false;
+  // Some forms wait out of sight until the person comes back to them.
+  if (hasUnsavedForm() || document.querySelector(WRITING)) return false;
+  if (document.activeElement?.matches(EDITABLE)) return false;
   return unloading.runUnloadCallbacks();
 }
 
