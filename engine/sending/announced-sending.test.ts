@@ -63,3 +63,24 @@ it('tells them also of a draft whose text was not here then, after a new start',
   await bed.start();
   await expect.poll(moments, SOON).toEqual(['none']);
 }, 100_000);
+
+it('tells them that a draft stays which was deleted and taken out of the trash', async () => {
+  const headers = ['From: ann@example.org', 'To: ben@example.org'];
+  bed.server.deliver('ann@example.org', letter('Lunch', { headers }), 'Drafts');
+  const engine = await bed.start();
+  const row = await engine.waitForObject<MessageJSON>('Message');
+  await setMoment(engine, row, LATER);
+  await expect.poll(moments, SOON).toEqual([`${LATER}`]);
+  await engine.perform('DestroyDraftTask', { messageIds: [row.id] });
+  await expect.poll(() => bed.onServer('Trash'), SOON).toHaveLength(1);
+  await bed.otherProgram(async program => {
+    await program.mailboxOpen('Trash');
+    await program.messageMove('1:*', 'Drafts');
+  });
+  // Lists that were made before the deletion are passed over for a while.
+  const seen = () => {
+    engine.send({ type: 'wake-workers' });
+    return moments();
+  };
+  await expect.poll(seen, { ...SOON, interval: 1000 }).toEqual(['none']);
+}, 120_000);

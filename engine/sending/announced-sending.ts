@@ -60,12 +60,20 @@ export function keepPlannedSending(
   messageId: string,
   planned: PlannedSending | undefined,
 ): void {
-  if (!planned || planned.device === nameOfComputer(mail.state)) return;
+  if (!planned) return;
   const known = plannedSendingOf(mail, messageId);
   const { moment, version, device } = planned;
+  const owner = { class: 'Message', owner: messageId } as const;
+  if (device === nameOfComputer(mail.state)) {
+    if (known || !moment) return;
+    // Deleted here, and taken out of the trash since: others must not believe that it still leaves.
+    const value = { ...NOT_SCHEDULED };
+    mail.metadata.save(owner, { pluginId: SEND_LATER, v: version + 1, value });
+    mail.drafts.oweWord(messageId);
+    return;
+  }
   if (known && (known.version > version || known.moment === moment)) return;
   const value = moment ? { expiration: moment, setBy: device } : { ...NOT_SCHEDULED };
-  const owner = { class: 'Message', owner: messageId } as const;
   mail.metadata.save(owner, { pluginId: SEND_LATER, v: version, value });
   const message = change.message(messageId);
   if (message) change.saveMessage({ ...message, metadata: mail.metadata.ofMessage(messageId) });

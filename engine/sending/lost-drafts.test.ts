@@ -105,3 +105,22 @@ it('does not send a scheduled draft that lies in the trash when its time comes',
   expect(bed.server.received).toEqual([]);
   expect(await bed.onServer('Trash')).toHaveLength(1);
 }, 90_000);
+
+it('says nothing of a scheduled draft when the trash is emptied', async () => {
+  const laptop = await scheduled(LATER, telephone => telephone.messageMove('1:*', 'Trash'));
+  const { id } = await laptop.waitForObject<MessageJSON>(
+    'Message',
+    ({ folder }) => folder.role === 'trash',
+  );
+  await bed.otherProgram(async telephone => {
+    await telephone.mailboxOpen('Trash');
+    await telephone.messageDelete('1:*');
+  });
+  laptop.send({ type: 'wake-workers' });
+  await expect.poll(() => bed.stored('Message'), SOON).toEqual([]);
+  // The same draft, put back from a copy, is one like any other.
+  bed.server.deliver('ann@example.org', lunch('draft@example.org'), 'Drafts');
+  laptop.send({ type: 'wake-workers' });
+  await expect.poll(drafts, SOON).toEqual([['draft@example.org', undefined]]);
+  expect(bed.stored<MessageJSON>('Message')).toMatchObject([{ id, metadata: [] }]);
+}, 120_000);

@@ -29,6 +29,8 @@ export function wasToLeave({ draft, metadata }: MessageJSON): boolean {
 export async function followLostDraft(engine: Engine, draft: MessageJSON): Promise<void> {
   const { drafts, log, metadata } = engine;
   const owner = { class: 'Message', owner: draft.id } as const;
+  // Thrown away before, and now the trash has been emptied.
+  if (draft.folder.role === 'trash') return metadata.forget(owner);
   const setAt = metadata.setAt(owner, SEND_LATER) ?? 0;
   const copy = drafts.lastCopy(draft.id);
   const copies = copy ? [copy] : [];
