@@ -42,6 +42,19 @@ it('keeps the formats of what is pasted for the composer', () => {
   expect(take('draft')).toBeNull();
 });
 
+it('sends an answer as it was when the person sent it, unless they take that back', () => {
+  const press = (command: string) => field().dispatchEvent(new CustomEvent(command));
+  begin().giveTo('draft', 'this window');
+  field().value = 'Gladly';
+  press('composer:send-message');
+  field().dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab' }));
+  expect(field().readOnly).toBe(true);
+  press('core:undo');
+  expect(field().readOnly).toBe(false);
+  press('composer:send-message');
+  expect(take('draft')).toEqual({ parts: ['Gladly'], isToBeSent: true });
+});
+
 it('waits for whoever goes on typing, and loses nothing when no composer comes', () => {
   vi.useFakeTimers();
   const text = begin();

@@ -14,7 +14,6 @@ export class TypingField {
   private readonly giveFocusBack = noteFocus();
   private readonly element = document.createElement('textarea');
   private readonly pasted: PastedContent[] = [];
-  private isToBeSent = false;
 
   constructor() {
     const { element } = this;
@@ -27,8 +26,13 @@ export class TypingField {
       if (event.key === 'Tab') this.noteTab(event);
     });
     element.addEventListener('paste', event => this.notePaste(event));
-    // Short answers are often written and sent before their composer is there.
-    element.addEventListener('composer:send-message', () => (this.isToBeSent = true));
+    // Short answers are often written and sent before their composer is there. The next keys are no part of them.
+    element.addEventListener('composer:send-message', () => (element.readOnly = true));
+    element.addEventListener('core:undo', event => {
+      if (!this.isToBeSent) return;
+      event.stopPropagation();
+      element.readOnly = false;
+    });
     document.body.append(element);
     this.focus();
   }
@@ -39,6 +43,10 @@ export class TypingField {
       .filter(Boolean)
       .map(part => this.pasted[part.charCodeAt(0) - FIRST_SIGN] ?? part);
     return { parts, isToBeSent: this.isToBeSent };
+  }
+
+  private get isToBeSent(): boolean {
+    return this.element.readOnly;
   }
 
   isEmpty(): boolean {
@@ -54,9 +62,11 @@ export class TypingField {
   }
 
   putBefore({ parts, isToBeSent }: TypedText): void {
+    const { element } = this;
+    // Whoever has written on since looks at it first.
+    if (element.value === '') element.readOnly ||= isToBeSent;
     const text = parts.map(part => (typeof part === 'string' ? part : this.signFor(part)));
-    this.element.value = text.join('') + this.element.value;
-    this.isToBeSent ||= isToBeSent;
+    element.value = text.join('') + element.value;
     this.focus();
   }
 
@@ -89,6 +99,7 @@ export class TypingField {
   }
 
   private insert(text: string) {
+    if (this.isToBeSent) return;
     const { selectionStart, selectionEnd } = this.element;
     this.element.setRangeText(text, selectionStart, selectionEnd, 'end');
   }
