@@ -93,7 +93,7 @@ function Owner({ html, delay, ...props }: { readonly html: string } & OwnerProps
         else setValue(change.value);
       }}
       onUpdatedEditor={editor => (shown.editor = editor ?? shown.editor)}
-      onFileReceived={path => shown.files.push(path)}
+      onFileReceived={async path => shown.files.push(await path)}
       onBlobReceived={(_file, name) => shown.files.push(name)}
       onPictureReceived={async (picture, contentId) => {
         const given = await picture;

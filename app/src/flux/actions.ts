@@ -222,7 +222,8 @@ export interface SendForwardRequest extends AnswerContext {
 
 interface NewAttachment {
   readonly headerMessageId: string;
-  readonly filePath: string;
+  /** Of a picture that was pasted, it is known a moment later. */
+  readonly filePath: string | Promise<string>;
   readonly inline?: boolean;
   readonly contentId?: string;
   readonly onCreated?: (file: File) => void;

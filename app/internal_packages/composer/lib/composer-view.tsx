@@ -225,10 +225,10 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
     const common = {
       ref: this.editor,
       propsForPlugins: { draft, session, showsQuotedPictures: this.state.showsQuotedPictures },
-      onFileReceived: (filePath: string) => this.attachPath(filePath),
+      onFileReceived: (filePath: string | Promise<string>) => this.attachPath(filePath),
       onBlobReceived: (blob: globalThis.File) => this.attachBlob(blob),
       onPictureReceived: (picture: ReceivedPicture, contentId: string) =>
-        void this.attachCopiedPicture(picture, contentId),
+        this.attachCopiedPicture(picture, contentId),
       onDrop: (event: DragEvent) =>
         this.dropZone.current!._onDrop(event as DragEvent<HTMLDivElement>),
     };
@@ -341,20 +341,20 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   private readonly drop = ({ dataTransfer }: DragEvent) => {
     const attachmentPath = attachmentPathIn(dataTransfer);
-    for (const file of filesIn(dataTransfer)) void pathOf(file).then(path => this.attachPath(path));
+    for (const file of filesIn(dataTransfer)) this.attachPath(pathOf(file));
     if (attachmentPath) this.attachPath(attachmentPath);
   };
 
-  private attachPath(filePath: string) {
+  private attachPath(filePath: string | Promise<string>) {
     const { headerMessageId } = this.props.draft;
     Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
   }
 
-  private async attachCopiedPicture(picture: ReceivedPicture, contentId: string) {
+  private attachCopiedPicture(picture: ReceivedPicture, contentId: string) {
     const isPath = typeof picture === 'string';
     // Any web page can say that it copied one, so only our own attachments count.
     if (isPath && !AttachmentStore.isPathOfAttachment(picture)) return;
-    const filePath = isPath ? picture : await pathOf(await picture);
+    const filePath = isPath ? picture : Promise.resolve(picture).then(pathOf);
     Actions.addAttachment({
       filePath,
       contentId,

@@ -3,7 +3,7 @@ import { filesBridge, isBrowser } from '../../platform';
 import type { ReceivePicture } from './copied-pictures';
 
 export interface FileReceivers {
-  readonly onFileReceived?: (path: string) => void;
+  readonly onFileReceived?: (path: string | Promise<string>) => void;
   readonly onBlobReceived?: (blob: File, name: string) => void;
   readonly onPictureReceived?: ReceivePicture;
 }
@@ -32,7 +32,7 @@ export function handleFilePasted(
   if (!file) return false;
   const name = nameOfPasted(item!.type);
   if (!isBrowser()) {
-    void filesBridge.pathOf(file, name).then(onFileReceived);
+    onFileReceived?.(filesBridge.pathOf(file, name));
     return true;
   }
   onBlobReceived?.(file, name);

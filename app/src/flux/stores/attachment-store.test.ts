@@ -168,13 +168,14 @@ describe('a draft', () => {
     truncateSync(path, size);
     return path;
   };
-  const attach = (filePath: string, more = {}) =>
+  const attach = (filePath: string | Promise<string>, more = {}) =>
     Actions.addAttachment({ headerMessageId: 'h', filePath, ...more });
 
   it('gets copies of its files, and loses them again', async () => {
     const created = vi.fn();
     attach(fileOfPerson('plan.txt', 7), { inline: true, onCreated: created });
-    attach(fileOfPerson('list.txt', 7));
+    // What is pasted gets its path only then.
+    attach(Promise.resolve().then(() => fileOfPerson('list.txt', 7)));
     expect(await AttachmentStore.filesArrive('h')).toBe(true);
     expect(draft.files).toHaveLength(2);
     const file = draft.files.find(({ filename }) => filename === 'plan.txt')!;

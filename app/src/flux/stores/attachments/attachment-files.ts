@@ -3,7 +3,8 @@ import type { File } from '../../models/file';
 /** A file for a draft, as a path on the desktop or as what the browser has let the person pick. */
 export interface DraftAttachment<Source> {
   readonly headerMessageId: string;
-  readonly source: Source;
+  /** Whoever pastes something and sends at once wants it to go along, though it has yet to get a place. */
+  readonly source: Source | Promise<Source>;
   /** A picture within the text. */
   readonly inline?: boolean;
   /** What the text calls the picture when it shows there already. */

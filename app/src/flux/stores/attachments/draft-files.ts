@@ -48,11 +48,12 @@ export async function attach<Source>(
 }
 
 async function bring<Source>(
-  { headerMessageId, source, inline, contentId, onCreated }: DraftAttachment<Source>,
+  { headerMessageId, inline, contentId, onCreated, ...attachment }: DraftAttachment<Source>,
   factsOf: (source: Source) => FileFacts | Promise<FileFacts>,
   store: (file: File, source: Source) => Promise<void>,
 ): Promise<boolean> {
   try {
+    const source = await attachment.source;
     const facts = await factsOf(source);
     if (facts.size > MOST_BYTES) {
       throw new Error(

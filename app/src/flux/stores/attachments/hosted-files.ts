@@ -134,8 +134,9 @@ async function uploadAtOnce(accountId: string, file: File, content: Blob): Promi
 }
 
 /** Adds a file that was dropped or pasted, by the path under which this page knows it. */
-export async function attachFromPage(attachment: DraftAttachment<string>): Promise<void> {
-  await attachFromBrowser({ ...attachment, source: fileAt(attachment.source) });
+export function attachFromPage(attachment: DraftAttachment<string>): Promise<void> {
+  const source = Promise.resolve(attachment.source).then(fileAt);
+  return attachFromBrowser({ ...attachment, source });
 }
 
 /** Whether a browser's tab shows it. A known type says more than the name. */
