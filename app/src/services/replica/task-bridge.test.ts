@@ -7,6 +7,7 @@ import { Account } from '../../flux/models/account';
 import { Event } from '../../flux/models/event';
 import { Message } from '../../flux/models/message';
 import { Thread } from '../../flux/models/thread';
+import { Todo } from '../../flux/models/todo';
 import type { DatabaseChangeRecord } from '../../flux/stores/database-change-record';
 import { DatabaseObjectRegistry } from '../../registries/database-object-registry';
 import { notesBeginning, WRITTEN } from './replica-notes';
@@ -20,7 +21,8 @@ let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/destroy-model-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-event-task') &
-  typeof import('../../flux/tasks/syncback-metadata-task');
+  typeof import('../../flux/tasks/syncback-metadata-task') &
+  typeof import('../../flux/tasks/syncback-todo-task');
 let drafts: typeof import('./local-drafts');
 let savedDraftsIn: typeof import('../../flux/stores/drafts/saved-drafts').savedDraftsIn;
 const told: DatabaseChangeRecord[] = [];
@@ -57,6 +59,7 @@ beforeAll(async () => {
     ...(await import('../../flux/tasks/syncback-draft-task')),
     ...(await import('../../flux/tasks/syncback-event-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
+    ...(await import('../../flux/tasks/syncback-todo-task')),
   };
   DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
@@ -65,6 +68,7 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('DestroyModelTask', () => tasks.DestroyModelTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   DatabaseObjectRegistry.register('SyncbackEventTask', () => tasks.SyncbackEventTask);
+  DatabaseObjectRegistry.register('SyncbackTodoTask', () => tasks.SyncbackTodoTask);
   drafts = await import('./local-drafts');
   ({ savedDraftsIn } = await import('../../flux/stores/drafts/saved-drafts'));
   (await import('./task-bridge')).startBrowserTaskBridge();
@@ -310,6 +314,38 @@ it('shows what was done to events without a connection, and does it with the nex
   const done = posted.flatMap(({ message: { task } }) => task.event?.ics ?? task.modelId ?? []);
   expect(done).toEqual([event.ics, changed.ics, id]);
   expect(await notesBeginning(replicaIn(database), WRITTEN)).toEqual([]);
+});
+
+it('shows a to-do that was made without a connection once, in whatever list its server keeps it', async () => {
+  const { rememberWriting } = await import('./written-tasks');
+  const { applyDrovanDeltas } = await import('./replica-writer');
+  const { AccountStore } = await import('../../flux/stores/account-store');
+  const account = new Account({ emailAddress: 'ann@x.org' });
+  vi.spyOn(AccountStore, 'accountForId').mockReturnValue(account);
+  const replica = replicaIn(database);
+  const [accountId, calendarId] = ['todos', 'home'];
+  await rememberWriting(replica, accountId);
+  const make = async (icsuid: string) => {
+    const todo = new Todo({ accountId, calendarId, icsuid, ics: 'BEGIN:VCALENDAR' });
+    Actions.queueTask(new tasks.SyncbackTodoTask({ accountId, calendarId, todo }));
+    await seconds(1);
+  };
+  const arrive = async (id: string, icsuid: string) => {
+    const json = { id, aid: accountId, cid: 'errands', icsuid, etag: '', __cls: 'Todo' };
+    await applyDrovanDeltas(replica, [{ type: 'persist', modelClass: 'Todo', modelJSONs: [json] }]);
+    await seconds(1);
+  };
+  const shown = () => database.sqlite.prepare('SELECT id FROM Todo ORDER BY rowid').pluck().all();
+  answers = Array(40).fill(0);
+  await make('bread');
+  expect(shown()).toHaveLength(1);
+  await arrive('of the engine', 'bread');
+  expect(shown()).toEqual(['of the engine']);
+  // From now on the list is known, and with it the id that the engine will give.
+  await make('milk');
+  const id = new ObjectIds('ann@x.org').davObject('errands', 'milk');
+  expect(shown()).toEqual(['of the engine', id]);
+  await seconds(20);
 });
 
 it('deletes a draft once the service is there again, but not one that has come back', async () => {

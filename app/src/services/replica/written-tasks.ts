@@ -6,6 +6,7 @@
 import type { Delta } from '../../flux/models/engine-protocol';
 import type { ModelJSON } from '../../flux/models/utils/model-json';
 import { AccountStore } from '../../flux/stores/account-store';
+import { DatabaseStore } from '../../flux/stores/database-store';
 import type { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
 import type { BrowserDatabase } from '../browser-database';
@@ -58,6 +59,9 @@ const CHANGES: Readonly<Record<string, (task: WrittenTask) => Delta | null>> = {
 /** By account, in their order: a later one can change what an earlier one makes. */
 const waiting = new Map<string, WrittenTask[]>();
 const underWay = new Map<string, Promise<void>>();
+/** Also of those that it has yet to bring to their server: only a page knows of no such mark. */
+const IS_OF_SERVICE = '(etag IS NOT NULL)';
+
 /** Accounts for which the service could not be reached the last time. */
 const away = new Set<string>();
 
@@ -77,6 +81,20 @@ export async function rememberWriting(webDb: BrowserDatabase, accountId: string)
   const known = tasks.map(({ id }) => id);
   const former = notes.map(({ value }) => JSON.parse(value) as WrittenTask);
   tasks.unshift(...former.filter(({ id }) => !known.includes(id)));
+  followTodos(webDb);
+}
+
+let isFollowingTodos = false;
+
+function followTodos(webDb: BrowserDatabase): void {
+  if (isFollowingTodos) return;
+  isFollowingTodos = true;
+  const drop = () =>
+    dropStandIns(webDb).catch(error => console.warn('[task-bridge] to-dos stand twice:', error));
+  void drop();
+  DatabaseStore.listen(({ type, objectClass }) => {
+    if (type === 'persist' && objectClass === 'Todo') void drop();
+  });
 }
 
 /** Delivers it after all that was written before. Fails when the service cannot be reached. */
@@ -154,14 +172,36 @@ async function show(webDb: BrowserDatabase, task: WrittenTask): Promise<void> {
     if (!change) return;
     const known = await Promise.all(
       change.modelJSONs.map(async json => {
-        const id = json['id'] ?? (await idOfNew(task.aid, json));
-        return id ? [{ ...json, id, aid: task.aid }] : [];
+        const isNewTodo = change.modelClass === 'Todo' && !json['id'];
+        const shown = isNewTodo ? { ...json, cid: await listOfNewTodo(webDb, task, json) } : json;
+        const id = shown['id'] ?? (await idOfNew(task.aid, shown));
+        return id ? [{ ...shown, id, aid: task.aid }] : [];
       }),
     );
     await applyDrovanDeltas(webDb, [{ ...change, modelJSONs: known.flat() }]);
   } catch (error) {
     console.warn('[task-bridge] could not show what was done:', error);
   }
+}
+
+/** Many servers keep to-dos apart from the calendar that the task names, and the engine finds their list. */
+async function listOfNewTodo(
+  webDb: BrowserDatabase,
+  { aid }: WrittenTask,
+  { cid }: ModelJSON,
+): Promise<unknown> {
+  const sql = `SELECT DISTINCT calendarId FROM Todo WHERE accountId = ? AND ${IS_OF_SERVICE}`;
+  const lists = (await webDb.all(sql, [aid])).map(row => row['calendarId']);
+  return lists.includes(cid) || lists.length !== 1 ? cid : lists[0];
+}
+
+/** Deletes to-dos that were shown here until the service had them, and came back in another list. */
+async function dropStandIns(webDb: BrowserDatabase): Promise<void> {
+  const sql = `SELECT id, accountId AS aid FROM Todo AS shown WHERE NOT ${IS_OF_SERVICE} AND EXISTS
+    (SELECT 1 FROM Todo WHERE icsuid = shown.icsuid AND accountId = shown.accountId AND ${IS_OF_SERVICE})`;
+  const modelJSONs = (await webDb.all(sql)) as readonly ModelJSON[];
+  if (modelJSONs.length === 0) return;
+  await applyDrovanDeltas(webDb, [{ type: 'unpersist', modelClass: 'Todo', modelJSONs }]);
 }
 
 function inOtherGroups({ contacts, group, direction }: WrittenTask): Delta {
