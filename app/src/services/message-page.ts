@@ -95,7 +95,8 @@ function isFor(element: Element, { selectorText }: CSSStyleRule): boolean {
 /** As a drawing would show it: null when it would show nothing, or when it is no colour. */
 function paintedColor(value: string | null): PaintedColor | null {
   if (!value) return null;
-  const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
+  const pen = document.createElement('canvas').getContext('2d', { willReadFrequently: true });
+  if (!pen) return null; // short of memory: the message shows all the same
   pen.fillStyle = 'transparent';
   // Old attributes do without the sign.
   pen.fillStyle = /^[\da-f]{6}$/i.test(value) ? `#${value}` : value;
