@@ -32,8 +32,9 @@ export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture
     if (gesture === 'drag') noteDragged(editor, data);
     const children = selectedBlocks(editor);
     if (children.length === 0) return;
-    // Who cuts all of an item moves the item, but who copies it may want its words.
-    const item = gesture === 'cut' && selectedItem(editor);
+    // Who cuts or drags all of an item moves the item, but who copies it may want its words.
+    const isMoved = gesture === 'cut' || gesture === 'drag';
+    const item = isMoved && selectedItem(editor);
     const fragment = JSON.stringify(item ? [item] : children);
     data.setData(FRAGMENT_TYPE, fragment);
     notePictures(data, fragment, editor.propsForPlugins.draft?.files);

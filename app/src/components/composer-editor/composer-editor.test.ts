@@ -445,6 +445,31 @@ describe('the clipboard', () => {
     expect(await html()).toBe(`<ul>${items}</ul>`);
   });
 
+  /** From the word, which is selected, to the end of the line with the other. */
+  async function dragText(word: string, other: string) {
+    await page.waitForFunction(text => `${document.getSelection()}`.includes(text), word);
+    const placeOf = async (text: string) => {
+      const box = await page.getByText(text, { exact: true }).first().boundingBox();
+      return [box!.x, box!.y + box!.height / 2] as const;
+    };
+    const [x, y] = await placeOf(word);
+    const [toX, toY] = await placeOf(other);
+    await page.mouse.move(x + 8, y);
+    await page.mouse.down();
+    await page.mouse.move(toX + 60, toY, { steps: 5 });
+    await page.mouse.up();
+  }
+
+  it('moves an item of a list by dragging it', async () => {
+    await open('<ul><li>one</li><li>two</li><li>three</li></ul>');
+    await page.evaluate(() => {
+      const editor = tested.shown.editor!;
+      editor.select({ anchor: editor.start([0, 2]), focus: editor.end([0, 2]) });
+    });
+    await dragText('three', 'one');
+    await expect.poll(html).toBe('<ul><li>one</li><li>three</li><li>two</li></ul>');
+  });
+
   it('moves a text together with the table at its end', async () => {
     const table = '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>';
     await open(`<div>one</div>${table}<div>two</div>`, 'start');
@@ -452,17 +477,7 @@ describe('the clipboard', () => {
       const editor = tested.shown.editor!;
       editor.select({ anchor: editor.start([0]), focus: editor.end([1]) });
     });
-    await page.waitForFunction(() => document.getSelection()!.toString().includes('one'));
-    const placeOf = async (text: string) => {
-      const box = await page.getByText(text, { exact: true }).first().boundingBox();
-      return [box!.x, box!.y + box!.height / 2] as const;
-    };
-    const [x, y] = await placeOf('one');
-    const [toX, toY] = await placeOf('two');
-    await page.mouse.move(x + 8, y);
-    await page.mouse.down();
-    await page.mouse.move(toX + 60, toY, { steps: 5 });
-    await page.mouse.up();
+    await dragText('one', 'two');
     // Behind the word that it is dropped on, and out of its former place.
     await expect.poll(html).toBe(`<br/><div>twoone</div>${table}<br/>`);
   });
@@ -470,7 +485,10 @@ describe('the clipboard', () => {
   it('copies words of a quote without the quote', async () => {
     await open('a<blockquote><div>some words</div><div>b</div></blockquote>');
     await type('<ArrowUp><Home><Control+Shift+ArrowRight>');
-    await page.waitForFunction(() => tested.shown.editor!.selection!.focus.offset > 0);
+    await page.waitForFunction(() => {
+      const { anchor, focus } = tested.shown.editor!.selection!;
+      return anchor.offset === 0 && focus.offset > 0;
+    });
     expect(await copy()).toMatchObject({ 'text/plain': 'some', 'text/html': '<div>some</div>' });
   });
 
