@@ -76,7 +76,9 @@ export class PageInProcess {
     });
     this.answerRequests(new OpenPlaces({ ...surroundings, temporaryPath: folder }));
 
-    vi.stubGlobal('window', { quenbyHost: this.host(windowType) });
+    // The editor asks on which system it runs as soon as it is loaded.
+    const navigator = { platform: 'Linux x86_64', userAgent: '' };
+    vi.stubGlobal('window', { quenbyHost: this.host(windowType), navigator });
     const { setTimeout } = globalThis;
     vi.stubGlobal('setTimeout', (...args: Parameters<typeof setTimeout>) => {
       const timer = setTimeout(...args);
