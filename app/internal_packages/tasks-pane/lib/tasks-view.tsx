@@ -125,7 +125,8 @@ export function dueText(due: number): string {
   const date = new Date(due * 1000);
   const isThisYear = date.getFullYear() === new Date().getFullYear();
   return date.toLocaleDateString(Platform.systemLanguage, {
-    ...{ month: 'short', day: 'numeric' },
+    month: 'short',
+    day: 'numeric',
     ...(!isThisYear && { year: 'numeric' }),
   });
 }

@@ -228,7 +228,11 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       windowKey: composerWindowKey(headerMessageId),
       windowProps: {
         ...options,
-        ...{ headerMessageId, draftJSON, isSaved, showsQuotedPictures, isTypedAhead },
+        headerMessageId,
+        draftJSON,
+        isSaved,
+        showsQuotedPictures,
+        isTypedAhead,
       },
       title: options.newDraft ? localized('New Message') : localized('Message'),
     });
