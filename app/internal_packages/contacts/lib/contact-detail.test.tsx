@@ -76,7 +76,10 @@ vi.mock('quenby-exports', async () => {
 });
 
 afterEach(() => {
-  state.editing = false;
+  act(() => {
+    state.editing = false;
+    state.change();
+  });
   removeRendered();
 });
 
@@ -204,7 +207,7 @@ it('keeps the form while the person searches for somebody else, and closes it wi
     state.change();
   });
   // Nothing else could be edited or added any more.
-  expect(state.editing).toBe(false);
+  expect([state.editing, isFormUnsaved()]).toEqual([false, false]);
   state.isListed = true;
 });
 

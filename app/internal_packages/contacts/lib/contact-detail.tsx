@@ -46,6 +46,10 @@ export function ContactDetail() {
       else Actions.setFocus({ collection: 'contact', item: editing === 'new' ? null : contact });
     });
   }, [shownId, editing]);
+  useEffect(() => {
+    // Whoever only looks at another view goes on editing.
+    if (!editing) typedContact.keep(undefined);
+  }, [editing]);
   const coversList = isCompact && Boolean(shownId || editing);
   useEffect(() => (coversList ? closeByGoingBack(() => void goBack()) : undefined), [coversList]);
   return (
@@ -129,13 +133,6 @@ function ContactEditor({ contact }: { readonly contact: Contact }) {
     const isUnsaved = Object.keys(changes).length > 0;
     typedContact.keep(isUnsaved ? { key, changes, former } : undefined);
   }, [changes, former]);
-  useEffect(
-    () => () => {
-      // Else the person has only gone to another view.
-      if (Store.editing() !== key) typedContact.keep(undefined);
-    },
-    [],
-  );
   const change = (changed: ContactFormData) => {
     const touched = Object.keys(changed).map(field => [field, Reflect.get(data, field)]);
     setFormer(earlier => ({ ...Object.fromEntries(touched), ...earlier }));
