@@ -58,14 +58,14 @@ it.each(['POST /mail/:mailbox/tasks', 'PUT /v1/mailrules/x'])(
   async line => {
     const stolen = await bed.signIn(bed.ben);
     const [method, path = ''] = filled(line, await bed.mailboxOf(stolen)).split(' ');
-    const headers = { ...authorization(stolen), 'Content-Length': 2 };
+    // By its answer to this the service shows that it has begun with the request.
+    const headers = { ...authorization(stolen), 'Content-Length': 2, Expect: '100-continue' };
     const sending = request(`${bed.site}${path}`, { method, headers });
     const answer = once(sending, 'response');
-    sending.write('{');
-    await once(sending, 'socket');
-    await expect.poll(() => sending.socket?.bytesWritten).toBeGreaterThan(0);
+    sending.flushHeaders();
+    await once(sending, 'continue');
     await bed.ask('POST /v1/auth/logout', { as: stolen });
-    sending.end('}');
+    sending.end('{}');
     const [{ statusCode }] = (await answer) as [IncomingMessage];
     expect(statusCode).toBe(401);
   },
