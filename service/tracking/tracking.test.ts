@@ -7,6 +7,8 @@ import { placesOf } from '../../app/src/config/service-places';
 import { clientDraft, person } from '../../testing/client-draft';
 import { engineAccount, removeEngineProgram, startEngine } from '../../testing/engine';
 import { ServiceBed } from '../../testing/service-bed';
+import type { Service } from '../service';
+import { Tracking } from './tracking';
 
 const bed = new ServiceBed();
 const [OPEN, LINK] = ['a'.repeat(22), 'b'.repeat(22)];
@@ -36,6 +38,17 @@ const follow = (path: string, recipient = '', method = 'GET') =>
       redirect: 'manual',
     },
   );
+
+it('leads readers on while there is no room to count them', () => {
+  const told = {
+    withToken: () => ({ value: { links: [{ url, click_count: 0, click_data: [] }] } }),
+    save() {
+      throw Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' });
+    },
+  };
+  const tracking = new Tracking({ told } as unknown as Service);
+  expect(tracking.follow(LINK, 0, undefined, true)).toBe(url);
+});
 
 it('tells apart who has opened a message and followed its link', async () => {
   const reader = await bed.stream(bed.ann);

@@ -1,3 +1,4 @@
+import { hasNoRoom } from '../../engine/database/sqlite-file';
 import type { MessageJSON, TaskJSON } from '../../engine/model-json';
 import { ownTaskId } from '../mail/own-tasks';
 import type { Service } from '../service';
@@ -91,7 +92,12 @@ export class Tracking {
     const isTheirs = recipient !== undefined && told.recipients.includes(recipient.toLowerCase());
     const event = { ...(isTheirs && { recipient }), timestamp: Math.floor(Date.now() / 1000) };
     const value = change(told.value, event);
-    this.service.told.save({ ...told, value }, { isOwed: told.owner === '' });
+    try {
+      this.service.told.save({ ...told, value }, { isOwed: told.owner === '' });
+    } catch (error) {
+      // While our disk is full readers still have to get where the link leads.
+      if (!hasNoRoom(error)) throw error;
+    }
   }
 
   /** Writes on our own copies what has been counted, as soon as they are there. */
