@@ -41,7 +41,7 @@ it('waits until a browser that is busy with new mail has stored what was written
 });
 
 it('has the next page deliver what was written right before the browser was killed', async () => {
-  const { rememberUndelivered, savesToRepeat } =
+  const { noteSave, rememberUndelivered, savesToRepeat } =
     await import('../../services/replica/local-drafts');
   const { DraftFactory, DraftStore } = bed.modules;
   const draft = await DraftFactory.createDraft({ id: 'draft-killed', body: 'Hi' });
@@ -58,5 +58,9 @@ it('has the next page deliver what was written right before the browser was kill
   const save = { draft: { body: 'Hi Ben' }, knownTexts: [digestOfText('Hi')] };
   await expect.poll(repeated, { timeout: 15_000 }).toMatchObject(save);
   expect(bed.tasks).toEqual([]);
+  // Whoever goes on there before the service can be reached has seen no more than that text.
+  const next = new bed.modules.SyncbackDraftTask({ draft, knownTexts: ['later'] });
+  await noteSave(replica, next);
+  expect(next.knownTexts).toEqual([digestOfText('Hi'), 'later']);
   changes.clearDelayedCommit();
 }, 20_000);

@@ -261,6 +261,7 @@ export class DraftEditingSession extends QuenbyStore {
       draftStorage.waitingSaveOf(headerMessageId),
     ]);
     if (waiting) Object.assign(waiting.draft, { id: stored?.id ?? waiting.draft.id });
+    this.knownTexts.addDigests(waiting?.knownTexts ?? []);
     this.isWaiting = waiting !== undefined;
     return waiting?.draft ?? stored;
   }

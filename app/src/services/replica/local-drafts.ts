@@ -20,7 +20,7 @@ import { writeInTurn } from './write-queue';
 interface LocalSave extends DraftPlace {
   readonly id: string;
   readonly draft?: Message;
-  readonly knownTexts?: readonly string[] | undefined;
+  knownTexts?: string[] | undefined;
 }
 
 /** The last save of each draft, by Message-ID. */
@@ -29,6 +29,8 @@ const lastSaves = new Map<string, LocalSave>();
 const undelivered = new Set<string>();
 /** Drafts whose last save did not reach the service, to be repeated with the next connection. */
 const toRepeat = new Set<string>();
+/** By Message-ID: what the last save in an earlier page was made of. The service may still have that. */
+const formerTexts = new Map<string, readonly string[]>();
 /** Messages that the person has sent, while the service is being told of it. */
 const departing = new Set<string>();
 /** What has left since the page began: the message itself comes a moment later. */
@@ -38,7 +40,10 @@ const keyPrefix = (accountId: string) => `${SAVED_HERE}${accountId}.`;
 const keyOf = ({ accountId, headerMessageId }: DraftPlace) =>
   keyPrefix(accountId) + headerMessageId;
 
+/** Adds to the save what it was made of in earlier pages. */
 export async function noteSave(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
+  const former = formerTexts.get(save.headerMessageId) ?? [];
+  if (save.knownTexts) save.knownTexts = [...new Set([...former, ...save.knownTexts])];
   lastSaves.set(save.headerMessageId, save);
   undelivered.add(save.headerMessageId);
   // What it was made of: until the service has it, another device may write on in the draft. Its own text may
@@ -93,6 +98,7 @@ export async function forgetSaves(webDb: BrowserDatabase, draft: DraftPlace): Pr
     lastSaves.delete(draft.headerMessageId);
     undelivered.delete(draft.headerMessageId);
     toRepeat.delete(draft.headerMessageId);
+    formerTexts.delete(draft.headerMessageId);
   }
   await removeNote(webDb, keyOf(draft));
 }
@@ -128,9 +134,10 @@ export async function rememberUndelivered(
   webDb: BrowserDatabase,
   accountId: string,
 ): Promise<void> {
-  for (const id of await undeliveredDrafts(webDb, accountId)) {
+  for (const [id, knownTexts] of await notedSaves(webDb, accountId)) {
     undelivered.add(id);
     toRepeat.add(id);
+    formerTexts.set(id, knownTexts);
   }
 }
 

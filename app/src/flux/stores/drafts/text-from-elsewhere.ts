@@ -12,8 +12,13 @@ export class KnownTexts {
   private readonly known: string[] = [];
 
   add(text: string): void {
-    if (!this.has(text)) this.known.push(digestOfText(text));
-    if (this.known.length > REMEMBERED) this.known.shift();
+    this.addDigests([digestOfText(text)]);
+  }
+
+  /** Those of another window or an earlier run, from a save that is still to be delivered. */
+  addDigests(digests: readonly string[]): void {
+    this.known.push(...digests.filter(digest => !this.known.includes(digest)));
+    this.known.splice(0, this.known.length - REMEMBERED);
   }
 
   has(text: string): boolean {
