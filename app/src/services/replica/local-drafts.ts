@@ -2,6 +2,7 @@
  * Drafts as they were written in this browser. They stand until the hosted service has them, whatever it
  * says of older ones, and also when the page goes before that.
  */
+import type { Statement } from '../../flux/models/database-rows';
 import { Message } from '../../flux/models/message';
 import { isScheduled, scheduleOf } from '../../flux/models/send-schedule';
 import { digestOfText } from '../../flux/models/utils/late-text-id';
@@ -14,7 +15,7 @@ import { SendDraftTask } from '../../flux/tasks/send-draft-task';
 import { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 import type { Task } from '../../flux/tasks/task';
 import type { BrowserDatabase } from '../browser-database';
-import { notesBeginning, removeNote, SAVED_HERE, writeNote } from './replica-notes';
+import { notesBeginning, noteStatement, removeNote, SAVED_HERE } from './replica-notes';
 import { writeInTurn } from './write-queue';
 
 interface LocalSave extends DraftPlace {
@@ -40,17 +41,26 @@ const keyPrefix = (accountId: string) => `${SAVED_HERE}${accountId}.`;
 const keyOf = ({ accountId, headerMessageId }: DraftPlace) =>
   keyPrefix(accountId) + headerMessageId;
 
-/** Adds to the save what it was made of in earlier pages. */
 export async function noteSave(webDb: BrowserDatabase, save: LocalSave): Promise<void> {
-  const former = formerTexts.get(save.headerMessageId) ?? [];
+  const { sql, values } = noteOfSave(save);
+  await writeInTurn(webDb, () => webDb.run(sql, values)).catch(() => {});
+}
+
+/**
+ * Notes the save for this page, and gives the note that the replica is to have for the next one. The save also gets
+ * what it was made of in earlier pages.
+ */
+export function noteOfSave(save: LocalSave): Statement {
+  const { id, draft, headerMessageId } = save;
+  const former = formerTexts.get(headerMessageId) ?? [];
   if (save.knownTexts) save.knownTexts = [...new Set([...former, ...save.knownTexts])];
-  lastSaves.set(save.headerMessageId, save);
-  undelivered.add(save.headerMessageId);
+  lastSaves.set(headerMessageId, save);
+  undelivered.add(headerMessageId);
   // What it was made of: until the service has it, another device may write on in the draft. Its own text may
   // arrive there, and the page end before it is stored here: then it must not count as known either.
-  const own = digestOfText(save.draft?.body ?? '');
+  const own = digestOfText(draft?.body ?? '');
   const madeOf = (save.knownTexts ?? []).filter(text => text !== own);
-  await writeNote(webDb, keyOf(save), [save.id, ...madeOf].join(' '));
+  return noteStatement(keyOf(save), [id, ...madeOf].join(' '));
 }
 
 /** Whether the service may lack what was written last. */
@@ -163,8 +173,7 @@ export async function savesToRepeat(
     if (lastSaves.get(headerMessageId) !== before.get(headerMessageId)) continue;
     const draft = drafts[index];
     const knownTexts = noted.get(headerMessageId)!;
-    if (draft)
-      saves.push(new SyncbackDraftTask({ draft, ...(knownTexts.length > 0 && { knownTexts }) }));
+    if (draft) saves.push(new SyncbackDraftTask({ draft, knownTexts }));
     else void forgetSaves(webDb, { accountId, headerMessageId });
   }
   return saves;

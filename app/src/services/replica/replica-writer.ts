@@ -45,17 +45,20 @@ export async function applyDrovanDeltas(
  * A draft as it has been written in this page, before the hosted service says anything about it.
  *
  * @param isTold whether views are to show it so
+ * @param alongside stored together with the draft, or not at all
  */
 export async function applyDraft(
   webDb: BrowserDatabase,
   draft: ModelJSON,
-  { isTold = true } = {},
+  { isTold = true, alongside = [] }: { isTold?: boolean; alongside?: readonly Statement[] } = {},
 ): Promise<void> {
   const write = async () => {
     const current = await draftToStore(webDb, draft);
     if (!current) return [];
     const line: Delta = { type: 'persist', modelClass: 'Message', modelJSONs: [current] };
-    return storeLine(webDb, line, { deferSearchIndex: true });
+    const stored = await storeLine(webDb, line, { deferSearchIndex: true });
+    await webDb.batch(alongside);
+    return stored;
   };
   await writeInTurn(webDb, write, isTold ? announceAll : undefined);
 }

@@ -1,5 +1,5 @@
 import { noteDiscards } from '../../../services/replica/discarded-drafts';
-import { forgetSaves, noteSave } from '../../../services/replica/local-drafts';
+import { forgetSaves, noteOfSave } from '../../../services/replica/local-drafts';
 import { repeatDiscards } from '../../../services/replica/repeated-saves';
 import { applyDraft, unpersistModels } from '../../../services/replica/replica-writer';
 import { Actions } from '../../actions';
@@ -28,9 +28,9 @@ export const hostedDrafts: DraftStorage = {
   async writeDown(save) {
     const webDb = DatabaseStore._webDb;
     if (!webDb || !save.draft.id) return;
-    const stored = applyDraft(webDb, save.draft.toJSON(), { isTold: false });
-    // Stored after the text: by itself, the note would have an older text delivered.
-    await Promise.all([stored, noteSave(webDb, save)]);
+    // Without the text, the note would have an older one delivered; without the note, the text would be replaced.
+    const alongside = [noteOfSave(save)];
+    await applyDraft(webDb, save.draft.toJSON(), { isTold: false, alongside });
   },
 
   /** Views need not wait for the service to send the draft back. */
