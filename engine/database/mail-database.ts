@@ -14,7 +14,8 @@ export class MailDatabase extends SqliteFile {
     // The windows open the file read-only, and can do so only when it is in this mode.
     sqlite.pragma('journal_mode = WAL');
     sqlite.pragma('synchronous = NORMAL');
-    sqlite.pragma('cache_size = 2000');
+    // In pages. Twice as many save no time, also while 60,000 messages are read.
+    sqlite.pragma('cache_size = 1000');
     return new MailDatabase(sqlite);
   }
 }
