@@ -171,6 +171,22 @@ it.each([
   await expect.poll(texts, { timeout: 40_000 }).toContainEqual(answer);
 });
 
+it('goes on over the page where the person was in an answer, with all that they type', async () => {
+  bed.mail.deliver(bed.ann.email, letter('Picnic'));
+  const page = await browser.openPage();
+  await browser.signIn(page, bed.ann);
+  await page.locator('.thread-list .list-item', { hasText: 'Picnic' }).click();
+  await page.locator('.message-item-wrap').waitFor();
+  await page.keyboard.press('r');
+  await page.keyboard.type('Bring cake');
+  const editor = page.locator('[data-slate-editor]:focus');
+  await editor.getByText('Bring cake').waitFor();
+  for (const _letter of 'cake') await page.keyboard.press('ArrowLeft');
+  await page.getByTitle('Popout composer…').click();
+  await page.keyboard.type('bread and ', { delay: 20 });
+  await page.locator('.quenby-composer-overlay').getByText('Bring bread and cake').waitFor();
+});
+
 it('brings what was changed and attached without a connection to where the draft is sent from', async () => {
   await bed.run(['mailbox', bed.ben.email, '--for', bed.ann.email], '');
   const page = await browser.openPage();

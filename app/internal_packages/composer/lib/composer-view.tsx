@@ -45,6 +45,8 @@ import { typeAgain } from './type-again';
 
 interface ComposerViewProps extends DraftProps {
   readonly className?: string;
+  /** Within a conversation. */
+  readonly mode?: 'inline';
   /** Where the person was in the text when they took it to this composer. */
   readonly caret?: Caret;
 }
@@ -263,9 +265,14 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
   /** The person has asked for this draft, and may be typing already. */
   private takeOver() {
     requestAnimationFrame(() => {
-      if (!this.isMounted) return;
+      const { mode, draft } = this.props;
+      // In a browser, the conversation's composer is about to go when there is one over the page.
+      const isLeft = mode === 'inline' && PoppedOutDrafts.isDraftPoppedOut(draft.headerMessageId);
+      if (!this.isMounted || isLeft) return;
       const region = this.region.current!;
       const goOn = () => {
+        // The composer that comes in its place takes the text.
+        if (!this.isMounted) return;
         const typed = TypedAhead.take(this.props.draft.headerMessageId);
         if (!typed) return;
         typeAgain(typed, {
