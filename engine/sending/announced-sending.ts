@@ -65,10 +65,13 @@ export function keepPlannedSending(
   const { moment, version, device } = planned;
   const owner = { class: 'Message', owner: messageId } as const;
   if (device === nameOfComputer(mail.state)) {
-    if (known || !moment) return;
-    // Deleted here, and taken out of the trash since: others must not believe that it still leaves.
-    const value = { ...NOT_SCHEDULED };
-    mail.metadata.save(owner, { pluginId: SEND_LATER, v: version + 1, value });
+    if (!moment || known?.moment) return;
+    // Deleted here, or its moment passed in the trash, and taken out of there since: others must not believe that it
+    // still leaves.
+    if (!known) {
+      const value = { ...NOT_SCHEDULED };
+      mail.metadata.save(owner, { pluginId: SEND_LATER, v: version + 1, value });
+    }
     mail.drafts.oweWord(messageId);
     return;
   }
