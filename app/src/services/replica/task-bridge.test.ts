@@ -301,8 +301,7 @@ it('shows what was done to events without a connection, and does it with the nex
   await seconds(12);
   expect(JSON.stringify(shown())).toContain('later');
   Actions.queueTask(new tasks.DestroyModelTask({ accountId, modelId: id, modelName: 'Event' }));
-  await seconds(1);
-  expect(shown()).toBeUndefined();
+  await vi.waitFor(() => expect(shown()).toBeUndefined());
   expect(page.dialogs).toEqual([
     expect.objectContaining({ message: expect.stringContaining('kept in this browser') }),
   ]);
@@ -325,26 +324,25 @@ it('shows a to-do that was made without a connection once, in whatever list its 
   const replica = replicaIn(database);
   const [accountId, calendarId] = ['todos', 'home'];
   await rememberWriting(replica, accountId);
-  const make = async (icsuid: string) => {
+  const make = (icsuid: string) => {
     const todo = new Todo({ accountId, calendarId, icsuid, ics: 'BEGIN:VCALENDAR' });
     Actions.queueTask(new tasks.SyncbackTodoTask({ accountId, calendarId, todo }));
-    await seconds(1);
   };
   const arrive = async (id: string, icsuid: string) => {
     const json = { id, aid: accountId, cid: 'errands', icsuid, etag: '', __cls: 'Todo' };
     await applyDrovanDeltas(replica, [{ type: 'persist', modelClass: 'Todo', modelJSONs: [json] }]);
-    await seconds(1);
   };
-  const shown = () => database.sqlite.prepare('SELECT id FROM Todo ORDER BY rowid').pluck().all();
+  const ids = () => database.sqlite.prepare('SELECT id FROM Todo ORDER BY rowid').pluck().all();
+  // Ids are computed on another thread, which takes its time whatever the test's clock says.
+  const shows = (...expected: unknown[]) => vi.waitFor(() => expect(ids()).toEqual(expected));
   answers = Array(40).fill(0);
-  await make('bread');
-  expect(shown()).toHaveLength(1);
+  make('bread');
+  await shows(expect.any(String));
   await arrive('of the engine', 'bread');
-  expect(shown()).toEqual(['of the engine']);
+  await shows('of the engine');
   // From now on the list is known, and with it the id that the engine will give.
-  await make('milk');
-  const id = new ObjectIds('ann@x.org').davObject('errands', 'milk');
-  expect(shown()).toEqual(['of the engine', id]);
+  make('milk');
+  await shows('of the engine', new ObjectIds('ann@x.org').davObject('errands', 'milk'));
   await seconds(20);
 });
 
