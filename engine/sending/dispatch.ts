@@ -120,7 +120,7 @@ export class Dispatch {
     let later: Error | undefined;
     try {
       for (const { recipients: to, body } of this.waiting()) {
-        const isFirst = this.notes.all().length === 0;
+        const isFirst = this.notes.all().every(isCertainlyUnsent);
         await this.unlessCalledOff(this.permission?.beforeLetter(isFirst));
         const date = this.notes.all()[0]?.date ?? Math.floor(Date.now() / 1000);
         const { bytes } = await compose({ body, date });

@@ -71,11 +71,28 @@ export class ScheduledDraft implements Permission {
     }
   }
 
-  async beforeLetter(): Promise<void> {
+  async beforeLetter(isFirst: boolean): Promise<void> {
+    // What somebody has got is to reach the others too, whatever has become of the draft since.
+    if (!isFirst) return;
     if (Math.abs(Date.now() - this.claimedAt) > CLAIM_IS_FRESH) await this.claim();
     if (this.isHandedOver) return;
-    await this.mark((open, uid) => open.addFlags([uid], this.keywords(HANDS_OVER)));
+    // Another device may have just put a copy in its place that says that the draft stays.
+    if (!(await this.handOver())) {
+      await this.claim();
+      await this.handOver();
+    }
     this.isHandedOver = true;
+  }
+
+  /** False when the claimed copy is no longer the newest. */
+  private async handOver(): Promise<boolean> {
+    let isNewest = true;
+    await this.mark(async (open, uid) => {
+      const isThere = (await open.currentFlags(uid)) !== undefined;
+      isNewest = isThere && (await open.uidsOfMessageId(this.draft.hMsgId)).at(-1) === uid;
+      if (isNewest) await open.addFlags([uid], this.keywords(HANDS_OVER));
+    });
+    return isNewest;
   }
 
   /** Nobody has got it, and the next try may be far off: another computer may be luckier. */

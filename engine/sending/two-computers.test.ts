@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { clientDraft } from '../../testing/client-draft';
+import { clientDraft, person } from '../../testing/client-draft';
 import { engineAccount, startEngine, type TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
 import { SettableClock } from '../../testing/settable-clock';
@@ -229,6 +229,57 @@ describe('of two computers', () => {
     },
     90_000,
   );
+
+  it('one does not send what the other cancels while the server is being reached', async () => {
+    const [engine, other] = await computers.start();
+    const [draft] = await computers.schedule(engine);
+    const soon = Math.floor(Date.now() / 1000);
+    await computers.setMoment(engine, draft!, { expiration: soon });
+    const there = await computers.readMoment(other, soon);
+    bed.server.smtp.network.latency = 5000;
+    const sending = engine.queue('SendDraftTask', { draft });
+    await expect.poll(() => flagsIn('Drafts')).toEqual([expect.stringContaining('quenby-sends-')]);
+    await computers.setMoment(other, there, { expiration: null });
+    expect(await engine.endOf(sending, 60_000)).toMatchObject({ status: 'cancelled' });
+    expect(bed.server.received).toEqual([]);
+  }, 120_000);
+
+  it('one goes on with the rest of the recipients, though the other cancels after the first', async () => {
+    const [engine, other] = await computers.start();
+    const [draft] = await computers.schedule(engine);
+    const soon = Math.floor(Date.now() / 1000);
+    await computers.setMoment(engine, draft!, { expiration: soon });
+    const there = await computers.readMoment(other, soon);
+    const { smtp } = bed.server;
+    smtp.network.beforeCommand = text => {
+      if (bed.server.received.length === 1 && text.startsWith('MAIL')) void engine.kill('SIGKILL');
+    };
+    const bodies = {
+      self: 'Hello',
+      'ben@example.org': 'Hello Ben',
+      'abe@example.org': 'Hello Abe',
+    };
+    const sending = engine.queue('SendDraftTask', {
+      draft: { ...draft, cc: [person('Abe')] },
+      perRecipientBodies: bodies,
+    });
+    await engine.ended;
+    smtp.network.beforeCommand = undefined;
+    await computers.setMoment(other, there, { expiration: null });
+    const cancelled = async () =>
+      bed.otherProgram(async program => {
+        await program.mailboxOpen('Drafts');
+        const found = await program.fetchAll('1:*', { headers: ['X-Quenby-Send-Later'] });
+        return found.map(({ headers }) => `${headers}`);
+      });
+    await expect.poll(cancelled, WITHIN_UPLOAD).toEqual([expect.stringContaining(': none')]);
+    const back = await bed.start();
+    expect((await back.endOf(sending, 40_000)).error).toBeUndefined();
+    expect(bed.server.received.flatMap(({ to }) => to)).toEqual([
+      'ben@example.org',
+      'abe@example.org',
+    ]);
+  }, 120_000);
 
   it('each sends a scheduled draft as it was last written on the other', async () => {
     const [engine, other] = await computers.start();
