@@ -85,6 +85,7 @@ it('keeps what another device has written in a draft that a browser saves withou
   // By another device, which has seen that.
   await save('Gone on elsewhere');
   for (let time = 1; time <= 2; time++) await save('Gone on offline', { knownTexts });
+  await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch', 'Lunch']);
   expect(texts()).toEqual(['Gone on elsewhere', 'Gone on offline']);
   // Nothing of it is lost.
   await save('Gone on offline and home', { knownTexts });

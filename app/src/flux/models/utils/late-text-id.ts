@@ -11,5 +11,6 @@ export function digestOfText(text: string): string {
  * sync engine may both find such a text: named alike, it is kept once.
  */
 export function lateTextId(headerMessageId: string, text: string): string {
-  return `${digestOfText(text)}.${headerMessageId}`;
+  // Mail servers also find a Message-ID within a longer one, and would give this draft for a copy of the other.
+  return headerMessageId.replace(/@|$/, `.${digestOfText(text)}$&`);
 }
