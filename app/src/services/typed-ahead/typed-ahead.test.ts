@@ -3,7 +3,8 @@ import { beforeEach, expect, it, vi } from 'vitest';
 
 const keepTyped = vi.fn(async () => {});
 vi.mock('./keep-typed', () => ({ keepTyped }));
-const { begin, end, keepsFocusFrom, placeOf, take } = await import('./typed-ahead');
+const { begin, beginUnlessWriting, end, keepsFocusFrom, placeOf, take } =
+  await import('./typed-ahead');
 
 const field = () => document.activeElement as HTMLTextAreaElement;
 const textOf = (...parts: string[]) => ({ parts, isToBeSent: false });
@@ -40,6 +41,16 @@ it('keeps the formats of what is pasted for the composer', () => {
   field().value += ' b';
   expect(take('draft')!.parts).toEqual(['a ', { texts, files: [] }, ' b']);
   expect(take('draft')).toBeNull();
+});
+
+it('leaves whoever writes in a composer alone', () => {
+  const editor = document.createElement('div');
+  editor.setAttribute('contenteditable', 'plaintext-only');
+  editor.tabIndex = 0;
+  document.body.append(editor);
+  editor.focus();
+  expect(beginUnlessWriting()).toBeNull();
+  editor.remove();
 });
 
 it('sends an answer as it was when the person sent it, unless they take that back', () => {

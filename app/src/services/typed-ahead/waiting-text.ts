@@ -11,7 +11,7 @@ export type Place = 'this window' | 'other window' | 'on its way';
 /** By then no composer of this window will come for the text, unless the person types on. */
 const LONGEST_SILENCE_MS = 10_000;
 
-const TEXTS = 'input, textarea, [contenteditable=true]';
+const TEXTS = 'input, textarea, [contenteditable]:not([contenteditable=false])';
 
 const texts = new Set<WaitingText>();
 const listeners = new ListenerList<[headerMessageId: string]>();
