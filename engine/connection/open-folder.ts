@@ -173,7 +173,16 @@ export class OpenFolder {
   /** Finds messages by their Message-ID, given without angle brackets. */
   async uidsOfMessageId(headerMessageId: string): Promise<number[]> {
     if (this.client.mailbox && this.client.mailbox.exists === 0) return [];
-    return this.search({ header: { 'Message-ID': headerMessageId }, deleted: false });
+    const found = await this.search({ header: { 'Message-ID': headerMessageId }, deleted: false });
+    // Servers find it within a longer one too, such as that of a draft that was made of another.
+    const others = new Set<number>();
+    for (const set of uidSets(found)) {
+      for await (const { headers, uid } of this.fetch(set, { headers: ['Message-ID'] })) {
+        const name = headers && readHeaders(headers, { time: 0, size: 0 }).hMsgId;
+        if (name && name !== headerMessageId) others.add(uid);
+      }
+    }
+    return found.filter(uid => !others.has(uid));
   }
 
   /**

@@ -109,3 +109,15 @@ it('sends what nobody has touched', async () => {
   const { end } = await sendOffline(async () => undefined);
   expect([end.error, bed.server.received.length]).toEqual([undefined, 1]);
 }, 80_000);
+
+it('sends a draft although another was sent whose Message-ID contains that of the draft', async () => {
+  bed.server.deliver('ann@example.org', toBen('draft@example.org'), 'Drafts');
+  bed.server.deliver('ann@example.org', toBen('0123abcd.draft@example.org'), 'Sent');
+  const laptop = await bed.start();
+  const isDraft = ({ folder }: MessageJSON) => folder.role === 'drafts';
+  const { id } = await laptop.waitForObject<MessageJSON>('Message', isDraft, ON_BUSY_COMPUTER);
+  laptop.send({ type: 'need-bodies', ids: [id] });
+  const draft = await laptop.waitForObject('Message', message => !!message['body']);
+  expect((await laptop.perform('SendDraftTask', { draft })).error).toBeUndefined();
+  expect(bed.server.received).toHaveLength(1);
+}, 60_000);
