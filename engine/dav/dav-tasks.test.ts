@@ -315,6 +315,31 @@ describe('changes of events and to-dos', () => {
     expect(all.match(/DTSTART.*/g)).toEqual([expect.stringContaining('T180000Z')]);
   }, 60_000);
 
+  it('delete what was written a moment before, also where the server adds to it', async () => {
+    const engine = await ready();
+    relay.interfere = async ({ method, path, text }, ask) => {
+      if (method !== 'PUT') return undefined;
+      const answer = await ask();
+      await server.request(
+        'PUT',
+        path,
+        text.replace('SUMMARY', `ORGANIZER:mailto:${ann}\r\nSUMMARY`),
+      );
+      return answer;
+    };
+    const { cid: calendarId, ...known } = stored()!;
+    const event = { ...known, ics: known.ics.replace('Lunch', 'Late lunch') };
+    const change = { event, calendarId, undoData: { ics: known.ics } };
+    const deletion = { modelId: known.id, modelName: 'Event', event };
+    engine.queue('SyncbackEventTask', change);
+    expect((await engine.perform('DestroyModelTask', deletion)).error).toBeUndefined();
+
+    await engine.perform('SyncbackEventTask', { event: { ics: event.ics }, calendarId });
+    // The window has not read the server's text yet.
+    expect((await engine.perform('DestroyModelTask', deletion)).error).toBeUndefined();
+    expect((await server.request('GET', office)).text).not.toContain('lunch');
+  }, 60_000);
+
   it('reach the server also when the file of waiting tasks is lost', async () => {
     const first = await ready();
     await server.pause();

@@ -152,8 +152,9 @@ export function settleShown(
   engine: Engine,
   { id, collection }: Pick<ObjectChange, 'id' | 'collection'>,
 ): void {
-  forgetWriting(id);
   const object = davObject(change, id);
+  // The person may delete an event from a window or browser that has not heard of the server's text yet.
+  if (object?.tableName !== 'Event') forgetWriting(id);
   if (!object || object.serverText === null) return;
   const { serverText, url, etag } = object;
   const rows = new DavRows(change, engine.ids);

@@ -4,7 +4,7 @@ interface Writing {
   readonly now: string;
 }
 
-/** By the objects' ids, as long as further changes of them may wait. */
+/** By the objects' ids: events until the engine ends, all else as long as further changes of it may wait. */
 const writings = new Map<string, Writing>();
 
 /** Servers turn an end into a length, or name time zones and telephones in their own way. */

@@ -160,11 +160,16 @@ class Upload {
   }
 
   /** What somebody has written into a meeting since is worth more than its deletion. */
-  private isAsSeen({ tableName, serverText }: DavObject): boolean {
+  private isAsSeen({ id, tableName, serverText }: DavObject): boolean {
     const { before, knownBefore, seen } = this.change;
     if (tableName !== 'Event' || !serverText || !before) return true;
-    if (seen && !isSameMeeting(seen, before)) return false;
-    return [before, knownBefore].some(text => !!text && isSameMeeting(text, serverText));
+    const writing = writingOf(id);
+    // What the person has written a moment before may have come back from the server with an organizer, say.
+    const isSame = (text: string, later: string) =>
+      isSameMeeting(text, later) ||
+      (!!writing && isSameMeeting(text, writing.text) && isSameMeeting(writing.now, later));
+    if (seen && !isSame(seen, before)) return false;
+    return [before, knownBefore].some(text => !!text && isSame(text, serverText));
   }
 
   private put(object: Pick<DavObject, 'url' | 'etag' | 'serverText'>, text: string) {
