@@ -59,4 +59,9 @@ it.each<[string, string, (ics: string) => string, string[]]>([
   const undone = newerThan(before, after);
   expect(guestNews(after, undone)).toHaveLength(letters.length);
   describe(after, undone);
+  const again = newerThan(edit(undone), undone);
+  const [last, next] = [guestNews(after, undone), guestNews(undone, again)].map(news =>
+    news.map(({ ics }) => numberOf(ics)),
+  );
+  expect(next!.every((number, index) => number > last![index]!)).toBe(true);
 });

@@ -155,7 +155,15 @@ const startOf = (event: ICAL.Component) => ownDate(event)?.start ?? 0;
 
 function withOwnText(ics: string, series: ICAL.Component, start: number): string {
   const { start: first, end, isAllDay } = ownDate(series)!;
-  return createRecurrenceException(ics, start, start, start + end - first, isAllDay).masterIcs;
+  const length = end - first;
+  const { masterIcs } = createRecurrenceException(ics, start, start, start + length, isAllDay);
+  const root = parseCalendar(masterIcs);
+  // Nothing has changed. With a number of its own, the date's next change would not seem newer to guests.
+  for (const event of eventsOf(root)) {
+    const isMeant = isException(event) && ownDate(event)?.scheduledStart === start;
+    if (isMeant) event.updatePropertyWithValue('sequence', sequenceOf(series));
+  }
+  return root.toString();
 }
 
 function withDateAlone(ics: string, date: number): string {
