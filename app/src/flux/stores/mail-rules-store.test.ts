@@ -80,6 +80,25 @@ it('sorts mail that is newer than the first start', async () => {
   await vi.waitFor(() => expect(sorted()).toEqual([['new']]));
 });
 
+it.each([
+  ['Bills', false, [], true],
+  ['Bills', true, [], false], // a filter has brought it there
+  ['Bills', false, ['markAsRead', 'changeFolder'], false], // perhaps by these on another computer
+  ['inbox', false, [], false],
+])(
+  'leaves where it is what somebody has filed elsewhere: %s %s %j',
+  async (path, unread, keys, stays) => {
+    bed = await openRulesBed();
+    const process = vi.spyOn(bed.MailRulesProcessor, 'processMessages').mockResolvedValue();
+    const value = 'ann-Bills';
+    bed.setRules({ name: 'a', actions: keys.map(templateKey => ({ templateKey, value })) });
+    const folder = new bed.Folder({ id: `ann-${path}`, path, role: path === 'inbox' ? path : '' });
+    const date = new Date(Date.now() + 1000);
+    bed.arrive(new bed.Message({ id: 'm', accountId: 'ann', date, folder, unread }));
+    await vi.waitFor(() => expect(process.mock.lastCall?.[1]).toEqual({ hasMoved: stays }));
+  },
+);
+
 it('moves mail into a folder also when that has another name', async () => {
   bed = await openRulesBed();
   const { DatabaseStore } = await import('./database-store');

@@ -3,6 +3,7 @@ import { QuenbyStore } from '../../global/quenby-store';
 import { localized } from '../../intl';
 import { ActionTemplates } from '../../mail-rules/action-templates';
 import { ConditionTemplates } from '../../mail-rules/condition-templates';
+import { isFiledNews } from '../../mail-rules/filed-news';
 import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule, type RuleAction } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
@@ -113,12 +114,17 @@ class MailRules extends QuenbyStore {
   private async sort(news: readonly NewMessage[]): Promise<void> {
     if (news.length === 0) return;
     const { accountId } = news[0]!.message;
+    const rules = this.rulesForAccountId(accountId);
     // Leaves it to a page that has some already.
-    if (isBrowser() && this.rulesForAccountId(accountId).length === 0) return;
+    if (isBrowser() && rules.length === 0) return;
     const deeds = new Map(news.map(each => [`sort ${each.message.id}`, each]));
     const ours = (await claimDeeds(accountId, [...deeds.keys()])).map(deed => deeds.get(deed)!);
+    const isElsewhere = ({ message, hasMoved }: NewMessage) =>
+      hasMoved || isFiledNews(message, rules);
     for (const hasMoved of [false, true]) {
-      const messages = ours.filter(each => each.hasMoved === hasMoved).map(each => each.message);
+      const messages = ours
+        .filter(each => isElsewhere(each) === hasMoved)
+        .map(each => each.message);
       if (messages.length > 0) await MailRulesProcessor.processMessages(messages, { hasMoved });
     }
   }
