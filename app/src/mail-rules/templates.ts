@@ -2,3 +2,4 @@
 export { ActionTemplates, ActionTemplatesForAccount } from './action-templates';
 export { ConditionTemplates, ConditionTemplatesForAccount } from './condition-templates';
 export { ConditionMode } from './mail-rule';
+export { asksForHeaders } from './rule-headers';

@@ -2,6 +2,7 @@ import { useStores } from 'quenby-component-kit';
 import {
   AccountStore,
   Actions,
+  MailRulesTemplates,
   Platform,
   localized,
   sieveStatusForAccount,
@@ -88,6 +89,15 @@ export function PreferencesMailRules({ accountId: wanted }: PreferencesMailRules
           'By default, mail rules are only applied to new mail as it arrives. Applying rules to your entire inbox may take a long time and degrade performance.',
         )}
       </p>
+      {rules.some(MailRulesTemplates.asksForHeaders) && (
+        <p className="platform-note">
+          {localized(
+            'Rules about "%@" or "%@" are left out there: they only apply to new mail.',
+            localized('Header'),
+            localized('Sender'),
+          )}
+        </p>
+      )}
     </div>
   );
 }
