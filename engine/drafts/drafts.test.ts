@@ -92,6 +92,23 @@ it('keeps what another device has written in a draft that a browser saves withou
   expect(texts()).toEqual(['Gone on elsewhere', 'Gone on offline and home']);
 });
 
+it('makes no second draft of its own text, which the mail server ends with a new line', async () => {
+  const first = await bed.start();
+  await first.waitForObject('Folder');
+  const draft = clientDraft(annId, { body: 'At noon or at one?', plaintext: true });
+  await first.perform('SyncbackDraftTask', { draft });
+  await expect.poll(subjectsOnServer, WITHIN_UPLOAD).toEqual(['Lunch']);
+  await first.kill();
+  await bed.deleteDatabase();
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+  engine.send({ type: 'need-bodies', ids: [id] });
+  await engine.waitForObject<PrintedMessage>('Message', ({ body }) => body !== undefined);
+  const knownTexts = [digestOfText('At noon or at one?')];
+  await engine.perform('SyncbackDraftTask', { draft: { ...draft, body: 'At one?' }, knownTexts });
+  expect(drafts().map(({ snippet }) => snippet)).toEqual(['At one?']);
+}, 60_000);
+
 /** As the client leaves it for the draft that it is attached to. */
 async function attachedFile(id: string) {
   const file = new File({ id, filename: 'menu.pdf', size: 4 });

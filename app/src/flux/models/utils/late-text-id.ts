@@ -1,9 +1,10 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 
-/** Tells texts apart without keeping them. */
+/** Tells texts apart without keeping them. One that comes back from the mail server may have one more line end. */
 export function digestOfText(text: string): string {
-  return bytesToHex(sha256(utf8ToBytes(text))).slice(0, 16);
+  const words = text.replaceAll('\r\n', '\n').trimEnd();
+  return bytesToHex(sha256(utf8ToBytes(words))).slice(0, 16);
 }
 
 /**
