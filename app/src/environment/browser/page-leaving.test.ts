@@ -3,6 +3,7 @@ import { DraftBed } from '../../../../testing/draft-bed';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { replicaIn } from '../../../../testing/replica-in-process';
 import { digestOfText } from '../../flux/models/utils/late-text-id';
+import type { SyncbackDraftTask } from '../../flux/tasks/syncback-draft-task';
 
 // Chosen as it loads, before the window is a browser's.
 vi.mock('../../flux/stores/drafts/draft-storage', async () => ({
@@ -64,3 +65,24 @@ it('has the next page deliver what was written right before the browser was kill
   expect(next.knownTexts).toEqual([digestOfText('Hi'), 'later']);
   changes.clearDelayedCommit();
 }, 20_000);
+
+it('knows what a new connection has brought to the service while somebody was writing', async () => {
+  const { noteFailure, savesToRepeat } = await import('../../services/replica/local-drafts');
+  const { Actions, DraftFactory, DraftStore, DatabaseStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ id: 'draft-train', body: 'Hi' });
+  const { headerMessageId, accountId } = draft;
+  const { changes } = DraftStore._createSession(headerMessageId, draft);
+  changes.add({ body: 'Hi Be' });
+  noteFailure({ id: '', accountId, headerMessageId });
+  const repeated = async () => {
+    const saves = await savesToRepeat(DatabaseStore._webDb!, accountId);
+    return saves.filter(save => save.headerMessageId === headerMessageId);
+  };
+  await expect.poll(repeated).toMatchObject([{ draft: { body: 'Hi Be' } }]);
+  Actions.queueTasks(await repeated());
+  changes.add({ body: 'Hi Ben' });
+  await changes.commit();
+  const last = bed.tasksOf<SyncbackDraftTask>('SyncbackDraftTask').at(-1);
+  expect(last).toMatchObject({ draft: { body: 'Hi Ben' } });
+  expect(last!.knownTexts).toContain(digestOfText('Hi Be'));
+});

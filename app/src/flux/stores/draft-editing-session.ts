@@ -4,6 +4,7 @@ import type { LiveEditor } from '../../components/composer-editor/composer-suppo
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
+import type { Task } from '../tasks/task';
 import { AccountStore } from './account-store';
 import type { DatabaseChangeRecord } from './database-change-record';
 import { DatabaseStore } from './database-store';
@@ -86,6 +87,7 @@ export class DraftEditingSession extends QuenbyStore {
   ) {
     super();
     this.listenTo(DatabaseStore, this.takeInSaved);
+    if (draftStorage.writeDown) this.listenTo(Actions.queueTasks, this.learnOfRepeatedSaves);
     const isComplete = typeof draft?.body === 'string';
     this.finding = isComplete ? Promise.resolve(draft) : this.find();
     this.loading = isComplete ? Promise.resolve(this.show(draft)) : this.load();
@@ -220,6 +222,14 @@ export class DraftEditingSession extends QuenbyStore {
   private writeDown(): void {
     if (this.isDestroyed || !this.changes.isDirty()) return;
     draftStorage.writeDown?.(this.saveOf(this.shown!)).catch(AppEnv.reportError);
+  }
+
+  /** With a new connection, the service gets what was last written down, and not only what was saved. */
+  private learnOfRepeatedSaves(tasks: readonly Task[]): void {
+    for (const task of tasks) {
+      if (!(task instanceof SyncbackDraftTask)) continue;
+      if (task.headerMessageId === this.headerMessageId) this.knownTexts.add(task.draft.body ?? '');
+    }
   }
 
   async changeSetCommit(): Promise<void> {
