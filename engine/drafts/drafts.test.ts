@@ -79,7 +79,8 @@ it('keeps what another device has written in a draft that a browser saves withou
     drafts()
       .map(({ snippet }) => snippet)
       .sort();
-  await save('Base');
+  await engine.perform('SyncbackDraftTask', { draft: { ...draft, body: 'Ann', pristine: true } });
+  await save('Base', { knownTexts: [] });
   await save('Gone on', { knownTexts });
   expect(texts()).toEqual(['Gone on']);
   // By another device, which has seen that.

@@ -68,6 +68,8 @@ function keepUnknownText(
   const row = draftNamed(mail.store, draft.hMsgId);
   const body = mail.store.body(id);
   if (!knownTexts || !row || body === undefined) return undefined;
+  // Nobody has written in it: all that it says, such as a signature, was put in by the program.
+  if (row.pristine) return undefined;
   if (knownTexts.includes(digestOfText(body))) return undefined;
   return keepLateText(mail, { ...row, body }, draft, savedAt);
 }
