@@ -255,7 +255,7 @@ export class DraftEditingSession extends QuenbyStore {
   /** @param keepsFiles for a person who may want the draft back */
   removeFormerCopies(keepsFiles = false): void {
     for (const [accountId, id] of this.formerCopies) {
-      if (!id || !AccountStore.accountForId(accountId)) continue;
+      if (!id) continue;
       this.formerCopies.set(accountId, undefined);
       const copy = { id, accountId, headerMessageId: this.headerMessageId };
       draftStorage.dropFormerCopy(copy, keepsFiles).catch(AppEnv.reportError);

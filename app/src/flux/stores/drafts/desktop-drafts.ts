@@ -57,6 +57,8 @@ export const desktopDrafts: DraftStorage = {
   },
 
   async dropFormerCopy({ id, accountId }, keepsFiles) {
+    // That of a removed account is gone already.
+    if (!AccountStore.accountForId(accountId)) return;
     Actions.queueTask(new DestroyDraftTask({ accountId, messageIds: [id], keepsFiles }));
   },
 

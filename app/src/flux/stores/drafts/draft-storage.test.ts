@@ -33,6 +33,18 @@ const stored = ({ headerMessageId }: { readonly headerMessageId: string }) => {
   return DatabaseStore.findAll<any>(Message, { headerMessageId, draft: true });
 };
 
+async function queuedBy(act: () => Promise<void>): Promise<Task[]> {
+  const { Actions } = bed.modules;
+  const queued: Task[] = [];
+  const stops = [
+    Actions.queueTask.listen(task => queued.push(task)),
+    Actions.queueTasks.listen(tasks => queued.push(...tasks)),
+  ];
+  await act();
+  for (const stop of stops) stop();
+  return queued;
+}
+
 describe.each(['desktopDrafts', 'hostedDrafts'] as const)('%s', half => {
   const isHosted = half === 'hostedDrafts';
   beforeEach(() => {
@@ -62,16 +74,21 @@ describe.each(['desktopDrafts', 'hostedDrafts'] as const)('%s', half => {
     const [copy] = await stored(former);
     const { headerMessageId } = former;
     await storage.keep(await save({ headerMessageId, accountId: 'work', id: `moved ${half}` }));
-    const queued: Task[] = [];
-    const { Actions } = bed.modules;
-    const stops = [
-      Actions.queueTask.listen(task => queued.push(task)),
-      Actions.queueTasks.listen(tasks => queued.push(...tasks)),
-    ];
-    await storage.dropFormerCopy(copy, false);
+    const queued = await queuedBy(() => storage.dropFormerCopy(copy, false));
     expect(await stored(former)).toMatchObject([{ accountId: 'work' }]);
     expect(queued).toMatchObject([{ accountId: 'home', messageIds: [copy.id] }]);
-    for (const stop of stops) stop();
+  });
+
+  it('asks nobody to delete it in a mailbox that the person has lost', async () => {
+    const storage = halves[half];
+    const former = await save({ id: `lost ${half}`, accountId: 'lost' });
+    await storage.keep(former);
+    const [copy] = await stored(former);
+    const { headerMessageId } = former;
+    await storage.keep(await save({ headerMessageId, id: `kept ${half}` }));
+    const queued = await queuedBy(() => storage.dropFormerCopy(copy, false));
+    expect(queued.map(({ accountId }) => accountId)).not.toContain('lost');
+    if (isHosted) expect(await stored(former)).toMatchObject([{ accountId: 'home' }]);
   });
 
   it('says so when nobody has taken the draft', async () => {

@@ -5,6 +5,7 @@ import { applyDraft, unpersistModels } from '../../../services/replica/replica-w
 import { Actions } from '../../actions';
 import { Message } from '../../models/message';
 import { DestroyDraftTask } from '../../tasks/destroy-draft-task';
+import { AccountStore } from '../account-store';
 import { DatabaseChangeRecord } from '../database-change-record';
 import { DatabaseStore } from '../database-store';
 import { desktopDrafts } from './desktop-drafts';
@@ -55,7 +56,10 @@ export const hostedDrafts: DraftStorage = {
     const { id, accountId, headerMessageId } = copy;
     const webDb = DatabaseStore._webDb;
     if (!webDb) return;
-    await noteDiscards(webDb, { accountId, messageIds: [id] }, headerMessageId);
+    // A mailbox that the person has lost takes no requests, and its draft was kept here alone.
+    if (AccountStore.accountForId(accountId)) {
+      await noteDiscards(webDb, { accountId, messageIds: [id] }, headerMessageId);
+    }
     await forget(copy);
   },
 
