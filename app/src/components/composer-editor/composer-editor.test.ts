@@ -53,6 +53,12 @@ const link = (address: string, text = address) =>
   `<a href="${address}" title="${address}">${text}</a>`;
 
 describe('typing', () => {
+  it('has spelling checked while somebody types: what was passed over then is never looked at again', async () => {
+    await open('a');
+    await type('b');
+    expect(await page.locator('[data-slate-editor]').getAttribute('spellcheck')).toBe('true');
+  });
+
   it.each([
     ['Hello<Enter>Ann', '<div>Hello</div><div>Ann</div>'],
     ['- a b<ArrowLeft><Control+Enter>', '<ul><li>a b</li></ul>'],

@@ -10,8 +10,9 @@ const NAVIGATION_KEYS = new Set(
 );
 
 /**
- * Has spelling checked only while nobody types: words that are not finished are always wrong. It does
- * so without drawing the editor again, which could take a selection back that has just been made.
+ * Shows the marks of misspelled words only while nobody types: words that are not finished are always wrong.
+ * Spelling stays checked meanwhile, since the web engine never comes back to a text that it has passed over. The
+ * editor is not drawn again for it, which could take a selection back that has just been made.
  */
 export class TypingPause {
   private isTyping = false;
@@ -46,8 +47,7 @@ export class TypingPause {
 
   private set(isTyping: boolean) {
     this.isTyping = isTyping;
-    const element = ReactEditor.toDOMNode(this.editor, this.editor);
-    element.spellcheck = !isTyping && isSpellingChecked();
+    ReactEditor.toDOMNode(this.editor, this.editor).classList.toggle('is-typing', isTyping);
   }
 }
 
@@ -58,5 +58,3 @@ function isBehindSentence(editor: LiveEditor): boolean {
   const { path, offset } = editor.selection.anchor;
   return END_OF_SENTENCE.test(Node.string(Node.get(editor, path)).slice(0, offset));
 }
-
-export const isSpellingChecked = () => Boolean(AppEnv.config.get('core.composing.spellcheck'));
