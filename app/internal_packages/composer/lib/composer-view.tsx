@@ -354,7 +354,7 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   private attachPath(filePath: string | Promise<string>) {
     const { headerMessageId } = this.props.draft;
-    Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInText });
+    Actions.addAttachment({ filePath, headerMessageId, onCreated: this.showInTextHere() });
   }
 
   private attachCopiedPicture(picture: ReceivedPicture, contentId: string) {
@@ -371,20 +371,24 @@ export class ComposerView extends Component<ComposerViewProps, ComposerViewState
 
   private attachBlob(blob: globalThis.File) {
     const { headerMessageId } = this.props.draft;
-    void AttachmentStore._onAddBrowserBlob({ headerMessageId, blob, onCreated: this.showInText });
+    const onCreated = this.showInTextHere();
+    void AttachmentStore._onAddBrowserBlob({ headerMessageId, blob, onCreated });
   }
 
-  /** A picture that was dropped or pasted belongs into the text. */
-  private readonly showInText = ({ id }: File) => {
-    const { session } = this.props;
-    const draft = session.draft();
-    if (!this.isMounted || !draft || draft.plaintext) return;
-    const file = draft.files.find(each => each.id === id);
-    if (!file || !Utils.shouldDisplayAsImage(file)) return;
-    const picture = Object.assign(file.clone(), { contentId: Utils.generateContentId() });
-    session.changes.add({ files: draft.files.map(each => (each === file ? picture : each)) });
-    this.editor.current!.insertInlineAttachment(picture);
-  };
+  /** A picture that was dropped or pasted belongs into the text, where the caret is now. */
+  private showInTextHere() {
+    const place = this.editor.current!.placeOfNextPicture();
+    return ({ id }: File) => {
+      const { session } = this.props;
+      const draft = session.draft();
+      if (!this.isMounted || !draft || draft.plaintext) return;
+      const file = draft.files.find(each => each.id === id);
+      if (!file || !Utils.shouldDisplayAsImage(file)) return;
+      const picture = Object.assign(file.clone(), { contentId: Utils.generateContentId() });
+      session.changes.add({ files: draft.files.map(each => (each === file ? picture : each)) });
+      this.editor.current!.insertInlineAttachment(picture, place);
+    };
+  }
 }
 
 const ACTION_BAR_WORKSPACE = { role: 'Composer:ActionBarWorkspace' };

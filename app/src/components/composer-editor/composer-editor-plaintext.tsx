@@ -53,6 +53,7 @@ export function ComposerEditorPlaintext(props: ComposerEditorPlaintextProps) {
       caret: () => ({ path: [], offset: input.current!.selectionEnd }),
       focusAt: ({ offset }) => focusAt(() => offset),
       removeQuotedText: () => {},
+      placeOfNextPicture: () => undefined,
       insertInlineAttachment: () => {},
     };
   }, []);

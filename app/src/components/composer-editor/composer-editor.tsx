@@ -24,7 +24,7 @@ import { isTakenByPlugin } from './editor-plugin';
 import { editorCommands } from './editor-commands';
 import { EditableElement, useDrawing } from './editor-rendering';
 import type { EditorChange, EditorValue, TextDecoration } from './editor-value';
-import { changes as imageChanges } from './inline-attachment-plugins';
+import { changes as imageChanges, type PicturePlace } from './inline-attachment-plugins';
 import { moveText } from './moved-text';
 import { handleFilePasted, type FileReceivers } from './pasted-files';
 import { pathOfReplyEnd, removeQuotedText } from './quoted-text';
@@ -63,8 +63,10 @@ export interface ComposerEditorHandle {
   /** Goes on there, on the next frame. */
   focusAt(caret: Point): void;
   removeQuotedText(): void;
-  /** Shows an attached picture where the caret is. */
-  insertInlineAttachment(file: Pick<File, 'contentId'>): void;
+  /** Where the caret is now, for a picture that is still on its way. */
+  placeOfNextPicture(): PicturePlace | undefined;
+  /** Shows an attached picture there, or else where the caret is. */
+  insertInlineAttachment(file: Pick<File, 'contentId'>, place?: PicturePlace): void;
 }
 
 /** Edits the text of a draft or a template, with all its formats. */
@@ -218,7 +220,11 @@ function handleOf(editor: LiveEditor, isMounted: Flag): ComposerEditorHandle {
         return isInText(editor, caret) ? caret : endOfReply();
       }),
     removeQuotedText: () => removeQuotedText(editor),
-    insertInlineAttachment: file => imageChanges.insert(editor, file),
+    placeOfNextPicture: () => imageChanges.placeOfNext(editor),
+    insertInlineAttachment: (file, place) => {
+      if (place) imageChanges.insertAt(editor, place, file);
+      else imageChanges.insert(editor, file);
+    },
   };
 }
 

@@ -62,6 +62,24 @@ describe('a picture of the draft', () => {
     );
   });
 
+  it('stands where it was pasted when it comes later than the next words', async () => {
+    await open('a');
+    await page.evaluate(() => {
+      const { editor, handle } = tested.shown;
+      const paste = () => handle!.placeOfNextPicture()!;
+      const places = [paste(), paste()];
+      editor!.insertText('b');
+      places.push(paste());
+      editor!.insertText('c');
+      for (const [index, place] of places.entries()) {
+        handle!.insertInlineAttachment({ contentId: `p${index}` }, place);
+      }
+    });
+    await page.keyboard.type('d');
+    const text = (await html()).replace(/<img alt="" src="cid:(p\d)"\/>/g, '[$1]');
+    expect(text).toBe('<div>a[p0][p1]b[p2]cd</div>');
+  });
+
   it('is kept when the draft has no such file', async () => {
     await open('<img src="cid:gone" width="40">');
     expect(await page.locator('[data-slate-editor] img').count()).toBe(0);

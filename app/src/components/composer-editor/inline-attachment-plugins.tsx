@@ -1,5 +1,5 @@
 import { useContext } from 'react';
-import { Node } from 'slate';
+import { Node, Range, type RangeRef } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { File } from '../../flux/models/file';
 import { hub } from '../../global/hub';
@@ -80,7 +80,39 @@ const readImage: HtmlRule['deserialize'] = element => {
   };
 };
 
+/** Where pictures go that are still on their way into the draft. */
+export interface PicturePlace {
+  range: RangeRef;
+}
+
+const lastPlaces = new WeakMap<LiveEditor, PicturePlace>();
+
 export const changes = {
+  /** Notes where the caret is: the person may write on before a picture is there that they have pasted. */
+  placeOfNext(editor: LiveEditor): PicturePlace | undefined {
+    const { selection } = editor;
+    if (!selection) return undefined;
+    const last = lastPlaces.get(editor);
+    // Several at once stand one behind the other.
+    if (last?.range.current && Range.equals(last.range.current, selection)) return last;
+    const place = { range: editor.rangeRef(selection, { affinity: 'backward' }) };
+    lastPlaces.set(editor, place);
+    return place;
+  },
+
+  /** Leaves the caret of a person who has written on since where it is. */
+  insertAt(editor: LiveEditor, place: PicturePlace, file: Pick<File, 'contentId'>): void {
+    const { selection } = editor;
+    const range = place.range.unref();
+    const isLeft = selection && range && !Range.equals(selection, range);
+    const caret = isLeft ? editor.rangeRef(selection) : null;
+    if (isLeft) editor.select(range);
+    changes.insert(editor, file);
+    place.range = editor.rangeRef(editor.selection!, { affinity: 'backward' });
+    const former = caret?.unref();
+    if (former) editor.select(former);
+  },
+
   /** Puts a picture at the caret, or at the end of the text before it where none can stand. */
   insert(editor: LiveEditor, { contentId }: Pick<File, 'contentId'>): void {
     const caret = editor.selection?.anchor ?? editor.start([]);
