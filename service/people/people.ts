@@ -83,12 +83,16 @@ export class People {
 
   /** undefined when there is nobody with that address and password. Takes the same time for both. */
   async withPassword(emailAddress: string, password: string): Promise<Person | undefined> {
-    const row = this.database.get<{ id: string; password: string }>(
-      'SELECT id, password FROM Person WHERE emailAddress = ?',
-      emailAddress.trim(),
-    );
+    const stored = () =>
+      this.database.get<{ id: string; password: string }>(
+        'SELECT id, password FROM Person WHERE emailAddress = ?',
+        emailAddress.trim(),
+      );
+    const row = stored();
     const fits = await isPassword(password, row?.password ?? (await hashOfNobody));
-    return row && fits ? this.get(row.id) : undefined;
+    // That takes a while. Whoever has set another one meanwhile means to shut out those who know this one.
+    const isStillIt = stored()?.password === row?.password;
+    return row && fits && isStillIt ? this.get(row.id) : undefined;
   }
 }
 
