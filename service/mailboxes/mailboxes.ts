@@ -118,7 +118,7 @@ export class Mailboxes {
     return JSON.parse(this.secrets.open(row.settings)) as MailboxSettings;
   }
 
-  /** In the person's mail, those that they got first at the beginning. */
+  /** In the person's mail, their own at the beginning: clients write from the first one. */
   of(personId: string): Mailbox[] {
     return this.withAccess(personId, true);
   }
@@ -197,7 +197,8 @@ export class Mailboxes {
     return this.database
       .all<Row>(
         `SELECT ${COLUMNS} FROM MailboxAccess JOIN Mailbox ON Mailbox.id = mailboxId
-          WHERE personId = ? AND isAdded = ? ORDER BY number`,
+          WHERE personId = ? AND isAdded = ?
+          ORDER BY emailAddress = (SELECT emailAddress FROM Person WHERE id = personId) DESC, number`,
         personId,
         Number(isAdded),
       )
