@@ -1,5 +1,6 @@
 import type { OpenFolder } from '../connection/open-folder';
 import type { ServerConnection, Urgency } from '../connection/server-connection';
+import { ServerRefusal } from '../connection/server-refusal';
 import { isWrittenSince } from '../drafts/unseen-text';
 import type { Engine } from '../engine';
 import type { MailChange } from '../mail/mail-change';
@@ -120,13 +121,18 @@ function waitsForRules({ database }: MailReader, messageId: string): boolean {
 
 /** Mail rules may ask for any field, and run here where the mail server doesn't carry them out. */
 async function headersOfNews(
-  { store }: Engine,
+  { log, store }: Engine,
   open: OpenFolder,
   places: readonly Place[],
 ): Promise<OpenFetch['headers']> {
   const news = places.filter(({ messageId }) => waitsForRules(store, messageId));
   if (news.length === 0) return new Map();
-  const headers = await open.headers(news.map(({ uid }) => uid));
+  const headers = await open.headers(news.map(({ uid }) => uid)).catch((error: unknown) => {
+    if (!(error instanceof ServerRefusal)) throw error;
+    // One broken message would otherwise keep the texts of all others away, and with them every rule.
+    log.write('The headers of new mail could not be read', error);
+    return new Map<number, Buffer>();
+  });
   const fields = news.flatMap(({ messageId, uid }): [string, HeaderFieldJSON[]][] => {
     const header = headers.get(uid);
     return header ? [[messageId, new HeaderFields(header).all()]] : [];

@@ -1,19 +1,21 @@
+import { Transform } from 'node:stream';
 import { expect, it } from 'vitest';
-import type { TestEngine } from '../../testing/engine';
+import { engineAccount, type TestEngine } from '../../testing/engine';
 import { EngineBed, letter } from '../../testing/engine-bed';
+import { Network } from '../../testing/mail-server/network';
 import type { MessageJSON, PrintedMessageKeys } from '../model-json';
 
 const bed = new EngineBed();
 
-it('tells of new mail again until the rules of the client have run', async () => {
-  const toldBy = (engine: TestEngine) =>
-    engine.lines
-      .filter(({ modelClass }) => modelClass === 'Message')
-      .flatMap(({ modelJSONs }) => modelJSONs as (MessageJSON & PrintedMessageKeys)[])
-      .filter(({ fullSyncComplete, body }) => fullSyncComplete && body);
-  const whenTold = (engine: TestEngine, count: number) =>
-    expect.poll(() => toldBy(engine).length, { timeout: 10_000 }).toBe(count);
+const toldBy = (engine: TestEngine) =>
+  engine.lines
+    .filter(({ modelClass }) => modelClass === 'Message')
+    .flatMap(({ modelJSONs }) => modelJSONs as (MessageJSON & PrintedMessageKeys)[])
+    .filter(({ fullSyncComplete, body }) => fullSyncComplete && body);
+const whenTold = (engine: TestEngine, count: number) =>
+  expect.poll(() => toldBy(engine).length, { timeout: 10_000 }).toBe(count);
 
+it('tells of new mail again until the rules of the client have run', async () => {
   bed.server.deliver('ann@example.org', letter('Old'));
   let engine = await bed.start();
   await engine.waitForObject('Message');
@@ -48,4 +50,28 @@ it('tells of new mail again until the rules of the client have run', async () =>
   }
   const again = toldBy(engine).map(({ subject, hasMoved }) => [subject, hasMoved]);
   expect(Object.fromEntries(again)).toEqual({ Moved: true, Filed: true, Offer: undefined });
+});
+
+it('tells of new mail also when the server keeps its header back', async () => {
+  const withoutHeaders = () =>
+    new Transform({
+      transform(chunk, _encoding, done) {
+        done(null, String(chunk).replace('BODY.PEEK[HEADER]<', 'BODY.PEEK[HIDDEN]<'));
+      },
+    });
+  const way = await new Network().lead(
+    () => bed.server.imap,
+    undefined,
+    () => ({ commands: withoutHeaders() }),
+  );
+  const account = engineAccount(bed.server, undefined, {
+    imap_host: '127.0.0.1',
+    imap_port: way.port,
+  });
+  bed.server.deliver('ann@example.org', letter('Old'));
+  const engine = await bed.start(account);
+  await engine.waitForObject('Message');
+  bed.server.deliver('ann@example.org', letter('New'));
+  await whenTold(engine, 1);
+  await way.close();
 });
