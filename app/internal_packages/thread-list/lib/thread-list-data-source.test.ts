@@ -254,6 +254,16 @@ it('keeps each row in its place while the loaded part moves down the list', asyn
   expect(source.get(0)).toBeFalsy(); // what is far away takes no memory
 });
 
+it('selects and marks nothing that was just moved away', async () => {
+  store(...manyOfMarch(5));
+  source.setRetainedRange({ start: 0, end: 50 });
+  await eventually(() => expect(source.count()).toBe(5));
+  // The sync engine has not come to it yet.
+  threads.optimisticallyRemoveItemsById(['m1', 'm2']);
+  expect((await source.firstItems(10)).map(idOf)).toEqual(['m0', 'm3', 'm4']);
+  expect(await source.unreadIds('ann')).toEqual(['m0', 'm3', 'm4']);
+});
+
 it('stays as long as it is while conversations are moved away', async () => {
   store(...manyOfMarch(600));
   source.cleanup();

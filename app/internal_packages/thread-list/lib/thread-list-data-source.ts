@@ -172,7 +172,7 @@ class LiveRows {
 
   /** Without those in closed groups: nobody sees that they are selected. */
   async threadsBetween(firstId: string, lastId: string): Promise<Thread[]> {
-    const query = this.threads.query();
+    const query = this.threads.queryOfRemaining();
     if (!query) return [];
     const ids = await query.clone().offset(null).limit(null).idsOnly();
     const [from, to] = [ids.indexOf(firstId), ids.indexOf(lastId)];
@@ -185,14 +185,14 @@ class LiveRows {
   }
 
   async firstThreads(count: number, where?: Readonly<Record<string, unknown>>): Promise<Thread[]> {
-    const query = this.threads.query()?.clone().where(where);
+    const query = this.threads.queryOfRemaining()?.clone().where(where);
     if (!query) return [];
     const found = await query.offset(0).limit(count);
     return this.inSight(found as unknown as readonly Thread[], 0);
   }
 
   async unreadIds(accountId: string): Promise<string[]> {
-    const query = this.threads.query()?.clone().where({ accountId, unread: true });
+    const query = this.threads.queryOfRemaining()?.clone().where({ accountId, unread: true });
     return query ? query.offset(null).limit(null).idsOnly() : [];
   }
 

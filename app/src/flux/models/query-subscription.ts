@@ -75,6 +75,11 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
     return this._query;
   }
 
+  /** For whoever asks the database for more than is held: without what was just moved away. */
+  queryOfRemaining(): ModelQuery<M, any> | null {
+    return this._query && this.withoutThoseLeaving(this._query);
+  }
+
   addCallback(callback: Callback<Result>): void {
     if (typeof callback !== 'function') {
       throw new Error(
