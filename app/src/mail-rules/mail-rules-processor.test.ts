@@ -186,16 +186,19 @@ it('sorts later what a mail server had no rules for any more', async () => {
 
 it('knows from the mail server what only that can find out', async () => {
   const { meetsRuleKeyword } = await import('../utils/rule-keywords');
-  const exists = [{ templateKey: 'header', comparatorKey: 'exists', field: 'List-Id' }];
-  const rules = [
-    rule('list', ['star', 'stopProcessing'], { conditions: exists }),
+  const exists = (field: string) => [{ templateKey: 'header', comparatorKey: 'exists', field }];
+  const rulesAbout = (field: string) => [
+    rule('list', ['star', 'stopProcessing'], { conditions: exists(field) }),
     rule('all', ['markAsRead'], { conditions: [] }),
   ];
-  expect(await process(rules, [message('m1')])).toEqual(['t1 read']);
+  expect(await process(rulesAbout('List-Id'), [message('m1')])).toEqual(['t1 read']);
   done = [];
-  expect(await process(rules, [message('m1', { metRules: [meetsRuleKeyword('list')] })])).toEqual([
-    't1 starred',
-  ]);
+  const met = { id: 'list', conditionMode: 'all', conditions: exists('List-Id') } as const;
+  const marked = message('m1', { metRules: [meetsRuleKeyword(met)] });
+  expect(await process(rulesAbout('List-Id'), [marked])).toEqual(['t1 starred']);
+  done = [];
+  // The mark tells nothing of what the person has changed the rule to.
+  expect(await process(rulesAbout('X-Spam'), [marked])).toEqual(['t1 read']);
 });
 
 it('carries out here what a mail server turns out not to do, also by the headers of new mail', async () => {

@@ -168,7 +168,7 @@ async function messagesMatching(
 ): Promise<readonly Message[]> {
   const found = await messagesFound(rule, messages);
   if (!asksForHeaders(rule)) return found;
-  const keyword = meetsRuleKeyword(rule.id);
+  const keyword = meetsRuleKeyword(rule);
   return messages.filter(each => found.includes(each) || each.metRules?.includes(keyword));
 }
 

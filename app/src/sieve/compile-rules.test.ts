@@ -172,7 +172,9 @@ describe('with rules that only this computer can carry out', () => {
     const { serverRuleIds, localRules, script } = compile(rules, capabilities);
     expect(serverRuleIds).toEqual(onServer);
     if (onServer.length === 0) expect(localRules[1]).toEqual({ id: '1', reason: late });
-    const isToldOf = rules[1]!.conditions?.includes(byHeader) ?? false;
-    expect(script.includes(`addflag "${meetsRuleKeyword('1')}"`)).toBe(isToldOf && !capabilities);
+    const { conditions = [] } = rules[1]!;
+    const keyword = meetsRuleKeyword({ id: '1', conditionMode: 'all', conditions });
+    const isToldOf = conditions.includes(byHeader) && !capabilities;
+    expect(script.includes(`addflag "${keyword}"`)).toBe(isToldOf);
   });
 });

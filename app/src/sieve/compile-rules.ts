@@ -104,7 +104,7 @@ function marksFor(placed: readonly PlacedRule[]): readonly CompiledRule[] {
   return placed.flatMap(({ rule, compiled, reason }, index) => {
     const isAwaited = reason !== undefined || (index < lastHere && rule.actions.some(isStop));
     if (!compiled || !isAwaited || !asksForHeaders(rule)) return [];
-    const commands = [`addflag ${sieveString(meetsRuleKeyword(rule.id))};`];
+    const commands = [`addflag ${sieveString(meetsRuleKeyword(rule))};`];
     return [{ ...compiled, commands, requires: new Set([...compiled.requires, 'imap4flags']) }];
   });
 }

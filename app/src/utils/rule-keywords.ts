@@ -4,6 +4,7 @@
  */
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import type { MailRule } from '../mail-rules/mail-rule';
 
 const MEETS = 'quenby-meets-';
 
@@ -18,9 +19,19 @@ export function serverForwardKeyword(address: string): string {
   return `quenby-${forwardMatter([address])}-server`;
 }
 
-/** On messages that meet the conditions of a rule, where only the mail server can find that out. */
-export function meetsRuleKeyword(ruleId: string): string {
-  return MEETS + shortHash(ruleId);
+/**
+ * On messages that meet the conditions of a rule, where only the mail server can find that out. With other
+ * conditions the rule does not hold for them any more.
+ */
+export function meetsRuleKeyword({
+  id,
+  conditionMode,
+  conditions,
+}: Pick<MailRule, 'id' | 'conditionMode' | 'conditions'>): string {
+  const asked = conditions.map(({ templateKey, field, comparatorKey, value }) => {
+    return [templateKey, field, comparatorKey, value];
+  });
+  return MEETS + shortHash(JSON.stringify([id, conditionMode, asked]));
 }
 
 export function rulesMetBy(keywords: Iterable<string>): string[] {

@@ -153,12 +153,14 @@ describe('a server sorts mail by our rules', () => {
       actions: actions.map(([templateKey, value]) => ({ templateKey, value })),
     });
     const expression = [{ templateKey: 'subject', comparatorKey: 'matchesExpression', value: 'a' }];
+    const friends = doing('Friends', header('List-Id'), ['stopProcessing']);
+    const late = doing('Late', header('List-Id'), ['forward', 'late@example.com']);
     const { script, localRules } = await compile([
       rule('Größe', about('off')),
       doing('Weekly', about('50%'), ['star'], ['forward', 'team@example.com']),
-      doing('Friends', header('List-Id'), ['stopProcessing']),
+      friends,
       doing('Here', expression, ['moveToTrash']),
-      doing('Late', header('List-Id'), ['forward', 'late@example.com']),
+      late,
     ]);
     expect(localRules.map(({ id }) => id)).toEqual(['Here', 'Late']);
     await publishQuenbyScript(loginOf(2), script);
@@ -172,7 +174,7 @@ describe('a server sorts mail by our rules', () => {
     expect([...flags!].sort()).toEqual(
       [
         ...['\\Flagged', '\\Seen', serverForwardKeyword('team@example.com')],
-        ...['Friends', 'Late'].map(meetsRuleKeyword),
+        ...[friends, late].map(meetsRuleKeyword),
       ].sort(),
     );
   });
