@@ -201,6 +201,17 @@ it('knows from the mail server what only that can find out', async () => {
   expect(await process(rulesAbout('X-Spam'), [marked])).toEqual(['t1 read']);
 });
 
+it.each(['header', 'body'])('touches no older mail that a rule by %s may protect', async key => {
+  const conditions = [{ templateKey: key, comparatorKey: 'contains', field: 'A', value: 'family' }];
+  const rules = [
+    rule('read', ['markAsRead']),
+    rule('stop', ['stopProcessing'], { conditions }),
+    rule('all', ['moveToTrash']),
+  ];
+  const older = [message('m1', { body: undefined })];
+  expect(await process(rules, older, { forReprocessing: true })).toEqual(['t1 read']);
+});
+
 it('carries out here what a mail server turns out not to do, also by the headers of new mail', async () => {
   const { keepServerRules, forgetServerRules } = await import('../sieve/publish-status');
   const byHeader = (value: string) => [

@@ -14,6 +14,7 @@ import { LeftToServer, type LeftMail } from './left-to-server';
 import type { MailRule, RuleAction } from './mail-rule';
 import { MailRulesActions } from './rule-actions';
 import { asksForHeaders } from './rule-headers';
+import { isUnclearStop } from './unclear-stop';
 
 interface ProcessingOptions {
   /** The mail is not new: the person wants the rules applied to what is there. */
@@ -109,7 +110,11 @@ class RulesProcessor {
           rule,
           messages.filter(({ id }) => !stopped.has(id)),
         );
-        if (rule.actions.some(isStop)) for (const { id } of matching) stopped.add(id);
+        const mayBeStopped =
+          forReprocessing && isUnclearStop(rule)
+            ? messages.filter(({ accountId }) => accountId === rule.accountId)
+            : matching;
+        if (rule.actions.some(isStop)) for (const { id } of mayBeStopped) stopped.add(id);
         if (!forReprocessing) {
           LeftToServer.note(
             rule,

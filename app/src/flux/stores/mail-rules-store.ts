@@ -8,6 +8,7 @@ import { InboxRun, type ReprocessProgress } from '../../mail-rules/inbox-run';
 import { ConditionMode, type MailRule, type RuleAction } from '../../mail-rules/mail-rule';
 import { MailRulesProcessor } from '../../mail-rules/mail-rules-processor';
 import { forwardsAreSafe } from '../../mail-rules/rule-actions';
+import { isUnclearStop } from '../../mail-rules/unclear-stop';
 import { isBrowser } from '../../platform/current-platform';
 import { claimDeeds } from '../../services/claims';
 import { debounced } from '../../utils/debounce';
@@ -196,6 +197,16 @@ class MailRules extends QuenbyStore {
         ),
       );
       return;
+    }
+    const rules = this.rulesForAccountId(accountId).filter(({ disabled }) => !disabled);
+    const stop = rules.find(isUnclearStop);
+    if (stop && stop !== rules.at(-1)) {
+      void AppEnv.showErrorDialog(
+        localized(
+          'Rules after "%@" are left out: for older mail it is not known whether that rule stops them.',
+          stop.name,
+        ),
+      );
     }
     this.endRun(accountId);
     const run = new InboxRun(inbox);
