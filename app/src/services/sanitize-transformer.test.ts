@@ -52,6 +52,9 @@ describe('SanitizeTransformer', () => {
     ['', '<body text="white" background="https://x.example/night.png">a'],
     ['', '<style>@media print { body { background: #000; } }</style><body>a'],
     ['', '<style>@namespace s "x"; s|body { background: #000; }</style><body>a'],
+    // An answer does not look like what it quotes.
+    ['', '<body>a<blockquote><html style="background: #000"><body bgcolor="#000">b'],
+    ['', '<body>a<blockquote><style>body { background: #000; color: #fff; }</style>b'],
   ])('gives the text its page with %j for %j', async (style, html) => {
     const [, written = ''] =
       /^<div class="message-page" style="([^"]*)">/.exec(await forMessage(html)) ?? [];

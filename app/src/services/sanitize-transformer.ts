@@ -47,9 +47,17 @@ function sanitized(html: string, config: Config): string {
     });
   }
   page = null;
+  const flat = flatMarkup(withoutQuotedPages(html));
   // Text without any tag would come back unread, with marks that are still written as numbers.
-  const markup = html.includes('&#') ? `${flatMarkup(html)}<!---->` : flatMarkup(html);
+  const markup = html.includes('&#') ? `${flat}<!---->` : flat;
   return withoutStackedMarks(purifier.sanitize(markup, config) as string);
+}
+
+/** The parser would give what these have to the page of the answer above them. */
+function withoutQuotedPages(html: string): string {
+  const start = html.search(/<blockquote\b/i);
+  if (start < 0) return html;
+  return html.slice(0, start) + html.slice(start).replace(/<(?:html|body)\b/gi, '<wbr');
 }
 
 /** An imported sheet would load even where remote pictures are told apart and blocked. */
@@ -60,7 +68,8 @@ function stripAtImportRules(style: Node): void {
   } catch {
     return;
   }
-  page?.addSheet(sheet);
+  // Mail programs quote the sheets of a message as well.
+  if (!(style as Element).closest('blockquote')) page?.addSheet(sheet);
   const text = [...sheet.cssRules].map(rule => rule.cssText).join('\n');
   // Written out again, an escaped "</style>" in a string would be a real one.
   style.textContent = text.replace(/<(?=[/!a-z])/gi, '\\3c ');

@@ -74,5 +74,5 @@ function filesIn(part: TypedPart): readonly File[] {
 async function asHTML(part: TypedPart): Promise<string> {
   const html = typeof part === 'string' ? undefined : part.texts['text/html'];
   if (!html) return typedTextAsHTML(plainTextOf([part]));
-  return InlineStyleTransformer.run(await SanitizeTransformer.run(html));
+  return InlineStyleTransformer.run(SanitizeTransformer.runSync(html));
 }
