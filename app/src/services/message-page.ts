@@ -92,6 +92,11 @@ function isFor(element: Element, { selectorText }: CSSStyleRule): boolean {
   }
 }
 
+/** Whether text of this colour needs a darker page than the white one of most messages. */
+export function isTooLightForWhite(color: string): boolean {
+  return (paintedColor(color)?.brightness ?? 0) > LIGHT_PAGE_ABOVE;
+}
+
 /** As a drawing would show it: null when it would show nothing, or when it is no colour. */
 function paintedColor(value: string | null): PaintedColor | null {
   if (!value) return null;

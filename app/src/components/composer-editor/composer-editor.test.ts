@@ -476,6 +476,18 @@ describe('the clipboard', () => {
     await expect.poll(html).toBe('<ul><li>one</li><li>three</li><li>two</li></ul>');
   });
 
+  it('leaves white text readable that is pasted without its dark page', async () => {
+    await open('');
+    const white = 'style="color: rgb(255, 255, 255)"';
+    const table = `<table bgcolor="#000000" ${white}><tr><td>c</td></tr></table>`;
+    await paste({
+      'text/html': `<p ${white}>a <span style="color: red">b</span></p>${table}`,
+    });
+    expect(await html()).toMatch(
+      /^<div>a <span style="color:red">b<\/span><\/div>.*<table bgcolor="#000000" style="color: rgb\(255, 255, 255\);?">/,
+    );
+  });
+
   it('moves a text together with the table at its end', async () => {
     const table = '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>';
     await open(`<div>one</div>${table}<div>two</div>`, 'start');

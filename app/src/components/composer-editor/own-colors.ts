@@ -1,3 +1,5 @@
+import { PAGE_CLASS, isTooLightForWhite } from '../../services/message-page';
+
 /** The theme's, which every window has under these names. */
 const TEXT_OF_WINDOWS = ['', '-subtle', '-very-subtle', '-link'].map(
   ending => `--text-color${ending}`,
@@ -49,7 +51,14 @@ export function isOwnTextColor(color: string): boolean {
   return ownColors().text.has(color);
 }
 
-/** Tables keep their HTML, in which the web engine has noted how the window showed them. */
+const BACKGROUND = ':is([bgcolor], [background], [style*="background"])';
+/** What the editor keeps as it is, with the background that belongs to its text. */
+const PAINTED = `:is(.${PAGE_CLASS}, table${BACKGROUND}, table:has(${BACKGROUND}))`;
+
+/**
+ * Without colours that meant something only where the text was copied. Tables keep their HTML, in which the web
+ * engine has noted how the window showed them. And white text from a dark page would be white on white.
+ */
 export function withoutOwnColors(html: string): string {
   const page = new DOMParser().parseFromString(html, 'text/html');
   const { text, surfaces } = ownColors();
@@ -57,5 +66,10 @@ export function withoutOwnColors(html: string): string {
     if (text.has(style.color)) style.color = '';
     if (surfaces.has(style.backgroundColor)) style.backgroundColor = '';
   }
+  const unpainted = `[style*="color"]:not(${PAINTED}, ${PAINTED} *)`;
+  const styles = [...page.querySelectorAll<HTMLElement>(unpainted)].map(({ style }) => style);
+  const colors = new Set(styles.map(({ color }) => color));
+  const tooLight = new Set([...colors].filter(isTooLightForWhite));
+  for (const style of styles) if (tooLight.has(style.color)) style.color = '';
   return page.documentElement.outerHTML;
 }
