@@ -201,12 +201,13 @@ class MailRules extends QuenbyStore {
     const rules = this.rulesForAccountId(accountId).filter(({ disabled }) => !disabled);
     const stop = rules.find(isUnclearStop);
     if (stop && stop !== rules.at(-1)) {
-      void AppEnv.showErrorDialog(
-        localized(
+      void AppEnv.showErrorDialog({
+        title: localized('Process entire inbox'),
+        message: localized(
           'Rules after "%@" are left out: for older mail it is not known whether that rule stops them.',
           stop.name,
         ),
-      );
+      });
     }
     this.endRun(accountId);
     const run = new InboxRun(inbox);
