@@ -103,6 +103,11 @@ describe('changes of events and to-dos', () => {
       expect(error?.key).toBe(key);
       expect((await server.request('GET', `${office}lunch.ics`)).status).toBe(key ? 200 : 404);
       expect(stored()?.ics.includes('T15')).toBe(key && true);
+      // What the person saw comes back, but takes nothing away that others have written.
+      const undo = { isUndo: true, event: { ics: known.ics }, calendarId: known.cid };
+      await engine.perform('SyncbackEventTask', undo);
+      expect((await server.request('GET', office)).text).toContain(key ? 'T15' : 'T12');
+      expect(stored()!.ics).toContain(key ? 'T15' : 'T12');
     },
     30_000,
   );

@@ -50,6 +50,15 @@ export interface ObjectChange {
   readonly knownBefore?: string | null;
   /** Of a deletion: what the person had before them, who may have been offline for hours. */
   readonly seen?: string;
+  /** Comes back after a deletion. Where the server has refused that, what others have written stands. */
+  readonly isRestored?: boolean;
+}
+
+/** What was deleted comes back. There is nothing to do where it still is, since the server has refused that. */
+export function restorationOf({ store }: Engine, creation: ObjectChange): ObjectChange[] {
+  const known = davObject(store, creation.id);
+  const isThere = known && shownText(store, known) !== undefined;
+  return isThere ? [] : [{ ...creation, isRestored: true }];
 }
 
 export function collectionNamed(engine: Engine, id: string): DavCollection {

@@ -102,7 +102,8 @@ class Upload {
     const there = object.serverText || null;
     const { before, wanted } = this.inServersWriting(object);
     const isChanged = there !== null && there !== before;
-    const merged = isChanged ? merge(before ?? there, wanted, there, 'theirs') : null;
+    const base = (known: string) => before ?? (this.change.isRestored ? wanted : known);
+    const merged = isChanged ? merge(base(there), wanted, there, 'theirs') : null;
     const sent = merged?.text ?? wanted;
     const answer = await this.put(object, sent);
     if (answer.status >= 200 && answer.status < 300) {

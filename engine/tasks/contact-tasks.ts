@@ -2,7 +2,7 @@ import { bareUid, readCard } from '../../app/src/utils/card-facts';
 import { completeCard, newCard, newGroupCard, renamedGroup, withMembers } from '../dav/card-text';
 import { collectionsOf, type DavCollection, davObject, type DavObject } from '../dav/dav-objects';
 import { localBook } from '../dav/local-book';
-import { changeOf, creationOf, type ObjectChange } from '../dav/object-changes';
+import { changeOf, creationOf, type ObjectChange, restorationOf } from '../dav/object-changes';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
 import type { ContactGroupJSON, ContactRowJSON, TaskJSON } from '../model-json';
@@ -68,10 +68,10 @@ export const destroyContactTask = davTask<DestroyContactTask>(
 );
 
 /** The cards that a task has deleted, at their former addresses. */
-function restorationsOf({ state }: Engine, taskId: string): ObjectChange[] {
-  const deletions = (new StoredTasks(state).notesOf(taskId) ?? []) as readonly ObjectChange[];
-  return deletions.flatMap(({ knownBefore: _, before, ...deletion }) =>
-    before === null ? [] : [{ ...deletion, before: null, text: before }],
+function restorationsOf(engine: Engine, taskId: string): ObjectChange[] {
+  const notes = new StoredTasks(engine.state).notesOf(taskId) ?? [];
+  return (notes as readonly ObjectChange[]).flatMap(({ knownBefore: _, before, ...deletion }) =>
+    before === null ? [] : restorationOf(engine, { ...deletion, before: null, text: before }),
   );
 }
 

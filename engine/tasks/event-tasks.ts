@@ -5,6 +5,7 @@ import {
   creationOf,
   deletionOf,
   type ObjectChange,
+  restorationOf,
 } from '../dav/object-changes';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
@@ -17,18 +18,21 @@ interface SyncbackEventTask extends TaskJSON {
   readonly calendarId: string;
   /** The event before the change, as the window knew it. */
   readonly undoData?: Pick<EventJSON, 'ics'> | null;
+  /** Without an id: a deleted event comes back. */
+  readonly isUndo?: boolean;
 }
 
 /** Saves an event. */
 export const syncbackEventTask = davTask<SyncbackEventTask>(
   'calendar',
-  ({ event, calendarId, undoData }, engine) => {
+  ({ event, calendarId, undoData, isUndo }, engine) => {
     const { id, ics } = event;
     if (id) return [changeOf(engine, id, ics, undoData?.ics)];
     const calendar = collectionFor(engine, 'VEVENT', calendarId);
     const uid = readEvent(ics).facts.icsuid;
     if (!uid) throw new KeyedError('refused', 'The event has no UID');
-    return [creationOf(engine, calendar, { uid, tableName: 'Event', text: ics })];
+    const creation = creationOf(engine, calendar, { uid, tableName: 'Event', text: ics });
+    return isUndo ? restorationOf(engine, creation) : [creation];
   },
   {
     // Every window reads all tasks at each change.

@@ -6,7 +6,7 @@ import {
 } from '../../app/src/utils/content-lines';
 import { readTodo } from '../dav/event-row';
 import { withNextDate } from '../dav/next-todo';
-import { changeOf, collectionFor, creationOf } from '../dav/object-changes';
+import { changeOf, collectionFor, creationOf, restorationOf } from '../dav/object-changes';
 import { KeyedError } from '../error-keys';
 import type { TaskJSON, TodoJSON } from '../model-json';
 import { davTask } from './dav-task';
@@ -16,12 +16,14 @@ interface SyncbackTodoTask extends TaskJSON {
   /** A new one has only its text. */
   readonly todo: Partial<TodoJSON> & Pick<TodoJSON, 'ics'>;
   readonly calendarId: string;
+  /** Without an id: a deleted one comes back. */
+  readonly isUndo?: boolean;
 }
 
 /** Saves a to-do. */
 export const syncbackTodoTask = davTask<SyncbackTodoTask>(
   'calendar',
-  ({ todo: { id, ics }, calendarId }, engine) => {
+  ({ todo: { id, ics }, calendarId, isUndo }, engine) => {
     if (id) {
       const change = changeOf(engine, id, ics);
       const before = change.before!;
@@ -38,7 +40,8 @@ export const syncbackTodoTask = davTask<SyncbackTodoTask>(
     const uid = readTodo(ics)?.icsuid;
     if (!uid) throw new KeyedError('refused', 'The task has no UID');
     const list = collectionFor(engine, 'VTODO', calendarId);
-    return [creationOf(engine, list, { uid, tableName: 'Todo', text: ics })];
+    const creation = creationOf(engine, list, { uid, tableName: 'Todo', text: ics });
+    return isUndo ? restorationOf(engine, creation) : [creation];
   },
 );
 
