@@ -95,6 +95,22 @@ describe('contacts', () => {
     expect(text.match(/MEMBER:.*/g)).toEqual(['MEMBER:urn:uuid:b', 'MEMBER:urn:uuid:c']);
   }, 60_000);
 
+  it.each([
+    ['written anew', 'REV:2027', undefined],
+    ['changed', 'TEL:1', 'changed-meanwhile'],
+  ])('are deleted as the person has seen them: one that was %s', async (_, line, key) => {
+    server = await DavServer.start();
+    const objects = { 'ben.vcf': card('Ben', 'UID:b', 'REV:2026') };
+    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
+    const engine = await start();
+    await expect.poll(() => named('Ben'), SOON).toBeDefined();
+    const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
+    await server.request('PUT', path, card('Ben', 'UID:b', line));
+    const { error } = await engine.perform('DestroyContactTask', { contacts: [named('Ben')] });
+    expect(error?.key).toBe(key);
+    expect((await server.request('GET', path)).status).toBe(key ? 200 : 404);
+  });
+
   it('have a book on this computer where no server is, and move once there is one', async () => {
     const first = await start();
     const cards = Array.from({ length: 30 }, (_, index) =>

@@ -3,6 +3,7 @@ import {
   type ContentLine,
   parametersOf,
   parameterValues,
+  readComponents,
 } from '../../app/src/utils/content-lines';
 
 /**
@@ -58,6 +59,12 @@ export function mergeTexts(
     text: { name: theirs.name, lines: lines.lines, components: components.components },
     isConflict: lines.isConflict || components.isConflict,
   };
+}
+
+/** Whether nobody has changed anything but how and when it is written. */
+export function saysTheSame(one: string, other: string): boolean {
+  const [first, second] = [one, other].map(text => readComponents(text)[0]);
+  return !!first && !!second && meaningOfComponent(first) === meaningOfComponent(second);
 }
 
 function mergeLines(

@@ -11,6 +11,7 @@ import { type DavObject, davObject } from './dav-objects';
 import { descend, readXml } from './dav-xml';
 import { AllRefused } from './find-homes';
 import { isLocal, keepLocalCard } from './local-book';
+import { saysTheSame } from './merge-texts';
 import { merge, type ObjectChange } from './object-changes';
 import { isSameMeeting } from './same-meeting';
 import { noteWriting, writingOf } from './server-writing';
@@ -152,11 +153,15 @@ class Upload {
       this.note(object, { etag: '', serverText: '' });
       return true;
     }
-    const isGone = (await this.readBack(object)) === null;
-    if (isGone || answer.status < 300) return isGone;
+    const now = await this.readBack(object);
+    if (now === null || answer.status < 300) return now === null;
     if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
-    // Events change by themselves when guests answer, all else only when somebody changes it.
-    if (object.tableName !== 'Event') throw changedMeanwhile();
+    if (object.tableName === 'Event') return false;
+    // Events change by themselves when guests answer. All else may only be written anew by the server.
+    const { before, knownBefore } = this.change;
+    if (![before, knownBefore].some(text => !!text && saysTheSame(text, now))) {
+      throw changedMeanwhile();
+    }
     return false;
   }
 
