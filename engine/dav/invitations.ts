@@ -54,17 +54,31 @@ export function servedBy(ics: string): Set<string> {
   return new Set(served.map(addressOf));
 }
 
-/** As an event of the person's own calendar, with their answer in it. */
+/**
+ * As an event of the person's own calendar, with their answer in it. A date of a series that they have declined by
+ * itself stays declined.
+ */
 export function withAnswer(ics: string, own: readonly string[], status: string): string {
   const [calendar] = readComponents(ics);
   if (!calendar) return ics;
+  const events = calendar.components.filter(({ name }) => name === 'VEVENT');
+  const series = events.find(each => valueIn(each, 'RECURRENCE-ID') === '');
+  const toSeries = series && answerIn(series, own);
+  const isAnswered = (event: ContentComponent) =>
+    toSeries === undefined || toSeries === 'DECLINED' || answerIn(event, own) !== 'DECLINED';
   return writeComponent({
     ...calendar,
     lines: calendar.lines.filter(({ name }) => name !== 'METHOD'),
     components: calendar.components.map(each =>
-      each.name === 'VEVENT' ? answered(each, own, status) : each,
+      each.name === 'VEVENT' && isAnswered(each) ? answered(each, own, status) : each,
     ),
   });
+}
+
+/** Empty where the person has said nothing yet, undefined where they are no guest. */
+export function answerIn({ lines }: ContentComponent, own: readonly string[]): string | undefined {
+  const self = lines.find(line => line.name === 'ATTENDEE' && own.includes(addressOf(line)));
+  return self && (parameterValues(self, 'PARTSTAT')[0]?.toUpperCase() ?? '');
 }
 
 export function answered(event: ContentComponent, own: readonly string[], status: string) {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { withAnswer } from './invitations';
 import { withOwnParts } from './own-copy';
 
 const ann = 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@x.org';
@@ -34,6 +35,18 @@ it("keeps one's own reminder, category and answers when the organizer changes th
     expect(text).toContain(own);
   }
   expect(text).not.toContain('-PT15M');
+});
+
+it('brings back no date that was declined or deleted, although the organizer knows of it', () => {
+  const deleted = declined.map(line => line.replace('20270111', '20270125'));
+  const told = updated('04').replace(
+    'END:VCALENDAR',
+    [...declined, ...deleted, 'END:VCALENDAR'].join('\r\n'),
+  );
+  const text = after(withAnswer(told, ['ann@x.org'], 'ACCEPTED'));
+  expect(text.match(/PARTSTAT=\w+|RECURRENCE-ID:\d+/g)).toEqual([
+    ...['PARTSTAT=ACCEPTED', 'RECURRENCE-ID:20270111', 'PARTSTAT=DECLINED'],
+  ]);
 });
 
 it('keeps of single dates only the answer when the series goes by another rule, if it still has them', () => {

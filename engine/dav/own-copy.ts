@@ -1,13 +1,15 @@
+import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { datesInWindow, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import { createRecurrenceException } from '../../app/src/icalendar/series-text';
+import { instantOf } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
   parameterValues,
   readComponents,
   writeComponent,
 } from '../../app/src/utils/content-lines';
-import { addressOf, answered, valueIn } from './invitations';
+import { answered, answerIn, valueIn } from './invitations';
 import { singleDates } from './single-dates';
 
 /** What nobody but the person writes into their copy of a meeting, beside its alarms. */
@@ -26,11 +28,15 @@ export function withOwnParts(invitation: string, stored: string, own: readonly s
   const [named, known] = [singleDates(calendar, invitation), singleDates(former, stored)];
   const formerSeries = former.components.find(isSeries);
   const isSameRhythm = rhythmOf(invitation) === rhythmOf(stored);
-  const components = calendar.components.map(each => {
-    if (each.name !== 'VEVENT') return each;
+  const deleted = isSameRhythm ? excludedDates(stored) : [];
+  const components = calendar.components.flatMap(each => {
+    if (each.name !== 'VEVENT') return [each];
     const date = [...named].find(([, { text }]) => text === each)?.[0];
+    // With the person's answer to it, the organizer has given that date a text of its own.
+    if (date !== undefined && deleted.includes(date) && answerIn(each, own) === 'DECLINED')
+      return [];
     const copy = date === undefined ? formerSeries : (known.get(date)?.text ?? formerSeries);
-    return copy ? withOwnLines(each, copy, isSameRhythm && date === undefined) : each;
+    return [copy ? withOwnLines(each, copy, isSameRhythm && date === undefined) : each];
   });
   const kept = [...known]
     .filter(([date]) => !named.has(date))
@@ -67,6 +73,12 @@ function withOwnLines(
   };
 }
 
+function excludedDates(ics: string): number[] {
+  const series = eventsOf(parseCalendar(ics)).find(event => !isException(event));
+  const values = series?.getAllProperties('exdate').flatMap(property => property.getValues()) ?? [];
+  return values.flatMap(value => (value instanceof ICAL.Time ? [instantOf(value)] : []));
+}
+
 /** When a series takes place. After a change of that, its former dates are others. */
 function rhythmOf(ics: string): string {
   const series = eventsOf(parseCalendar(ics)).find(event => !isException(event));
@@ -83,8 +95,7 @@ function answerAlone(
   const found = datesInWindow(parseCalendar(invitation), { start: date, end: date }).find(
     ({ scheduledStart }) => scheduledStart === date,
   );
-  const self = event.lines.find(line => line.name === 'ATTENDEE' && own.includes(addressOf(line)));
-  const [status] = self ? parameterValues(self, 'PARTSTAT') : [];
+  const status = answerIn(event, own);
   if (!found || !status) return null;
   const { start, end, isAllDay } = found;
   const { masterIcs } = createRecurrenceException(invitation, date, start, end, isAllDay);

@@ -60,6 +60,9 @@ it('answers for each date of a series that has guests of its own', () => {
     'RECURRENCE-ID:20260112T090000Z',
     'ATTENDEE;PARTSTAT=TENTATIVE:mailto:ann@example.org',
   ]);
+  // Who comes to the others has still declined this one.
+  const declined = series.replace(':mailto:ann@', ';PARTSTAT=DECLINED:mailto:ann@');
+  expect(reply('a', declined).ics).not.toContain('RECURRENCE-ID');
 });
 
 it('notes the answer on the message, as long as that is there', async () => {

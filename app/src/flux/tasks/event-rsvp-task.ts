@@ -3,7 +3,7 @@ import { organizerEmail, parseICSString, selfParticipant } from '../../calendar-
 import { hub } from '../../global/hub';
 import { stampChange } from '../../icalendar/edited-text';
 import { parseCalendar } from '../../icalendar/calendar-text';
-import { eventsOf, ownDate } from '../../icalendar/event-dates';
+import { eventsOf, isException, ownDate } from '../../icalendar/event-dates';
 import { singleDate } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
@@ -58,9 +58,14 @@ export class EventRSVPTask extends Task {
     }
     root.updatePropertyWithValue('method', 'REPLY');
     // Single dates of a series may have texts, and guests, of their own.
-    for (const component of eventsOf(root)) {
-      const isInvited = answerAlone(component, accountId, icsRSVPStatus);
-      if (!isInvited) root.removeSubcomponent(component);
+    const events = eventsOf(root);
+    const series = events.find(component => !isException(component));
+    const toSeries = series && answerIn(series, accountId);
+    for (const component of events) {
+      const isDeclinedAlone =
+        toSeries && toSeries !== 'DECLINED' && answerIn(component, accountId) === 'DECLINED';
+      const isAnswered = !isDeclinedAlone && answerAlone(component, accountId, icsRSVPStatus);
+      if (!isAnswered) root.removeSubcomponent(component);
     }
     const status = icsRSVPStatus[0]!.toUpperCase() + icsRSVPStatus.slice(1).toLowerCase();
     const subject = `${status}: ${event.summary ?? ''}`;
@@ -91,6 +96,10 @@ export class EventRSVPTask extends Task {
     Actions.queueTask(SyncbackMetadataTask.forSaving({ model, pluginId: 'event-rsvp', value }));
   }
 }
+
+/** Undefined where the person is no guest. */
+const answerIn = (component: ICAL.Component, accountId: string) =>
+  selfParticipant(new ICAL.Event(component), accountId)?.status;
 
 /** Leaves the person's answer and nobody else's. False where they are no guest. */
 function answerAlone(component: ICAL.Component, accountId: string, status: RSVPStatus): boolean {
