@@ -153,6 +153,13 @@ describe('deleting an event', () => {
     await task.onSuccess();
     expect(queued[1]).toMatchObject({ icsRSVPStatus: 'DECLINED', to: 'ann@example.org' });
     expect(task.createUndoTask()).toMatchObject({ answer: 'ACCEPTED' });
+
+    queued.length = 0;
+    const calledOff = choir('STATUS:CANCELLED', ...guests).replace(
+      'ATTENDEE',
+      'ATTENDEE;PARTSTAT=ACCEPTED',
+    );
+    expect(remove(calledOff, '2998')).toMatchObject({ formerAnswer: null });
   });
 
   it('declines one date of somebody else’s series, and takes that back with it', async () => {
@@ -193,6 +200,12 @@ describe('deleting an event', () => {
       choir(...guests),
     ],
     ['a past meeting', { id: 'a' }, '2020-01-01T10:00Z', choir(...guests)],
+    [
+      'one that was called off before',
+      { id: 'a' },
+      '2999-01-01T14:00Z',
+      choir('STATUS:CANCELLED', ...guests),
+    ],
     ['one that nobody can read', { id: 'a' }, '2999-01-01T12:00Z', 'BEGIN:'],
   ])('tells nobody of %s', (_, organizer, end, ics) => {
     accountForEmail.mockReturnValue(organizer);

@@ -65,6 +65,10 @@ export function eventsOf(calendar: ICAL.Component): ICAL.Component[] {
 /** Whether this text stands for a single date of a series. */
 export const isException = (event: ICAL.Component) => event.hasProperty('recurrence-id');
 
+/** The organizer, or another program, has said so, and keeps the text. */
+export const isCalledOff = (event: ICAL.Component) =>
+  String(event.getFirstPropertyValue('status')).toUpperCase() === 'CANCELLED';
+
 export const isRepeating = (event: ICAL.Component) =>
   event.hasProperty('rrule') || event.hasProperty('rdate');
 

@@ -45,6 +45,12 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     ics => addExclusionDate(ics, second, false),
     ['CANCEL to Ben@x.org of 20300114T090000Z'],
   ],
+  [
+    'a date less that was called off before',
+    oneDate(weekly).replace(/(?=RECURRENCE-ID)/, 'STATUS:CANCELLED\r\n'),
+    ics => addExclusionDate(ics, second, false),
+    [],
+  ],
 ])('tells the guests of %s, and again when it is undone', (_, before, edit, letters) => {
   const describe = (from: string, to: string) =>
     guestNews(from, to).map(({ method, to: guests, ics }) => {

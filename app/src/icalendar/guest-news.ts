@@ -1,7 +1,7 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { sequenceOf } from './edited-text';
-import { eventsOf, isException, isRepeating, ownDate, timesOf } from './event-dates';
+import { eventsOf, isCalledOff, isException, isRepeating, ownDate, timesOf } from './event-dates';
 import { addressOfPerson } from './event-organizer';
 import { createRecurrenceException } from './series-text';
 import { instantOf } from './time-zones';
@@ -140,6 +140,7 @@ function readMeeting(ics: string): Meeting {
     ownDates: [...own.keys(), ...excluded],
     at(date) {
       const event = own.get(date);
+      if (event && isCalledOff(event)) return null;
       if (event) return { event, start: startOf(event), text: () => withDateAlone(ics, date) };
       if (!series || excluded.includes(date)) return null;
       return {

@@ -3,7 +3,7 @@ import { organizerEmail, parseICSString, selfParticipant } from '../../calendar-
 import { hub } from '../../global/hub';
 import { stampChange } from '../../icalendar/edited-text';
 import { parseCalendar } from '../../icalendar/calendar-text';
-import { eventsOf, isException, ownDate } from '../../icalendar/event-dates';
+import { eventsOf, isCalledOff, isException, ownDate } from '../../icalendar/event-dates';
 import { singleDate } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import { Actions } from '../actions';
@@ -125,7 +125,8 @@ export function answerToOthers({
     const organizer = organizerEmail(event);
     const status = selfParticipant(event, accountId)?.status;
     const isOthers = organizer !== null && !hub().AccountStore.accountForEmail(organizer);
-    const isAwaited = isOthers && recurrenceEnd * 1000 > Date.now();
+    const isAhead = recurrenceEnd * 1000 > Date.now();
+    const isAwaited = isOthers && isAhead && !isCalledOff(event.component);
     return isAwaited && isRSVPStatus(status) && status !== 'DECLINED' ? status : null;
   } catch {
     // Nobody was invited with a text that cannot be read.

@@ -2,7 +2,7 @@ import type ICAL from 'ical.js';
 import { parseICSString } from '../../calendar-utils';
 import { hub } from '../../global/hub';
 import { sequenceOf } from '../../icalendar/edited-text';
-import { eventsOf } from '../../icalendar/event-dates';
+import { eventsOf, isCalledOff } from '../../icalendar/event-dates';
 import { addressOfPerson, organizerOf } from '../../icalendar/event-organizer';
 import type { GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
@@ -71,6 +71,7 @@ export class SendEventInviteTask extends Task {
       const organizer = (component && organizerOf(component)) ?? '';
       // Another account of the person's may have invited this one: then its own calendar has the meeting.
       const isOwn = hub().AccountStore.accountForEmail(organizer)?.id === accountId;
+      if (component && isCalledOff(component)) return undefined;
       if (!isOwn || recurrenceEnd * 1000 < Date.now()) return undefined;
       return SendEventInviteTask.forCancelling({ accountId, ics, organizerEmail: organizer });
     } catch {
