@@ -80,6 +80,29 @@ describe('calendars and contacts', () => {
     await expect.poll(() => titles('Event'), SOON).toEqual(['Tea']);
   }, 60_000);
 
+  it('follow also a server that gives no tags', async () => {
+    await server.give(ann, 'office', {
+      ...{ kind: 'calendar', name: 'Work' },
+      objects: { 'lunch.ics': lunch, 'tea.ics': lunch.replace(/lunch/gi, 'Tea') },
+    });
+    const relay = await DavRelay.before(server.url);
+    relay.interfere = async ({ text }, ask) => {
+      const answer = await ask();
+      const withoutTags = answer.text!.replace(/<(getetag|sync-token)>[^<]*<\/\1>/g, '');
+      const isRefused = text.includes('sync-collection');
+      return { status: isRefused ? 403 : answer.status, text: withoutTags };
+    };
+    try {
+      const engine = await start(relay.url);
+      await expect.poll(() => titles('Event').sort(), SOON).toEqual(['Lunch', 'Tea']);
+      await server.request('DELETE', `/${encodeURIComponent(ann)}/office/lunch.ics`);
+      engine.send({ type: 'sync-calendar' });
+      await expect.poll(() => titles('Event'), SOON).toEqual(['Tea']);
+    } finally {
+      relay.stop();
+    }
+  }, 60_000);
+
   it('do not wait for mail that the server cannot read', async () => {
     const inbox = bed.server.mailbox(ann);
     inbox.write('INBOX', letter('Broken'), { flags: ['\\Seen'] });

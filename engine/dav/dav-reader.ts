@@ -179,7 +179,7 @@ export class DavReader {
     before: ReadonlyMap<string, string>,
     fetch: (addresses: readonly string[]) => Promise<ReadonlySet<string>>,
   ): Promise<string[]> {
-    const missing = [...before].flatMap(([url, etag]) => (etag && !present.has(url) ? [url] : []));
+    const missing = [...before.keys()].filter(url => !present.has(url));
     const come = await fetch(missing).catch((error: unknown) => {
       if (error instanceof DavFailure && error.answer.status === 404) return new Set();
       throw error;
@@ -241,10 +241,11 @@ export class DavReader {
     });
   }
 
-  /** Of all that is known there, by address. */
+  /** Of all that the server has had, by address. Some servers have no tags. */
   private etagsOf({ id }: DavCollection): ReadonlyMap<string, string> {
     const objects = this.engine.store.database.all<DavObject>(
-      'SELECT url, etag FROM EngineDavObject WHERE collectionId = ?',
+      `SELECT url, etag FROM EngineDavObject
+        WHERE collectionId = ? AND (etag != '' OR serverText IS NULL)`,
       id,
     );
     return new Map(objects.map(({ url, etag }) => [url, etag]));
