@@ -114,6 +114,8 @@ it('makes an event, and invites who was still being typed', async () => {
   const calendar = await running.client.window('calendar');
   await calendar.locator('[data-calendar-container=day-column]').nth(10).dblclick();
   await calendar.getByLabel('Event title').fill('Tea');
+  // To see whether that day is free.
+  await calendar.locator('[data-calendar-container=day-column]').nth(7).click();
   await press(calendar, 'Add Invitees');
   await calendar.locator('.event-editor input:focus').pressSequentially('ann@example.com');
   await press(calendar, 'Save');

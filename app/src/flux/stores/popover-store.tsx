@@ -30,6 +30,11 @@ class PopoverStoreClass extends FloatingStore {
     this.close(whenClosed);
   }
 
+  /** For a click beside it: a look at the calendar must not cost what was typed. */
+  closeUnlessUnsaved(): void {
+    if (!holdsUnsavedForm(document)) this.close();
+  }
+
   protected override goBack(): void {
     void mayFormGo().then(mayGo => mayGo && this.close());
   }

@@ -5,6 +5,7 @@ import {
   CalendarDataSource,
   CalendarView,
   Platform,
+  PopoverStore,
   WorkspaceStore,
   editableCalendarsSoon,
   getColorCacheVersion,
@@ -123,7 +124,7 @@ export function QuenbyCalendar() {
         select(() => []);
         setFocusedEvent(null);
       }
-      Actions.closePopover();
+      PopoverStore.closeUnlessUnsaved();
     },
     async onCalendarDoubleClick({ time, containerType, mouseEvent }: CalendarMouseData) {
       if (time === undefined) return;
@@ -140,7 +141,7 @@ export function QuenbyCalendar() {
     onEventClick({ shiftKey, metaKey }: MouseEvent, event: EventOccurrence) {
       select(selection => (shiftKey || metaKey ? toggled(selection, event) : [event]));
       setFocusedEvent(null);
-      Actions.closePopover();
+      PopoverStore.closeUnlessUnsaved();
       // On small screens nobody taps twice. Rows of the agenda open their events themselves.
       if (WorkspaceStore.isSidebarDrawer()) openEvent(event, view);
     },
