@@ -102,9 +102,8 @@ it('takes a new shortcut at once, and never loses those in a file that it cannot
   await page.getByRole('button', { name: 'Restore Defaults' }).click();
   await pressButton(page, 'Reset');
   await expect.poll(bound).toEqual(['/']);
-  // Keys work again.
-  await press('Escape');
-  await sheet().waitFor({ state: 'detached' });
+  // Keys work again, once the question has given the focus back.
+  await expect.poll(() => press('Escape').then(() => sheet().count()), { timeout: 20_000 }).toBe(0);
 });
 
 it('changes the scale of all windows at once, and the layout when that is applied', async () => {

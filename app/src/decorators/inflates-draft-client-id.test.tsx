@@ -21,6 +21,7 @@ vi.mock('../flux/stores/draft-store', () => ({
 vi.mock('../flux/stores/drafts/composer-windows', () => ({
   isOpenInOtherWindow: () => state.isElsewhere,
 }));
+vi.mock('../services/typed-ahead/typed-ahead', () => ({ placeOf: () => null }));
 vi.mock('../services/popped-out-drafts', () => ({ isDraftPoppedOut: () => state.isPoppedOut }));
 
 function sessionOf(headerMessageId: string, pristine = true) {
