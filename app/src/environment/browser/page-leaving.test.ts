@@ -78,11 +78,11 @@ it('knows what a new connection has brought to the service while somebody was wr
     const saves = await savesToRepeat(DatabaseStore._webDb!, accountId);
     return saves.filter(save => save.headerMessageId === headerMessageId);
   };
-  await expect.poll(repeated).toMatchObject([{ draft: { body: 'Hi Be' } }]);
+  await expect.poll(repeated, { timeout: 15_000 }).toMatchObject([{ draft: { body: 'Hi Be' } }]);
   Actions.queueTasks(await repeated());
   changes.add({ body: 'Hi Ben' });
   await changes.commit();
   const last = bed.tasksOf<SyncbackDraftTask>('SyncbackDraftTask').at(-1);
   expect(last).toMatchObject({ draft: { body: 'Hi Ben' } });
   expect(last!.knownTexts).toContain(digestOfText('Hi Be'));
-});
+}, 20_000);

@@ -1,5 +1,4 @@
 import { QuenbyStore } from '../../global/quenby-store';
-import { throttled } from '../../utils/throttle';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
@@ -27,7 +26,7 @@ import { whenTextIsHere } from './drafts/when-fetched';
 
 export { fastCloneDraft, type EditedDraft } from './drafts/draft-body';
 
-/** Seldom enough for a long text, which has to be made anew from the editor each time. */
+/** Not at the first key already: a long text has to be made anew from the editor, and the key would wait for that. */
 const BETWEEN_NOTES_MS = 4000;
 
 /** What belongs to the account that the draft lies in. */
@@ -49,7 +48,7 @@ export class DraftEditingSession extends QuenbyStore {
     onAddChanges: changes => this.changeSetApplyChanges(changes),
     onCommit: () => this.changeSetCommit(),
   });
-  private readonly writeDownSoon = throttled(BETWEEN_NOTES_MS, () => this.writeDown());
+  private nextNote: ReturnType<typeof setTimeout> | undefined;
   private shown: EditedDraft | null = null;
   private body = new DraftBody('');
   private readonly knownTexts = new KnownTexts();
@@ -216,10 +215,13 @@ export class DraftEditingSession extends QuenbyStore {
     }
     this.shown = next;
     this.trigger();
-    if (draftStorage.writeDown && this.changes.isDirty()) this.writeDownSoon();
+    if (draftStorage.writeDown && this.changes.isDirty()) {
+      this.nextNote ??= setTimeout(() => this.writeDown(), BETWEEN_NOTES_MS);
+    }
   }
 
   private writeDown(): void {
+    this.nextNote = undefined;
     if (this.isDestroyed || !this.changes.isDirty()) return;
     draftStorage.writeDown?.(this.saveOf(this.shown!)).catch(AppEnv.reportError);
   }
