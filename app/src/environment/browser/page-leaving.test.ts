@@ -86,3 +86,17 @@ it('knows what a new connection has brought to the service while somebody was wr
   expect(last).toMatchObject({ draft: { body: 'Hi Ben' } });
   expect(last!.knownTexts).toContain(digestOfText('Hi Be'));
 }, 20_000);
+
+it('keeps the last words when a slow service sends an older text back', async () => {
+  const { noteSave } = await import('../../services/replica/local-drafts');
+  const { DraftFactory, DraftStore, DatabaseStore } = bed.modules;
+  const draft = await DraftFactory.createDraft({ id: 'draft-slow', body: 'Hi' });
+  const session = DraftStore._createSession(draft.headerMessageId, draft);
+  const older = Object.assign(draft.clone(), { body: 'Hi' });
+  session.changes.add({ body: 'Hi Ben' });
+  await session.changes.commit();
+  const last = bed.tasksOf<SyncbackDraftTask>('SyncbackDraftTask').at(-1)!;
+  await noteSave(DatabaseStore._webDb!, last);
+  bed.mail.persist(older);
+  expect(session.draft()!.body).toBe('Hi Ben');
+});

@@ -1,5 +1,6 @@
 import { QuenbyStore } from '../../global/quenby-store';
 import type { LiveEditor } from '../../components/composer-editor/composer-support';
+import { isUndelivered } from '../../services/replica/local-drafts';
 import { Actions } from '../actions';
 import { Message } from '../models/message';
 import { SyncbackDraftTask } from '../tasks/syncback-draft-task';
@@ -336,14 +337,18 @@ export class DraftEditingSession extends QuenbyStore {
   }
 
   private takeIn(saved: Message): void {
-    if (typeof saved.body === 'string' && !this.knownTexts.has(saved.body)) {
-      this.knownTexts.add(saved.body);
+    const isKnown = typeof saved.body !== 'string' || this.knownTexts.has(saved.body);
+    if (!isKnown) {
+      this.knownTexts.add(saved.body!);
       if (this.changes.isUnsaved('body')) keepBeside(saved).catch(AppEnv.reportError);
     }
+    // A slow service sends back what was saved before, while the next save is still on its way there.
+    const isTextOlder = isKnown && isUndelivered(this.headerMessageId);
     let next: EditedDraft | null = null;
     for (const name of Object.keys(Message.attributes)) {
       const value = saved[name as keyof Message];
       if (name === 'headerMessageId' || value === undefined || value === null) continue;
+      if (name === 'body' && isTextOlder) continue;
       if (this.changes.isUnsaved(name) || value === this.shown![name as keyof Message]) continue;
       next ??= fastCloneDraft(this.shown!);
       setMember(next, name, value);
