@@ -11,9 +11,11 @@ import type { Permission } from './dispatch';
 import type { WrittenDraft } from './said-elsewhere';
 import {
   DecidedElsewhere,
+  hasLeftSince,
   NotFromHere,
   requireStanding,
   requireUnsent,
+  SaysMoreHere,
   type DecidedDraft,
 } from './still-stands';
 
@@ -143,14 +145,19 @@ export class ScheduledDraft implements Permission {
   private async look(): Promise<Copy | 'later' | undefined> {
     const { draft, engine } = this;
     try {
+      // Before the claim, which is to be fresh when the message leaves.
+      const hasLeft = await hasLeftSince(engine, draft, this.decided);
       const found = await this.claimNewest();
       if (!found) {
         await requireStanding(engine, draft, this.decided);
         return undefined;
       }
       const { copy, claim } = found;
-      if (claim?.holder === 'us' || claim?.holder === 'nobody') return copy;
       if (!claim) return 'later';
+      if (claim.holder !== 'another computer') {
+        if (hasLeft) throw new SaysMoreHere();
+        return copy;
+      }
       await requireUnsent(engine, draft, this.decided);
       if (!this.hasWaitedFor(claim.keyword)) return 'later';
       await this.takeFrom(claim.keyword, copy);

@@ -1,4 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises';
+import { copiesIn } from '../connection/copies';
 import type { ListedMessage, OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import { ServerRefusal } from '../connection/server-refusal';
@@ -171,6 +172,29 @@ export async function requireUnsent(
     readNamed(open, draft.hMsgId),
   );
   if (sent) throw isAllSaid(sent, draft, decided) ? new LeftElsewhere() : new SaysMoreHere();
+}
+
+/**
+ * Whether a message has left since the decision although its draft is still there: who was writing in it then on
+ * another device has put a new copy in the place of the one that was sent.
+ */
+export async function hasLeftSince(
+  engine: Engine,
+  { hMsgId }: WrittenDraft,
+  { at }: DecidedDraft,
+): Promise<boolean> {
+  if (engine.sentMail.hasReachedSome(hMsgId)) return false;
+  const sentPath = engine.folders.withRole('sent')?.path;
+  try {
+    const sent = await workIn(engine, sentPath, open => copiesIn(open, hMsgId));
+    // People also copy what they sent long ago to the drafts, to send it once more.
+    return sent?.some(({ date }) => date * 1000 > at - CLOCKS_DIFFER_BY) ?? false;
+  } catch (error) {
+    if (!(error instanceof ConnectionLost)) throw error;
+    // In a large folder the search may be what breaks it each time.
+    engine.log.write('Nobody knows whether a scheduled draft has left', error);
+    return false;
+  }
 }
 
 /** False when nothing is found of the draft, nor of what has become of it. */

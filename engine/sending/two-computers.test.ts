@@ -171,6 +171,27 @@ describe('of two computers', () => {
     expect(bed.server.received).toHaveLength(1);
   }, 60_000);
 
+  it('neither sends a scheduled draft once more in which somebody wrote on while it left', async () => {
+    const [engine, other] = await computers.start();
+    const [draft, there] = await computers.schedule(engine, other);
+    const nextNumber = () =>
+      bed.otherProgram(async program => (await program.mailboxOpen('Drafts')).uidNext);
+    bed.server.smtp.beforeAnswer = async () => {
+      const before = await nextNumber();
+      await other.perform('SyncbackDraftTask', { draft: { ...there, body: 'Hello Ann and Ben' } });
+      await expect.poll(nextNumber, WITHIN_UPLOAD).toBeGreaterThan(before);
+    };
+    expect(
+      (await engine.endOf(engine.queue('SendDraftTask', { draft }), 50_000)).error,
+    ).toBeUndefined();
+    bed.server.smtp.beforeAnswer = undefined;
+    await expect.poll(() => bed.onServer('Sent'), WITHIN_UPLOAD).toHaveLength(1);
+    const changed = { ...there, body: 'Hello Ann and Ben' };
+    const { error } = await other.endOf(other.queue('SendDraftTask', { draft: changed }), 50_000);
+    expect(error?.debuginfo).toBe('ErrorSentElsewhere');
+    expect(bed.server.received).toHaveLength(1);
+  }, 120_000);
+
   it('neither sends a scheduled draft that the other has deleted', async () => {
     const [engine, other] = await computers.start();
     const [draft] = await computers.schedule(engine);
