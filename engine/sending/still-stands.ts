@@ -115,7 +115,7 @@ export async function requireStanding(
   // Also where the first look has taken as long.
   for (let looks = 0; looks < 2 || performance.now() - start < UNTIL_GONE; looks++) {
     const look = () => stands(engine, draft, decided);
-    const answer = await inTime(whenAnswered(engine, look), patience);
+    const answer = await answerInTime(engine, look, patience);
     if (answer === 'none' && !isMissing) return;
     if (answer === true) return;
     isMissing = true;
@@ -136,7 +136,20 @@ export async function requireNeverSent(
 ): Promise<void> {
   if (engine.sentMail.hasReachedSome(draft.hMsgId)) return;
   const look = () => requireUnsent(engine, draft).then(() => true);
-  await inTime(whenAnswered(engine, look), patience);
+  await answerInTime(engine, look, patience);
+}
+
+async function answerInTime(
+  engine: Engine,
+  look: () => Promise<boolean>,
+  patience: number | undefined,
+): Promise<boolean | 'none'> {
+  let isOver = false;
+  // Nobody waits any more then, and the look may be what breaks the connection each time.
+  const answer = whenAnswered(engine, async () => isOver || (await look()));
+  return inTime(answer, patience).finally(() => {
+    isOver = true;
+  });
 }
 
 export async function inTime<T>(
