@@ -44,7 +44,7 @@ it('lets in others, and shuts them out, for whoever knows the password of the ma
 
   const ben = await open('/portal/mail', { email: 'ben@example.org', password: 'longer secret' });
   await ben.submit({ add: id });
-  expect(await mailboxesOf(bed.ben)).toEqual(['ann@example.org', 'ben@example.org']);
+  expect(await mailboxesOf(bed.ben)).toEqual(['ben@example.org', 'ann@example.org']);
   await ann.submit({ change: 'people', 'mailbox-password': 'ann-secret' });
   expect(await mailboxesOf(bed.ben)).toEqual(['ben@example.org']);
   await ben.open(`/portal/mailbox?id=${id}`);
