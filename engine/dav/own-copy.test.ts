@@ -53,5 +53,7 @@ it('keeps of single dates only the answer when the series goes by another rule, 
   const daily = after(updated('04', 'FREQ=DAILY'));
   const [, , date] = daily.split('BEGIN:VEVENT');
   expect(date).toMatch(/SUMMARY:New[^]*PARTSTAT=DECLINED|PARTSTAT=DECLINED[^]*SUMMARY:New/);
+  // With a higher number, what the organizer says of that date next would seem to be older.
+  expect(date).not.toContain('SEQUENCE');
   expect(after(updated('05'))).not.toContain('DECLINED');
 });

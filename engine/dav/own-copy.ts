@@ -1,5 +1,6 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { withSameSequence } from '../../app/src/icalendar/edited-text';
 import { datesInWindow, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import { createRecurrenceException } from '../../app/src/icalendar/series-text';
 import { instantOf } from '../../app/src/icalendar/time-zones';
@@ -98,8 +99,11 @@ function answerAlone(
   const status = answerIn(event, own);
   if (!found || !status) return null;
   const { start, end, isAllDay } = found;
-  const { masterIcs } = createRecurrenceException(invitation, date, start, end, isAllDay);
-  const [calendar] = readComponents(masterIcs);
-  const alone = calendar && singleDates(calendar, masterIcs).get(date);
+  const text = withSameSequence(
+    invitation,
+    ics => createRecurrenceException(ics, date, start, end, isAllDay).masterIcs,
+  );
+  const [calendar] = readComponents(text);
+  const alone = calendar && singleDates(calendar, text).get(date);
   return alone ? answered(alone.text, own, status) : null;
 }

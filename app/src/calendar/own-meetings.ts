@@ -1,6 +1,6 @@
 import type { Event } from '../flux/models/event';
 import { AccountStore } from '../flux/stores/account-store';
-import { findEvent } from '../icalendar/edited-text';
+import { findEvent, withSameSequence } from '../icalendar/edited-text';
 import { organizerOf } from '../icalendar/event-organizer';
 import { guestNews, newerThan, withOrganizer, type GuestNews } from '../icalendar/guest-news';
 import { localized } from '../intl';
@@ -18,11 +18,12 @@ export function editedMeeting(
   { accountId, ics: before }: Event,
   edit: (ics: string) => string,
 ): EditedMeeting {
-  const edited = edit(before);
   const account = AccountStore.accountForId(accountId);
   if (!account || !isOwn(before, accountId)) {
-    return { ics: edited, news: [], isUnheard: guestNews(before, edited).length > 0 };
+    const ics = withSameSequence(before, edit);
+    return { ics, news: [], isUnheard: guestNews(before, ics).length > 0 };
   }
+  const edited = edit(before);
   const { emailAddress: email, name } = account;
   const after = newerThan(withOrganizer(edited, { email, name }), before);
   const news = guestNews(before, after);

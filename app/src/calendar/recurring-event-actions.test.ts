@@ -5,6 +5,7 @@ import { DestroyModelTask } from '../flux/tasks/destroy-model-task';
 import type { EventRSVPTask } from '../flux/tasks/event-rsvp-task';
 import type { SendEventInviteTask } from '../flux/tasks/send-event-invite-task';
 import type { SyncbackEventTask } from '../flux/tasks/syncback-event-task';
+import { addExclusionDate, createRecurrenceException, moveSeries } from '../icalendar/series-text';
 
 const queued: SyncbackEventTask[] = [];
 const answers: number[] = [];
@@ -31,6 +32,7 @@ vi.mock('../platform/dialog-bridge', () => ({
 }));
 const { deleteEvent, excludeOccurrence, modifyEventWithRecurringSupport } =
   await import('./recurring-event-actions');
+const { editedMeeting } = await import('./own-meetings');
 Actions.queueTask.listen(task => queued.push(task as SyncbackEventTask));
 
 beforeEach(() => {
@@ -120,6 +122,38 @@ it.each([
     expect(queued[0]?.news).toBeUndefined();
   },
 );
+
+const moveDate = (date: string) => (ics: string) => {
+  const [scheduled, start, end] = [date, '2999-01-05T11:00Z', '2999-01-05T12:00Z'].map(at);
+  return createRecurrenceException(ics, scheduled!, start!, end!, false).masterIcs;
+};
+const moveAllByADay = (ics: string) => {
+  const [scheduled, start, end] = ['02T09', '03T09', '03T10'].map(day => at(`2999-01-${day}:00Z`));
+  return moveSeries(ics, scheduled!, { start: start!, end: end! });
+};
+const deleteDate = (ics: string) => addExclusionDate(ics, at('2999-01-02T09:00Z'), false);
+// With a higher number in the calendar, the organizer's next change would seem to be old, and never be seen.
+it.each([
+  ['a date is deleted', deleteDate, [1, 4, 6]],
+  ['a date gets new times', moveDate('2999-01-02T09:00Z'), [1, 4, 6, 1]],
+  ['a date gets new times again', moveDate('2999-01-03T09:00Z'), [1, 6, 4]],
+  // Each single date now stands where the next one was.
+  ['all dates come a day later', moveAllByADay, [1, 4, 6]],
+])('leaves the numbers of somebody else’s series as they are when %s', (_, edit, numbers) => {
+  accountForEmail.mockReturnValue(null);
+  const guests = ['ORGANIZER:mailto:vera@example.org', 'ATTENDEE:mailto:ann@example.org'];
+  const text = (...lines: string[]) => choir(...lines, ...guests).replaceAll('2024', '2999');
+  const ownDate = (day: string, sequence: number) =>
+    text(`SEQUENCE:${sequence}`, `RECURRENCE-ID:299901${day}T090000Z`).split('\r\n').slice(1, -1);
+  const ics = text('SEQUENCE:1', 'RRULE:FREQ=DAILY').replace(
+    'END:VCALENDAR',
+    [...ownDate('03', 4), ...ownDate('04', 6), 'END:VCALENDAR'].join('\r\n'),
+  );
+  const edited = editedMeeting(new Event({ accountId: 'a', ics }), edit).ics;
+  expect(edited.match(/SEQUENCE.*/g)?.map(line => line.trim())).toEqual(
+    numbers.map(number => `SEQUENCE:${number}`),
+  );
+});
 
 describe('deleting an event', () => {
   const guests = ['ORGANIZER:mailto:ann@example.org', 'ATTENDEE:mailto:ben@example.org'];

@@ -1,6 +1,7 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { type ClockTime, asDate } from './clock';
+import { eventsOf } from './event-dates';
 import { clockAt, timeZoneNamed } from './time-zones';
 import { describedZone } from './zone-text';
 
@@ -34,6 +35,26 @@ export function stampChange(event: ICAL.Component, raisesSequence = false): void
 
 export const sequenceOf = (event: ICAL.Component) =>
   Number.parseInt(String(event.getFirstPropertyValue('sequence')), 10) || 0;
+
+/**
+ * Changes a text without raising its numbers. Only the organizer raises them: after any other change, the
+ * organizer's next one would seem to be older. A single date that gets a text of its own has the series' number.
+ */
+export function withSameSequence(ics: string, edit: (ics: string) => string): string {
+  // Under a name that no edit knows, each number stays with its event, also when that is copied or gets another date.
+  const edited = edit(withRenamed(ics, 'sequence', 'x-kept-sequence'));
+  return withRenamed(edited, 'x-kept-sequence', 'sequence');
+}
+
+function withRenamed(ics: string, name: string, newName: string): string {
+  const root = parseCalendar(ics);
+  for (const event of eventsOf(root)) {
+    const value = event.getFirstPropertyValue(name);
+    for (const each of [name, newName]) event.removeAllProperties(each);
+    if (value !== null) event.addPropertyWithValue(newName, String(value));
+  }
+  return root.toString();
+}
 
 /** Null for UTC, for times that count wherever one is, and for whole days. */
 export function namedZone(event: ICAL.Component, name = 'dtstart'): ICAL.Timezone | null {
