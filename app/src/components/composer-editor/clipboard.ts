@@ -1,5 +1,5 @@
 import type { ClipboardEvent } from 'react';
-import { Node, type Descendant } from 'slate';
+import { Node, type Descendant, type PointRef } from 'slate';
 import { InlineStyleTransformer } from '../../services/inline-style-transformer';
 import { SanitizeTransformer } from '../../services/sanitize-transformer';
 import { convertFromHTML, convertToHTML, convertToPlainText } from './conversion';
@@ -26,6 +26,9 @@ import { syncSelection } from './sync-selection';
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
 
+/** Where the last text was cut, and what it was. */
+const lastCuts = new WeakMap<LiveEditor, { readonly place: PointRef; readonly fragment: string }>();
+
 /** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
 export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture): LiveEditor {
   editor.setFragmentData = (data, gesture) => {
@@ -48,6 +51,7 @@ export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture
     const children = fragmentIn(data);
     if (!children) return false;
     editor.insertFragment(children);
+    leaveCutItem(editor, data.getData(FRAGMENT_TYPE));
     bringPictures(data, receivePicture, editor.propsForPlugins.draft?.files);
     return true;
   };
@@ -103,7 +107,7 @@ export function isSelectionUneditable(): boolean {
 
 /**
  * Takes away all that is selected. The editor by itself leaves a signature or a table at the end, which pasting
- * then brings once more, and the item of a list without its text.
+ * then brings once more. An emptied item of a list stays for what may be typed in its place.
  *
  * @returns whether there was text to cut. The editor deals with pictures alone.
  */
@@ -115,8 +119,19 @@ export function cutText(editor: LiveEditor, event: ClipboardEvent): boolean {
   event.preventDefault();
   editor.setFragmentData(event.clipboardData, 'cut');
   editor.deleteFragment();
-  removeEmptyItem(editor);
+  lastCuts.get(editor)?.place.unref();
+  const place = editor.pointRef(editor.selection!.focus);
+  lastCuts.set(editor, { place, fragment: event.clipboardData.getData(FRAGMENT_TYPE) });
   return true;
+}
+
+/** What was cut stands elsewhere now: the item that it has left empty was moved. */
+function leaveCutItem(editor: LiveEditor, pasted: string) {
+  const cut = lastCuts.get(editor);
+  if (cut?.fragment !== pasted) return;
+  lastCuts.delete(editor);
+  const place = cut.place.unref();
+  if (place) removeEmptyItem(editor, place);
 }
 
 export function pasteHTML(

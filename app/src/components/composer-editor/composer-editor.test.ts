@@ -445,10 +445,25 @@ describe('the clipboard', () => {
     await open('<ul><li>one</li><li>two</li><li>three</li></ul>');
     await type('<Home><Shift+End>');
     const taken = await copy('cut');
-    expect(await html()).toBe('<ul><li>one</li><li>two</li></ul>');
-    await type(`<ArrowUp>${steps}`);
+    expect(await html()).toBe('<ul><li>one</li><li>two</li><li></li></ul>');
+    await type(`<ArrowUp><ArrowUp>${steps}`);
     await paste(taken);
     expect(await html()).toBe(`<ul>${items}</ul>`);
+  });
+
+  it('writes in place of an item that was cut, and keeps that when the item is pasted', async () => {
+    await open('<ul><li>one</li><li>two</li><li>three</li></ul>');
+    await type('<ArrowUp><Home><Shift+End>');
+    const taken = await copy('cut');
+    await paste(taken);
+    expect(await html()).toBe('<ul><li>one</li><li>two</li><li>three</li></ul>');
+    await type('<Home><Shift+End>');
+    await copy('cut');
+    await type('X');
+    expect(await html()).toBe('<ul><li>one</li><li>X</li><li>three</li></ul>');
+    await type('<ArrowDown><End>');
+    await paste(taken);
+    expect(await html()).toBe('<ul><li>one</li><li>X</li><li>three</li><li>two</li></ul>');
   });
 
   /** From the word, which is selected, to the end of the line with the other. */

@@ -1,4 +1,4 @@
-import { Node, Path, Range, type Descendant, type NodeEntry } from 'slate';
+import { Node, Path, Range, type Descendant, type NodeEntry, type Point } from 'slate';
 import {
   DEFAULT_BLOCK,
   isBlock,
@@ -96,9 +96,9 @@ export function selectedItem(editor: LiveEditor): EditorElement | null {
   return { ...(Node.parent(editor, path) as EditorElement), children: [item] };
 }
 
-/** Takes the item around the caret away when its text has gone. The outermost list keeps its last one. */
-export function removeEmptyItem(editor: LiveEditor): void {
-  const entry = currentItemEntry(editor);
+/** Takes the item there away when its text has gone. The outermost list keeps its last one. */
+export function removeEmptyItem(editor: LiveEditor, place = editor.selection?.focus): void {
+  const entry = itemEntryAt(editor, place);
   if (!entry || !isEmptyItem(entry[0] as EditorElement)) return;
   const [, path] = entry;
   const list = Path.parent(path);
@@ -107,10 +107,12 @@ export function removeEmptyItem(editor: LiveEditor): void {
   else if (isItem(Node.parent(editor, list))) editor.removeNodes({ at: list });
 }
 
+const currentItemEntry = (editor: LiveEditor) => itemEntryAt(editor, editor.selection?.focus);
+
 /** Null for an item that somebody's HTML holds without a list. */
-function currentItemEntry(editor: LiveEditor): NodeEntry | null {
-  if (!editor.selection) return null;
-  const entry = editor.above({ at: editor.selection.focus, match: isItem });
+function itemEntryAt(editor: LiveEditor, place: Point | undefined): NodeEntry | null {
+  if (!place || !editor.hasPath(place.path)) return null;
+  const entry = editor.above({ at: place, match: isItem });
   return entry && isList(Node.parent(editor, entry[1])) ? entry : null;
 }
 
