@@ -16,6 +16,9 @@ beforeAll(async () => {
   page = module.page;
   page.on('pageerror', error => faults.push(error.message));
   input = await page.context().newCDPSession(page);
+  await page.addStyleTag({
+    content: '.hiding-quoted-text :is(blockquote, .gmail_quote_attribution) { display: none }',
+  });
 });
 beforeEach(() => void faults.splice(0));
 afterAll(() => module.close());
@@ -36,6 +39,14 @@ async function open(text: string, caret: 'start' | 'end' = 'end') {
   await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
 }
 
+/** Opens a text whose quote is folded, with the caret at the end of what is above it. */
+async function openReply(text: string) {
+  await page.evaluate(each => tested.show(each, {}, { hidesQuotedText: true }), text);
+  await page.waitForFunction(() => tested.shown.handle);
+  await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
+  await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+}
+
 /** Types text; names of keys and commands stand in angle brackets. */
 async function type(steps: string) {
   for (const step of steps.split(/(<[^<>]+>)/).filter(Boolean)) {
@@ -51,6 +62,9 @@ async function type(steps: string) {
 const EMOJI = '<span data-emoji-name="tada">🎉</span>';
 const link = (address: string, text = address) =>
   `<a href="${address}" title="${address}">${text}</a>`;
+const SIGNATURE = '<div><signature id="s"><div>Ann</div></signature></div>';
+const ATTRIBUTION = '<div class="gmail_quote_attribution">On Monday</div>';
+const QUOTE = `${ATTRIBUTION}<blockquote spellcheck="false"><div>c</div><div>d</div></blockquote>`;
 
 describe('typing', () => {
   it('has spelling checked while somebody types: what was passed over then is never looked at again', async () => {
@@ -158,8 +172,6 @@ describe('typing', () => {
     expect(faults).toEqual([]);
   });
 
-  const ATTRIBUTION = '<div class="gmail_quote_attribution">On Monday</div>';
-  const QUOTE = `${ATTRIBUTION}<blockquote spellcheck="false"><div>c</div><div>d</div></blockquote>`;
   const TABLE = '<table><tbody><tr><td>t</td></tr></tbody></table>';
 
   it.each([
@@ -167,18 +179,16 @@ describe('typing', () => {
     ['<ul><li>a</li></ul>', '<Control+Delete>x', '<ul><li>ax</li></ul>'],
     ['<div>a</div><div>b</div>', '<core:select-all><Backspace>x', '<div>x</div>'],
     [`<div>a</div><div>${TABLE}</div>`, '<core:select-all>x', '<div>x</div>'],
+    [
+      `<ul><li>a</li></ul><br/>${SIGNATURE}`,
+      '<core:select-all><Backspace>x',
+      '<ul><li>x</li></ul>',
+    ],
   ])('leaves the folded quote below %j alone at %j', async (text, steps, left) => {
-    await page.evaluate(each => tested.show(each, {}, { hidesQuotedText: true }), text + QUOTE);
-    const style = await page.addStyleTag({
-      content: '.hiding-quoted-text :is(blockquote, .gmail_quote_attribution) { display: none }',
-    });
-    await page.waitForFunction(() => tested.shown.handle);
-    await page.evaluate(() => tested.shown.handle!.focusEndReplyText());
-    await page.waitForFunction(() => tested.shown.editor!.value.isFocused);
+    await openReply(text + QUOTE);
     await type(steps);
     // A long one would take seconds.
     expect(await page.locator('blockquote > *').count()).toBe(0);
-    await style.evaluate(element => (element as Element).remove());
     expect(await html()).toBe(left + QUOTE);
     expect(faults).toEqual([]);
   });
@@ -208,11 +218,10 @@ describe('typing', () => {
     ['one click', 1],
     ['two clicks on a word', 2],
   ])('keeps all that is typed right after %s in a signature', async (_, clickCount) => {
-    const signature = '<div><signature id="s"><div>Ann</div></signature></div>';
-    await open(`<div>a</div>${signature}`, 'start');
+    await open(`<div>a</div>${SIGNATURE}`, 'start');
     await page.getByText('Ann').click({ clickCount });
     await type('xyz');
-    expect(await html()).toBe(`<div>a</div>${signature}<div>xyz</div>`);
+    expect(await html()).toBe(`<div>a</div>${SIGNATURE}<div>xyz</div>`);
   });
 
   it('keeps the numbers of points that are answered one by one', async () => {
@@ -423,19 +432,39 @@ describe('the clipboard', () => {
       );
     }, gesture);
 
-  it.each([
-    '<div><signature id="s"><div>Ann</div></signature></div>',
-    '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>',
-  ])('cuts all of a text that ends with %s', async end => {
-    await open(`<div>one</div><div>two</div>${end}`);
-    const before = await html();
-    await type('<core:select-all>');
-    const taken = await copy('cut');
-    expect(await html()).toBe('<br/>');
-    await paste(taken);
-    // The caret has a line of its own below.
-    expect(await html()).toBe(`${before}<br/>`);
-  });
+  it.each([SIGNATURE, '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>'])(
+    'cuts all of a text that ends with %s',
+    async end => {
+      await open(`<div>one</div><div>two</div>${end}`);
+      const before = await html();
+      await type('<core:select-all>');
+      const taken = await copy('cut');
+      expect(await html()).toBe('<br/>');
+      await paste(taken);
+      // The caret has a line of its own below.
+      expect(await html()).toBe(`${before}<br/>`);
+    },
+  );
+
+  it.each(['<div>one</div>', '<div>one</div><div>two</div>', '<div>one</div><br/>'])(
+    'cuts and deletes %s with the signature, but not the folded quote',
+    async text => {
+      const reply = text + SIGNATURE;
+      await openReply(reply + QUOTE);
+      await type('<core:select-all><Delete>');
+      expect(await html()).toBe(`<br/>${QUOTE}`);
+      await type('<Control+z>');
+      expect(await html()).toBe(reply + QUOTE);
+      await type('<core:select-all>');
+      const taken = await copy('cut');
+      expect(await html()).toBe(`<br/>${QUOTE}`);
+      await paste(taken);
+      // The caret has a line of its own below.
+      expect(await html()).toBe(`${reply}<br/>${QUOTE}`);
+      await type('<Control+z><Control+z>');
+      expect(await html()).toBe(reply + QUOTE);
+    },
+  );
 
   it.each([
     ['to the start of another', '<Home>', '<li>three</li><li>one</li><li>two</li>'],

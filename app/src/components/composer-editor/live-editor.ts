@@ -58,6 +58,7 @@ export function createLiveEditor(
   typeBehindVoids(editor);
   insertWholeBlocks(editor);
   undoWithoutChecks(editor);
+  selectVoidsAtEnd(editor);
   deleteWholeBlocks(editor);
   leaveFoldedQuote(editor);
   new ChangeReports(editor, shown, changed);
@@ -116,6 +117,18 @@ function undoWithoutChecks(editor: LiveEditor) {
   Object.assign(editor, { undo: unchecked(undo), redo: unchecked(redo) });
 }
 
+/**
+ * A signature or a table at the end of a selection belongs to it. The editor by itself takes that for the
+ * start of a next line that is not meant, and would spare the line above as well.
+ */
+function selectVoidsAtEnd(editor: LiveEditor) {
+  const { unhangRange } = editor;
+  editor.unhangRange = (range, options) => {
+    const last = options?.voids ? undefined : editor.void({ at: Range.end(range) });
+    return last && isBlock(last[0]) ? range : unhangRange(range, options);
+  };
+}
+
 /** Whoever selects whole lines also gets the start of the next one, which is not meant. */
 function selectedEdges(editor: LiveEditor): [Point, Point] {
   const selection = editor.selection!;
@@ -136,7 +149,8 @@ function deleteWholeBlocks(editor: LiveEditor) {
     editor.withoutNormalizing(() => {
       editor.select({ anchor: start, focus: before });
       editor.removeNodes({ at: whole });
-      if (Range.isExpanded(editor.selection!)) deleteFragment(options);
+      // Up to here all is meant, also an empty line.
+      if (Range.isExpanded(editor.selection!)) editor.delete({ hanging: true });
     });
   };
 }
