@@ -521,6 +521,29 @@ it.each([
   await eventually(() => expect(AppEnv.newWindow).toHaveBeenCalledOnce());
 });
 
+it('gives the next keys to a deleted answer that comes back in its conversation', async () => {
+  const { session, headerMessageId } = await written({ threadId: 't' });
+  const { MessageStore } = await import('./message-store');
+  const threadId = vi.spyOn(MessageStore, 'threadId').mockReturnValue('t');
+  const { id, accountId } = session.draft()!;
+  Actions.destroyDraft({ id, accountId, headerMessageId, pristine: false });
+  await eventually(() => expect(undoable).toHaveLength(1));
+  (document.activeElement as HTMLElement).blur();
+  const undo = Object.assign(undoable[0]!.createUndoTask(), { isUndo: true });
+  Actions.queueTasks([undo]);
+  // They would be shortcuts until its composer is there.
+  const field = document.activeElement as HTMLTextAreaElement;
+  expect(field.matches('textarea')).toBe(true);
+  field.value = 'More. ';
+  Actions.queueTask(undo);
+  const TypedAhead = await import('../../services/typed-ahead/typed-ahead');
+  const restored = saved()[0].headerMessageId;
+  await eventually(() => expect(TypedAhead.placeOf(restored)).toBe('this window'));
+  expect(TypedAhead.take(restored)).toMatchObject({ parts: ['More. '] });
+  expect(AppEnv.newWindow).not.toHaveBeenCalled();
+  threadId.mockRestore();
+});
+
 it('offers nothing back of a draft in which nobody has written', async () => {
   const draft = await modules.DraftFactory.createDraft();
   store._createSession(draft.headerMessageId, draft);

@@ -182,18 +182,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
       if (!task.isUndo) continue;
       this.sentDrafts.followUndo(task);
       if (!(task instanceof SyncbackDraftTask)) continue;
-      this.showAgain(task).catch(error => AppEnv.reportError(error));
+      // A list only shows that it is back, and goes on with its shortcuts.
+      const isInList = FocusedPerspectiveStore.current().drafts;
+      const shown = isInList
+        ? this.showAgain(task)
+        : whileTyping(typed => this.showAgain(task, typed));
+      shown.catch(error => AppEnv.reportError(error));
     }
   }
 
-  /** The person types on meanwhile. */
-  private async goOnInWindow(headerMessageId: string, options?: ComposerOptions): Promise<void> {
-    const typed = TypedAhead.beginUnlessWriting();
-    try {
-      await this.composePopoutDraft(headerMessageId, options, typed);
-    } finally {
-      if (typed && !typed.headerMessageId) void typed.end();
-    }
+  private goOnInWindow(headerMessageId: string, options?: ComposerOptions): Promise<void> {
+    return whileTyping(typed => this.composePopoutDraft(headerMessageId, options, typed));
   }
 
   private async composePopoutDraft(
@@ -262,13 +261,17 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
   }
 
   /** A deleted draft is back. Its composer has gone, and the person may have been writing in that. */
-  private async showAgain(task: SyncbackDraftTask): Promise<void> {
+  private async showAgain(
+    task: SyncbackDraftTask,
+    typed?: TypedAhead.WaitingText | null,
+  ): Promise<void> {
     const { threadId, headerMessageId } = task.draft;
     await draftStorage.show(task);
     const isInConversation = Boolean(threadId) && threadId === MessageStore.threadId();
     const isInSight = isInConversation && !WorkspaceStore.isCompactLayout();
     const isInList = FocusedPerspectiveStore.current().drafts;
-    if (!isInSight && !isInList) await this.composePopoutDraft(headerMessageId);
+    if (isInSight || isInList) typed?.giveTo(headerMessageId, 'this window');
+    else await this.composePopoutDraft(headerMessageId, {}, typed);
   }
 
   private sendDraft(headerMessageId: string, options: SendOptions = {}): Promise<void> {
@@ -320,6 +323,18 @@ class DraftStoreClass extends QuenbyStore<[change: DraftChange]> {
 }
 
 export const DraftStore = new DraftStoreClass();
+
+/** Keeps what the person types until their draft is in sight: it would be shortcuts. */
+async function whileTyping(
+  show: (typed: TypedAhead.WaitingText | null) => Promise<void>,
+): Promise<void> {
+  const typed = TypedAhead.beginUnlessWriting();
+  try {
+    await show(typed);
+  } finally {
+    if (typed && !typed.headerMessageId) void typed.end();
+  }
+}
 
 function isUnsaved({ changes }: DraftEditingSession): boolean {
   return changes.isDirty() || changes.isSaving();
