@@ -58,7 +58,6 @@ export function createLiveEditor(
   typeBehindVoids(editor);
   insertWholeBlocks(editor);
   undoWithoutChecks(editor);
-  selectVoidsAtEnd(editor);
   deleteWholeBlocks(editor);
   leaveFoldedQuote(editor);
   new ChangeReports(editor, shown, changed);
@@ -118,22 +117,14 @@ function undoWithoutChecks(editor: LiveEditor) {
 }
 
 /**
- * A signature or a table at the end of a selection belongs to it. The editor by itself takes that for the
- * start of a next line that is not meant, and would spare the line above as well.
+ * Whoever selects whole lines also gets the start of the next one, which is not meant. A signature or a
+ * table at the end is: it has no other place for the selection to reach.
  */
-function selectVoidsAtEnd(editor: LiveEditor) {
-  const { unhangRange } = editor;
-  editor.unhangRange = (range, options) => {
-    const last = options?.voids ? undefined : editor.void({ at: Range.end(range) });
-    return last && isBlock(last[0]) ? range : unhangRange(range, options);
-  };
-}
-
-/** Whoever selects whole lines also gets the start of the next one, which is not meant. */
 function selectedEdges(editor: LiveEditor): [Point, Point] {
   const selection = editor.selection!;
-  const isToTheEnd = Point.equals(Range.end(selection), editor.end([]));
-  return Range.edges(isToTheEnd ? selection : editor.unhangRange(selection));
+  const end = Range.end(selection);
+  const isWhole = isBlock(editor.void({ at: end })?.[0]) || Point.equals(end, editor.end([]));
+  return Range.edges(isWhole ? selection : editor.unhangRange(selection));
 }
 
 /** A quote that is selected to its end goes in one piece, and not line by line. */
