@@ -18,6 +18,7 @@ import {
   type DraftProblems,
   type RecipientProblems,
 } from './drafts/draft-checks';
+import { isOnItsWay } from './drafts/departures';
 import { draftStorage } from './drafts/draft-storage';
 import { newDraftId } from './drafts/new-draft-id';
 import { isWarningSilenced, silenceWarningsFor } from './drafts/recipient-warnings';
@@ -87,6 +88,7 @@ export class DraftEditingSession extends QuenbyStore {
   ) {
     super();
     this.listenTo(DatabaseStore, this.takeInSaved);
+    this.listenTo(AccountStore, this.leaveRemovedAccount);
     if (draftStorage.writeDown) this.listenTo(Actions.queueTasks, this.learnOfRepeatedSaves);
     const isComplete = typeof draft?.body === 'string';
     this.finding = isComplete ? Promise.resolve(draft) : this.find();
@@ -187,18 +189,35 @@ export class DraftEditingSession extends QuenbyStore {
     }
     if (account.id === draft.accountId) return this;
 
+    await this.moveTo(account.id);
+    return this;
+  }
+
+  /**
+   * Nothing is kept in an account that was removed while somebody writes. The draft goes on in another one, and
+   * they choose the sender anew before it leaves.
+   */
+  private leaveRemovedAccount(): void {
+    const { shown } = this;
+    const [other] = AccountStore.accounts();
+    if (!shown || !other || AccountStore.accountForId(shown.accountId)) return;
+    if (shown.pristine || isOnItsWay(this.headerMessageId)) return;
+    this.moveTo(other.id).catch(AppEnv.reportError);
+  }
+
+  private async moveTo(accountId: string): Promise<void> {
+    const draft = this.shown!;
     const moved = fastCloneDraft(draft);
     for (const name of MEMBERS_OF_ACCOUNT) delete moved[name as keyof Message];
     const id = newDraftId(this.headerMessageId);
-    Object.assign(moved, { id, version: 0, accountId: account.id });
+    Object.assign(moved, { id, version: 0, accountId });
     // At once: a save that begins meanwhile must not put the draft back into the former account.
-    this.formerCopies.delete(account.id);
+    this.formerCopies.delete(accountId);
     this.formerCopies.set(draft.accountId, draft.id);
     this.shown = moved;
     this.trigger();
     this.changes.note(['accountId']);
     await this.changes.commit();
-    return this;
   }
 
   changeSetApplyChanges(changes: DraftChanges): void {
