@@ -147,9 +147,10 @@ it.each([
     expect(page.url()).toBe(address);
     expect(await page.title()).toContain(subject);
     const pages = running.client.browser.contexts().flatMap(context => context.pages());
-    expect(new Set(pages.map(each => new URL(each.url()).hostname))).toEqual(
-      new Set(['quenby.localhost']),
-    );
+    const hosts = new Set(pages.map(each => new URL(each.url()).host));
+    // The spell checker is set up in Chromium's own page.
+    hosts.delete('settings');
+    expect(hosts).toEqual(new Set(['quenby.localhost']));
     expect(
       page
         .frames()

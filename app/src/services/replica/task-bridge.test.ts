@@ -296,10 +296,12 @@ it('shows what was done to events without a connection, and does it with the nex
   const changed = Object.assign(event.clone(), { id, ics: 'BEGIN:VCALENDAR later' });
   answers = Array(40).fill(0);
   Actions.queueTask(create);
+  // Ids are computed on another thread, which takes its time whatever the test's clock says.
+  await vi.waitFor(() => expect(shown()).toBeDefined());
   await seconds(12);
   Actions.queueTask(tasks.SyncbackEventTask.forUpdating({ event: changed }));
+  await vi.waitFor(() => expect(JSON.stringify(shown())).toContain('later'));
   await seconds(12);
-  expect(JSON.stringify(shown())).toContain('later');
   Actions.queueTask(new tasks.DestroyModelTask({ accountId, modelId: id, modelName: 'Event' }));
   await vi.waitFor(() => expect(shown()).toBeUndefined());
   expect(page.dialogs).toEqual([
@@ -333,7 +335,6 @@ it('shows a to-do that was made without a connection once, in whatever list its 
     await applyDrovanDeltas(replica, [{ type: 'persist', modelClass: 'Todo', modelJSONs: [json] }]);
   };
   const ids = () => database.sqlite.prepare('SELECT id FROM Todo ORDER BY rowid').pluck().all();
-  // Ids are computed on another thread, which takes its time whatever the test's clock says.
   const shows = (...expected: unknown[]) => vi.waitFor(() => expect(ids()).toEqual(expected));
   answers = Array(40).fill(0);
   make('bread');
