@@ -10,6 +10,7 @@ import {
   type TestEngine,
 } from '../../testing/engine';
 import { letter } from '../../testing/engine-bed';
+import { logIn } from '../../testing/mail-server/log-in';
 import { ServiceBed } from '../../testing/service-bed';
 import { SettableClock } from '../../testing/settable-clock';
 
@@ -125,6 +126,10 @@ it('has one device remind of a message that nobody has answered', async () => {
   const value = { expiration: soon(600), sentHeaderMessageId: draft['hMsgId'] };
   const metadata = [{ pluginId: 'thread:send-reminders', v: 1, value }];
   await first.perform('SendDraftTask', { draft: { ...draft, metadata } });
+  const mailbox = await logIn(bed.mail);
+  const sentMail = async () => (await mailbox.status('Sent', { messages: true })).messages;
+  await expect.poll(sentMail, patience).toBe(1);
+  await mailbox.logout();
   // It reads sent mail at once, and hears of the reminder.
   const second = await startDesktop();
   const about = { modelClassName: 'thread', pluginId: 'send-reminders' };
