@@ -127,8 +127,8 @@ it('has one device remind of a message that nobody has answered', async () => {
   const metadata = [{ pluginId: 'thread:send-reminders', v: 1, value }];
   await first.perform('SendDraftTask', { draft: { ...draft, metadata } });
   const mailbox = await logIn(bed.mail);
-  const sentMail = async () => (await mailbox.status('Sent', { messages: true })).messages;
-  await expect.poll(sentMail, patience).toBe(1);
+  const sentMail = () => mailbox.status('Sent', { messages: true });
+  await expect.poll(sentMail, patience).toMatchObject({ messages: 1 });
   await mailbox.logout();
   // It reads sent mail at once, and hears of the reminder.
   const second = await startDesktop();
