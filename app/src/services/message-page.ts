@@ -8,6 +8,9 @@ export const PAGE_CLASS = 'message-page';
 const LIGHT_PAGE_ABOVE = 0.75;
 const LIGHT_TEXT_ABOVE = 0.6;
 
+/** In place of the page's picture, which is not shown. */
+const BEHIND_LIGHT_TEXT = '#222';
+
 interface PaintedColor {
   readonly css: string;
   readonly brightness: number;
@@ -38,12 +41,14 @@ export class MessagePage {
 
   /** What was in it, in its colours where these are needed to read it. */
   around(cleanHTML: string): string {
-    const background = this.color('backgroundColor', 'bgcolor');
     const text = this.color('color', 'text');
-    const isNeeded = background
-      ? background.brightness < LIGHT_PAGE_ABOVE
-      : // For dark tables. Behind text that needs a picture of the page, there would be nothing.
-        text && text.brightness > LIGHT_TEXT_ABOVE && !this.hasPicture();
+    const isLightText = text !== null && text.brightness > LIGHT_TEXT_ABOVE;
+    const background =
+      this.color('backgroundColor', 'bgcolor') ??
+      this.colorOfGradient() ??
+      (isLightText && this.hasPicture() ? paintedColor(BEHIND_LIGHT_TEXT) : null);
+    // Light text without any page is meant for dark tables.
+    const isNeeded = background ? background.brightness < LIGHT_PAGE_ABOVE : isLightText;
     if (!isNeeded) return cleanHTML;
 
     const page = document.createElement('div');
@@ -71,10 +76,25 @@ export class MessagePage {
   }
 
   private hasPicture(): boolean {
-    return [this.body, this.root].some(
-      element =>
-        element.hasAttribute('background') ||
-        this.stylesOf(element).some(({ backgroundImage }) => /\(/.test(backgroundImage)),
+    const isPainted = [this.body, this.root].some(element => element.hasAttribute('background'));
+    return isPainted || this.pictures().some(picture => picture.includes('('));
+  }
+
+  /** The first that it shows. */
+  private colorOfGradient(): PaintedColor | null {
+    for (const picture of this.pictures()) {
+      const [, stops = ''] = /gradient\((.*)/.exec(picture.replace(/url\([^)]*\)/g, '')) ?? [];
+      for (const [word] of stops.matchAll(/rgba?\([^)]*\)|[a-z]+/g)) {
+        const color = paintedColor(word);
+        if (color) return color;
+      }
+    }
+    return null;
+  }
+
+  private pictures(): string[] {
+    return [this.body, this.root].flatMap(element =>
+      this.stylesOf(element).map(({ backgroundImage }) => backgroundImage),
     );
   }
 

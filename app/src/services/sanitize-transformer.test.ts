@@ -45,11 +45,19 @@ describe('SanitizeTransformer', () => {
       'color: rgb(255, 255, 255); background-color: rgb(0, 0, 0); padding: 8px;',
       '<style>body.night { background: #000; color: #fff; }</style><body class="night" text="red">a',
     ],
+    [
+      'color: rgb(255, 255, 255); background-color: rgb(34, 34, 34); padding: 8px;',
+      '<body text="white" background="https://x.example/night.png">a',
+    ],
+    [
+      'background-color: rgb(0, 0, 51); padding: 8px;',
+      '<body style="background: url(tan.png), linear-gradient(to right, #003, navy)"><p style="color: #fff">a',
+    ],
     ['color: rgb(255, 255, 255);', '<body text="white"><table bgcolor="navy"><tr><td>a</table>'],
     // Nobody needs these to read the text.
     ['', '<body bgcolor="#ffffff" text="#000000">a'],
     ['', '<body style="background: #f4f4f4; color: #333">a'],
-    ['', '<body text="white" background="https://x.example/night.png">a'],
+    ['', '<body background="https://x.example/clouds.png">a'],
     ['', '<style>@media print { body { background: #000; } }</style><body>a'],
     ['', '<style>@namespace s "x"; s|body { background: #000; }</style><body>a'],
     // An answer does not look like what it quotes.

@@ -32,6 +32,7 @@ it.each([
   ['plain', 'nothing but text', '<p>a <a href="#">b</a></p>'],
   ['invert', 'a white newsletter', table('white')],
   ['native-dark', 'a dark newsletter', table('#101014')],
+  ['invert', 'a light gradient', '<p style="background: linear-gradient(#fff, #eee)">a</p>'],
   ['native-dark', 'white text on a dark page', page('<p style="color: #fff">a</p>')],
   [
     'invert',

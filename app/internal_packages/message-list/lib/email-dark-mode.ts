@@ -137,8 +137,12 @@ interface Background {
 }
 
 function backgroundOf(element: Element): Background | null {
-  const color = parseColor(getComputedStyle(element).backgroundColor);
-  if (!color || color.alpha < LEAST_OPACITY) return null;
+  const { backgroundColor, backgroundImage } = getComputedStyle(element);
+  // Its first colour stands for a gradient.
+  const gradient = /gradient\(.*?(rgba?\(.*?\))/.exec(backgroundImage)?.[1] ?? '';
+  const colors = [gradient, backgroundColor].map(parseColor);
+  const color = colors.find(each => each && each.alpha >= LEAST_OPACITY);
+  if (!color) return null;
   const brightness = luminance(color);
   return { isDark: brightness < DARK_BELOW, isLight: brightness > LIGHT_ABOVE };
 }
