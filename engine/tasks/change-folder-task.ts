@@ -54,7 +54,7 @@ export const changeFolderTask: TaskWork<ChangeFolderTask, MessageNote[]> = {
     await knowFolders(engine);
     const { id } = findNamedFolder(engine, task.folder);
     const isLeft = leftBy(task, engine);
-    const stands = movesThatStand(notes, engine);
+    const stands = movesThatStand(notes, engine, task);
     const leaves = (place: Place) => isLeft(place.folderId) && stands(place);
     const brought = new Set<string>();
     const move = async (messages: MessageNote[], target: FolderReference, isAgain: boolean) => {

@@ -9,7 +9,11 @@ const ann = 'ann@example.org';
 const SOON = { timeout: 15_000 };
 const bed = new EngineBed();
 
-it('moves nothing, after a long wait, that somebody has filed elsewhere meanwhile', async () => {
+it.each([
+  ['after a long wait', { waited: 3_600_000 }],
+  ['for a mail rule', { waited: 0, source: 'Mail Rules' }],
+])('moves nothing %s that somebody has filed elsewhere meanwhile', async (_case, options) => {
+  const { waited, source } = options as { waited: number; source?: string };
   const subjects = ['Left alone', 'Filed', 'Taken for spam'];
   for (const subject of subjects) bed.server.deliver(ann, letter(subject));
   const stored = () => bed.stored<MessageJSON>('Message');
@@ -23,19 +27,19 @@ it('moves nothing, after a long wait, that somebody has filed elsewhere meanwhil
   const folder = (name: string) =>
     bed.stored<FolderJSON>('Folder').find(({ role }) => role === name);
   const tasks = [
-    first.queue('ChangeFolderTask', { messageIds, folder: folder('archive') }),
+    first.queue('ChangeFolderTask', { messageIds, folder: folder('archive'), source }),
     // What it has to find in the archive by then is no decision of somebody else.
-    first.queue('ChangeFolderTask', { messageIds, folder: folder('trash') }),
+    first.queue('ChangeFolderTask', { messageIds, folder: folder('trash'), source }),
     first.queue('ChangeStarredTask', { messageIds, starred: true }),
   ];
   await expect.poll(() => bed.stored('Task').length, SOON).toBe(3);
   await first.kill();
   const state = new Sqlite(join(bed.configDir, `drovan-${engineAccount(bed.server).id}.state`));
-  const anHourAgo = Date.now() - 3_600_000;
+  const decidedAt = Date.now() - waited;
   for (const index of messageIds.keys()) {
     state
       .prepare(`UPDATE StoredTask SET notes = json_set(notes, '$[${index}].time', ?)`)
-      .run(anHourAgo);
+      .run(decidedAt);
   }
   state.close();
   network.offline = false;

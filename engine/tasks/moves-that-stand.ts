@@ -1,5 +1,6 @@
 import type { Engine } from '../engine';
 import type { Place } from '../mail/places';
+import type { TaskJSON } from '../model-json';
 import type { MessageNote } from './message-notes';
 
 /** What others did until then was mostly done before, and only not seen here yet. */
@@ -8,15 +9,16 @@ const AT_ONCE = 60_000;
 /**
  * Whether a move that was decided earlier still stands for the message at a place. After a wait, as for a
  * connection, whoever has put it somewhere else meanwhile has decided later. What filters take for spam is no
- * such decision.
+ * such decision. And a mail rule never takes new mail from where a person has just put it on their telephone.
  */
 export function movesThatStand(
   notes: readonly MessageNote[],
   { folders, places }: Engine,
+  { source }: Pick<TaskJSON, 'source'>,
 ): (place: Place) => boolean {
   const now = Date.now();
-  const late = notes.filter(({ time = now }) => now - time > AT_ONCE);
-  const lateById = new Map(late.map(note => [note.id, note]));
+  const isLate = ({ time = now }: MessageNote) => source === 'Mail Rules' || now - time > AT_ONCE;
+  const lateById = new Map(notes.filter(isLate).map(note => [note.id, note]));
   return ({ messageId }) => {
     const note = lateById.get(messageId);
     if (!note) return true;

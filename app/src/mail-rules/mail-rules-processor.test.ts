@@ -103,6 +103,18 @@ it.each([
   expect(reasons()).toEqual([]);
 });
 
+it.each([
+  ['ann-inbox', ['t2 trash', 'forward m1 to boss@example.com']],
+  ['ann-Bills', ['forward m1 to boss@example.com']],
+  ['ann-spam', []],
+])('leaves new mail in %j if somebody has put it there before its turn', async (id, expected) => {
+  const folder = (id: string) => new bed.Folder({ id, accountId: 'ann', role: id.split('-')[1] });
+  const news = message('m1', { threadId: 't2', folder: folder('ann-inbox') });
+  bed.mail.persist(Object.assign(news.clone(), { folder: folder(id) }));
+  const rules = [rule('a', ['moveToTrash']), rule('b', ['forward boss@example.com'])];
+  expect(await process(rules, [news])).toEqual(expected);
+});
+
 it('keeps stopped messages from later rules, but not their conversation', async () => {
   const rules = [
     rule('stop', ['stopProcessing', 'changeFolder gone']),

@@ -1,8 +1,9 @@
 import { Actions } from '../flux/actions';
-import type { Message } from '../flux/models/message';
+import { Message } from '../flux/models/message';
 import { Thread } from '../flux/models/thread';
 import { CategoryStore } from '../flux/stores/category-store';
 import { DatabaseStore } from '../flux/stores/database-store';
+import { ChangeFolderTask } from '../flux/tasks/change-folder-task';
 import { ChangeMailTask } from '../flux/tasks/change-mail-task';
 import { hub } from '../global/hub';
 import { tellsOfForward } from '../sieve/forward-marks';
@@ -27,6 +28,8 @@ interface ProcessingOptions {
 const PIECE_SIZE = 200;
 /** A long text takes some milliseconds to read. */
 const TEXTS_AT_ONCE = 5;
+/** The folder by conversation. */
+const movedByRules = new Map<string, string>();
 const isForward = ({ templateKey }: RuleAction) => templateKey === 'forward';
 const isStop = ({ templateKey }: RuleAction) => templateKey === 'stopProcessing';
 
@@ -48,13 +51,17 @@ class RulesProcessor {
     );
     if (tested.length === 0) return Promise.resolve();
     // New mail is looked at together with what arrives before its turn.
-    const waiting: Message[] = forReprocessing || hasMoved ? [] : this.news;
+    const waiting = forReprocessing || hasMoved ? [] : this.news;
     waiting.push(...tested);
     // One call after the other: a rule that the first switches off must not hold up the next ones.
     this.lastCall = this.lastCall
       .then(foldersAreKnown)
       .then(() => (forReprocessing ? undefined : this.beforeNews(accountsOf(waiting))))
-      .then(() => this.process(waiting.splice(0), { forReprocessing, hasMoved }))
+      .then(() =>
+        waiting === this.news
+          ? this.processNews(waiting.splice(0))
+          : this.process(waiting.splice(0), { forReprocessing, hasMoved }),
+      )
       // Whatever it was, the mail that comes next has to be sorted.
       .catch(error => AppEnv.reportError(error));
     return this.lastCall;
@@ -92,6 +99,24 @@ class RulesProcessor {
         Actions.disableMailRule(rule.id, String(error));
       }
     }
+  }
+
+  /** While it waited, the person or another of their devices may have filed some of it. */
+  private async processNews(news: readonly Message[]): Promise<void> {
+    if (news.length === 0) return;
+    const stored = await DatabaseStore.findAll(Message, { id: news.map(({ id }) => id) });
+    const folders = new Map(stored.map(({ id, folder }) => [id, folder]));
+    const hasMoved = ({ id, threadId, folder }: Message) => {
+      const now = folders.get(id);
+      if (!now || !folder || now.id === folder.id) return false;
+      // A rule has taken it along with its conversation, and others may still hold for it.
+      return movedByRules.get(threadId) !== now.id;
+    };
+    const moved = news.filter(hasMoved);
+    const others = news.filter(message => !hasMoved(message));
+    await this.process(others, { forReprocessing: false, hasMoved: false });
+    const waitedFor = moved.filter(({ id }) => !isSortedOut(folders.get(id)!.role, true));
+    await this.process(waitedFor, { forReprocessing: false, hasMoved: true });
   }
 
   private async process(
@@ -218,6 +243,10 @@ async function apply(
   const failure = outcomes.find(outcome => outcome instanceof Error);
   if (failure) throw failure;
   const tasks = outcomes.filter(outcome => outcome instanceof ChangeMailTask);
-  for (const task of tasks) task.canBeUndone = false;
+  for (const task of tasks) {
+    task.canBeUndone = false;
+    if (!(task instanceof ChangeFolderTask)) continue;
+    for (const id of task.threadIds) movedByRules.set(id, task.folder.id);
+  }
   Actions.queueTasks(tasks);
 }
