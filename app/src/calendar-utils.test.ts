@@ -33,6 +33,14 @@ describe('CalendarUtils', () => {
     expect(event.summary).toBe('Lunch');
   });
 
+  it('takes the series, wherever servers put its single dates', () => {
+    const event = (...lines: string[]) => ['BEGIN:VEVENT', ...lines, 'END:VEVENT'];
+    const ics = ['BEGIN:VCALENDAR', ...event('RECURRENCE-ID:20240306T090000Z', 'SUMMARY:Moved')]
+      .concat(event('SUMMARY:Weekly'), 'END:VCALENDAR')
+      .join('\r\n');
+    expect(CalendarUtils.parseICSString(ics).event.summary).toBe('Weekly');
+  });
+
   it('fails on other text', () => {
     expect(() => CalendarUtils.parseICSString('Lunch at one?')).toThrow();
   });

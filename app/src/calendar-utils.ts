@@ -1,6 +1,6 @@
 import ICAL from 'ical.js';
 import { hub } from './global/hub';
-import { parseCalendar } from './icalendar/calendar-text';
+import { findEvent } from './icalendar/edited-text';
 import { RegExpUtils } from './regexp-utils';
 
 /** What the hub offers as `CalendarUtils`: reads iCalendar texts for invitations and the calendar. */
@@ -10,6 +10,7 @@ const PHANTOM_MASTER_PATHS = ['%2amorvath-master', '*morvath-master'];
 
 export interface ParsedCalendarText {
   readonly root: ICAL.Component;
+  /** The series, when there are single dates beside it. */
   readonly event: ICAL.Event;
 }
 
@@ -24,8 +25,7 @@ export interface CleanParticipant {
 
 /** Fails when the text is not iCalendar. */
 export function parseICSString(ics: string): ParsedCalendarText {
-  const root = parseCalendar(ics);
-  const event = root.name === 'vevent' ? root : root.getFirstSubcomponent('vevent');
+  const { root, event } = findEvent(ics);
   return { root, event: new ICAL.Event(event ?? undefined) };
 }
 

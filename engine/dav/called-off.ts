@@ -1,4 +1,5 @@
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
+import { findEvent } from '../../app/src/icalendar/edited-text';
 import { datesInWindow, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import { addressOfPerson } from '../../app/src/icalendar/event-organizer';
 
@@ -14,7 +15,7 @@ export function isCalledOffFor(
   shown: string | undefined,
 ): boolean {
   if (shown === undefined) return true;
-  const [cancelled] = eventsOf(parseCalendar(cancellation));
+  const { event: cancelled } = findEvent(cancellation);
   const date = cancelled && isException(cancelled) ? ownDate(cancelled)?.scheduledStart : undefined;
   const guests = eventAt(shown, date)?.getAllProperties('attendee') ?? [];
   return !guests.some(guest => addressOfPerson(guest).toLowerCase() === address.toLowerCase());

@@ -1,6 +1,7 @@
 import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { asDate } from '../../app/src/icalendar/clock';
+import { findEvent } from '../../app/src/icalendar/edited-text';
 import { eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
 import { isOfSameOrganizer } from '../../app/src/icalendar/event-organizer';
 import { clockAt } from '../../app/src/icalendar/time-zones';
@@ -97,7 +98,7 @@ export function isOfSingleDates(ics: string): boolean {
 
 /** Whether who invites may change what the person's calendar has under that name. */
 export function isOfOrganizer(invitation: string, stored: string): boolean {
-  const [invited, known] = [invitation, stored].map(ics => eventsOf(parseCalendar(ics))[0]);
+  const [invited, known] = [invitation, stored].map(ics => findEvent(ics).event);
   return !!invited && !!known && isOfSameOrganizer(invited, known);
 }
 
@@ -139,7 +140,7 @@ export const sequenceOf = (event: ContentComponent | undefined) =>
 
 /** What the event says, for mail programs that know no calendars: without a word in any language. */
 export function readableEvent(ics: string): string {
-  const event = eventsOf(parseCalendar(ics))[0];
+  const { event } = findEvent(ics);
   if (!event) return '';
   const text = (name: string) => String(event.getFirstPropertyValue(name) ?? '').trim();
   return [text('summary'), readableTime(event), text('location'), '', text('description')]

@@ -1,9 +1,13 @@
-import ICAL from 'ical.js';
 import { parseCalendar } from '../../app/src/icalendar/calendar-text';
 import { withSameSequence } from '../../app/src/icalendar/edited-text';
-import { datesInWindow, eventsOf, isException, ownDate } from '../../app/src/icalendar/event-dates';
+import {
+  datesInWindow,
+  eventsOf,
+  excludedDates,
+  isException,
+  ownDate,
+} from '../../app/src/icalendar/event-dates';
 import { createRecurrenceException } from '../../app/src/icalendar/series-text';
-import { instantOf } from '../../app/src/icalendar/time-zones';
 import {
   type ContentComponent,
   parameterValues,
@@ -29,7 +33,8 @@ export function withOwnParts(invitation: string, stored: string, own: readonly s
   const [named, known] = [singleDates(calendar, invitation), singleDates(former, stored)];
   const formerSeries = former.components.find(isSeries);
   const isSameRhythm = rhythmOf(invitation) === rhythmOf(stored);
-  const deleted = isSameRhythm ? excludedDates(stored) : [];
+  const formerEvent = seriesOf(stored);
+  const deleted = isSameRhythm && formerEvent ? excludedDates(formerEvent) : [];
   const components = calendar.components.flatMap(each => {
     if (each.name !== 'VEVENT') return [each];
     const date = [...named].find(([, { text }]) => text === each)?.[0];
@@ -74,15 +79,11 @@ function withOwnLines(
   };
 }
 
-function excludedDates(ics: string): number[] {
-  const series = eventsOf(parseCalendar(ics)).find(event => !isException(event));
-  const values = series?.getAllProperties('exdate').flatMap(property => property.getValues()) ?? [];
-  return values.flatMap(value => (value instanceof ICAL.Time ? [instantOf(value)] : []));
-}
+const seriesOf = (ics: string) => eventsOf(parseCalendar(ics)).find(event => !isException(event));
 
 /** When a series takes place. After a change of that, its former dates are others. */
 function rhythmOf(ics: string): string {
-  const series = eventsOf(parseCalendar(ics)).find(event => !isException(event));
+  const series = seriesOf(ics);
   return `${series && ownDate(series)?.start} ${series?.getFirstPropertyValue('rrule')}`;
 }
 

@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { setTimeout as pause } from 'node:timers/promises';
 import { asItStands } from '../../app/src/icalendar/guest-news';
+import { hasNewsFor } from '../../app/src/icalendar/organizer-news';
 import { cachedFilePath } from '../bodies/cached-files';
 import { fetchMissingFiles } from '../bodies/missing-files';
 import { isCalledOffFor } from '../dav/called-off';
@@ -12,7 +13,6 @@ import {
   isOfSingleDates,
   methodOf,
   readableEvent,
-  sequenceOf,
   servedBy,
   valueIn,
   withAnswer,
@@ -147,12 +147,11 @@ function answerInCalendar(
       const text = withAnsweredDates(shown, invitation, own, status);
       return changeOf(engine, event.id, text);
     }
-    // The meeting has moved since it was entered.
-    const isOutdated =
-      invitation !== null && sequenceOf(firstEvent(invitation)) > sequenceOf(firstEvent(shown));
-    const text = isOutdated
-      ? withOwnParts(withAnswer(invitation, own, status), shown, own)
-      : withAnswer(shown, own, status);
+    // The meeting may have moved since it was entered.
+    const text =
+      invitation !== null && hasNewsFor(shown, invitation)
+        ? withOwnParts(withAnswer(invitation, own, status), shown, own)
+        : withAnswer(shown, own, status);
     return changeOf(engine, event.id, text);
   }
   const calendar = status === 'DECLINED' ? undefined : defaultCalendar(engine);

@@ -2,6 +2,7 @@ import ICAL from 'ical.js';
 import { parseICSString } from '../calendar-utils';
 import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
 import { isOfSameOrganizer } from '../icalendar/event-organizer';
+import { hasNewsFor } from '../icalendar/organizer-news';
 
 /** What a calendar file in a message is about. */
 export interface Invitation {
@@ -31,6 +32,6 @@ export function newerOf(invitation: Invitation, stored: Invitation): Invitation 
   if (invitation.method === 'reply') return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (isException(sent) || !isOfSameOrganizer(sent, known)) return invitation;
-  const isMoved = Number(invitation.event.sequence) > Number(stored.event.sequence);
-  return isMoved ? invitation : { ...stored, method: invitation.method };
+  if (hasNewsFor(stored.ics, invitation.ics)) return invitation;
+  return { ...stored, method: invitation.method };
 }

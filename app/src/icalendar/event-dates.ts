@@ -72,6 +72,13 @@ export const isCalledOff = (event: ICAL.Component) =>
 export const isRepeating = (event: ICAL.Component) =>
   event.hasProperty('rrule') || event.hasProperty('rdate');
 
+/** When the series would have had the dates that were taken out of it. */
+export const excludedDates = (series: ICAL.Component): number[] =>
+  series
+    .getAllProperties('exdate')
+    .flatMap(property => property.getValues())
+    .flatMap(value => (value instanceof ICAL.Time ? [instantOf(value)] : []));
+
 const uidOf = (event: ICAL.Component) => event.getFirstPropertyValue('uid');
 
 /** The date that the event's own start and end name; null without a start. */

@@ -1,10 +1,17 @@
-import ICAL from 'ical.js';
+import type ICAL from 'ical.js';
 import { parseCalendar } from './calendar-text';
 import { sequenceOf } from './edited-text';
-import { eventsOf, isCalledOff, isException, isRepeating, ownDate, timesOf } from './event-dates';
+import {
+  eventsOf,
+  excludedDates,
+  isCalledOff,
+  isException,
+  isRepeating,
+  ownDate,
+  timesOf,
+} from './event-dates';
 import { addressOfPerson } from './event-organizer';
 import { createRecurrenceException } from './series-text';
-import { instantOf } from './time-zones';
 
 /** What guests have to hear when the organizer changes a meeting. */
 export interface GuestNews {
@@ -125,9 +132,7 @@ function readMeeting(ics: string): Meeting {
   const own = new Map(
     events.filter(isException).map(event => [ownDate(event)?.scheduledStart ?? 0, event] as const),
   );
-  const excluded = (series ? valuesOf(series, 'exdate') : []).map(time =>
-    time instanceof ICAL.Time ? instantOf(time) : 0,
-  );
+  const excluded = series ? excludedDates(series) : [];
   return {
     events,
     whole: () =>

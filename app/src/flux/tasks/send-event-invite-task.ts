@@ -118,8 +118,7 @@ export function asNewerThanCancelled(ics: string): string {
 
 function parse(ics: string) {
   const { root, event } = parseICSString(ics);
-  const component = root.name === 'vevent' ? root : root.getFirstSubcomponent('vevent');
-  return { root, event, component };
+  return { root, event, component: eventsOf(root).length > 0 ? event.component : null };
 }
 
 /** Some may be invited to single dates alone. */

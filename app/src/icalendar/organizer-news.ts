@@ -1,0 +1,50 @@
+import type ICAL from 'ical.js';
+import { parseCalendar } from './calendar-text';
+import { sequenceOf } from './edited-text';
+import { eventsOf, excludedDates, isException, ownDate } from './event-dates';
+
+/** What organizers may change without a new number. */
+const WORDS = ['summary', 'location', 'description'];
+
+/**
+ * Whether the organizer has changed the meeting since the person's calendar got its copy. The series is compared with
+ * the series and each date with its date, since their numbers are raised apart, and servers keep any order.
+ *
+ * @param invitation to the whole meeting
+ */
+export function hasNewsFor(stored: string, invitation: string): boolean {
+  const [known, sent] = [stored, invitation].map(ics => eventsOf(parseCalendar(ics)));
+  const [copy, series] = [known!, sent!].map(events => events.find(event => !isException(event)));
+  if (!series) return false;
+  // The person was invited to single dates until now.
+  if (!copy || isNewer(series, copy)) return true;
+  if (sequenceOf(series) < sequenceOf(copy)) return false;
+  const dates = new Map(known!.filter(isException).map(event => [scheduledOf(event), event]));
+  const deleted = excludedDates(copy);
+  return sent!.filter(isException).some(event => {
+    const scheduled = scheduledOf(event);
+    const date = dates.get(scheduled);
+    if (date) return isNewer(event, date);
+    return !deleted.includes(scheduled) && sequenceOf(event) > sequenceOf(copy);
+  });
+}
+
+const scheduledOf = (event: ICAL.Component) => ownDate(event)?.scheduledStart ?? 0;
+
+/** Other words with the same number count when they were written later. */
+function isNewer(sent: ICAL.Component, known: ICAL.Component): boolean {
+  const raised = sequenceOf(sent) - sequenceOf(known);
+  if (raised !== 0) return raised > 0;
+  return stampOf(sent) > stampOf(known) && wordsOf(sent) !== wordsOf(known);
+}
+
+const stampOf = (event: ICAL.Component) => String(event.getFirstPropertyValue('dtstamp') ?? '');
+
+const wordsOf = (event: ICAL.Component) =>
+  JSON.stringify(
+    WORDS.map(name =>
+      String(event.getFirstPropertyValue(name) ?? '')
+        .replace(/\s+/g, ' ')
+        .trim(),
+    ),
+  );
