@@ -325,6 +325,35 @@ describe('changes of mail', () => {
     expect(await bed.onServer('Projects')).toMatchObject([{ flags: ['\\Flagged', '\\Seen'] }]);
   });
 
+  it('takes back nothing that another program has filed since', async () => {
+    const subjects = ['Left alone', 'Filed', 'Filed a moment ago'];
+    for (const subject of subjects) bed.server.deliver(ann, letter(subject));
+    await bed.otherProgram(program => program.mailboxCreate('Projects'));
+    const engine = await bed.start();
+    await expect.poll(() => stored().length, { timeout: 9000 }).toBe(3);
+    const messageIds = stored().map(({ id }) => id);
+    const move = { messageIds, folder: folder('archive'), previousFolder: folder('inbox') };
+    const { id: undoneTaskId } = await engine.perform('ChangeFolderTask', move);
+    const file = (subject: string) =>
+      bed.otherProgram(async program => {
+        await program.mailboxOpen('Archive');
+        const uids = (await program.search({ subject }, { uid: true })) || [];
+        await program.messageMove(uids.slice(0, 1), 'Projects', { uid: true });
+      });
+    await file('Filed');
+    // Follows it there.
+    const filed = { messageIds: [messageNamed('Filed').id] };
+    await engine.perform('ChangeStarredTask', { ...filed, starred: true });
+    await file('Filed a moment ago');
+    const back = { messageIds, folder: folder('inbox'), previousFolder: folder('archive') };
+    await engine.perform('ChangeFolderTask', { ...back, isUndo: true, undoneTaskId });
+    expect(await bed.onServer('INBOX')).toMatchObject([{ subject: 'Left alone' }]);
+    expect(await bed.onServer('Projects')).toHaveLength(2);
+    expect(subjects.map(name => messageNamed(name).folder.path)).toEqual([
+      ...['INBOX', 'Projects', 'Projects'],
+    ]);
+  });
+
   it('moves spam and deleted mail apart from the rest of its conversation', async () => {
     const root = 'References: <root@example.org>';
     for (const path of ['INBOX', 'Junk', 'Trash']) {

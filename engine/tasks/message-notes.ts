@@ -57,8 +57,8 @@ export function noteOf(message: MessageJSON, wish: Wish, { places, wishes }: Eng
 
 /**
  * What an undo restores: of each message that the undone task has changed only what that task
- * changes. Nothing when that was undone before, or is no longer known: by its own words an undo would
- * take along what the task had left alone. undefined for other tasks.
+ * changes, and nothing of what another program has filed since. Nothing when that was undone before, or is no
+ * longer known: by its own words an undo would take along what the task had left alone. undefined for other tasks.
  */
 export function notesOfUndo(
   task: MailTask,
@@ -73,13 +73,35 @@ export function notesOfUndo(
         haveSame(other.threadIds, task.threadIds) &&
         haveSame(other.messageIds, task.messageIds)
       : other.id === task.undoneTaskId;
-  const notes = new StoredTasks(engine.state).notesToUndo(isUndone) as MessageNote[] | undefined;
-  return (notes ?? []).map(note => {
+  const undone = new StoredTasks(engine.state).notesToUndo(isUndone);
+  if (!undone) return [];
+  const isFiledSince = filedSince([undone.notes, ...undone.since], engine);
+  return (undone.notes as MessageNote[]).flatMap(note => {
+    const wish = restored(note);
     const message = engine.store.message(note.id);
-    if (message) return noteOf(message, restored(note), engine);
+    if (message) {
+      const isLeftAlone = wish.folderId !== undefined && isFiledSince(message);
+      return isLeftAlone ? [] : [noteOf(message, wish, engine)];
+    }
     const expectedIn = [...(note.expectedIn ?? []), note.wish.folderId ?? note.folderId];
-    return { ...note, wish: restored(note), time: Date.now(), expectedIn };
+    return [{ ...note, wish, time: Date.now(), expectedIn }];
   });
+}
+
+/** Whether a message lies where none of the tasks from here has brought it. */
+function filedSince(
+  notesOfTasks: readonly unknown[],
+  { folders }: Engine,
+): (message: MessageJSON) => boolean {
+  const brought = new Set<string>();
+  const keyOfFolder = (id: string, folderId: string) =>
+    `${id} ${folders.current(folderId)?.id ?? folderId}`;
+  // Tasks of other kinds note other things.
+  const notes = notesOfTasks.filter(Array.isArray).flat() as readonly Partial<MessageNote>[];
+  for (const { id = '', wish } of notes) {
+    if (wish?.folderId) brought.add(keyOfFolder(id, wish.folderId));
+  }
+  return ({ id, folder }) => !brought.has(keyOfFolder(id, folder.id));
 }
 
 function haveSame(a: readonly string[] = [], b: readonly string[] = []): boolean {

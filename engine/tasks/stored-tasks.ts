@@ -143,17 +143,21 @@ export class StoredTasks {
   }
 
   /**
-   * The notes of the newest task that fits and was not undone before. From now on it counts as
-   * undone: a second undo concerns an earlier change.
+   * The notes of the newest task that fits and was not undone before, and those of all tasks since. From now
+   * on it counts as undone: a second undo concerns an earlier change.
    */
-  notesToUndo(fits: (task: TaskJSON) => boolean): unknown {
+  notesToUndo(
+    fits: (task: TaskJSON) => boolean,
+  ): { readonly notes: unknown; readonly since: readonly unknown[] } | undefined {
     const rows = this.state.all<Row & { id: string }>(
       "SELECT * FROM StoredTask WHERE isUndone = 0 AND notes != '' ORDER BY position DESC",
     );
-    const row = rows.find(({ task }) => fits(JSON.parse(task) as TaskJSON));
+    const index = rows.findIndex(({ task }) => fits(JSON.parse(task) as TaskJSON));
+    const row = rows[index];
     if (!row) return undefined;
     this.state.run('UPDATE StoredTask SET isUndone = 1 WHERE id = ?', row.id);
-    return JSON.parse(row.notes);
+    const since = rows.slice(0, index).map(({ notes }) => JSON.parse(notes) as unknown);
+    return { notes: JSON.parse(row.notes), since };
   }
 
   /** Unix seconds; undefined while the task is unfinished or when it is no longer known. */
