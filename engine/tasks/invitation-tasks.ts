@@ -32,6 +32,8 @@ import type { Engine } from '../engine';
 import type { ContactJSON, TaskJSON } from '../model-json';
 import { Dispatch } from '../sending/dispatch';
 import { recordSent } from '../sending/record-sent';
+import { NotFromHere } from '../sending/still-stands';
+import { UnseenDraft } from '../sending/unseen-draft';
 import { throwIfRefused } from './send-draft-task';
 import type { TaskWork } from './task-work';
 
@@ -55,7 +57,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
   prepare: () => null,
   changeLocally: () => undefined,
 
-  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
+  async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
     const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
     const shown = event && shownText(engine.store, event);
     const isCancellation = methodOf(task.ics) === 'CANCEL';
@@ -69,7 +71,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
     if (to.length === 0) return;
     const known = event?.serverText || shown;
     const ics = isCancellation || !known ? task.ics : asItStands(task.ics, known);
-    await send(engine, { ...task, ics }, to, callOff, giveWay);
+    await send(engine, { ...task, ics }, to, isRepeat, callOff, giveWay);
   },
 };
 
@@ -89,7 +91,7 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
   prepare: () => null,
   changeLocally: () => undefined,
 
-  async changeServer(task, _notes, engine, _isRepeat, callOff, giveWay) {
+  async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
     const uid = valueIn(firstEvent(task.ics), 'UID');
     const noted = noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;
@@ -101,7 +103,7 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
       const event = storedEvent(engine, uid);
       const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
       if (!task.to || served.has(task.to.trim().toLowerCase())) return;
-      await send(engine, task, [task.to], callOff, giveWay);
+      await send(engine, task, [task.to], isRepeat, callOff, giveWay);
     } finally {
       await noted;
     }
@@ -193,13 +195,21 @@ async function send(
   engine: Engine,
   task: Letter,
   recipients: readonly string[],
+  isRepeat: boolean,
   callOff: AbortSignal,
   giveWay: () => void,
 ): Promise<void> {
   const draft = letterOf(engine, task, recipients);
   if (engine.sentMail.isSent(draft.hMsgId)) return;
   const outgoing = { taskId: task.id, draft };
-  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay).toEnd();
+  // It may have left before the program's files were put back from a copy.
+  const permission = isRepeat ? new UnseenDraft(engine, { ...draft, date: 0 }, giveWay) : undefined;
+  const dispatch = new Dispatch(engine, outgoing, callOff, giveWay, permission);
+  const outcomes = await dispatch.toEnd().catch((error: unknown) => {
+    if (error instanceof NotFromHere) return null;
+    throw error;
+  });
+  if (!outcomes) return;
   recordSent(engine, outgoing, outcomes);
   engine.sentMail.onChange();
   throwIfRefused(outcomes);
