@@ -197,4 +197,28 @@ describe('invitations', () => {
     const texts = bed.server.received.map(({ message }) => message.toString());
     expect(texts).toEqual(letters.map(() => expect.stringMatching(/2026-01-05 10:00/)));
   }, 60_000);
+
+  it('tell only those of an undo who have heard of the change', async () => {
+    const engine = await ready();
+    const ics = meeting('REQUEST', 'ATTENDEE:mailto:dan@example.org');
+    const [{ aid, id: calendarId }] = bed.stored<CalendarJSON>('Calendar') as [CalendarJSON];
+    const tell = async (id: string, undoneTaskId?: string) => {
+      const letter = { ics, subject: 'Invitation: Meeting', to: ['dan@example.org'] };
+      const names = { id, undoneTaskId, __cls: 'SendEventInviteTask' };
+      engine.send({
+        type: 'queue-task',
+        task: { ...letter, ...names, aid, status: 'local' },
+      });
+      await engine.endOf(id);
+    };
+    await tell('undo-of-refused-letter', 'refused');
+    const undo = { event: { ics }, calendarId, undoneTaskId: 'early' };
+    await engine.perform('SyncbackEventTask', undo);
+    await tell('early-letter');
+    await tell('undo-of-early-letter', 'early');
+    expect(bed.server.received).toEqual([]);
+    await tell('told-letter');
+    await tell('undo-of-told-letter', 'told');
+    expect(bed.server.received).toHaveLength(2);
+  }, 60_000);
 });

@@ -34,6 +34,7 @@ import { Dispatch } from '../sending/dispatch';
 import { recordSent } from '../sending/record-sent';
 import { NotFromHere } from '../sending/still-stands';
 import { UnseenDraft } from '../sending/unseen-draft';
+import { isStillNews } from './change-news';
 import { throwIfRefused } from './send-draft-task';
 import type { TaskWork } from './task-work';
 
@@ -58,6 +59,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
   changeLocally: () => undefined,
 
   async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
+    if (!isStillNews(engine, task)) return;
     const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
     const shown = event && shownText(engine.store, event);
     const isCancellation = methodOf(task.ics) === 'CANCEL';
@@ -92,6 +94,7 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
   changeLocally: () => undefined,
 
   async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
+    if (!isStillNews(engine, task)) return;
     const uid = valueIn(firstEvent(task.ics), 'UID');
     const noted = noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
       if (callOff.aborted) throw error;

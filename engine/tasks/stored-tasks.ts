@@ -102,6 +102,15 @@ export class StoredTasks {
     return row !== undefined;
   }
 
+  /** Whether a task is still to be done whose id begins like this. */
+  areToCome(beginning: string): boolean {
+    const row = this.state.get(
+      'SELECT 1 FROM StoredTask WHERE finishedAt IS NULL AND instr(id, ?) = 1',
+      beginning,
+    );
+    return row !== undefined;
+  }
+
   begin(id: string): void {
     this.state.run('UPDATE StoredTask SET hasBegun = 1 WHERE id = ?', id);
   }

@@ -171,5 +171,6 @@ export function answerAgain(
   const reply = { accountId, to, messageId: '', icsOriginalData, icsRSVPStatus };
   const task = EventRSVPTask.forReplying(reply);
   task.id = `${change.id}-answer`;
+  task.undoneTaskId = change.undoneTaskId;
   Actions.queueTask(task);
 }

@@ -95,6 +95,7 @@ export class SendEventInviteTask extends Task {
    */
   sentOnceAfter(change: Task, number = 0): this {
     this.id = `${change.id}-letter${number || ''}`;
+    this.undoneTaskId = change.undoneTaskId;
     return this;
   }
 

@@ -1,0 +1,28 @@
+import type { Engine } from '../engine';
+import type { TaskJSON } from '../model-json';
+import { StoredTasks } from './stored-tasks';
+
+/**
+ * Whether others still have to hear what the person has changed in the calendar. Where a change was refused, or taken
+ * back before its letter could leave, they know nothing of it, and need not hear of its undo either.
+ *
+ * @param letter named after the change: "…-letter", "…-letter1", "…-answer"
+ */
+export function isStillNews(engine: Engine, { id, undoneTaskId }: TaskJSON): boolean {
+  if (!undoneTaskId) return !isTakenBack(engine, id.replace(/-(letter\d*|answer)$/, ''));
+  const letters = `${undoneTaskId as string}-`;
+  return (
+    engine.sentMail.hasReachedAnybodyBy(letters) || new StoredTasks(engine.state).areToCome(letters)
+  );
+}
+
+function isTakenBack({ account, store }: Engine, changeId: string): boolean {
+  const undo = store.database.get(
+    `SELECT 1 FROM Task WHERE accountId = ? AND data ->> '$.undoneTaskId' = ?
+      AND data ->> '$.status' = 'complete' AND data ->> '$.error' IS NULL
+      AND data ->> '$.__cls' NOT IN ('SendEventInviteTask', 'EventRSVPTask')`,
+    account.id,
+    changeId,
+  );
+  return undo !== undefined;
+}
