@@ -100,12 +100,21 @@ export const REFUSED_BEHIND_SERVICE = 'The mail server refuses the password of t
 /** The same when that server does not answer. */
 export const AWAY_BEHIND_SERVICE = 'The mail server cannot be reached';
 
+/** The same when that server is there, but nobody knows whether it is the right one. */
+export const UNPROVEN_BEHIND_SERVICE = `${AWAY_BEHIND_SERVICE}: its certificate is not trusted`;
+
 export function isAwayBehindService(error: unknown): boolean {
   return error instanceof Error && serverWords(error).includes(AWAY_BEHIND_SERVICE);
 }
 
 export function isRefusedBehindService(error: unknown): boolean {
   return error instanceof Error && serverWords(error).includes(REFUSED_BEHIND_SERVICE);
+}
+
+/** Whether the certificate is the reason, also when the server stands behind the hosted service. */
+export function refusesCertificate(error: unknown): boolean {
+  if (errorKeyOf(error, 'imap') === 'ErrorCertificate') return true;
+  return error instanceof Error && serverWords(error).includes(UNPROVEN_BEHIND_SERVICE);
 }
 
 /** The server's own words, when it had any. */

@@ -6,6 +6,8 @@ export interface Obstacles {
   readonly connectionError: boolean;
   /** The hosted service is there, and the mail server behind it refuses the mailbox's password. */
   readonly isLoginRefused: boolean;
+  /** The mail server shows a certificate that nobody vouches for, or one that has expired. */
+  readonly isCertificateRefused: boolean;
   /** Nothing can be stored: the disk is full, or does not answer. */
   readonly diskError: boolean;
   /** The mail server refuses drafts or copies of sent mail because the mailbox is full. */
@@ -19,6 +21,7 @@ export class ProcessState {
   private now: Obstacles = {
     connectionError: false,
     isLoginRefused: false,
+    isCertificateRefused: false,
     diskError: false,
     isMailboxFull: false,
     unreadableFolder: null,

@@ -1,5 +1,5 @@
 import type { Account } from '../account';
-import { isRefusedBehindService } from '../error-keys';
+import { isRefusedBehindService, refusesCertificate } from '../error-keys';
 import type { EngineLog } from '../log';
 import type { ProcessState } from '../process-state';
 import { ImapSession } from './imap-session';
@@ -12,6 +12,9 @@ import { ThreadedSession } from './threaded-session';
 /** Shorter losses are not worth a notice on the person's screen. What keeps it away can change later. */
 const BETWEEN_TELLINGS = 15_000;
 const BETWEEN_WAKES = 2000;
+
+/** What waiting does not help against. */
+const NO_REFUSALS = { isLoginRefused: false, isCertificateRefused: false };
 
 export interface ConnectionsOptions {
   readonly account: Account;
@@ -36,7 +39,7 @@ export class Connections {
   readonly bulkReader: ServerConnection<ReadingSession>;
   private readonly all: readonly ServerConnection<ReadingSession>[];
   private tellTimer: NodeJS.Timeout | undefined;
-  private isLoginRefused = false;
+  private refusals = NO_REFUSALS;
   private lastWake = 0;
 
   constructor(private readonly options: ConnectionsOptions) {
@@ -110,19 +113,23 @@ export class Connections {
   private noteUp(): void {
     clearInterval(this.tellTimer);
     this.tellTimer = undefined;
-    this.isLoginRefused = false;
-    this.options.processState.note({ connectionError: false, isLoginRefused: false });
+    this.refusals = NO_REFUSALS;
+    this.options.processState.note({ connectionError: false, ...NO_REFUSALS });
   }
 
   private noteDown(error?: unknown): void {
-    if (error !== undefined) this.isLoginRefused = isRefusedBehindService(error);
+    if (error !== undefined) {
+      this.refusals = {
+        isLoginRefused: isRefusedBehindService(error),
+        isCertificateRefused: refusesCertificate(error),
+      };
+    }
     if (!this.all.some(({ isUp }) => isUp)) this.tellLater();
   }
 
   private tellLater(): void {
     this.tellTimer ??= setInterval(() => {
-      const { isLoginRefused } = this;
-      this.options.processState.note({ connectionError: true, isLoginRefused });
+      this.options.processState.note({ connectionError: true, ...this.refusals });
     }, BETWEEN_TELLINGS);
   }
 }

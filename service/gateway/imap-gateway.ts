@@ -1,7 +1,9 @@
 import {
   AWAY_BEHIND_SERVICE,
   REFUSED_BEHIND_SERVICE,
+  refusesCertificate,
   refusesCredentials,
+  UNPROVEN_BEHIND_SERVICE,
 } from '../../engine/error-keys';
 import type { Service } from '../service';
 import type { DeviceLogins, Login } from './device-logins';
@@ -62,10 +64,14 @@ export async function serveImap(
       return;
     } catch (error) {
       // The password was right: the computer must not ask for another.
-      const reason = refusesCredentials(error) ? REFUSED_BEHIND_SERVICE : AWAY_BEHIND_SERVICE;
-      answer(`NO [UNAVAILABLE] ${reason}`);
+      answer(`NO [UNAVAILABLE] ${reasonBehindService(error)}`);
     }
   }
+}
+
+function reasonBehindService(error: unknown): string {
+  if (refusesCredentials(error)) return REFUSED_BEHIND_SERVICE;
+  return refusesCertificate(error) ? UNPROVEN_BEHIND_SERVICE : AWAY_BEHIND_SERVICE;
 }
 
 async function readPlain(

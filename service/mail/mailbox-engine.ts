@@ -71,6 +71,8 @@ export class MailboxEngine {
   isFull = false;
   /** The path of a folder whose mail cannot be read, time after time. */
   unreadableFolder: string | null = null;
+  /** Its server shows a certificate that nobody here trusts. The engine goes on trying. */
+  isCertificateRefused = false;
   private toldTouch = 'there';
 
   constructor(
@@ -106,6 +108,11 @@ export class MailboxEngine {
     return this.error !== undefined && REFUSED_LOGIN.test(this.error);
   }
 
+  /** What its people have to know, in the engine's words. A connection that is lost comes back by itself. */
+  get trouble(): string | undefined {
+    return this.error ?? (this.isCertificateRefused ? 'ErrorCertificate' : undefined);
+  }
+
   get hasClients(): boolean {
     return this.holds > 0;
   }
@@ -125,6 +132,13 @@ export class MailboxEngine {
   use(): void {
     this.neededUntil = Date.now() + REST_AFTER;
     this.start();
+  }
+
+  /** The mailbox has got another password or certificate, and somebody waits to see whether it helps. */
+  useNewSettings(): void {
+    this.isCertificateRefused = false;
+    this.use();
+    if (this.isOutdated) void this.stop().then(() => this.start());
   }
 
   /**
@@ -269,7 +283,7 @@ export class MailboxEngine {
   private async ended(end: EngineEnd, startedAt: number): Promise<void> {
     this.process = undefined;
     this.formerEndsBy = 0;
-    this.isCutOff = this.isFull = false;
+    this.isCutOff = this.isFull = this.isCertificateRefused = false;
     this.unreadableFolder = null;
     this.error = end.error;
     this.tellTouch();
@@ -338,6 +352,7 @@ export class MailboxEngine {
     const states = modelJSONs as readonly Obstacles[];
     this.isCutOff = states.some(({ connectionError, diskError }) => connectionError || diskError);
     this.isFull = states.some(({ isMailboxFull }) => isMailboxFull);
+    this.isCertificateRefused = states.some(state => state.isCertificateRefused);
     this.unreadableFolder = states.at(-1)?.unreadableFolder ?? null;
     if (!this.isCutOff) this.error = undefined;
     this.tellTouch();
@@ -375,9 +390,11 @@ export class MailboxEngine {
   }
 }
 
-function touchOf({ isLoginRefused, hasTouch, isFull, unreadableFolder }: MailboxEngine): string {
-  if (isLoginRefused) return 'refused';
-  if (!hasTouch) return 'lost';
+function touchOf(engine: MailboxEngine): string {
+  const { isFull, unreadableFolder } = engine;
+  if (engine.isLoginRefused) return 'refused';
+  if (engine.isCertificateRefused) return 'unproven';
+  if (!engine.hasTouch) return 'lost';
   if (unreadableFolder !== null) return `unreadable ${unreadableFolder} ${isFull}`;
   return isFull ? 'full' : 'there';
 }

@@ -105,14 +105,15 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
  * Whether mail comes and goes. It is no part of the log: who comes later hears how things stand then.
  */
 function touchLine(engine: MailboxEngine): string {
-  const { mailboxId: accountId, hasTouch, isLoginRefused, unreadableFolder } = engine;
+  const { mailboxId: accountId, hasTouch, isLoginRefused, isCertificateRefused } = engine;
   const modelJSONs = [
     {
       accountId,
       connectionError: !hasTouch,
       isLoginRefused,
+      isCertificateRefused,
       isMailboxFull: engine.isFull,
-      unreadableFolder,
+      unreadableFolder: engine.unreadableFolder,
     },
   ];
   return `${JSON.stringify({ type: 'persist', modelClass: 'ProcessState', modelJSONs })}\n`;

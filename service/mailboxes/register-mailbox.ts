@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { Account, type AccountSettings } from '../../app/src/flux/models/account';
 import { idForAccount } from '../../app/src/services/server-settings/account-id';
 import { findServers } from '../../app/src/services/server-settings/find-servers';
+import type { ServerLogin } from '../../engine/account';
 import { certificateOf } from '../gateway/upstream';
 import { localized } from '../language/localized';
 import { textOfError } from '../mail/engine-errors';
@@ -117,16 +118,38 @@ async function testMailbox(mailbox: NewMailbox, trusted: readonly string[]): Pro
   const isOfServer = errorService === 'imap' || errorService === 'smtp';
   if (error !== 'ErrorCertificate' || !isOfServer) throw new NotAccepted(refusal);
   const login = serverLogin(mailbox, errorService);
-  const certificate = await certificateOf(login, errorService).catch(() => undefined);
-  const text = certificate?.toString();
-  // One that has expired is refused whoever trusts it.
-  const isOfUse = certificate && text !== login.trustedCertificate && !hasExpired(certificate);
-  if (!isOfUse) throw new NotAccepted(refusal);
+  const certificate = await certificateToTrust(login, errorService);
+  if (!certificate) throw new NotAccepted(refusal);
   if (!trusted.includes(certificate.fingerprint256)) {
     throw new UnprovenCertificate(refusal, login.host, certificate.fingerprint256);
   }
-  const settings = { ...mailbox.settings, [`${errorService}_certificate`]: text };
+  const settings = { ...mailbox.settings, [`${errorService}_certificate`]: certificate.toString() };
   return testMailbox({ ...mailbox, settings }, trusted);
+}
+
+/** Why a known mailbox is out of reach when its server has got another certificate. */
+export async function certificateRefusal(
+  { mailboxes }: Service,
+  { id, emailAddress, displayName }: Mailbox,
+): Promise<NotAccepted> {
+  const mailbox = { id, emailAddress, displayName, settings: mailboxes.settingsOf(id) };
+  const refusal = `${textOfError('ErrorCertificate')}${serverBehind('imap', mailbox)}`;
+  const login = serverLogin(mailbox, 'imap');
+  const certificate = await certificateToTrust(login, 'imap');
+  return certificate
+    ? new UnprovenCertificate(refusal, login.host, certificate.fingerprint256)
+    : new NotAccepted(refusal);
+}
+
+/** What the server shows, if somebody's trust in it would change anything. */
+async function certificateToTrust(
+  login: ServerLogin,
+  service: 'imap' | 'smtp',
+): Promise<X509Certificate | undefined> {
+  const certificate = await certificateOf(login, service).catch(() => undefined);
+  const isKnown = certificate?.toString() === login.trustedCertificate;
+  // One that has expired is refused whoever trusts it.
+  return certificate && !isKnown && !hasExpired(certificate) ? certificate : undefined;
 }
 
 function hasExpired({ validTo }: X509Certificate): boolean {

@@ -4,11 +4,11 @@ import { prepareEndOfRules } from '../filters/end-rules';
 import { localized } from '../language/localized';
 import { textOfError } from '../mail/engine-errors';
 import type { Mailbox } from '../mailboxes/mailboxes';
-import { prepareNewPassword } from '../mailboxes/register-mailbox';
+import { certificateRefusal, prepareNewPassword } from '../mailboxes/register-mailbox';
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { areEqual } from '../secrets';
-import { certificateChoice, trustedIn } from './certificate-choice';
+import { certificateChoice, trustedIn, typedPassword } from './certificate-choice';
 import { tryPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
@@ -18,11 +18,16 @@ import { personOrSignIn } from './sign-in-page';
 import { Turns } from './turns';
 
 /** GET /portal/mailbox?id=: how one mailbox fares, and who may use it. */
-export function showMailbox(exchange: Exchange): void {
+export async function showMailbox(exchange: Exchange): Promise<void> {
   const visitor = personOrSignIn(exchange);
   if (!visitor) return;
   const mailbox = mailboxOf(exchange, visitor);
-  if (mailbox) answerWithMailbox(exchange, visitor, mailbox);
+  if (!mailbox) return;
+  const { service } = exchange;
+  const error = service.engines.of(mailbox.id).isCertificateRefused
+    ? await certificateRefusal(service, mailbox)
+    : undefined;
+  answerWithMailbox(exchange, visitor, mailbox, { error });
 }
 
 /** POST /portal/mailbox?id= */
@@ -50,7 +55,7 @@ export async function changeMailbox(exchange: Exchange): Promise<void> {
     redirect(response, request.url!);
   } catch (error) {
     if (!(error instanceof NotAccepted)) throw error;
-    answerWithMailbox(exchange, visitor, mailbox, { form, error });
+    answerWithMailbox(exchange, visitor, mailbox, { form, error, status: 400 });
   }
 }
 
@@ -82,7 +87,7 @@ async function changePassword(
     // The right to it may have gone while the mail server was asked.
     if (service.mailboxes.ofPerson(personId, mailbox.id)) tested?.save();
   });
-  service.engines.of(mailbox.id).use();
+  service.engines.of(mailbox.id).useNewSettings();
 }
 
 /** Only for those who know the mailbox's own password: others use it as guests. */
@@ -122,9 +127,13 @@ function answerWithMailbox(
   { service, request, response }: Exchange,
   visitor: SignedIn,
   { id, emailAddress }: Mailbox,
-  refused?: { readonly form: URLSearchParams; readonly error: NotAccepted },
+  {
+    form = new URLSearchParams(),
+    error,
+    status = 200,
+  }: { readonly form?: URLSearchParams; readonly error: NotAccepted | undefined; status?: number },
 ): void {
-  const { error } = service.engines.of(id);
+  const { error: lastError } = service.engines.of(id);
   const others = service.mailboxes
     .peopleOf(id)
     .filter(personId => personId !== visitor.personId)
@@ -132,18 +141,24 @@ function answerWithMailbox(
   const address = request.url!;
   answerPage(response, {
     title: emailAddress,
-    status: refused ? 400 : 200,
-    content: html`${error !== undefined && html`<p class="wrong">${textOfError(error)}</p>`}
-      ${refused && html`<p class="wrong" role="alert">${refused.error.message}</p>`}
+    status,
+    content: html`${lastError !== undefined && html`<p class="wrong">${textOfError(lastError)}</p>`}
+      ${error && html`<p class="wrong" role="alert">${error.message}</p>`}
       <h2>${localized('Password')}</h2>
       <form method="post" action="${address}">
         <input type="hidden" name="token" value="${visitor.formToken}" />
         <label
           >${localized('New password of the mailbox')}
           <small>${localized('When your mail provider has given you another one.')}</small>
-          <input name="new-password" type="password" autocomplete="off" required />
+          <input
+            name="new-password"
+            type="password"
+            value="${typedPassword(form, 'new-password', error)}"
+            autocomplete="off"
+            required
+          />
         </label>
-        ${refused && certificateChoice(refused.form, refused.error)}
+        ${certificateChoice(form, error)}
         <div class="actions">
           <button name="change" value="password">${localized('Save password')}</button>
         </div>

@@ -42,12 +42,12 @@ function mailboxLine({ service }: Exchange, { id, emailAddress }: Mailbox) {
   const users = service.mailboxes
     .peopleOf(id)
     .flatMap(personId => service.people.get(personId)?.emailAddress ?? []);
-  const { error } = service.engines.of(id);
+  const { trouble } = service.engines.of(id);
   return html`<li>
     <span>
       ${emailAddress}
       <small>${localized('Used by %@', users.join(', '))}</small>
-      ${error !== undefined && html`<small class="wrong">${textOfError(error)}</small>`}
+      ${trouble !== undefined && html`<small class="wrong">${textOfError(trouble)}</small>`}
     </span>
     <a href="/portal/mailbox?id=${id}">${localized('Edit')}</a>
   </li>`;

@@ -1,5 +1,6 @@
 import { ComponentRegistry, KestovaMailboxes, Platform, WorkspaceStore } from 'quenby-exports';
 import { AccountErrorNotification } from './items/account-error-notification';
+import { CertificateNotification } from './items/certificate-notification';
 import { DefaultClientNotification } from './items/default-client-notification';
 import { DevModeNotification } from './items/dev-mode-notification';
 import { DisabledMailRulesNotification } from './items/disabled-mail-rules-notification';
@@ -18,6 +19,7 @@ const notices = [
   FullMailboxNotification,
   UnreadableFolderNotification,
   RefusedMailboxNotification,
+  CertificateNotification,
   // The others speak of the engines and the program on this computer.
   ...(Platform.isBrowser()
     ? []

@@ -22,6 +22,8 @@ export interface ProcessState {
    * accounts the engine ends, and they are marked.
    */
   readonly isLoginRefused?: boolean;
+  /** The mail server shows a certificate that nobody vouches for, or one that has expired. */
+  readonly isCertificateRefused?: boolean;
 }
 
 /**
@@ -32,6 +34,7 @@ class OnlineStatus extends QuenbyStore {
   private readonly offlineAccounts = new Set<string>();
   private readonly accountsWithoutRoom = new Set<string>();
   private readonly refusedAccounts = new Set<string>();
+  private readonly unprovenAccounts = new Set<string>();
   private readonly fullMailboxes = new Set<string>();
   /** Paths, by account. */
   private readonly unreadableFolders = new Map<string, string>();
@@ -39,6 +42,7 @@ class OnlineStatus extends QuenbyStore {
     this.offlineAccounts,
     this.accountsWithoutRoom,
     this.refusedAccounts,
+    this.unprovenAccounts,
     this.fullMailboxes,
     this.unreadableFolders,
   ];
@@ -74,6 +78,12 @@ class OnlineStatus extends QuenbyStore {
     return first;
   }
 
+  /** The first account whose mail server shows a certificate that is not trusted. */
+  unprovenAccountId(): string | undefined {
+    const [first] = this.unprovenAccounts;
+    return first;
+  }
+
   /** The first account whose mail server has no room for drafts and sent mail. */
   fullMailboxId(): string | undefined {
     const [first] = this.fullMailboxes;
@@ -88,12 +98,14 @@ class OnlineStatus extends QuenbyStore {
 
   onSyncProcessStateReceived(state: ProcessState): void {
     const { accountId, connectionError, diskError, isLoginRefused, isMailboxFull } = state;
-    const { unreadableFolder } = state;
+    const { isCertificateRefused, unreadableFolder } = state;
     this.change(() => {
       if (diskError) this.accountsWithoutRoom.add(accountId);
       else this.accountsWithoutRoom.delete(accountId);
       if (isLoginRefused) this.refusedAccounts.add(accountId);
       else this.refusedAccounts.delete(accountId);
+      if (isCertificateRefused) this.unprovenAccounts.add(accountId);
+      else this.unprovenAccounts.delete(accountId);
       if (isMailboxFull) this.fullMailboxes.add(accountId);
       else this.fullMailboxes.delete(accountId);
       if (unreadableFolder) this.unreadableFolders.set(accountId, unreadableFolder);
@@ -127,7 +139,7 @@ class OnlineStatus extends QuenbyStore {
     const summary = () =>
       JSON.stringify([
         ...[this.isOnline(), this.hasRoomOnDisk(), this.refusedAccountId(), this.fullMailboxId()],
-        this.unreadableFolder(),
+        ...[this.unprovenAccountId(), this.unreadableFolder()],
       ]);
     const before = summary();
     update();
