@@ -98,18 +98,46 @@ describe('contacts', () => {
   it.each([
     ['written anew', 'REV:2027', undefined],
     ['changed', 'TEL:1', 'changed-meanwhile'],
-  ])('are deleted as the person has seen them: one that was %s', async (_, line, key) => {
+    ['changed while the browser was offline', 'TEL:1', 'changed-meanwhile', true],
+  ])('are deleted as the person has seen them: one that was %s', async (_, line, key, isRead = false) => {
     server = await DavServer.start();
     const objects = { 'ben.vcf': card('Ben', 'UID:b', 'REV:2026') };
     await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
     const engine = await start();
     await expect.poll(() => named('Ben'), SOON).toBeDefined();
+    const known = named('Ben')!;
     const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
     await server.request('PUT', path, card('Ben', 'UID:b', line));
-    const { error } = await engine.perform('DestroyContactTask', { contacts: [named('Ben')] });
+    if (isRead) {
+      engine.send({ type: 'sync-calendar' });
+      await expect.poll(() => JSON.stringify(named('Ben')), SOON).toContain(line);
+    }
+    const { error } = await engine.perform('DestroyContactTask', { contacts: [known] });
     expect(error?.key).toBe(key);
     expect((await server.request('GET', path)).status).toBe(key ? 200 : 404);
   });
+
+  it('stay when somebody has changed them before the server could hear of their deletion', async () => {
+    server = await DavServer.start();
+    const book = { kind: 'contacts', name: 'Friends' } as const;
+    const give = (...lines: string[]) =>
+      server!.give(ann, 'friends', {
+        ...book,
+        objects: { 'ben.vcf': card('Ben', 'UID:b', ...lines) },
+      });
+    await give();
+    const engine = await start();
+    await expect.poll(() => named('Ben'), SOON).toBeDefined();
+    await server.pause();
+    engine.queue('DestroyContactTask', { contacts: [{ id: named('Ben')!.id }] });
+    await expect.poll(() => named('Ben'), SOON).toBeUndefined();
+    await give('TEL:1');
+    await server.resume();
+    engine.send({ type: 'sync-calendar' });
+    await expect.poll(() => JSON.stringify(named('Ben')), SOON).toContain('TEL:1');
+    const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
+    expect((await server.request('GET', path)).text).toContain('TEL:1');
+  }, 60_000);
 
   it('have a book on this computer where no server is, and move once there is one', async () => {
     const first = await start();

@@ -6,6 +6,7 @@ import {
 } from '../../app/src/utils/content-lines';
 import type { Engine } from '../engine';
 import { KeyedError } from '../error-keys';
+import { completeCard } from './card-text';
 import { type DavAnswer, type DavConnection, DavFailure, DavRefusedLogin } from './dav-connection';
 import { type DavObject, davObject } from './dav-objects';
 import { descend, readXml } from './dav-xml';
@@ -156,26 +157,25 @@ class Upload {
     const now = await this.readBack(object);
     if (now === null || answer.status < 300) return now === null;
     if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
-    if (object.tableName === 'Event') return false;
-    // Events change by themselves when guests answer. All else may only be written anew by the server.
-    const { before, knownBefore } = this.change;
-    if (![before, knownBefore].some(text => !!text && saysTheSame(text, now))) {
-      throw changedMeanwhile();
-    }
     return false;
   }
 
-  /** What somebody has written into a meeting since is worth more than its deletion. */
+  /**
+   * What somebody has written into it since is worth more than its deletion. Meetings change by themselves when
+   * guests answer; all else may only be written anew by the server.
+   */
   private isAsSeen({ id, tableName, serverText }: DavObject): boolean {
     const { before, knownBefore, seen } = this.change;
-    if (tableName !== 'Event' || !serverText || !before) return true;
+    const known = [before, knownBefore].filter(text => !!text) as string[];
+    if (!serverText || known.length === 0) return true;
+    const saysSame = tableName === 'Event' ? isSameMeeting : saysTheSameWhole;
     const writing = writingOf(id);
     // What the person has written a moment before may have come back from the server with an organizer, say.
     const isSame = (text: string, later: string) =>
-      isSameMeeting(text, later) ||
-      (!!writing && isSameMeeting(text, writing.text) && isSameMeeting(writing.now, later));
-    if (seen && !isSame(seen, before)) return false;
-    return [before, knownBefore].some(text => !!text && isSame(text, serverText));
+      saysSame(text, later) ||
+      (!!writing && saysSame(text, writing.text) && saysSame(writing.now, later));
+    if (seen && before && !isSame(seen, before)) return false;
+    return known.some(text => isSame(text, serverText));
   }
 
   private put(object: Pick<DavObject, 'url' | 'etag' | 'serverText'>, text: string) {
@@ -261,6 +261,16 @@ function withUid(component: ContentComponent, uid: string): ContentComponent {
 
 /** A server says little to a change. A proxy that stands in for it while it is away sends a page. */
 const mayBeOfAnother = ({ status, text }: DavAnswer) => status === 200 && text.trim() !== '';
+
+/** A window may know a card as it was before it was completed for the server. */
+function saysTheSameWhole(one: string, other: string): boolean {
+  if (one === other) return true;
+  try {
+    return saysTheSame(completeCard(one), completeCard(other));
+  } catch {
+    return false;
+  }
+}
 
 const changedMeanwhile = () =>
   new KeyedError('changed-meanwhile', 'Somebody has changed it since it was read');

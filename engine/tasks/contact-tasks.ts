@@ -38,7 +38,8 @@ export const syncbackContactTask = davTask<SyncbackContactTask>(
 );
 
 interface DestroyContactTask extends TaskJSON {
-  readonly contacts: readonly Pick<ContactRowJSON, 'id' | 'aid' | 'email'>[];
+  /** With the cards that the person had before them, when a browser was without a connection. */
+  readonly contacts: readonly Pick<ContactRowJSON, 'id' | 'aid' | 'email' | 'info'>[];
   /** Brings back whom the other task has deleted. */
   readonly isUndo?: boolean;
   readonly undoneTaskId?: string;
@@ -50,10 +51,10 @@ export const destroyContactTask = davTask<DestroyContactTask>(
   ({ contacts, isUndo, undoneTaskId = '' }, engine) =>
     isUndo
       ? restorationsOf(engine, undoneTaskId)
-      : deletionsOf(
-          engine,
-          contacts.map(({ id }) => id),
-        ),
+      : contacts.flatMap(({ id, info }) => {
+          const { vcf: seen } = (info ?? {}) as { vcf?: string };
+          return deletionsOf(engine, [id]).map(deletion => ({ ...deletion, seen }));
+        }),
   {
     alsoLocally(change, { contacts, isUndo = false }, engine) {
       for (const { id } of contacts) {
@@ -64,6 +65,10 @@ export const destroyContactTask = davTask<DestroyContactTask>(
         change.save('Contact', { ...contact, h: !isUndo });
       }
     },
+    shown: task => ({
+      ...task,
+      contacts: task.contacts.map(contact => ({ ...contact, info: undefined })),
+    }),
   },
 );
 
