@@ -4,6 +4,8 @@ import { PageInProcess, removePagePrograms } from '../../../../testing/page-in-p
 import { replicaIn } from '../../../../testing/replica-in-process';
 import { ObjectIds } from '../../../../engine/ids';
 import { Account } from '../../flux/models/account';
+import { Contact } from '../../flux/models/contact';
+import { ContactBook } from '../../flux/models/contact-book';
 import { Event } from '../../flux/models/event';
 import { Message } from '../../flux/models/message';
 import { Thread } from '../../flux/models/thread';
@@ -17,8 +19,10 @@ let database: ModelDatabase;
 let Actions: typeof import('../../flux/actions').Actions;
 let tasks: typeof import('../../flux/tasks/change-starred-task') &
   typeof import('../../flux/tasks/change-unread-task') &
+  typeof import('../../flux/tasks/destroy-contact-task') &
   typeof import('../../flux/tasks/destroy-draft-task') &
   typeof import('../../flux/tasks/destroy-model-task') &
+  typeof import('../../flux/tasks/syncback-contact-task') &
   typeof import('../../flux/tasks/syncback-draft-task') &
   typeof import('../../flux/tasks/syncback-event-task') &
   typeof import('../../flux/tasks/syncback-metadata-task') &
@@ -54,8 +58,10 @@ beforeAll(async () => {
   tasks = {
     ...(await import('../../flux/tasks/change-starred-task')),
     ...(await import('../../flux/tasks/change-unread-task')),
+    ...(await import('../../flux/tasks/destroy-contact-task')),
     ...(await import('../../flux/tasks/destroy-draft-task')),
     ...(await import('../../flux/tasks/destroy-model-task')),
+    ...(await import('../../flux/tasks/syncback-contact-task')),
     ...(await import('../../flux/tasks/syncback-draft-task')),
     ...(await import('../../flux/tasks/syncback-event-task')),
     ...(await import('../../flux/tasks/syncback-metadata-task')),
@@ -64,8 +70,10 @@ beforeAll(async () => {
   DatabaseObjectRegistry.register('SyncbackMetadataTask', () => tasks.SyncbackMetadataTask);
   DatabaseObjectRegistry.register('ChangeStarredTask', () => tasks.ChangeStarredTask);
   DatabaseObjectRegistry.register('ChangeUnreadTask', () => tasks.ChangeUnreadTask);
+  DatabaseObjectRegistry.register('DestroyContactTask', () => tasks.DestroyContactTask);
   DatabaseObjectRegistry.register('DestroyDraftTask', () => tasks.DestroyDraftTask);
   DatabaseObjectRegistry.register('DestroyModelTask', () => tasks.DestroyModelTask);
+  DatabaseObjectRegistry.register('SyncbackContactTask', () => tasks.SyncbackContactTask);
   DatabaseObjectRegistry.register('SyncbackDraftTask', () => tasks.SyncbackDraftTask);
   DatabaseObjectRegistry.register('SyncbackEventTask', () => tasks.SyncbackEventTask);
   DatabaseObjectRegistry.register('SyncbackTodoTask', () => tasks.SyncbackTodoTask);
@@ -344,6 +352,39 @@ it('shows a to-do that was made without a connection once, in whatever list its 
   // From now on the list is known, and with it the id that the engine will give.
   make('milk');
   await shows('of the engine', new ObjectIds('ann@x.org').davObject('errands', 'milk'));
+  await seconds(20);
+});
+
+it('shows a contact that was added without a connection as the engine will, and deletes what the person saw', async () => {
+  const { AccountStore } = await import('../../flux/stores/account-store');
+  const account = new Account({ emailAddress: 'ann@x.org' });
+  vi.spyOn(AccountStore, 'accountForId').mockReturnValue(account);
+  const accountId = 'cards';
+  for (const [id, source, readonly] of [
+    ['a', 'local'],
+    ['b', 'carddav', 'true'],
+    ['c', 'carddav'],
+  ]) {
+    database.persist(new ContactBook({ id, accountId, source, readonly }));
+  }
+  const id = new ObjectIds('ann@x.org').davObject('c', 'ben');
+  const info = { vcf: 'BEGIN:VCARD\r\nUID:ben\r\nFN:Ben\r\nEND:VCARD\r\n' };
+  const contact = new Contact({ accountId, name: 'Ben', email: 'ben@x.org', info });
+  const shown = () =>
+    database.sqlite.prepare('SELECT id FROM Contact WHERE refs > 0').pluck().all();
+  answers = Array(40).fill(0);
+  Actions.queueTask(tasks.SyncbackContactTask.forCreating({ contact, accountId }));
+  await vi.waitFor(() => expect(shown()).toEqual([id]));
+  await seconds(12);
+  // The list knows no cards.
+  const contacts = [new Contact({ id, accountId, name: 'Ben' })];
+  const deletion = tasks.DestroyContactTask.forRemoving({ contacts });
+  Actions.queueTask(deletion);
+  await vi.waitFor(() => expect(shown()).toEqual([]));
+  const noted = async () => (await notesBeginning(replicaIn(database), WRITTEN)).at(-1)!.value;
+  await vi.waitFor(async () =>
+    expect(JSON.parse(await noted())).toMatchObject({ id: deletion.id, contacts: [{ id, info }] }),
+  );
   await seconds(20);
 });
 

@@ -9,6 +9,7 @@ import { AccountStore } from '../../flux/stores/account-store';
 import { DatabaseStore } from '../../flux/stores/database-store';
 import type { Task } from '../../flux/tasks/task';
 import { localized } from '../../intl';
+import { readCard } from '../../utils/card-facts';
 import type { BrowserDatabase } from '../browser-database';
 import { deliver, TaskRefused } from './deliver-message';
 import { notesBeginning, removeNote, WRITTEN, writeNote } from './replica-notes';
@@ -102,7 +103,7 @@ export async function saveWriting(webDb: BrowserDatabase, task: Task): Promise<v
   const written = task.toJSON() as WrittenTask;
   waitingFor(task.accountId).push(written);
   const noted = writeNote(webDb, keyOf(written), JSON.stringify(written));
-  if (away.has(task.accountId)) void show(webDb, written);
+  if (away.has(task.accountId)) await show(webDb, written);
   await deliverWriting(webDb, task.accountId);
   await noted;
 }
@@ -168,20 +169,64 @@ function tell(title: string, message: string): void {
 /** Until the sync engine does so itself. */
 async function show(webDb: BrowserDatabase, task: WrittenTask): Promise<void> {
   try {
+    if (task.__cls === 'DestroyContactTask') await addCards(webDb, task);
     const change = CHANGES[task.__cls!]!(task);
     if (!change) return;
     const known = await Promise.all(
       change.modelJSONs.map(async json => {
-        const isNewTodo = change.modelClass === 'Todo' && !json['id'];
-        const shown = isNewTodo ? { ...json, cid: await listOfNewTodo(webDb, task, json) } : json;
-        const id = shown['id'] ?? (await idOfNew(task.aid, shown));
-        return id ? [{ ...shown, id, aid: task.aid }] : [];
+        const shown = json['id'] ? json : await asNew(webDb, task, change.modelClass, json);
+        return shown['id'] ? [{ ...shown, aid: task.aid }] : [];
       }),
     );
     await applyDrovanDeltas(webDb, [{ ...change, modelJSONs: known.flat() }]);
   } catch (error) {
     console.warn('[task-bridge] could not show what was done:', error);
   }
+}
+
+/**
+ * Cards that go, or come back: the task has its contacts from a list, which is without them. The engine deletes only
+ * what the person has seen, who may be offline for hours.
+ */
+async function addCards(webDb: BrowserDatabase, task: WrittenTask): Promise<void> {
+  const others = waitingFor(task.aid);
+  const deletion = others.find(({ id }) => id === task['undoneTaskId']);
+  const contacts = deletion?.['contacts'] ?? (await withCards(webDb, task['contacts']));
+  Object.assign(task, { contacts });
+  if (others.includes(task)) await writeNote(webDb, keyOf(task), JSON.stringify(task));
+}
+
+async function withCards(webDb: BrowserDatabase, contacts: unknown): Promise<ModelJSON[]> {
+  const known = contacts as readonly ModelJSON[];
+  const sql =
+    "SELECT id, data ->> 'info' AS info FROM Contact WHERE id IN (SELECT value FROM json_each(?))";
+  const rows = await webDb.all(sql, [JSON.stringify(known.map(({ id }) => id))]);
+  const cards = new Map(rows.map(({ id, info }) => [id, JSON.parse(String(info)) as unknown]));
+  return known.map(contact => ({ ...contact, info: cards.get(contact['id']) }));
+}
+
+/** With the id that the sync engine will give it, whose row then takes the place of this one. */
+async function asNew(
+  webDb: BrowserDatabase,
+  task: WrittenTask,
+  modelClass: string,
+  json: ModelJSON,
+): Promise<ModelJSON> {
+  if (modelClass === 'Contact') {
+    const { vcf = '' } = (json['info'] ?? {}) as { vcf?: string };
+    const place = { cid: await bookOfNew(webDb, task), icsuid: readCard(vcf)?.uid };
+    return { ...json, id: await idOfNew(task.aid, place), refs: 1 };
+  }
+  const cid = modelClass === 'Todo' ? await listOfNewTodo(webDb, task, json) : json['cid'];
+  return { ...json, cid, id: await idOfNew(task.aid, { ...json, cid }) };
+}
+
+/** Where the engine puts new contacts: the first book that can be written, on a server if there is one. */
+async function bookOfNew(webDb: BrowserDatabase, { aid }: WrittenTask): Promise<unknown> {
+  const sql = `SELECT id FROM ContactBook WHERE accountId = ? AND data ->> 'readonly' IS NULL
+    ORDER BY data ->> 'source' = 'local', id LIMIT 1`;
+  const [book] = await webDb.all(sql, [aid]);
+  return book?.['id'];
 }
 
 /** Many servers keep to-dos apart from the calendar that the task names, and the engine finds their list. */
@@ -213,13 +258,9 @@ function inOtherGroups({ contacts, group, direction }: WrittenTask): Delta {
   return { type: 'persist', modelClass: 'Contact', modelJSONs };
 }
 
-/**
- * The id that the sync engine will give to a new event or to-do, whose row then takes the place of this one.
- * Nothing for contacts: the engine chooses their address book.
- */
-export async function idOfNew(
+async function idOfNew(
   accountId: string,
-  { cid, icsuid }: ModelJSON,
+  { cid, icsuid }: Pick<ModelJSON, string>,
 ): Promise<string | undefined> {
   const address = AccountStore.accountForId(accountId)?.emailAddress.toLowerCase();
   if (!address || !cid || !icsuid) return undefined;
