@@ -32,6 +32,16 @@ it.each([
   expect(newerOf(sent, stored).ics).toBe({ sent, stored }[believed]!.ics);
 });
 
+it('knows what was answered to one date elsewhere', () => {
+  const date = ['RECURRENCE-ID:20260106T090000Z', 'SEQUENCE:2'];
+  const answer = 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org';
+  const series = ['RRULE:FREQ=DAILY', 'END:VEVENT', 'BEGIN:VEVENT', 'UID:1'];
+  const copy = meeting(...series, 'DTSTART:20260106T100000Z', ...date, answer);
+  const { ics } = newerOf(meeting(...date, 'ATTENDEE:mailto:ann@example.org'), copy);
+  expect(ics).toContain('ACCEPTED');
+  expect(ics).not.toContain('RRULE');
+});
+
 it('believes a guest about the own answer, which the calendar may never hear of', () => {
   const answer = textWith('REPLY', ['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org']);
   expect(newerOf(answer, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(answer);

@@ -2,6 +2,7 @@ import ICAL from 'ical.js';
 import { parseICSString } from '../calendar-utils';
 import { type EventDate, isException, ownDate } from '../icalendar/event-dates';
 import { isOfSameOrganizer } from '../icalendar/event-organizer';
+import { singleDate } from '../icalendar/guest-news';
 import { hasNewsFor } from '../icalendar/organizer-news';
 
 /** What a calendar file in a message is about. */
@@ -23,15 +24,16 @@ export function readInvitation(ics: string): Invitation | null {
 }
 
 /**
- * The calendar's copy has the person's answer and later changes in it. An invitation that is newer than
- * it, because the meeting has moved, is asked for itself. So is one to a single date of a series, of which
- * the copy tells the first date, and one by somebody else than the organizer. What a guest has answered
- * stands in the answer alone, unless the calendar's server reads the mail.
+ * The calendar's copy has the person's answer and later changes in it; of an invitation to one date of a series, in
+ * that date's text. An invitation that is newer than it, because the meeting has moved, is asked for itself. So is one
+ * by somebody else than the organizer. What a guest has answered stands in the answer alone, unless the calendar's
+ * server reads the mail.
  */
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
   if (invitation.method === 'reply') return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
-  if (isException(sent) || !isOfSameOrganizer(sent, known)) return invitation;
-  if (hasNewsFor(stored.ics, invitation.ics)) return invitation;
-  return { ...stored, method: invitation.method };
+  if (!isOfSameOrganizer(sent, known) || hasNewsFor(stored.ics, invitation.ics)) return invitation;
+  const date = isException(sent) ? singleDate(stored.ics, invitation.date.scheduledStart) : null;
+  const copy = date === null ? stored : (readInvitation(date) ?? invitation);
+  return { ...copy, method: invitation.method };
 }

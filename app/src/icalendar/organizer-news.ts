@@ -9,24 +9,24 @@ const WORDS = ['summary', 'location', 'description'];
 /**
  * Whether the organizer has changed the meeting since the person's calendar got its copy. The series is compared with
  * the series and each date with its date, since their numbers are raised apart, and servers keep any order.
- *
- * @param invitation to the whole meeting
  */
 export function hasNewsFor(stored: string, invitation: string): boolean {
   const [known, sent] = [stored, invitation].map(ics => eventsOf(parseCalendar(ics)));
   const [copy, series] = [known!, sent!].map(events => events.find(event => !isException(event)));
-  if (!series) return false;
+  const dates = new Map(known!.filter(isException).map(event => [scheduledOf(event), event]));
+  const areNew = (isNewDate: (event: ICAL.Component) => boolean) =>
+    sent!.filter(isException).some(event => {
+      const date = dates.get(scheduledOf(event));
+      return date ? isNewer(event, date) : isNewDate(event);
+    });
+  if (!series) return areNew(() => true);
   // The person was invited to single dates until now.
   if (!copy || isNewer(series, copy)) return true;
   if (sequenceOf(series) < sequenceOf(copy)) return false;
-  const dates = new Map(known!.filter(isException).map(event => [scheduledOf(event), event]));
   const deleted = excludedDates(copy);
-  return sent!.filter(isException).some(event => {
-    const scheduled = scheduledOf(event);
-    const date = dates.get(scheduled);
-    if (date) return isNewer(event, date);
-    return !deleted.includes(scheduled) && sequenceOf(event) > sequenceOf(copy);
-  });
+  return areNew(
+    event => !deleted.includes(scheduledOf(event)) && sequenceOf(event) > sequenceOf(copy),
+  );
 }
 
 const scheduledOf = (event: ICAL.Component) => ownDate(event)?.scheduledStart ?? 0;
