@@ -7,13 +7,13 @@ import {
 } from '../../app/src/flux/models/send-schedule';
 import { fetchBodies } from '../bodies/fetch-bodies';
 import type { Copy } from '../connection/copies';
-import { ConnectionLost } from '../connection/server-connection';
 import { destroyDraft } from '../drafts/destroy-draft';
 import { draftNamed, idForDraft, showDraft } from '../drafts/draft-row';
 import { keepApart } from '../drafts/late-text';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
 import type { MessageJSON, TaskJSON } from '../model-json';
+import { despiteLosses } from '../tasks/despite-losses';
 import type { SendDraftTask } from '../tasks/send-draft-task';
 import { taskErrorOf } from '../tasks/task-error';
 import { keepPlannedSending, plannedSendingOf } from './announced-sending';
@@ -65,6 +65,7 @@ export async function asLeftElsewhere(
   engine: Engine,
   outgoing: Outgoing,
   scheduled: ScheduledDraft,
+  callOff: AbortSignal,
 ): Promise<Outgoing> {
   const { drafts, folders, log, places, server, store } = engine;
   const { hMsgId } = outgoing.draft;
@@ -75,7 +76,7 @@ export async function asLeftElsewhere(
     places.at(folders.withRole('drafts')?.id ?? '', uid)?.messageId === id;
   // What was written here and is on no server yet is newer still.
   if (!newest || !draft || isKnown(draft, newest) || drafts.get(hMsgId)) return outgoing;
-  try {
+  const read = async () => {
     await engine.findMoved();
     // Another program may keep a text of its own under the same Message-ID.
     if (!isKnown(draft, newest)) return outgoing;
@@ -83,9 +84,12 @@ export async function asLeftElsewhere(
     await fetchBodies(fetch, places.of(draft.id));
     // The texts for single recipients were made of the former one.
     return { taskId: outgoing.taskId, draft: currentDraft(engine, outgoing.draft) };
-  } catch (error) {
+  };
+  try {
     // Until the server has been asked, nobody knows what the person wants to say.
-    if (error instanceof ConnectionLost) return asLeftElsewhere(engine, outgoing, scheduled);
+    return await despiteLosses(server, read, false, callOff);
+  } catch (error) {
+    callOff.throwIfAborted();
     log.write('A scheduled draft could not be read again', error);
     return outgoing;
   }

@@ -3,6 +3,7 @@ import { copiesIn, type Copy } from '../connection/copies';
 import type { OpenFolder } from '../connection/open-folder';
 import { ConnectionLost } from '../connection/server-connection';
 import type { Engine } from '../engine';
+import { despiteLosses } from '../tasks/despite-losses';
 import { unlessAborted } from '../unless-aborted';
 import { isDecidedElsewhere } from './announced-sending';
 import { claimMessage, keywordFor, keywordsFor, SENDS } from './claims';
@@ -45,6 +46,8 @@ export class ScheduledDraft implements Permission {
     { readonly path: string; readonly uidValidity: number; readonly copy: Copy } | undefined;
   private isHandedOver = false;
   private claimedAt = -Infinity;
+  /** Each look at the draft does. */
+  private breaksConnection = false;
   /** Since when another computer has been at it, by our clock: nobody knows what theirs says. */
   private other: { readonly keyword: string; readonly since: number } | undefined;
 
@@ -64,12 +67,26 @@ export class ScheduledDraft implements Permission {
   async claim(): Promise<Copy | undefined> {
     this.giveWay();
     for (;;) {
-      const found = await unlessAborted(this.look(), this.callOff);
+      const found = await this.lookDespiteLosses();
       if (found !== 'later') {
         this.claimedAt = Date.now();
         return found;
       }
       await unlessAborted(pause(BETWEEN_LOOKS), this.callOff);
+    }
+  }
+
+  private async lookDespiteLosses(): Promise<Copy | 'later' | undefined> {
+    const { callOff, engine } = this;
+    if (this.breaksConnection) return undefined;
+    const look = () => unlessAborted(this.look(), callOff);
+    try {
+      return await despiteLosses(engine.server, look, false, callOff);
+    } catch (error) {
+      if (!(error instanceof ConnectionLost)) throw error;
+      engine.log.write('A scheduled draft cannot be looked up without losing the line', error);
+      this.breaksConnection = true;
+      return undefined;
     }
   }
 
@@ -163,9 +180,8 @@ export class ScheduledDraft implements Permission {
       await this.takeFrom(claim.keyword, copy);
       return await this.look();
     } catch (error) {
-      if (error instanceof NotFromHere) throw error;
       // Until the server has been asked, nobody knows whether the draft has been sent.
-      if (error instanceof ConnectionLost) return 'later';
+      if (error instanceof NotFromHere || error instanceof ConnectionLost) throw error;
       // A message that never leaves would be worse than one that comes twice.
       engine.log.write('A scheduled draft could not be looked up', error);
       return undefined;

@@ -8,6 +8,7 @@ import type { DraftCopy } from '../drafts/stored-drafts';
 import type { Engine } from '../engine';
 import type { PlannedSending } from '../message';
 import { KeyedError } from '../error-keys';
+import { despiteLosses } from '../tasks/despite-losses';
 import {
   addressesOf,
   isAllSaidBy,
@@ -144,10 +145,22 @@ async function answerInTime(
   look: () => Promise<boolean>,
   patience: number | undefined,
 ): Promise<boolean | 'none'> {
+  if (patience === undefined) {
+    const { signal } = new AbortController();
+    return answerOrYes(engine, despiteLosses(engine.server, look, false, signal));
+  }
   let isOver = false;
-  // Nobody waits any more then, and the look may be what breaks the connection each time.
-  const answer = whenAnswered(engine, async () => isOver || (await look()));
-  return inTime(answer, patience).finally(() => {
+  const lookUntilOver = async (): Promise<boolean> => {
+    // Nobody waits any more then, and the look may be what breaks the connection each time.
+    if (isOver) return true;
+    try {
+      return await look();
+    } catch (error) {
+      if (error instanceof ConnectionLost) return lookUntilOver();
+      throw error;
+    }
+  };
+  return inTime(answerOrYes(engine, lookUntilOver()), patience).finally(() => {
     isOver = true;
   });
 }
@@ -163,14 +176,13 @@ export async function inTime<T>(
   return Promise.race([answer, limit]).finally(() => end.abort());
 }
 
-async function whenAnswered(engine: Engine, look: () => Promise<boolean>): Promise<boolean> {
+async function answerOrYes({ log }: Engine, answer: Promise<boolean>): Promise<boolean> {
   try {
-    return await look();
+    return await answer;
   } catch (error) {
     if (error instanceof NotFromHere) throw error;
-    if (error instanceof ConnectionLost) return whenAnswered(engine, look);
     // A message that never leaves would be worse than one that comes twice.
-    engine.log.write('Nobody knows what has become of a draft', error);
+    log.write('Nobody knows what has become of a draft', error);
     return true;
   }
 }

@@ -116,7 +116,7 @@ async function send(
       : undefined;
   const wanted =
     scheduled && !hasBegun
-      ? await unlessAborted(asLeftElsewhere(engine, given, scheduled), callOff)
+      ? await unlessAborted(asLeftElsewhere(engine, given, scheduled, callOff), callOff)
       : given;
   const outgoing = await withKnownMarks(engine, wanted, callOff);
   const permission: Permission =
