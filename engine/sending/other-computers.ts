@@ -60,12 +60,15 @@ export function decidedBefore(
 /**
  * The message as the person has left it on whichever computer. Folders are looked at every few minutes, and
  * not at all while this computer sleeps.
+ *
+ * @param isWrittenAnew whether the given words are known to be older than the server's
  */
 export async function asLeftElsewhere(
   engine: Engine,
   outgoing: Outgoing,
   scheduled: ScheduledDraft,
   callOff: AbortSignal,
+  isWrittenAnew = false,
 ): Promise<Outgoing> {
   const { drafts, folders, log, places, server, store } = engine;
   const { hMsgId } = outgoing.draft;
@@ -75,7 +78,8 @@ export async function asLeftElsewhere(
   const isKnown = ({ id }: MessageJSON, { uid }: Copy) =>
     places.at(folders.withRole('drafts')?.id ?? '', uid)?.messageId === id;
   // What was written here and is on no server yet is newer still.
-  if (!newest || !draft || isKnown(draft, newest) || drafts.get(hMsgId)) return outgoing;
+  if (!newest || !draft || drafts.get(hMsgId)) return outgoing;
+  if (isKnown(draft, newest) && !isWrittenAnew) return outgoing;
   const read = async () => {
     await engine.findMoved();
     // Another program may keep a text of its own under the same Message-ID.

@@ -17,6 +17,7 @@ import {
   requireStanding,
   requireUnsent,
   SaysMoreHere,
+  WrittenAnew,
   type DecidedDraft,
 } from './still-stands';
 
@@ -44,6 +45,8 @@ type MarkCopy = (open: OpenFolder, uid: number) => Promise<void>;
 export class ScheduledDraft implements Permission {
   private ours:
     { readonly path: string; readonly uidValidity: number; readonly copy: Copy } | undefined;
+  /** What the words say that are about to leave. */
+  private leaving: Copy | undefined;
   private isHandedOver = false;
   private claimedAt = -Infinity;
   /** Each look at the draft does. */
@@ -61,10 +64,21 @@ export class ScheduledDraft implements Permission {
   ) {}
 
   /**
-   * Resolves when the draft can be sent from here, with the newest copy on the server; with undefined when
-   * that could not be found out. Fails with `NotFromHere`.
+   * Resolves when the draft can be sent from here, with the newest copy on the server, which is to leave; with
+   * undefined when that could not be found out. Fails with `NotFromHere`.
    */
   async claim(): Promise<Copy | undefined> {
+    this.leaving = await this.claimNow();
+    return this.leaving;
+  }
+
+  /** Fails with `WrittenAnew` when there are newer words than those that are about to leave. */
+  private async claimAgain(): Promise<void> {
+    const newest = await this.claimNow();
+    if (newest && this.leaving && newest.uid !== this.leaving.uid) throw new WrittenAnew();
+  }
+
+  private async claimNow(): Promise<Copy | undefined> {
     this.giveWay();
     for (;;) {
       const found = await this.lookDespiteLosses();
@@ -93,11 +107,11 @@ export class ScheduledDraft implements Permission {
   async beforeLetter(isFirst: boolean): Promise<void> {
     // What somebody has got is to reach the others too, whatever has become of the draft since.
     if (!isFirst) return;
-    if (Math.abs(Date.now() - this.claimedAt) > CLAIM_IS_FRESH) await this.claim();
+    if (Math.abs(Date.now() - this.claimedAt) > CLAIM_IS_FRESH) await this.claimAgain();
     if (this.isHandedOver) return;
     // Another device may have just put a copy in its place that says that the draft stays.
     if (!(await this.handOver())) {
-      await this.claim();
+      await this.claimAgain();
       await this.handOver();
     }
     this.isHandedOver = true;

@@ -67,6 +67,13 @@ export class DecidedElsewhere extends NotFromHere {
   }
 }
 
+/** Another device has put other words in the place of those that were about to leave. Now these are to leave. */
+export class WrittenAnew extends NotFromHere {
+  constructor() {
+    super('Written on another device while it was about to leave');
+  }
+}
+
 /** Another device has deleted or replaced it. Nobody knows whether the person still wants it to leave. */
 export class DraftGone extends NotFromHere {
   /** @param replacedBy the numbers of drafts that may have taken its place, among the drafts */

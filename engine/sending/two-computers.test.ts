@@ -318,6 +318,32 @@ describe('of two computers', () => {
     await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
   }, 60_000);
 
+  it('one sends what a telephone has written while the server was being reached', async () => {
+    const [engine] = await computers.start();
+    const [draft] = await computers.schedule(engine);
+    // Its copy that says when it leaves.
+    await expect.poll(() => flagsIn('Drafts'), WITHIN_UPLOAD).toEqual(['\\Draft,\\Seen']);
+    const { network } = bed.server.smtp;
+    network.offline = true;
+    const sending = engine.queue('SendDraftTask', { draft });
+    await expect.poll(() => network.connectionCount, WITHIN_UPLOAD).toBeGreaterThan(0);
+    const headers = [
+      `Message-ID: <${draft!.hMsgId}>`,
+      'From: ann@example.org',
+      'To: ben@example.org',
+    ];
+    await bed.otherProgram(async telephone => {
+      await telephone.append('Drafts', letter('Dinner', { headers, text: 'Shall we dine?' }));
+      await telephone.mailboxOpen('Drafts');
+      await telephone.messageDelete('1');
+    });
+    network.offline = false;
+    expect((await engine.endOf(sending, 60_000)).error).toBeUndefined();
+    const [sent, ...others] = bed.server.received.map(({ message }) => `${message}`);
+    expect([sent, others]).toEqual([expect.stringContaining('Shall we dine?'), []]);
+    await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+  }, 120_000);
+
   it('one takes over when the other vanishes before the message has left', async () => {
     const [engine, other] = await computers.start();
     const [draft, there] = await computers.schedule(engine, other);

@@ -15,7 +15,7 @@ import { ScheduledDraft } from '../sending/scheduled-draft';
 import { SentByHand } from '../sending/sent-by-hand';
 import { needSentFolder } from '../sending/sent-folder';
 import { showSent } from '../sending/sent-row';
-import { decidedDraft, NotFromHere, type DecidedDraft } from '../sending/still-stands';
+import { decidedDraft, NotFromHere, WrittenAnew, type DecidedDraft } from '../sending/still-stands';
 import { UnseenDraft } from '../sending/unseen-draft';
 import { withKnownMarks } from '../tracking/known-marks';
 import { unlessAborted } from '../unless-aborted';
@@ -102,10 +102,12 @@ export const sendDraftTask: TaskWork<SendDraftTask, Notes> = {
 async function send(
   engine: Engine,
   given: Outgoing,
-  { mayLeaveElsewhere: mayLeave, decided }: Notes,
+  notes: Notes,
   callOff: AbortSignal,
   giveWay: () => void,
+  isWrittenAnew = false,
 ): Promise<void> {
+  const { mayLeaveElsewhere: mayLeave, decided } = notes;
   const hasBegun = new Deliveries(engine.state, given.taskId).all().length > 0;
   if (!hasBegun && (await unlessAborted(isForwardedAlready(engine, given, giveWay), callOff))) {
     return dropForward(engine, given.draft.hMsgId);
@@ -116,7 +118,10 @@ async function send(
       : undefined;
   const wanted =
     scheduled && !hasBegun
-      ? await unlessAborted(asLeftElsewhere(engine, given, scheduled, callOff), callOff)
+      ? await unlessAborted(
+          asLeftElsewhere(engine, given, scheduled, callOff, isWrittenAnew),
+          callOff,
+        )
       : given;
   const outgoing = await withKnownMarks(engine, wanted, callOff);
   const permission: Permission =
@@ -124,7 +129,12 @@ async function send(
     (decided
       ? new SentByHand(engine, outgoing.draft, decided, giveWay)
       : new UnseenDraft(engine, outgoing.draft, giveWay));
-  const outcomes = await new Dispatch(engine, outgoing, callOff, giveWay, permission).toEnd();
+  const dispatch = new Dispatch(engine, outgoing, callOff, giveWay, permission);
+  const outcomes = await dispatch.toEnd().catch((error: unknown) => {
+    if (error instanceof WrittenAnew) return undefined;
+    throw error;
+  });
+  if (!outcomes) return send(engine, given, notes, callOff, giveWay, true);
   const late = recordSent(engine, outgoing, outcomes);
   if (late) engine.store.change('now', change => showDraft(change, engine, late));
   if (!engine.sentMail.ofTask(given.taskId)) keepUnsent(engine, outgoing);
