@@ -51,6 +51,13 @@ it('tells why nobody was signed in, and lets them try again', async () => {
   expect(await page.getByRole('button', { name: 'Sign in with Kestova' }).isEnabled()).toBe(true);
 });
 
+it('greets people in the language that was chosen here last', async () => {
+  const cookie = { name: 'quenby-language', value: 'de', url: bed.site };
+  await browser.context.addCookies([cookie]);
+  const page = await browser.openPage();
+  await page.getByRole('button', { name: 'Mit Kestova anmelden' }).waitFor();
+});
+
 it('goes on in the tab that the person chooses', async () => {
   const first = await browser.openPage();
   await browser.signIn(first, bed.ann);

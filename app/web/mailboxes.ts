@@ -1,3 +1,4 @@
+import { localized } from '../src/intl';
 import { askService } from '../src/services/hosted-service/ask-service';
 import { signOut } from '../src/services/hosted-service/sign-out';
 import { addToBootCard, appendBootButton, bootButton, setStatus } from './boot-card';
@@ -25,7 +26,7 @@ export async function accountsOfPerson(): Promise<readonly MailAccount[]> {
     try {
       return await fetchAccounts();
     } catch (error) {
-      setStatus(`${(error as Error).message} Trying again…`);
+      setStatus(`${(error as Error).message} ${localized('Trying again…')}`);
       await new Promise(resolve => setTimeout(resolve, pause));
     }
   }
@@ -36,11 +37,13 @@ export async function fetchAccounts(): Promise<readonly MailAccount[]> {
   const refreshed = await listFrom<MailAccount>('/v1/accounts/refresh', { method: 'POST' });
   if (refreshed) return refreshed;
   const response = await askService('/v1/accounts').catch(() => {
-    throw new Error('Quenby’s mail service cannot be reached.');
+    throw new Error(localized('Quenby’s mail service cannot be reached.'));
   });
   // The page is about to load again.
   if (response.status === 401) return new Promise(() => {});
-  if (!response.ok) throw new Error(`Could not load your mailboxes (${response.status}).`);
+  if (!response.ok) {
+    throw new Error(localized('Could not list your mailboxes (%@).', response.status));
+  }
   const accounts = await response.json();
   return Array.isArray(accounts) ? accounts : [];
 }
@@ -49,7 +52,9 @@ export async function fetchAccounts(): Promise<readonly MailAccount[]> {
 export async function noMailboxesScreen(): Promise<never> {
   const offered = (await listFrom<AvailableMailbox>('/v1/mailboxes/available')) ?? [];
   if (offered.length > 0) {
-    setStatus('You are signed in, with no mailboxes in your mail yet. Add the ones you use:');
+    setStatus(
+      localized('You are signed in, with no mailboxes in your mail yet. Add the ones you use:'),
+    );
     const note = document.createElement('p');
     note.className = 'boot-note';
     const list = document.createElement('div');
@@ -58,16 +63,18 @@ export async function noMailboxesScreen(): Promise<never> {
     addToBootCard(list, note);
   } else {
     setStatus(
-      'No mailboxes yet. Ask whoever runs your email to give you access to a mailbox, then check again.',
+      localized(
+        'No mailboxes yet. Ask whoever runs your email to give you access to a mailbox, then check again.',
+      ),
     );
   }
-  appendBootButton('Check again', () => location.reload());
-  appendBootButton('Sign out', () => void signOut());
+  appendBootButton(localized('Check again'), () => location.reload());
+  appendBootButton(localized('Sign out'), () => void signOut());
   return new Promise(() => {});
 }
 
 function buttonToAdd({ id, emailAddress, account }: AvailableMailbox, note: HTMLElement) {
-  const label = `Add ${emailAddress}${account ? ` (${account})` : ''}`;
+  const label = localized('Add %@', `${emailAddress}${account ? ` (${account})` : ''}`);
   return bootButton(label, async button => {
     button.disabled = true;
     note.textContent = '';
@@ -88,11 +95,11 @@ async function addMailbox(id: number): Promise<string | null> {
     const body = JSON.stringify({ id });
     response = await askService('/v1/mailboxes/available', { method: 'POST', body });
   } catch {
-    return 'Kestova could not be reached just now. Try again in a minute.';
+    return localized('Kestova could not be reached just now. Try again in a minute.');
   }
   if (response.ok) return null;
   const { error } = Object(await response.json().catch(() => null));
-  return error || 'That mailbox could not be added.';
+  return error || localized('That mailbox could not be added.');
 }
 
 /** Null for anything but a list. */

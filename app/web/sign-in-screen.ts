@@ -1,3 +1,4 @@
+import { localized } from '../src/intl';
 import { deliverSignOut } from '../src/services/hosted-service/late-sign-out';
 import { takeExpiredSession } from '../src/services/hosted-service/session-expiry';
 import { describeSignInError } from '../src/services/hosted-service/sign-in-error';
@@ -20,7 +21,7 @@ export async function identityOfVisitor(): Promise<StoredIdentity> {
   if (callback) {
     // Loading the page again must not bring the spent code a second time.
     history.replaceState(null, '', '/');
-    setStatus('Finishing signing in…');
+    setStatus(localized('Finishing signing in…'));
     try {
       const completed = await completeKestovaSignIn(callback);
       identity = completed.identity;
@@ -34,8 +35,8 @@ export async function identityOfVisitor(): Promise<StoredIdentity> {
   if (identity) return identity;
   setStatus(
     takeExpiredSession()
-      ? 'You were signed out. Sign in again to go on: what you wrote is still here.'
-      : 'One Kestova account for your portal and your mail.',
+      ? localized('You were signed out. Sign in again to go on: what you wrote is still here.')
+      : localized('One Kestova account for your portal and your mail.'),
   );
   return signInScreen(failure);
 }
@@ -43,13 +44,14 @@ export async function identityOfVisitor(): Promise<StoredIdentity> {
 /** Never resolves. */
 function signInScreen(initialError: unknown): Promise<never> {
   const button = bootElement<HTMLButtonElement>('kestova-signin');
-  const label = button.textContent;
+  const label = localized('Sign in with Kestova');
+  button.textContent = label;
   showSignInError(initialError);
   void deliverSignOut();
   window.addEventListener('online', () => void deliverSignOut());
   button.addEventListener('click', async () => {
     button.disabled = true;
-    button.textContent = 'Taking you to Kestova…';
+    button.textContent = localized('Taking you to Kestova…');
     showSignInError(null);
     try {
       await deliverSignOut();

@@ -1,11 +1,11 @@
 import { giveUpPage, reloadPage } from '../src/environment/browser/page-leaving';
+import { localized } from '../src/intl';
 import { hasTabUnsavedForm } from '../src/services/unsaved-form-mark';
 import { appendBootButton, bootElement, setStatus, showBootCard } from './boot-card';
 
 const LOCK = 'quenby-replica';
 /** Kept for the next page of this tab only. */
 const DISPLACED = 'quenby.displaced';
-const DISPLACED_TEXT = 'Quenby was opened in another tab.';
 
 /**
  * Resolves when this tab may use the replica, whose files only one can hold. The lock lasts as long as
@@ -18,17 +18,19 @@ export async function claimReplica(giveUp: () => Promise<void>): Promise<void> {
   if (!navigator.locks) return;
   const lost = () => void standAside(giveUp);
   if (await claim({ ifAvailable: true }, lost)) return;
-  setStatus('Quenby is open in another tab.');
-  await pressed('Use here');
+  setStatus(localized('Quenby is open in another tab.'));
+  await useHerePressed();
   // Drafts come along. A form is only there.
   if (await hasTabUnsavedForm()) {
     setStatus(
-      'In the other tab, an event, a contact or a task is not saved yet. Save it there, or it will be lost.',
+      localized(
+        'In the other tab, an event, a contact or a task is not saved yet. Save it there, or it will be lost.',
+      ),
     );
-    await pressed('Use here');
+    await useHerePressed();
   }
   await claim({ steal: true }, lost);
-  setStatus('Starting…');
+  setStatus(localized('Starting…'));
 }
 
 /** Does it unless another tab is at work with the replica. */
@@ -39,7 +41,8 @@ export async function whenReplicaIsFree(act: () => Promise<void>): Promise<void>
     .catch(error => console.warn('[quenby] another tab has taken over:', error));
 }
 
-const pressed = (label: string) => new Promise<void>(resolve => appendBootButton(label, resolve));
+const useHerePressed = () =>
+  new Promise<void>(resolve => appendBootButton(localized('Use here'), resolve));
 
 function claim(options: LockOptions, lost: () => void): Promise<boolean> {
   return new Promise((resolve, reject) => {
@@ -54,10 +57,12 @@ function claim(options: LockOptions, lost: () => void): Promise<boolean> {
   });
 }
 
+const tellDisplaced = () => setStatus(localized('Quenby was opened in another tab.'));
+
 /** Another tab has taken over, maybe for somebody else: nothing of this page stays behind its card. */
 async function standAside(giveUp: () => Promise<void>) {
   bootElement('portal-signin').hidden = true;
-  setStatus(DISPLACED_TEXT);
+  tellDisplaced();
   showBootCard();
   giveUpPage();
   await giveUp();
@@ -69,6 +74,6 @@ async function standAside(giveUp: () => Promise<void>) {
 export async function waitIfDisplaced(): Promise<void> {
   if (sessionStorage.getItem(DISPLACED) === null) return;
   sessionStorage.removeItem(DISPLACED);
-  setStatus(DISPLACED_TEXT);
-  await pressed('Use here');
+  tellDisplaced();
+  await useHerePressed();
 }

@@ -47,6 +47,7 @@ export const appHtml = ({ script, buildId, apiOrigin }) => `<!doctype html>
       #app { position: absolute; inset: 0; }
       #boot { position: fixed; inset: 0; z-index: 10; display: flex; align-items: center; justify-content: center; background: #111316; color: #e6e8eb; }
       #boot[hidden], #portal-signin[hidden] { display: none; }
+      #boot:is(:lang(ar), :lang(fa), :lang(he)) { direction: rtl; }
       .boot-card { box-sizing: border-box; max-width: 24rem; padding: 1.5rem; text-align: center; }
       .brand { margin-bottom: 0.5rem; font-size: 1.75rem; font-weight: 600; letter-spacing: -0.01em; }
       #status { color: #a3a9b2; overflow-wrap: anywhere; }
@@ -56,7 +57,7 @@ export const appHtml = ({ script, buildId, apiOrigin }) => `<!doctype html>
       #kestova-signin:hover, .boot-action:hover { background: #37a168; }
       #kestova-signin:focus-visible, .boot-action:focus-visible { outline: 2px solid #8fd6ae; outline-offset: 2px; }
       #kestova-signin:disabled, .boot-action:disabled { opacity: 0.55; cursor: default; }
-      #signin-error { width: 17rem; min-height: 1.5em; margin: 0.75rem auto 0; color: #ff8f87; font-size: 0.87rem; text-align: left; }
+      #signin-error { width: 17rem; min-height: 1.5em; margin: 0.75rem auto 0; color: #ff8f87; font-size: 0.87rem; text-align: start; }
       #signin-error a { color: #8fd6ae; }
       .boot-mailboxes { display: flex; flex-direction: column; margin-top: 0.5rem; }
       .boot-note { min-height: 1.5em; margin: 0.75rem 0 0; color: #ff8f87; font-size: 0.87rem; }

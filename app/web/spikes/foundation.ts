@@ -3,7 +3,7 @@ import { BrowserAppEnv } from '../../src/environment/browser/browser-app-env';
 import { installHub, type ExportsHub } from '../../src/global/hub';
 import { setBrowserDatabaseWorkerUrl } from '../../src/services/browser-database';
 import '../../src/utils/promise-extensions';
-import { loadBrowserLocalization } from '../interface-language';
+import { loadBrowserLocalization, loadFirstTexts } from '../interface-language';
 
 interface SeededAccount {
   readonly id: string;
@@ -16,6 +16,7 @@ export async function installEnvironment(
   personKey: string,
   account?: SeededAccount,
 ): Promise<void> {
+  await loadFirstTexts();
   await loadBrowserLocalization(personKey);
   const { config } = new BrowserAppEnv(personKey, '0.0.0-web');
   if (!account) return;

@@ -25,7 +25,7 @@ export interface SignInErrorText {
   readonly link?: { readonly href: string; readonly label: string };
 }
 
-/** For the person. In a browser the sign-in comes before the interface's language, so in English there. */
+/** For the person. */
 export function describeSignInError(error: unknown): SignInErrorText {
   const { kind = 'generic', message = String(error) } = Object(error) as Partial<SignInError>;
   switch (kind) {

@@ -1,4 +1,5 @@
 import { WEB_CLIENT_ID } from '../../config/service-addresses';
+import { localized } from '../../intl';
 import {
   authorisationURL,
   exchangeCode,
@@ -44,7 +45,9 @@ export async function prepareKestovaSignIn({
   if (!isSecureContext) {
     throw new SignInError(
       'generic',
-      'Signing in needs a protected connection. Open this page at an address that begins with https://',
+      localized(
+        'Signing in needs a protected connection. Open this page at an address that begins with https://',
+      ),
     );
   }
   const pending: PendingSignIn = {
