@@ -32,6 +32,13 @@ it.each([
   expect(newerOf(sent, stored).ics).toBe({ sent, stored }[believed]!.ics);
 });
 
+it('asks once more for what the calendar does not have yet', () => {
+  const stored = meeting('DTSTAMP:20260101T080000Z');
+  const sent = meeting('DTSTAMP:20260101T090000Z', 'LOCATION:Room 5');
+  expect(newerOf(sent, stored)).toMatchObject({ ics: sent.ics, isUpdate: true });
+  expect(newerOf(sent, sent).isUpdate).toBeFalsy();
+});
+
 it('knows what was answered to one date elsewhere', () => {
   const date = ['RECURRENCE-ID:20260106T090000Z', 'SEQUENCE:2'];
   const answer = 'ATTENDEE;PARTSTAT=ACCEPTED:mailto:ann@example.org';

@@ -11,6 +11,8 @@ export interface Invitation {
   readonly event: ICAL.Event;
   readonly date: EventDate;
   readonly method: 'request' | 'reply' | 'cancel';
+  /** The person's calendar has the meeting as it was before. It learns of the change with their answer. */
+  readonly isUpdate?: boolean;
 }
 
 /** Null for an event without a start. Fails when the text cannot be read. */
@@ -32,7 +34,8 @@ export function readInvitation(ics: string): Invitation | null {
 export function newerOf(invitation: Invitation, stored: Invitation): Invitation {
   if (invitation.method === 'reply') return invitation;
   const [sent, known] = [invitation.event.component, stored.event.component];
-  if (!isOfSameOrganizer(sent, known) || hasNewsFor(stored.ics, invitation.ics)) return invitation;
+  if (!isOfSameOrganizer(sent, known)) return invitation;
+  if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
   const date = isException(sent) ? singleDate(stored.ics, invitation.date.scheduledStart) : null;
   const copy = date === null ? stored : (readInvitation(date) ?? invitation);
   return { ...copy, method: invitation.method };

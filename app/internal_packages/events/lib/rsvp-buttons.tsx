@@ -69,14 +69,16 @@ interface NotedAnswer {
 /** An answer just given counts at once; a newer invitation asks again. */
 function answerOf(
   { accountId }: Message,
-  { event }: Invitation,
+  { event, isUpdate }: Invitation,
   noted: NotedAnswer | null,
 ): string | null {
   const self = CalendarUtils.selfParticipant(event, accountId);
   if (!self) return null;
   const stamp = event.component.getFirstPropertyValue('dtstamp');
   const written = stamp && typeof stamp === 'object' && 'toJSDate' in stamp ? stamp.toJSDate() : 0;
-  return noted && noted.time > Number(written) ? noted.status : self.status;
+  if (noted && noted.time > Number(written)) return noted.status;
+  // Some organizers' programs write the former answer into it.
+  return isUpdate ? '' : self.status;
 }
 
 function replyTo(
