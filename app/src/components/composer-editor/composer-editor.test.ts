@@ -17,7 +17,10 @@ beforeAll(async () => {
   page.on('pageerror', error => faults.push(error.message));
   input = await page.context().newCDPSession(page);
   await page.addStyleTag({
-    content: '.hiding-quoted-text :is(blockquote, .gmail_quote_attribution) { display: none }',
+    content:
+      '.hiding-quoted-text :is(blockquote, .gmail_quote_attribution) { display: none }' +
+      // It comes a moment after the text, which it would move away below the mouse.
+      '.RichEditor-toolbar { display: none }',
   });
 });
 beforeEach(() => void faults.splice(0));

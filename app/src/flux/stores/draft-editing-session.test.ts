@@ -84,8 +84,11 @@ it('is not to be written in before its text has come from the server', async () 
       ...fields,
     });
   bed.mail.persist(fromElsewhere('there'), fromElsewhere('gone'));
-  const [open, gone] = ['there', 'gone'].map(id => modules.DraftStore._createSession(id));
-  await eventually(() => expect(asked).toEqual(['there', 'gone']));
+  const sessions = ['there', 'gone'].map(id => modules.DraftStore._createSession(id));
+  const [open, gone] = sessions;
+  // Each reads files of its own for that, and either can be the first.
+  await Promise.all(sessions.map(session => session.found()));
+  await eventually(() => expect(asked.toSorted()).toEqual(['gone', 'there']));
   expect(open!.draft()).toBeNull();
   bed.mail.persist(fromElsewhere('there', { body: 'From the train' }));
   expect(await open!.prepare()).toMatchObject({ body: 'From the train' });
