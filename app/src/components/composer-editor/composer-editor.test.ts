@@ -163,6 +163,17 @@ describe('typing', () => {
     ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace><Backspace>c', 'ac'],
     // What is typed while one is selected comes behind it.
     ['a<table><tr><td>t</td></tr></table>b', '<Backspace><Backspace>c', 'a|t|c'],
+    // Selected up to the start of the next line, it goes.
+    [
+      '<div>a</div><table><tr><td>t</td></tr></table><br><div>b</div>',
+      '<Control+Home><ArrowDown><Shift+ArrowDown><Delete>c',
+      'a|c|b',
+    ],
+    [
+      'a<table><tr><td>t</td></tr></table><blockquote><div>b</div><div>c</div></blockquote>',
+      '<Control+Home><Shift+ArrowDown><Shift+ArrowDown><Delete>d',
+      'd|> b|> c',
+    ],
     // Lines of a list
     ['<ul><li>a</li><li>b</li></ul>', '<Home><Backspace>c', 'a|cb'],
     ['<ul><li>a</li></ul>', '<Home><Backspace>c', 'ca'],

@@ -16,6 +16,7 @@ import {
   emptyBlock,
   isBlock,
   isInline,
+  isLeafBlock,
   isVoid,
   type EditorMark,
   type LiveEditor,
@@ -124,24 +125,36 @@ function selectedEdges(editor: LiveEditor): [Point, Point] {
   const selection = editor.selection!;
   const end = Range.end(selection);
   const isWhole = isBlock(editor.void({ at: end })?.[0]) || Point.equals(end, editor.end([]));
-  return Range.edges(isWhole ? selection : editor.unhangRange(selection));
+  return Range.edges(isWhole ? selection : editor.unhangRange(selection, { voids: true }));
 }
 
-/** A quote that is selected to its end goes in one piece, and not line by line. */
+/** From the start of one line to that of another: the editor takes all between them away, also tables. */
+function areWholeLines(editor: LiveEditor): boolean {
+  const [start, end] = Range.edges(editor.selection!);
+  return [start, end].every(point => {
+    const line = editor.children[point.path[0]!];
+    return isLeafBlock(line) && editor.isStart(point, [point.path[0]!]);
+  });
+}
+
+/** A quote, a table or a signature that is selected to its end goes in one piece, and not line by line. */
 function deleteWholeBlocks(editor: LiveEditor) {
   const { deleteFragment } = editor;
   editor.deleteFragment = options => {
-    const [start, end] = selectedEdges(editor);
-    const whole = Path.ancestors(end.path).find(
-      path => path.length > 0 && !Path.isAncestor(path, start.path) && editor.isEnd(end, path),
+    const end = Range.end(editor.selection!);
+    if (!editor.void({ at: end }) && areWholeLines(editor)) return deleteFragment(options);
+    const [start, last] = selectedEdges(editor);
+    const whole = Path.ancestors(last.path).find(
+      path => path.length > 0 && !Path.isAncestor(path, start.path) && editor.isEnd(last, path),
     );
     const before = whole && editor.before(whole);
     if (!before) return deleteFragment(options);
     editor.withoutNormalizing(() => {
       editor.select({ anchor: start, focus: before });
       editor.removeNodes({ at: whole });
-      // Up to here all is meant, also an empty line.
-      if (Range.isExpanded(editor.selection!)) editor.delete({ hanging: true });
+      // Up to here all is meant, also an empty line, or a table that it begins with.
+      const isSelected = Range.isExpanded(editor.selection!) || editor.void();
+      if (isSelected) editor.delete({ hanging: true });
     });
   };
 }
