@@ -26,8 +26,14 @@ import { syncSelection } from './sync-selection';
 /** Marks what was copied in one of our editors. Nobody else's documents would fit into ours. */
 export const FRAGMENT_TYPE = 'application/x-quenby-fragment';
 
-/** Where the last text was cut, and what it was. */
-const lastCuts = new WeakMap<LiveEditor, { readonly place: PointRef; readonly fragment: string }>();
+interface Cut {
+  readonly editor: LiveEditor;
+  readonly place: PointRef;
+  readonly fragment: string;
+}
+
+/** Where the text that is on the clipboard was cut. It may be pasted into another draft. */
+let lastCut: Cut | null = null;
 
 /** Puts clean HTML and text on the clipboard, and everything that only our editors understand. */
 export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture): LiveEditor {
@@ -51,7 +57,7 @@ export function withClipboard(editor: LiveEditor, receivePicture: ReceivePicture
     const children = fragmentIn(data);
     if (!children) return false;
     editor.insertFragment(children);
-    leaveCutItem(editor, data.getData(FRAGMENT_TYPE));
+    leaveCutItem(data.getData(FRAGMENT_TYPE));
     bringPictures(data, receivePicture, editor.propsForPlugins.draft?.files);
     return true;
   };
@@ -119,19 +125,19 @@ export function cutText(editor: LiveEditor, event: ClipboardEvent): boolean {
   event.preventDefault();
   editor.setFragmentData(event.clipboardData, 'cut');
   editor.deleteFragment();
-  lastCuts.get(editor)?.place.unref();
+  lastCut?.place.unref();
   const place = editor.pointRef(editor.selection!.focus);
-  lastCuts.set(editor, { place, fragment: event.clipboardData.getData(FRAGMENT_TYPE) });
+  lastCut = { editor, place, fragment: event.clipboardData.getData(FRAGMENT_TYPE) };
   return true;
 }
 
 /** What was cut stands elsewhere now: the item that it has left empty was moved. */
-function leaveCutItem(editor: LiveEditor, pasted: string) {
-  const cut = lastCuts.get(editor);
-  if (cut?.fragment !== pasted) return;
-  lastCuts.delete(editor);
-  const place = cut.place.unref();
-  if (place) removeEmptyItem(editor, place);
+function leaveCutItem(pasted: string) {
+  if (lastCut?.fragment !== pasted) return;
+  const { editor, place } = lastCut;
+  lastCut = null;
+  const left = place.unref();
+  if (left) removeEmptyItem(editor, left);
 }
 
 export function pasteHTML(

@@ -509,6 +509,18 @@ describe('the clipboard', () => {
     expect(await html()).toBe('<ul><li>one</li><li>X</li><li>three</li><li>two</li></ul>');
   });
 
+  it('moves an item of a list to another draft', async () => {
+    await open('<ul><li>one</li><li>two</li></ul>');
+    await type('<Home><Shift+End>');
+    const taken = await copy('cut');
+    const former = await page.evaluateHandle(() => tested.shown.editor!);
+    await open('');
+    await paste(taken);
+    expect(await html()).toBe('<ul><li>two</li></ul>');
+    const left = await former.evaluate(editor => tested.write(editor.value));
+    expect(left).toBe('<ul><li>one</li></ul>');
+  });
+
   /** From the word, which is selected, to the end of the line with the other. */
   async function dragText(word: string, other: string) {
     await page.waitForFunction(text => `${document.getSelection()}`.includes(text), word);
