@@ -193,11 +193,8 @@ describe('typing', () => {
     ['<ul><li>a</li></ul>', '<Control+Delete>x', '<ul><li>ax</li></ul>'],
     ['<div>a</div><div>b</div>', '<core:select-all><Backspace>x', '<div>x</div>'],
     [`<div>a</div><div>${TABLE}</div>`, '<core:select-all>x', '<div>x</div>'],
-    [
-      `<ul><li>a</li></ul><br/>${SIGNATURE}`,
-      '<core:select-all><Backspace>x',
-      '<ul><li>x</li></ul>',
-    ],
+    [`<ul><li>a</li></ul><br/>${SIGNATURE}`, '<core:select-all><Backspace>x', '<div>x</div>'],
+    ['<ul><li>a</li><li>b</li></ul>', '<core:select-all>x', '<div>x</div>'],
   ])('leaves the folded quote below %j alone at %j', async (text, steps, left) => {
     await openReply(text + QUOTE);
     await type(steps);
@@ -457,6 +454,18 @@ describe('the clipboard', () => {
       await paste(taken);
       // The caret has a line of its own below.
       expect(await html()).toBe(`${before}<br/>`);
+    },
+  );
+
+  it.each(['<ul><li>one</li><li>two</li></ul>', '<ol><li>one</li></ol><div>two</div>'])(
+    'cuts all of %s, and pastes it as it was',
+    async text => {
+      await open(text);
+      await type('<core:select-all>');
+      const taken = await copy('cut');
+      expect(await html()).toBe('<br/>');
+      await paste(taken);
+      expect(await html()).toBe(text);
     },
   );
 

@@ -1,3 +1,4 @@
+import type { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { EditorElement, LiveEditor } from './document-model';
 import { isQuoteNode } from './quoted-text';
@@ -20,8 +21,8 @@ export function leaveFoldedQuote(editor: LiveEditor): void {
 }
 
 /** All that the person sees. */
-export function selectAll(editor: LiveEditor): void {
+export function rangeOfAll(editor: LiveEditor): Range {
   const { children } = editor;
   const folded = children.findIndex(node => isFolded(editor, node as EditorElement));
-  editor.select(folded > 0 ? editor.range([0], [folded - 1]) : []);
+  return folded > 0 ? editor.range([0], [folded - 1]) : editor.range([]);
 }

@@ -8,6 +8,7 @@ import {
   type LiveEditor,
 } from './document-model';
 import { nodeIsEmpty } from './block-changes';
+import { isListSelected } from './list-editing';
 
 /**
  * Moves the caret from a table or a picture to where text can stand behind it. Returns the one that it
@@ -41,7 +42,7 @@ export function typeBehindVoids(editor: LiveEditor): void {
   const { insertText, insertBreak } = editor;
   editor.insertText = (text, options) => {
     if (!options?.at) {
-      if (endsOnVoid(editor)) editor.deleteFragment();
+      if (endsOnVoid(editor) || isListSelected(editor)) editor.deleteFragment();
       leaveVoid(editor);
     }
     insertText(text, options);

@@ -8,6 +8,7 @@ import {
 } from './document-model';
 import type { ComposerEditorPlugin } from './editor-plugin';
 import { blocksAtFocus, type EditorValue } from './editor-value';
+import { rangeOfAll } from './folded-quote';
 
 export type ListType = 'ol_list' | 'ul_list';
 
@@ -105,6 +106,32 @@ export function removeEmptyItem(editor: LiveEditor, place = editor.selection?.fo
   const isLast = (Node.get(editor, list) as EditorElement).children.length === 1;
   if (!isLast) editor.removeNodes({ at: path });
   else if (isItem(Node.parent(editor, list))) editor.removeNodes({ at: list });
+}
+
+/** Whether a whole list goes with what is selected, and not just the text of its items. */
+export function isListSelected(editor: LiveEditor): boolean {
+  const { selection } = editor;
+  if (!selection || Range.isCollapsed(selection)) return false;
+  const [start, end] = Range.edges(selection);
+  const list = editor.above({ at: start, match: isList, mode: 'highest' });
+  if (!list || !editor.isStart(start, list[1])) return false;
+  if (!Path.isAncestor(list[1], end.path)) return true;
+  // Who deletes the text of a single item goes on in it.
+  const isOneLine = Path.equals(start.path, end.path);
+  return !isOneLine && Range.equals({ anchor: start, focus: end }, rangeOfAll(editor));
+}
+
+/** Whoever deletes a list together with more of the text would otherwise go on in an empty item of it. */
+export function deleteWholeLists(editor: LiveEditor): void {
+  const { deleteFragment } = editor;
+  editor.deleteFragment = options => {
+    const isWhole = isListSelected(editor);
+    editor.withoutNormalizing(() => {
+      deleteFragment(options);
+      const item = isWhole && currentItemEntry(editor);
+      if (item) releaseItem(editor, item[1]);
+    });
+  };
 }
 
 const currentItemEntry = (editor: LiveEditor) => itemEntryAt(editor, editor.selection?.focus);

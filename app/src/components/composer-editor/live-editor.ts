@@ -31,7 +31,7 @@ import {
 import { leaveFoldedQuote } from './folded-quote';
 import { insertWholeBlocks } from './insert-blocks';
 import { typeBehindVoids } from './leave-void';
-import { isList, normalizeListItem } from './list-editing';
+import { deleteWholeLists, isList, normalizeListItem } from './list-editing';
 import { activeMarksOf } from './mark-changes';
 import { isQuoteNode } from './quoted-text';
 
@@ -60,6 +60,7 @@ export function createLiveEditor(
   insertWholeBlocks(editor);
   undoWithoutChecks(editor);
   deleteWholeBlocks(editor);
+  deleteWholeLists(editor);
   leaveFoldedQuote(editor);
   new ChangeReports(editor, shown, changed);
   return editor;
