@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { MailboxExchange } from '../http/exchange';
 import { Refusal } from '../http/refusal';
+import { isStillTheirs } from '../moments/scope';
 import { inboxLine } from './inbox-line';
 import type { MailboxEngine } from './mailbox-engine';
 import { readMarker, writeMarker, type SnapshotMarker } from './snapshot-marker';
@@ -73,13 +74,14 @@ async function isReadable(engine: MailboxEngine, { response }: MailboxExchange):
   return true;
 }
 
-/** False when the answer ended at a marker, or nobody reads it any more. */
+/** False when the answer ended at a marker, or nobody reads it any more, or may. */
 async function sendRows(
-  { session, response }: MailboxExchange,
+  exchange: MailboxExchange,
   engine: MailboxEngine,
   head: number,
   marker: SnapshotMarker | undefined,
 ): Promise<boolean> {
+  const { session, mailbox, response } = exchange;
   const path = join(engine.folder, 'larchfield.db');
   const thread = new Worker(THREAD, { workerData: { path, after: marker } });
   const startedAt = performance.now();
@@ -88,7 +90,9 @@ async function sendRows(
     let coming = nextPiece(thread);
     for (;;) {
       const piece = await coming;
-      if (response.destroyed) return false;
+      // The right to the mailbox can go while a large one is being sent.
+      const isAllowed = isStillTheirs(exchange, { owner: '', accountId: mailbox.id });
+      if (response.destroyed || !isAllowed) return false;
       if (!piece) break;
       // Read while this one is on its way.
       coming = nextPiece(thread);
