@@ -4,7 +4,7 @@ import { notFound } from '../http/refusal';
 import { localized } from '../language/localized';
 import { prepareMailbox } from '../mailboxes/register-mailbox';
 import { NotAccepted } from '../not-accepted';
-import { certificateChoice, trustedIn, typedPassword } from '../portal/certificate-choice';
+import { certificateChoice, trustedIn } from '../portal/certificate-choice';
 import { html } from '../portal/markup';
 import { answerPage, redirect } from '../portal/page';
 import { areEqual, newToken } from '../secrets';
@@ -71,7 +71,6 @@ function answerWithForm(
   error?: NotAccepted,
 ): void {
   const value = (name: string) => form.get(name) ?? '';
-  const password = (name: string) => typedPassword(form, name, error);
   answerPage(response, {
     title: localized('Welcome to Quenby'),
     status: error === undefined ? 200 : 400,
@@ -99,7 +98,6 @@ function answerWithForm(
           <input
             name="password"
             type="password"
-            value="${password('password')}"
             minlength="8"
             autocomplete="new-password"
             required
@@ -108,13 +106,7 @@ function answerWithForm(
         <label
           >${localized('Password of the mailbox')}
           <small>${localized('The one that your mail provider has given you.')}</small>
-          <input
-            name="mailbox-password"
-            type="password"
-            value="${password('mailbox-password')}"
-            autocomplete="off"
-            required
-          />
+          <input name="mailbox-password" type="password" autocomplete="off" required />
         </label>
         <details ${error !== undefined || value('mailbox') ? 'open' : ''}>
           <summary>${localized('Other mailbox or servers')}</summary>

@@ -10,14 +10,6 @@ export function trustedIn(form: URLSearchParams): readonly string[] {
   return form.getAll(NAME);
 }
 
-/**
- * What was typed as a password, when only the certificate was refused: nobody has to type it again. The page is
- * stored nowhere.
- */
-export function typedPassword(form: URLSearchParams, name: string, error?: NotAccepted): string {
-  return error instanceof UnprovenCertificate ? (form.get(name) ?? '') : '';
-}
-
 /** For a form that was sent in vain: a box for the certificate that was refused, if that was the reason. */
 export function certificateChoice(form: URLSearchParams, error: NotAccepted | undefined) {
   if (!(error instanceof UnprovenCertificate)) return undefined;

@@ -8,7 +8,7 @@ import { certificateRefusal, prepareNewPassword } from '../mailboxes/register-ma
 import { NotAccepted } from '../not-accepted';
 import type { Person } from '../people/people';
 import { areEqual } from '../secrets';
-import { certificateChoice, trustedIn, typedPassword } from './certificate-choice';
+import { certificateChoice, trustedIn } from './certificate-choice';
 import { tryPassword } from './limited-tries';
 import { html } from './markup';
 import { answerPage, redirect } from './page';
@@ -150,13 +150,7 @@ function answerWithMailbox(
         <label
           >${localized('New password of the mailbox')}
           <small>${localized('When your mail provider has given you another one.')}</small>
-          <input
-            name="new-password"
-            type="password"
-            value="${typedPassword(form, 'new-password', error)}"
-            autocomplete="off"
-            required
-          />
+          <input name="new-password" type="password" autocomplete="off" required />
         </label>
         ${certificateChoice(form, error)}
         <div class="actions">
