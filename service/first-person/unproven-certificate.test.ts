@@ -20,10 +20,7 @@ it('uses a mail server for whose certificate only the person vouches', async () 
   await browser.submit(typed);
   expect(browser.page).toContain('Certificate Error (IMAP: ');
   const [fingerprint] = /(?:[0-9A-F]{2}:){31}[0-9A-F]{2}/.exec(browser.page)!;
-  // Nobody has to type them again.
-  for (const password of ['for the service', 'ann-secret']) {
-    expect(browser.page).toContain(`value="${password}"`);
-  }
+  expect(browser.page).not.toContain('ann-secret');
   await browser.submit({ ...typed, 'trusted-certificate': fingerprint.replace(/^../, '00') });
   expect(browser.page).toContain('Certificate Error (IMAP: ');
   await browser.submit({ ...typed, 'trusted-certificate': fingerprint });
