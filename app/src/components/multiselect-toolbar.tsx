@@ -2,6 +2,7 @@ import { Component, useEffect, useMemo, type ReactNode } from 'react';
 import { isEqualReact } from '../flux/models/utils/equality';
 import { localized } from '../intl';
 import { closeByGoingBack } from '../services/back-button';
+import { LeavingPart } from './leaving-part';
 import { useLeavingItems } from './use-leaving-items';
 
 export interface MultiselectToolbarProps {
@@ -42,7 +43,11 @@ function SelectionBar(props: MultiselectToolbarProps) {
   return (
     <div className="selection-bar">
       {useLeavingItems(layers, TRANSITION_MS).map(({ key, label, isLeaving, ...layer }) => (
-        <div key={key} className={`absolute ${transitionClasses(isLeaving)}`}>
+        <LeavingPart
+          key={key}
+          className={`absolute ${transitionClasses(isLeaving)}`}
+          isLeaving={isLeaving}
+        >
           <div className="inner">
             {layer.toolbarElement}
             <div className="centered">{label}</div>
@@ -50,7 +55,7 @@ function SelectionBar(props: MultiselectToolbarProps) {
               {localized('Clear Selection')}
             </button>
           </div>
-        </div>
+        </LeavingPart>
       ))}
     </div>
   );

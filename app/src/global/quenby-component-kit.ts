@@ -73,6 +73,7 @@ export { pressable } from '../components/pressable';
 export { ScrollRegion } from '../components/scroll-region';
 export { ListTabular } from '../components/list-tabular';
 export { MultiselectList } from '../components/multiselect-list';
+export { LeavingPart } from '../components/leaving-part';
 export { MultiselectToolbar } from '../components/multiselect-toolbar';
 export { LazyRenderedList } from '../components/lazy-rendered-list';
 export { SwipeContainer, type SwipeActions } from '../components/swipe-container';

@@ -1,4 +1,4 @@
-import { useContext } from 'react';
+import { useContext, useLayoutEffect, useRef } from 'react';
 import { WorkspaceStore } from '../flux/stores/workspace-store';
 import { SheetDepthContext } from './sheet-depth-context';
 
@@ -8,5 +8,10 @@ import { SheetDepthContext } from './sheet-depth-context';
  */
 export function useTopSheetCheck(): () => boolean {
   const depth = useContext(SheetDepthContext);
-  return () => WorkspaceStore.sheetStack().length === depth + 1;
+  // Shortcuts are often bound once, with the first test.
+  const latest = useRef(depth);
+  useLayoutEffect(() => {
+    latest.current = depth;
+  });
+  return () => WorkspaceStore.sheetStack().length === latest.current + 1;
 }

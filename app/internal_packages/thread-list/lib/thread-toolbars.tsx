@@ -1,4 +1,4 @@
-import { MultiselectToolbar, useLeavingItems } from 'quenby-component-kit';
+import { LeavingPart, MultiselectToolbar, useLeavingItems } from 'quenby-component-kit';
 import { useMemo } from 'react';
 import {
   InjectsToolbarButtons,
@@ -33,13 +33,14 @@ function ConversationToolbar({ items, injectedButtons }: ThreadToolbarProps) {
     [items],
   );
   return useLeavingItems(groups, FADE_MS).map(({ key, isLeaving, ...group }) => (
-    <div
+    <LeavingPart
       key={key}
       className={isLeaving ? 'message-toolbar-items leaving' : 'message-toolbar-items'}
       style={{ order: -200 }}
+      isLeaving={isLeaving}
     >
       {group.injectedButtons}
-    </div>
+    </LeavingPart>
   ));
 }
 ConversationToolbar.displayName = 'MessageListToolbar';
