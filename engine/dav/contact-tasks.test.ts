@@ -99,23 +99,26 @@ describe('contacts', () => {
     ['written anew', 'REV:2027', undefined],
     ['changed', 'TEL:1', 'changed-meanwhile'],
     ['changed while the browser was offline', 'TEL:1', 'changed-meanwhile', true],
-  ])('are deleted as the person has seen them: one that was %s', async (_, line, key, isRead = false) => {
-    server = await DavServer.start();
-    const objects = { 'ben.vcf': card('Ben', 'UID:b', 'REV:2026') };
-    await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
-    const engine = await start();
-    await expect.poll(() => named('Ben'), SOON).toBeDefined();
-    const known = named('Ben')!;
-    const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
-    await server.request('PUT', path, card('Ben', 'UID:b', line));
-    if (isRead) {
-      engine.send({ type: 'sync-calendar' });
-      await expect.poll(() => JSON.stringify(named('Ben')), SOON).toContain(line);
-    }
-    const { error } = await engine.perform('DestroyContactTask', { contacts: [known] });
-    expect(error?.key).toBe(key);
-    expect((await server.request('GET', path)).status).toBe(key ? 200 : 404);
-  });
+  ])(
+    'are deleted as the person has seen them: one that was %s',
+    async (_, line, key, isRead = false) => {
+      server = await DavServer.start();
+      const objects = { 'ben.vcf': card('Ben', 'UID:b', 'REV:2026') };
+      await server.give(ann, 'friends', { kind: 'contacts', name: 'Friends', objects });
+      const engine = await start();
+      await expect.poll(() => named('Ben'), SOON).toBeDefined();
+      const known = named('Ben')!;
+      const path = `/${encodeURIComponent(ann)}/friends/ben.vcf`;
+      await server.request('PUT', path, card('Ben', 'UID:b', line));
+      if (isRead) {
+        engine.send({ type: 'sync-calendar' });
+        await expect.poll(() => JSON.stringify(named('Ben')), SOON).toContain(line);
+      }
+      const { error } = await engine.perform('DestroyContactTask', { contacts: [known] });
+      expect(error?.key).toBe(key);
+      expect((await server.request('GET', path)).status).toBe(key ? 200 : 404);
+    },
+  );
 
   it('stay when somebody has changed them before the server could hear of their deletion', async () => {
     server = await DavServer.start();
