@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { ModelDatabase } from '../../../../testing/model-database';
 import { installHub } from '../../global/hub';
 import { announcement } from '../announcement';
+import { Contact } from './contact';
 import { Folder } from './folder';
 import { Message } from './message';
 import { MutableQuerySubscription } from './mutable-query-subscription';
@@ -335,6 +336,23 @@ it('reads the texts of new rows, which changes leave out', async () => {
   live.applyChangeRecord({ ...change, objects: [new Message(draft)] });
   await answers();
   expect(bodies).toEqual(['Dear Maya']);
+});
+
+it('reads new rows without what the question leaves out', async () => {
+  const { info } = Contact.attributes;
+  const contacts = [
+    new Contact({ id: 'a', info: {} }),
+    new Contact({ id: 'b', info: {} }),
+  ] as const;
+  const live = new QuerySubscription(new ModelQuery(Contact, database).without(info));
+  let infos: unknown[] = [];
+  live.addCallback(result => (infos = result.map(contact => contact.info)));
+  await answers();
+  database.persist(contacts[0]);
+  const change = database.persist(contacts[1]);
+  live.applyChangeRecord({ ...change, objects: [new Contact({ id: 'b' })] });
+  await answers();
+  expect(infos).toEqual([undefined, undefined]);
 });
 
 it('keeps threads in the unread list that were just read there', async () => {

@@ -288,9 +288,7 @@ export class QuerySubscription<M extends Model = Model, Result = M[]> {
   ): Promise<readonly M[]> {
     const missing = set.ids().filter(id => !set.modelWithId(id));
     if (missing.length === 0) return [];
-    const read = query.forSameClass().where({ id: missing });
-    for (const attribute of query.includedData()) read.include(attribute);
-    return read;
+    return query.forSameClass().where({ id: missing });
   }
 
   private _processChangeRecords(): void {

@@ -235,9 +235,12 @@ export class ModelQuery<M extends Model = Model, Result = M[]> implements Promis
     return copy;
   }
 
-  /** A new query for other models of the same class. */
+  /** A new query for other models of the same class, which come with the same members. */
   forSameClass(): ModelQuery<M> {
-    return new ModelQuery(this._klass, this._database);
+    const query = new ModelQuery<M>(this._klass, this._database);
+    query._includeJoinedData = [...this._includeJoinedData];
+    query._leftOut = [...this._leftOut];
+    return query;
   }
 
   // Running
