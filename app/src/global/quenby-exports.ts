@@ -191,6 +191,7 @@ export * as Utils from '../flux/models/utils';
 export { DOMUtils, scrollIntoViewIfNeeded } from '../dom-utils';
 export * as DateUtils from '../date-utils';
 export * as ContentLines from '../utils/content-lines';
+export { WorkInSlices } from '../utils/work-in-slices';
 export { imapUtf7 } from '../utils/imap-utf7';
 export { messageRowId, threadIdOfRow } from '../utils/message-row-ids';
 export * as CalendarUtils from '../calendar-utils';

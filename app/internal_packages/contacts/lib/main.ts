@@ -15,7 +15,12 @@ import { ContactListSearch } from './contact-list-search';
 import { ContactPerspectivesList } from './contact-perspectives-list';
 import { Store } from './contacts-window-store';
 import { FoundInMailEnabledBar } from './found-in-mail-enabled-bar';
-import { exportContactsToFile, importContactsFromFile, tell } from './vcf-import-export';
+import {
+  exportContactsToFile,
+  importContactsFromFile,
+  mayLeaveImports,
+  tell,
+} from './vcf-import-export';
 
 const COLUMNS = ['ContactsSidebar', 'ContactsList', 'ContactsDetail'];
 let commands: { dispose(): void } | null = null;
@@ -45,10 +50,12 @@ export function activate(): void {
     'contacts:export-vcf-all': () => void exportContactsToFile(Store.filteredContacts()),
   });
   for (const [component, place] of components()) ComponentRegistry.register(component, place);
+  AppEnv.onBeforeUnload(mayLeaveImports);
 }
 
 export function deactivate(): void {
   for (const [component] of components()) ComponentRegistry.unregister(component);
+  AppEnv.removeUnloadCallback(mayLeaveImports);
   commands?.dispose();
   commands = null;
 }

@@ -6,6 +6,7 @@ import {
   contactToVCFString,
   exportContactsToFile,
   importContactsFromPaths,
+  mayLeaveImports,
   vcfStringToContacts,
 } from './vcf-import-export';
 
@@ -20,6 +21,7 @@ vi.mock('quenby-exports', async () => ({
   ...(await import('../../../src/flux/models/contact')),
   ...(await import('../../../src/flux/models/file')),
   ...(await import('../../../src/intl')),
+  ...(await import('../../../src/utils/work-in-slices')),
   Utils: await import('../../../src/flux/models/utils'),
   ContentLines: await import('../../../src/utils/content-lines'),
   AccountStore: {
@@ -50,8 +52,8 @@ N:Frost;Ben;;;
 X-PET;X-A="b:c":Cat
 END:VCARD`;
 
-it('makes contacts of the cards in a file', () => {
-  const [ann, ben, ...others] = vcfStringToContacts(FILE, 'a');
+it('makes contacts of the cards in a file', async () => {
+  const [ann, ben, ...others] = await vcfStringToContacts(FILE, 'a');
   expect(others).toEqual([]);
   expect(ann).toMatchObject({
     ...{ accountId: 'a', source: 'carddav', name: 'Ann Lee', email: 'ann@example.org' },
@@ -64,11 +66,11 @@ it('makes contacts of the cards in a file', () => {
   expect(ben!.info!.vcf).toContain('X-PET;X-A="b:c":Cat');
 });
 
-it('reads the cards of old phones', () => {
+it('reads the cards of old phones', async () => {
   const text = `BEGIN:VCARD\r\nVERSION:2.1\r
 N;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:M=C3=BC=\r\nller;J=C3=B6rg;;;\r
 TEL;CELL;PREF:+49 1\r\nEND:VCARD`;
-  const [contact] = vcfStringToContacts(text, 'a');
+  const [contact] = await vcfStringToContacts(text, 'a');
   expect(contact).toMatchObject({ name: 'Jörg Müller' });
   expect(contact!.info!.vcf).toMatch(
     /VERSION:3.0\r\nN:Müller;Jörg;;;\r\nTEL;TYPE=CELL,PREF:\+49 1/,
@@ -78,24 +80,24 @@ TEL;CELL;PREF:+49 1\r\nEND:VCARD`;
 it.each([
   ['ORG:Lamps\\, Ltd;Sales', 'Lamps, Ltd'],
   ['TITLE:Taxi', '+49 1'],
-])('keeps who has only a number on the phone, with %s', (line, name) => {
+])('keeps who has only a number on the phone, with %s', async (line, name) => {
   const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:;;;;\r\n${line}\r\nTEL;CELL:+49 1\r\nEND:VCARD`;
-  const [contact] = vcfStringToContacts(text, 'a');
+  const [contact] = await vcfStringToContacts(text, 'a');
   expect(contact).toMatchObject({ name });
   expect(contact!.info!.vcf).toContain(`\r\nFN:${name.replace(',', '\\,')}\r\n`);
 });
 
-it('gives a telephone its own label, and leaves out what is no parameter', () => {
+it('gives a telephone its own label, and leaves out what is no parameter', async () => {
   const text = `BEGIN:VCARD\r\nVERSION:2.1\r\nN:Lee;Ann;;;\r
 TEL;X-CUSTOM(CHARSET=UTF-8,ENCODING=QUOTED-PRINTABLE,=42=C3=BC=72=6F);PREF:+90 1\r
 TEL;X-CUSTOM(Boat);X(odd)=1;X-FINE=2:+90 2\r\nEND:VCARD`;
-  const [contact] = vcfStringToContacts(text, 'a');
+  const [contact] = await vcfStringToContacts(text, 'a');
   expect(contact!.info!.vcf).toMatch(/TEL;TYPE=Büro,PREF:\+90 1\r\nTEL;X-FINE=2;TYPE=Boat:\+90 2/);
 });
 
-it('keeps the members of a group together', () => {
+it('keeps the members of a group together', async () => {
   const card = (...lines: string[]) => ['BEGIN:VCARD', ...lines, 'END:VCARD'].join('\n');
-  const [family, ann] = vcfStringToContacts(
+  const [family, ann] = await vcfStringToContacts(
     card('FN:Family', 'UID:f', 'KIND:group', 'MEMBER:urn:uuid:a', 'MEMBER:urn:uuid:other') +
       card('FN:Ann', 'UID:urn:uuid:a'),
     'account',
@@ -119,7 +121,12 @@ it('imports what can be read, and says when there is nothing', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const bytes = new TextEncoder().encode(FILE);
   filesBridge.read.mockResolvedValueOnce(bytes).mockRejectedValueOnce(new Error('no file'));
-  await importContactsFromPaths(['/a.vcf', '/b.vcf'], 'a');
+  const importing = importContactsFromPaths(['/a.vcf', '/b.vcf'], 'a');
+  const closeWindow = vi.fn();
+  expect(mayLeaveImports(closeWindow)).toBe(false);
+  await importing;
+  await vi.waitFor(() => expect(closeWindow).toHaveBeenCalledOnce());
+  expect(mayLeaveImports(closeWindow)).toBe(true);
   expect(queueTask.mock.calls.map(([{ contact }]) => contact.name)).toEqual([
     ...['Ann Lee', 'Ben Frost'],
   ]);

@@ -8,6 +8,7 @@ import {
   GOOGLE_CONTACTS_SITE,
   Platform,
   SyncbackContactTask,
+  WorkInSlices,
   localized,
 } from 'quenby-exports';
 import { textOfCardFile } from './card-file-text';
@@ -64,17 +65,23 @@ function linesOf(data: ContactFormData, contactName: string): ContentLine[] {
 }
 
 /** New contacts of the account, one for each card that says whose it is. */
-export function vcfStringToContacts(text: string, accountId: string): Contact[] {
+export async function vcfStringToContacts(text: string, accountId: string): Promise<Contact[]> {
+  const work = new WorkInSlices();
   const newUids = new Map<string, string>();
-  const contacts = [...withWholeValues(text).matchAll(CARD)].flatMap(([card]) => {
+  const contacts: Contact[] = [];
+  for (const [card] of withWholeValues(text).matchAll(CARD)) {
+    // A telephone's address book has photos of many megabytes.
+    await work.pause();
     try {
-      return importedContact(card, accountId, newUids);
+      contacts.push(...importedContact(card, accountId, newUids));
     } catch (error) {
       console.error('VCF import: failed to parse vCard:', error);
-      return [];
     }
-  });
-  for (const { info } of contacts) info!.vcf = withNewMembers(info!.vcf, newUids);
+  }
+  for (const { info } of contacts) {
+    await work.pause();
+    info!.vcf = withNewMembers(info!.vcf, newUids);
+  }
   return contacts;
 }
 
@@ -161,16 +168,31 @@ export async function importContactsFromFile(accountId: string): Promise<void> {
   );
 }
 
+const importsUnderWay = new Set<Promise<void>>();
+
+/** Whether the window can go without taking part of an import with it. Else it calls back. */
+export function mayLeaveImports(callBack: () => void): boolean {
+  if (importsUnderWay.size === 0) return true;
+  void Promise.allSettled(importsUnderWay).then(callBack);
+  return false;
+}
+
 export async function importContactsFromPaths(
   paths: readonly string[],
   accountId: string,
 ): Promise<void> {
   if (!takesImports(accountId)) return;
+  const underWay = importFiles(paths, accountId);
+  importsUnderWay.add(underWay);
+  await underWay.finally(() => importsUnderWay.delete(underWay));
+}
+
+async function importFiles(paths: readonly string[], accountId: string): Promise<void> {
   const contacts: Contact[] = [];
   for (const path of paths) {
     try {
       const text = textOfCardFile(await Platform.filesBridge.read(path));
-      contacts.push(...vcfStringToContacts(text, accountId));
+      contacts.push(...(await vcfStringToContacts(text, accountId)));
     } catch (error) {
       console.error(`VCF import: failed to read ${path}:`, error);
     }
@@ -181,7 +203,9 @@ export async function importContactsFromPaths(
       localized('No valid contacts were found in the selected file(s).'),
     );
   }
+  const work = new WorkInSlices();
   for (const contact of contacts) {
+    await work.pause();
     Actions.queueTask(SyncbackContactTask.forCreating({ contact, accountId }));
   }
 }
