@@ -59,6 +59,7 @@ it('shows mail as it is on the server, and changes it there', async () => {
   const page = await browser.openPage();
   await row(page, 'Minutes').click();
   await page.frameLocator('.message-item-wrap iframe').getByText('All about Minutes').waitFor();
+  await page.locator('.thread-list .list-item:not(.unread)', { hasText: 'Minutes' }).waitFor();
   await row(page, 'Minutes').hover();
   await row(page, 'Minutes').getByRole('button', { name: 'Archive' }).click();
   await row(page, 'Minutes').waitFor({ state: 'hidden' });

@@ -13,6 +13,7 @@ import type { PrepareUnload } from '../../platform/host-page';
 import { showMessageBox } from '../../platform/message-box';
 import { windowBridge } from '../../platform/window-bridge';
 import { CommandRegistry } from '../../registries/command-registry';
+import { followAttention } from '../../services/attention';
 import { hasUnsavedForm } from '../../services/unsaved-forms';
 import { Spellchecker } from '../../spellchecker';
 import { StyleManager } from '../../style-manager';
@@ -222,6 +223,7 @@ export class BrowserAppEnv extends RememberingWindow {
   }
 
   private followWindow(): void {
+    followAttention();
     for (const [change, notice] of [
       ['focus', 'browser-window-focus'],
       ['blur', 'browser-window-blur'],
