@@ -7,6 +7,8 @@ import { linkCopy } from '../mail/link-copy';
 import type { FolderJSON } from '../model-json';
 import { OwedMessages } from '../owed-messages';
 import { announceLater, plannedSendingOf } from '../sending/announced-sending';
+import { dropDraft } from '../sending/other-computers';
+import { LeftElsewhere, requireUnsent, SaysMoreHere } from '../sending/still-stands';
 import { composerFor, type Composed } from './composed';
 import { secondsOf, showDraft } from './draft-row';
 import type { RemovedDraft, StoredDraft } from './stored-drafts';
@@ -105,7 +107,8 @@ export class DraftUploads extends OwedMessages {
     return Date.now() + Math.min(...later);
   }
 
-  private async upload(stored: StoredDraft, folder: FolderJSON): Promise<void> {
+  /** @param isUnsent whether a draft that is gone from the server is known to be wanted there again */
+  private async upload(stored: StoredDraft, folder: FolderJSON, isUnsent = false): Promise<void> {
     const { drafts, downloader, sentMail, server } = this.engine;
     const { draft, savedAt } = stored;
     const { hMsgId } = draft;
@@ -132,6 +135,7 @@ export class DraftUploads extends OwedMessages {
           return undefined;
         }
         const found = await copiesIn(open, hMsgId);
+        if (found.length === 0 && stored.copies.length > 0 && !isUnsent) return 'gone';
         const known = found.findLast(({ digest }) => digest === composed.digest)?.uid;
         const append = () => session.append(folder.path, composed.bytes, this.flagsOf(stored));
         const uid = known ?? (await append()).uid ?? (await open.uidsOfMessageId(hMsgId)).at(-1);
@@ -143,9 +147,33 @@ export class DraftUploads extends OwedMessages {
         return this.putInPlace(open, stored, folder, composed, uid, takeOut);
       }),
     );
+    if (inTrash === 'gone') {
+      if (!(await this.hasLeftElsewhere(draft))) return this.upload(stored, folder, true);
+      // Written on meanwhile, it comes here once more.
+      const isSame = drafts.get(hMsgId)?.savedAt === savedAt;
+      if (isSame && !sentMail.underWay.has(hMsgId)) dropDraft(this.engine, hMsgId);
+      return;
+    }
     if (!inTrash) return;
     await this.removeFromTrash(inTrash);
     drafts.uploaded(hMsgId, savedAt, composed.digest);
+  }
+
+  /**
+   * With a new copy among the drafts it would look as if it had not left. What says more here than was sent has to
+   * stay.
+   */
+  private async hasLeftElsewhere(draft: StoredDraft['draft']): Promise<boolean> {
+    // Then it is left for the others.
+    if (this.engine.sentMail.hasReachedSome(draft.hMsgId)) return false;
+    try {
+      await requireUnsent(this.engine, draft);
+      return false;
+    } catch (error) {
+      if (error instanceof LeftElsewhere) return true;
+      if (error instanceof SaysMoreHere) return false;
+      throw error;
+    }
   }
 
   private flagsOf({ id }: StoredDraft): string[] {

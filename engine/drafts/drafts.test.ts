@@ -68,6 +68,28 @@ it('knows a new draft by the name that browsers give it, also before it has come
   expect(drafts()).toEqual([]);
 });
 
+it('does not bring back a draft that has been sent on another device', async () => {
+  const headers = ['Message-ID: <draft@example.org>', 'From: ann@example.org'];
+  const lunch = letter('Lunch', { headers });
+  bed.server.deliver('ann@example.org', lunch, 'Drafts');
+  const engine = await bed.start();
+  const { id } = await engine.waitForObject<MessageJSON>('Message');
+  engine.send({ type: 'need-bodies', ids: [id] });
+  await engine.waitForObject<PrintedMessage>('Message', ({ body }) => !!body);
+  await bed.otherProgram(async program => {
+    await program.append('Sent', lunch);
+    await program.mailboxOpen('Drafts');
+    await program.messageDelete('1');
+  });
+  // Nobody here has heard of it yet.
+  const value = { expiration: 4e9 };
+  const fields = { modelId: id, modelClassName: 'message', pluginId: 'send-later', value };
+  await engine.perform('SyncbackMetadataTask', fields);
+  const folders = () => drafts().map(({ folder }) => folder.role);
+  await expect.poll(folders, WITHIN_UPLOAD).toEqual(['sent']);
+  expect(await subjectsOnServer()).toEqual([]);
+});
+
 it('keeps what another device has written in a draft that a browser saves without having seen that', async () => {
   const engine = await bed.start();
   await engine.waitForObject('Folder');

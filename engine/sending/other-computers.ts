@@ -161,7 +161,7 @@ function showDecision(engine: Engine, headerMessageId: string, decision: Planned
  * It would go with the next look at the folders anyway, but whoever hears before that how the task has ended
  * would take it for one that has not left. What lies in the trash stays there.
  */
-function dropDraft(engine: Engine, headerMessageId: string): void {
+export function dropDraft(engine: Engine, headerMessageId: string): void {
   const draft = draftNamed(engine.store, headerMessageId);
   if (draft) {
     const { id, threadId, files } = draft;
