@@ -18,7 +18,7 @@ import {
   type NodeProps,
 } from './editor-plugin';
 import { focusBlock } from './editor-value';
-import { rangeOfAll } from './folded-quote';
+import { selectAll } from './folded-quote';
 import { EditListPlugin, type ListType } from './list-editing';
 import { firstNumberOf } from './list-numbers';
 import { BLOCKQUOTE_TYPE } from './quoted-text';
@@ -181,7 +181,7 @@ const QuenbyBaseBlockPlugin: ComposerEditorPlugin = {
       // The window's own would select beyond the text.
       event.preventDefault();
       event.stopPropagation();
-      editor.select(rangeOfAll(editor));
+      selectAll(editor);
     },
     'contenteditable:quote': toggle('blockquote'),
     'contenteditable:numbered-list': toggle('ol_list'),

@@ -1,4 +1,3 @@
-import type { Range } from 'slate';
 import { ReactEditor } from 'slate-react';
 import type { EditorElement, LiveEditor } from './document-model';
 import { isQuoteNode } from './quoted-text';
@@ -21,8 +20,8 @@ export function leaveFoldedQuote(editor: LiveEditor): void {
 }
 
 /** All that the person sees. */
-export function rangeOfAll(editor: LiveEditor): Range {
+export function selectAll(editor: LiveEditor): void {
   const { children } = editor;
   const folded = children.findIndex(node => isFolded(editor, node as EditorElement));
-  return folded > 0 ? editor.range([0], [folded - 1]) : editor.range([]);
+  editor.select(folded > 0 ? editor.range([0], [folded - 1]) : []);
 }

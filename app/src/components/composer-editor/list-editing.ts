@@ -8,7 +8,7 @@ import {
 } from './document-model';
 import type { ComposerEditorPlugin } from './editor-plugin';
 import { blocksAtFocus, type EditorValue } from './editor-value';
-import { rangeOfAll } from './folded-quote';
+import { isQuoteNode } from './quoted-text';
 
 export type ListType = 'ol_list' | 'ul_list';
 
@@ -117,8 +117,10 @@ export function isListSelected(editor: LiveEditor): boolean {
   if (!list || !editor.isStart(start, list[1])) return false;
   if (!Path.isAncestor(list[1], end.path)) return true;
   // Who deletes the text of a single item goes on in it.
-  const isOneLine = Path.equals(start.path, end.path);
-  return !isOneLine && Range.equals({ anchor: start, focus: end }, rangeOfAll(editor));
+  if (Path.equals(start.path, end.path)) return false;
+  const below = Node.getIf(editor, Path.next(list[1]));
+  const isAllAboveQuote = editor.isStart(start, []) && (!below || isQuoteNode(below));
+  return isAllAboveQuote && editor.isEnd(end, list[1]);
 }
 
 /** Whoever deletes a list together with more of the text would otherwise go on in an empty item of it. */
