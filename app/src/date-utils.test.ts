@@ -97,6 +97,18 @@ describe('parseDateString', () => {
   });
 });
 
+it.each([
+  ['Party Sunday', '2024-03-10 12:00', '2024-03-10 13:00'],
+  ['Fair October 3 to October 5', '2024-10-03 12:00', '2024-10-05 12:00'],
+  ['Fair February 3 10am to 5pm', '2025-02-03 10:00', '2025-02-03 17:00'],
+  ['Lunch Wednesday', '2024-03-06 12:00', '2024-03-06 13:00'],
+  ['Call at 9am', '2024-03-06 09:00', '2024-03-06 10:00'],
+  ['Dentist last Monday', '2024-03-04 12:00', '2024-03-04 13:00'],
+])('plans %j for %s to %s', (text, start, end) => {
+  const parsed = DateUtils.parseDateString(text, true);
+  expect([parsed.start.format(MINUTE), parsed.end.format(MINUTE)]).toEqual([start, end]);
+});
+
 describe('presets', () => {
   it.each([
     ['laterToday', '2024-03-06T15:20', '2024-03-06 18:00'],

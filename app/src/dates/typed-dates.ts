@@ -37,15 +37,19 @@ export function containsDate(text: string): boolean {
   return chrono.parseDate(text) !== null;
 }
 
-/** Splits "Lunch tomorrow at 1pm" into the time of an event and its title. */
-export function parseDateString(text: string): ParsedDateText {
+/**
+ * Splits "Lunch tomorrow at 1pm" into the time of an event and its title. "Sunday" is the nearest one; with `isAhead`,
+ * the next.
+ */
+export function parseDateString(text: string, isAhead = false): ParsedDateText {
   const now = dayjs();
   const sides = { start: unknownMoment(now), end: unknownMoment(now) };
   let leftoverText = text;
   for (const result of chrono.parse(text, now.toDate())) {
+    const step = isAhead ? untilAhead(result, now) : {};
     for (const name of SIDES) {
       const parts = result[name];
-      if (!parts || !takeOver(parts, sides[name])) continue;
+      if (!parts || !takeOver(parts, sides[name], step)) continue;
       leftoverText = leftoverText.replace(result.text, '');
     }
   }
@@ -69,12 +73,12 @@ function unknownMoment(now: Dayjs): PartlyKnownMoment {
  * The first result that names a time of day decides about it, and so for the day; what it only
  * implies fills in until another result says more. Tells whether the result said anything new.
  */
-function takeOver(parts: DateParts, side: PartlyKnownMoment): boolean {
+function takeOver(parts: DateParts, side: PartlyKnownMoment, step: Step): boolean {
   const givesTime = !side.hasTime && parts.isCertain('hour');
   const givesDay = !side.hasDay && (parts.isCertain('day') || parts.isCertain('weekday'));
   if (!givesTime && !givesDay) return false;
 
-  const day = side.hasDay ? side.moment.toDate() : dayOf(parts);
+  const day = side.hasDay ? side.moment.toDate() : dayOf(parts, step);
   const [hour, minute] = side.hasTime
     ? [side.moment.hour(), side.moment.minute()]
     : [parts.get('hour') ?? 0, parts.get('minute') ?? 0];
@@ -84,8 +88,9 @@ function takeOver(parts: DateParts, side: PartlyKnownMoment): boolean {
   return true;
 }
 
-function dayOf(parts: DateParts): Date {
-  return new Date(parts.get('year')!, parts.get('month')! - 1, parts.get('day')!);
+function dayOf(parts: DateParts, { year = 0, month = 0, day = 0 }: Step): Date {
+  const [ofYear, ofMonth] = [parts.get('year')! + year, parts.get('month')! - 1 + month];
+  return new Date(ofYear, ofMonth, parts.get('day')! + day);
 }
 
 const HOURS = 'one two three four five six seven eight nine ten eleven twelve'.split(' ');
@@ -133,12 +138,29 @@ function moveResults(
     const isPast = start.date() < now;
     if (isPast !== (bias === 'future')) continue;
     // As a whole: a week after December 28, the year changes too.
-    if (start.isCertain('month')) {
-      if (!start.isCertain('year')) start.addDurationAsImplied({ year: step });
-    } else if (start.isCertain('day')) start.addDurationAsImplied({ month: step });
-    else if (start.isCertain('weekday')) start.addDurationAsImplied({ day: 7 * step });
+    start.addDurationAsImplied(untilNextOf(start, step));
   }
   return results;
+}
+
+/** Today counts, at whatever hour: "Lunch Friday" is also written on Friday afternoon. */
+function untilAhead({ text, start }: chrono.ParsedResult, now: Dayjs): Step {
+  const limit = start.isCertain('hour') ? now : now.startOf('day');
+  const isPast = dayjs(start.date()).isBefore(limit);
+  return isPast && !/\blast\b/i.test(text) ? untilNextOf(start, 1) : {};
+}
+
+interface Step {
+  readonly year?: number;
+  readonly month?: number;
+  readonly day?: number;
+}
+
+/** From one day that goes by such a name to the next; nothing where the name has only one. */
+function untilNextOf(named: DateParts, step: 1 | -1): Step {
+  if (named.isCertain('month')) return named.isCertain('year') ? {} : { year: step };
+  if (named.isCertain('day')) return { month: step };
+  return named.isCertain('weekday') ? { day: 7 * step } : {};
 }
 
 function implyMidnight(start: chrono.ParsingComponents): void {

@@ -12,7 +12,7 @@ import { getDisabledCalendars } from './core/disabled-calendars';
 /** Makes an event from what the person types, such as "Lunch with Ann tomorrow at 1pm". */
 export function QuickEventPopover() {
   const [phrase, setPhrase] = useState<string | null>(null);
-  const reading = phrase === null ? null : DateUtils.parseDateString(phrase);
+  const reading = phrase === null ? null : DateUtils.parseDateString(phrase, true);
   const pressKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing || !phrase) return;
     event.stopPropagation();
@@ -44,7 +44,7 @@ export function QuickEventPopover() {
 }
 
 async function createEvent(phrase: string): Promise<void> {
-  const { start, end, leftoverText } = DateUtils.parseDateString(phrase);
+  const { start, end, leftoverText } = DateUtils.parseDateString(phrase, true);
   const [calendar] = await editableCalendarsSoon(getDisabledCalendars());
   if (!calendar) {
     showNoEditableCalendarsError();
