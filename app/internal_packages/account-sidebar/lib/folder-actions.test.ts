@@ -38,7 +38,7 @@ it.each([
   ['INBOX.Projects', 'Projects', 'Work', 'INBOX.Work'], // its name is shown without the beginning
   ['G&AOQ-rten', 'Gärten', 'Zäune', 'Z&AOQ-une'],
   ['a/b', 'b', 'b', undefined],
-  ['a/b', 'b', '', undefined],
+  ['a/b', 'b', ' ', undefined],
 ])('a folder %s, shown as %s, that gets the name %j goes to %s', (path, shown, name, newPath) => {
   renameCategory(folder(path), shown, name);
   const task = { accountId: 'a', existingPath: path, path: newPath };
@@ -51,7 +51,7 @@ it.each([
   ['Süd', 'G&AOQ-rten', ['Sent', 'INBOX.Sent'], 'G&AOQ-rten.S&APw-d'],
   // Brought along from another server: the whole is a name.
   ['Süd', 'Trips', ['INBOX.Old', 'Quenby/Snoozed'], 'Trips/S&APw-d'],
-  ['', 'Trips', [], undefined],
+  [' ', 'Trips', [], undefined],
 ])('a new folder %j below %s, among %j, is %s', (name, parent, others, path) => {
   categories.mockReturnValue(others.map(folder));
   createCategory('a', name, parent ? folder(parent) : undefined);

@@ -37,7 +37,8 @@ function separatorOfOwnFolder(accountId: string): string | undefined {
   return own && /([./\\])Snoozed$/.exec(own.path)?.[1];
 }
 
-export function createCategory(accountId: string, name: string, parent?: Category | null): void {
+export function createCategory(accountId: string, text: string, parent?: Category | null): void {
+  const name = text.trim();
   if (!name) return;
   const fullName = parent
     ? imapUtf7.decode(parent.path) + detectFolderSeparator(accountId) + name
@@ -46,10 +47,11 @@ export function createCategory(accountId: string, name: string, parent?: Categor
 }
 
 /** @param shownName what the new name takes the place of: the last levels, or all of them */
-export function renameCategory(category: Category, shownName: string, name: string): void {
+export function renameCategory(category: Category, shownName: string, text: string): void {
   const { accountId, path, displayName } = category;
+  const name = text.trim();
+  if (!name || name === shownName || text === shownName) return;
   const newDisplayName = displayName.slice(0, -shownName.length) + name;
-  if (!name || newDisplayName === displayName) return;
   const fullName = imapUtf7.decode(path);
   // Without what the shown name leaves out, the folder would move to the top level.
   const leftOut = fullName.endsWith(displayName) ? fullName.slice(0, -displayName.length) : '';
