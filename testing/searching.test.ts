@@ -80,7 +80,13 @@ it('completes a search with the keys', async () => {
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
   await expect.poll(rows).toEqual(['Budget']);
-  // Out of the list, too, back to where one was.
+  // Out of the list, too, back to where one was. Before that, only what is selected goes.
+  for (const key of ['j', 'x']) await page.keyboard.press(key);
+  const selected = page.locator('.thread-list .list-item.selected');
+  await selected.waitFor();
+  await page.keyboard.press('Escape');
+  await selected.waitFor({ state: 'detached' });
+  expect(await field().textContent()).toMatch(/^from:/);
   await page.keyboard.press('Escape');
   await expect.poll(rows).toContain('Picnic');
 });

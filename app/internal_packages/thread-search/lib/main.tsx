@@ -30,7 +30,8 @@ function leaveSearch({ target }: Event): void {
 }
 
 export function activate(): void {
-  commands = AppEnv.commands.add(document.body, 'core:pop-sheet', leaveSearch);
+  // Behind the list, which listens at the body and keeps the first press for its selection.
+  commands = AppEnv.commands.add(document, 'core:pop-sheet', leaveSearch);
   ComponentRegistry.register(
     SearchBarWithTip,
     // The page in a browser has its search where a window shows the name of the list.
