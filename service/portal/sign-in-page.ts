@@ -46,12 +46,18 @@ function showSignIn(
             value="${emailAddress}"
             autocomplete="username"
             required
-            autofocus
+            ${emailAddress === '' && html`autofocus`}
           />
         </label>
         <label
           >${localized('Password')}
-          <input name="password" type="password" autocomplete="current-password" required />
+          <input
+            name="password"
+            type="password"
+            autocomplete="current-password"
+            required
+            ${emailAddress !== '' && html`autofocus`}
+          />
         </label>
         ${error !== undefined && html`<p class="wrong" role="alert">${error}</p>`}
         <div class="actions"><button class="main">${localized('Sign in')}</button></div>
