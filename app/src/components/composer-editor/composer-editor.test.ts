@@ -518,6 +518,24 @@ describe('the clipboard', () => {
     expect(await html()).toBe('<ul><li>one</li><li>X</li><li>three</li><li>two</li></ul>');
   });
 
+  it.each([
+    [
+      'whole lines',
+      '<Control+Home><Shift+ArrowDown><Shift+ArrowDown><Shift+ArrowDown>',
+      '<div>one</div><ul><li>two</li><li>three</li></ul><br/><ul><li>four</li></ul>',
+    ],
+    [
+      'an item with the line break before it',
+      '<ArrowUp><End><Shift+ArrowUp>',
+      '<div>one</div><ul><li>two</li><li>three</li><li>four</li></ul>',
+    ],
+  ])('loses nothing of %s of a list that are cut and pasted', async (_what, steps, written) => {
+    await open('<div>one</div><ul><li>two</li><li>three</li><li>four</li></ul>');
+    await type(steps);
+    await paste(await copy('cut'));
+    expect(await html()).toBe(written);
+  });
+
   it('moves an item of a list to another draft', async () => {
     await open('<ul><li>one</li><li>two</li></ul>');
     await type('<Home><Shift+End>');

@@ -105,9 +105,16 @@ function insertAtCaret(
   const isLineEnded = nodeIsEmpty(lastLine);
   const caret = editor.pointRef(isLineEnded ? editor.start(after) : editor.end(last));
   if (!isLineEnded) join(editor, after, last);
-  else if (isPlain(lastLine)) editor.removeNodes({ at: last });
+  else if (!isVoid(lastLine)) editor.removeNodes({ at: pathOfLastLine(editor, last) });
   join(editor, before, at);
   editor.select(caret.unref()!);
+}
+
+/** With all that lies around nothing else. Above it, other items of the same list may stand. */
+function pathOfLastLine(editor: LiveEditor, path: Path): Path {
+  const block = Node.get(editor, path) as EditorElement;
+  if (linesOf(block).length === 1) return path;
+  return pathOfLastLine(editor, [...path, block.children.length - 1]);
 }
 
 /** Closes the gap to what was there. When that is empty, it has made room. */
@@ -115,6 +122,10 @@ function join(editor: LiveEditor, present: Path, inserted: Path) {
   const [block, other] = [present, inserted].map(path => Node.get(editor, path) as EditorElement);
   const lines = linesOf(block!);
   if (lines.length === 1 && nodeIsEmpty(lines[0]!)) return editor.removeNodes({ at: present });
+  // Who selects from the end of an item on means the line break, and not one more item.
+  const [line, ...others] = linesOf(other!);
+  const isBreak = isItem(other) && others.length === 0 && nodeIsEmpty(line!) && !isVoid(line!);
+  if (isBreak) return editor.removeNodes({ at: inserted });
   // A quote of several lines holds blocks, and cannot go on with the text of one.
   if (!isLeafBlock(block) || !isLeafBlock(other)) return;
   if (isPlain(other) || other.type === block.type) {
