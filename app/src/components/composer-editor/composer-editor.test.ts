@@ -214,6 +214,16 @@ describe('typing', () => {
     },
   );
 
+  it('deletes all that is selected up to a picture', async () => {
+    await open('<div>a</div><div>b<img src="cid:p"/>c</div>');
+    await page.evaluate(() => {
+      const editor = tested.shown.editor!;
+      editor.select({ anchor: editor.start([]), focus: editor.start([1, 1]) });
+      editor.deleteFragment();
+    });
+    expect(await html()).toBe('<div>c</div>');
+  });
+
   it('goes on above the signature when nothing else is below the text', async () => {
     const signature = '<div><signature id="s">Ann</signature></div>';
     const style = await page.addStyleTag({ content: '[data-slate-editor] { min-height: 200px }' });

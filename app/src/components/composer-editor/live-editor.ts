@@ -142,8 +142,12 @@ function areWholeLines(editor: LiveEditor): boolean {
 function deleteWholeBlocks(editor: LiveEditor) {
   const { deleteFragment } = editor;
   editor.deleteFragment = options => {
-    const end = Range.end(editor.selection!);
-    if (!editor.void({ at: end }) && areWholeLines(editor)) return deleteFragment(options);
+    const atEnd = editor.void({ at: Range.end(editor.selection!) });
+    if (!atEnd && areWholeLines(editor)) return deleteFragment(options);
+    // A picture has no start of a line that would not be meant.
+    if (atEnd && isInline(atEnd[0]) && Range.isExpanded(editor.selection!)) {
+      return editor.delete({ hanging: true });
+    }
     const [start, last] = selectedEdges(editor);
     const whole = Path.ancestors(last.path).find(
       path => path.length > 0 && !Path.isAncestor(path, start.path) && editor.isEnd(last, path),
