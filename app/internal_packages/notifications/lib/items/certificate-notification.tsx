@@ -29,19 +29,19 @@ export function CertificateNotification() {
         'The mail server of %@ shows a certificate that is not trusted.',
         account.emailAddress,
       )}
-      actions={[{ label: localized('Manage'), fn: () => decide(account) }]}
+      actions={[wayOut(account)]}
     />
   );
 }
 CertificateNotification.displayName = 'CertificateNotification';
 
-/** Opens the place where somebody can look at the certificate, or say that none is needed. */
-function decide(account: Account): void {
-  if (Platform.isBrowser() || KestovaMailboxes.isKestovaHosted(account)) {
-    const mailboxId = KestovaMailboxes.links()[account.id] ?? account.id;
-    void Platform.shellBridge.openExternal(portalMailboxURL(mailboxId));
-    return;
+function wayOut(account: Account) {
+  if (!Platform.isBrowser() && !KestovaMailboxes.isKestovaHosted(account)) {
+    // It may be the network of a hotel that answers. The account's own settings could only allow everything.
+    return { label: localized('Try now'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() };
   }
-  const existingAccountJSON = account.toJSON();
-  Platform.ipcBridge.send('command', 'application:add-account', { existingAccountJSON });
+  // The hosted service shows the certificate there, and can trust that one alone.
+  const mailboxId = KestovaMailboxes.links()[account.id] ?? account.id;
+  const address = portalMailboxURL(mailboxId);
+  return { label: localized('Manage'), fn: () => void Platform.shellBridge.openExternal(address) };
 }
