@@ -38,7 +38,7 @@ label.choice input { width: auto; margin: 0; margin-inline-end: .5rem }
 button { padding: .55rem 1.1rem; font: inherit; font-weight: 600; color: inherit; cursor: pointer;
   background: transparent; border: 1px solid var(--line); border-radius: 7px }
 button.main { color: var(--on-accent); background: var(--accent); border-color: var(--accent) }
-button.small { padding: .2rem .7rem; font-weight: 500 }
+button.small { padding: .2rem .7rem; font-weight: 500; white-space: nowrap }
 summary { margin-top: 1.25rem; cursor: pointer; color: var(--quiet) }
 ul { margin: 0; padding: 0; list-style: none }
 li { display: flex; align-items: center; justify-content: space-between; gap: 1rem; padding: .6rem 0;
