@@ -443,8 +443,13 @@ describe('the clipboard', () => {
     expect(await page.evaluate(() => tested.plainText())).toBe('a\nt\none\ntwo');
   });
 
-  const copy = (gesture: 'copy' | 'cut' = 'copy') =>
-    page.evaluate(type => {
+  async function copy(gesture: 'copy' | 'cut' = 'copy') {
+    // It takes over what is selected some times a second.
+    await page.waitForFunction(() => {
+      const { anchor, focus } = tested.shown.editor!.selection!;
+      return anchor.offset !== focus.offset || `${anchor.path}` !== `${focus.path}`;
+    });
+    return page.evaluate(type => {
       const clipboardData = new DataTransfer();
       const event = { clipboardData, bubbles: true, cancelable: true };
       document.activeElement!.dispatchEvent(new ClipboardEvent(type, event));
@@ -452,6 +457,7 @@ describe('the clipboard', () => {
         clipboardData.types.map(format => [format, clipboardData.getData(format)]),
       );
     }, gesture);
+  }
 
   it.each([SIGNATURE, '<div><table><tbody><tr><td>t</td></tr></tbody></table></div>'])(
     'cuts all of a text that ends with %s',
