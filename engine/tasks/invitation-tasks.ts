@@ -46,19 +46,29 @@ interface Letter extends TaskJSON {
   readonly subject: string;
 }
 
+interface Notes {
+  /** When the engine took the task in, in milliseconds since 1970. */
+  readonly since: number;
+}
+
+const noteTime = (): Notes => ({ since: Date.now() });
+/** A former version has noted nothing. */
+const knownTime = (notes: Partial<Notes> | null): Notes => ({ since: 0, ...notes });
+
 interface SendEventInviteTask extends Letter {
   readonly to: readonly string[];
 }
 
 /** Tells people of an event. Some calendar servers do that themselves, and nobody is told twice. */
-export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
+export const sendEventInviteTask: TaskWork<SendEventInviteTask, Notes> = {
   lane: 'calendar',
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
-  prepare: () => null,
+  prepare: noteTime,
+  completeNotes: knownTime,
   changeLocally: () => undefined,
 
-  async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
+  async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
     const event = storedEvent(engine, valueIn(firstEvent(task.ics), 'UID'));
     const shown = event && shownText(engine.store, event);
@@ -73,7 +83,7 @@ export const sendEventInviteTask: TaskWork<SendEventInviteTask, null> = {
     if (to.length === 0) return;
     const known = event?.serverText || shown;
     const ics = isCancellation || !known ? task.ics : asItStands(task.ics, known);
-    await send(engine, { ...task, ics }, to, isRepeat, callOff, giveWay);
+    await send(engine, { ...task, ics }, to, notes, callOff, giveWay);
   },
 };
 
@@ -86,14 +96,15 @@ interface EventRSVPTask extends Letter {
 }
 
 /** Answers an invitation: in the person's own calendar, and to the organizer. */
-export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
+export const eventRSVPTask: TaskWork<EventRSVPTask, Notes> = {
   lane: 'calendar',
   hasToFinish: true,
   shown: ({ ics: _, ...task }) => task,
-  prepare: () => null,
+  prepare: noteTime,
+  completeNotes: knownTime,
   changeLocally: () => undefined,
 
-  async changeServer(task, _notes, engine, isRepeat, callOff, giveWay) {
+  async changeServer(task, notes, engine, _isRepeat, callOff, giveWay) {
     if (!isStillNews(engine, task)) return;
     const uid = valueIn(firstEvent(task.ics), 'UID');
     const noted = noteAnswer(task, uid, engine, callOff).catch((error: unknown) => {
@@ -106,7 +117,7 @@ export const eventRSVPTask: TaskWork<EventRSVPTask, null> = {
       const event = storedEvent(engine, uid);
       const served = servedBy((event && shownText(engine.store, event)) ?? task.ics);
       if (!task.to || served.has(task.to.trim().toLowerCase())) return;
-      await send(engine, task, [task.to], isRepeat, callOff, giveWay);
+      await send(engine, task, [task.to], notes, callOff, giveWay);
     } finally {
       await noted;
     }
@@ -198,7 +209,7 @@ async function send(
   engine: Engine,
   task: Letter,
   recipients: readonly string[],
-  isRepeat: boolean,
+  { since }: Notes,
   callOff: AbortSignal,
   giveWay: () => void,
 ): Promise<void> {
@@ -206,7 +217,7 @@ async function send(
   if (engine.sentMail.isSent(draft.hMsgId)) return;
   const outgoing = { taskId: task.id, draft };
   // It may have left before the program's files were put back from a copy.
-  const permission = isRepeat ? new UnseenDraft(engine, { ...draft, date: 0 }, giveWay) : undefined;
+  const permission = new UnseenDraft(engine, { ...draft, date: since / 1000 }, giveWay);
   const dispatch = new Dispatch(engine, outgoing, callOff, giveWay, permission);
   const outcomes = await dispatch.toEnd().catch((error: unknown) => {
     if (error instanceof NotFromHere) return null;
