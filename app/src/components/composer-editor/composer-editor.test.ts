@@ -416,6 +416,13 @@ describe('the clipboard', () => {
     ],
     ['<ul><li>b</li><li></li></ul>', '', '<ul><li>b</li><li>x</li><li>y</li></ul>'],
     ['bc', '<ArrowLeft>', '<div>b</div><ul><li>x</li><li>y</li></ul><div>c</div>'],
+    // In place of what is selected
+    ['<div>b<img src="cid:p"/>c</div>', '<Shift+Home>', '<ul><li>x</li><li>y</li></ul>'],
+    [
+      '<ul><li>b<ul><li>c<img src="cid:p"/></li></ul></li></ul>',
+      '<Control+Home><ArrowRight><Shift+ArrowRight>',
+      '<ul><li>b</li><li>x</li><li>y</li><li>c<img alt="" src="cid:p"/><ul><li></li></ul></li></ul>',
+    ],
   ])('takes the items of a list into %j after %j', async (text, steps, written) => {
     await open(text);
     await type(steps);

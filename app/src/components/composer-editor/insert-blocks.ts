@@ -21,8 +21,9 @@ export function insertWholeBlocks(editor: LiveEditor): void {
   editor.insertFragment = fragment => {
     const blocks = withoutContainers(fragment as Descendant[]);
     if (blocks.length === 0 || !editor.selection) return;
+    // By itself, so that the editor clears away what has lost its text before anything is joined to it.
+    if (Range.isExpanded(editor.selection)) editor.deleteFragment();
     editor.withoutNormalizing(() => {
-      if (Range.isExpanded(editor.selection!)) editor.deleteFragment();
       leaveVoid(editor);
       insertBlocks(editor, blocks);
     });
