@@ -79,7 +79,9 @@ export async function asLeftElsewhere(
     places.at(folders.withRole('drafts')?.id ?? '', uid)?.messageId === id;
   // What was written here and is on no server yet is newer still.
   if (!newest || !draft || drafts.get(hMsgId)) return outgoing;
-  if (isKnown(draft, newest) && !isWrittenAnew) return outgoing;
+  // The engine reads on while a message waits: what it knows by now may be newer than the given words.
+  const isNewer = isWrittenAnew || scheduled.isWrittenSince(newest);
+  if (isKnown(draft, newest) && !isNewer) return outgoing;
   const read = async () => {
     await engine.findMoved();
     // Another program may keep a text of its own under the same Message-ID.

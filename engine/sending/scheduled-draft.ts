@@ -72,6 +72,12 @@ export class ScheduledDraft implements Permission {
     return this.leaving;
   }
 
+  /** Whether others have put the copy there since it was decided that the draft leaves. */
+  isWrittenSince({ uid }: Copy): boolean {
+    const { copies, wasWhole = false } = this.decided;
+    return wasWhole && !copies.some(copy => copy.uid === uid);
+  }
+
   /** Fails with `WrittenAnew` when there are newer words than those that are about to leave. */
   private async claimAgain(): Promise<void> {
     const newest = await this.claimNow();

@@ -318,6 +318,14 @@ describe('of two computers', () => {
     await expect.poll(subjects, WITHIN_UPLOAD).toEqual([]);
   }, 60_000);
 
+  const writeOnTelephone = ({ hMsgId }: MessageJSON) =>
+    bed.otherProgram(async telephone => {
+      const headers = [`Message-ID: <${hMsgId}>`, 'From: ann@example.org', 'To: ben@example.org'];
+      await telephone.append('Drafts', letter('Dinner', { headers, text: 'Shall we dine?' }));
+      await telephone.mailboxOpen('Drafts');
+      await telephone.messageDelete('1');
+    });
+
   it('one sends what a telephone has written while the server was being reached', async () => {
     const [engine] = await computers.start();
     const [draft] = await computers.schedule(engine);
@@ -327,21 +335,37 @@ describe('of two computers', () => {
     network.offline = true;
     const sending = engine.queue('SendDraftTask', { draft });
     await expect.poll(() => network.connectionCount, WITHIN_UPLOAD).toBeGreaterThan(0);
-    const headers = [
-      `Message-ID: <${draft!.hMsgId}>`,
-      'From: ann@example.org',
-      'To: ben@example.org',
-    ];
-    await bed.otherProgram(async telephone => {
-      await telephone.append('Drafts', letter('Dinner', { headers, text: 'Shall we dine?' }));
-      await telephone.mailboxOpen('Drafts');
-      await telephone.messageDelete('1');
-    });
+    await writeOnTelephone(draft!);
     network.offline = false;
     expect((await engine.endOf(sending, 60_000)).error).toBeUndefined();
     const [sent, ...others] = bed.server.received.map(({ message }) => `${message}`);
     expect([sent, others]).toEqual([expect.stringContaining('Shall we dine?'), []]);
     await expect.poll(() => bed.onServer('Drafts'), WITHIN_UPLOAD).toEqual([]);
+  }, 120_000);
+
+  it('one sends what a telephone has written before the program was started anew', async () => {
+    const [engine, other] = await computers.start();
+    const [draft] = await computers.schedule(engine);
+    const soon = Math.floor(Date.now() / 1000);
+    await computers.setMoment(engine, draft!, { expiration: soon });
+    // Then its own copy is there.
+    await computers.readMoment(other, soon);
+    const { network } = bed.server.smtp;
+    network.offline = true;
+    const sending = engine.queue('SendDraftTask', { draft });
+    await expect.poll(() => network.connectionCount, WITHIN_UPLOAD).toBeGreaterThan(0);
+    await writeOnTelephone(draft!);
+    const subjects = () => {
+      engine.send({ type: 'wake-workers' });
+      return bed.stored<MessageJSON>('Message').map(({ subject }) => subject);
+    };
+    await expect.poll(subjects, WITHIN_UPLOAD).toEqual(['Dinner']);
+    await engine.kill('SIGKILL');
+    network.offline = false;
+    const back = await bed.start();
+    expect((await back.endOf(sending, 60_000)).error).toBeUndefined();
+    const sent = bed.server.received.map(({ message }) => `${message}`);
+    expect(sent).toEqual([expect.stringContaining('Shall we dine?')]);
   }, 120_000);
 
   it('one takes over when the other vanishes before the message has left', async () => {
