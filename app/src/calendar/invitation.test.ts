@@ -49,6 +49,14 @@ it('knows what was answered to one date elsewhere', () => {
   expect(ics).not.toContain('RRULE');
 });
 
+it('speaks of one date alone when the calendar has it as called off', () => {
+  const date = ['RECURRENCE-ID:20260106T090000Z', 'SEQUENCE:2', 'STATUS:CANCELLED'];
+  const series = ['RRULE:FREQ=DAILY', 'END:VEVENT', 'BEGIN:VEVENT', 'UID:1'];
+  const copy = meeting(...series, 'DTSTART:20260106T090000Z', ...date);
+  const sent = textWith('CANCEL', date);
+  expect(newerOf(sent, copy)).toEqual(sent);
+});
+
 it('believes a guest about the own answer, which the calendar may never hear of', () => {
   const answer = textWith('REPLY', ['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org']);
   expect(newerOf(answer, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(answer);

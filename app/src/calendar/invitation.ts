@@ -36,7 +36,9 @@ export function newerOf(invitation: Invitation, stored: Invitation): Invitation 
   const [sent, known] = [invitation.event.component, stored.event.component];
   if (!isOfSameOrganizer(sent, known)) return invitation;
   if (hasNewsFor(stored.ics, invitation.ics)) return { ...invitation, isUpdate: true };
-  const date = isException(sent) ? singleDate(stored.ics, invitation.date.scheduledStart) : null;
-  const copy = date === null ? stored : (readInvitation(date) ?? invitation);
+  if (!isException(sent)) return { ...stored, method: invitation.method };
+  // Null once the date is called off. What the calendar says of the series would speak of all dates.
+  const date = singleDate(stored.ics, invitation.date.scheduledStart);
+  const copy = date === null ? invitation : (readInvitation(date) ?? invitation);
   return { ...copy, method: invitation.method };
 }
