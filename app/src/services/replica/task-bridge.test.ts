@@ -386,6 +386,12 @@ it('shows a contact that was added without a connection as the engine will, and 
     expect(JSON.parse(await noted())).toMatchObject({ id: deletion.id, contacts: [{ id, info }] }),
   );
   await seconds(20);
+  // The service is there for the new contact alone, and away again.
+  answers = [200, ...Array(4).fill(0)];
+  const { repeatSaves } = await import('./repeated-saves');
+  await repeatSaves(replicaIn(database), accountId);
+  await seconds(12);
+  expect(JSON.parse(await noted())).toMatchObject({ id: deletion.id, contacts: [{ id, info }] });
 });
 
 it('deletes a draft once the service is there again, but not one that has come back', async () => {

@@ -202,7 +202,8 @@ async function withCards(webDb: BrowserDatabase, contacts: unknown): Promise<Mod
     "SELECT id, data ->> 'info' AS info FROM Contact WHERE id IN (SELECT value FROM json_each(?))";
   const rows = await webDb.all(sql, [JSON.stringify(known.map(({ id }) => id))]);
   const cards = new Map(rows.map(({ id, info }) => [id, JSON.parse(String(info)) as unknown]));
-  return known.map(contact => ({ ...contact, info: cards.get(contact['id']) }));
+  // At the next failure they are gone from here, and only the task still has them.
+  return known.map(contact => ({ ...contact, info: contact['info'] ?? cards.get(contact['id']) }));
 }
 
 /** With the id that the sync engine will give it, whose row then takes the place of this one. */
