@@ -45,6 +45,17 @@ export class Deliveries {
     );
   }
 
+  /** Whether somebody has got a message of a task whose id begins like this, or may have. */
+  static mayHaveReachedAnybodyBy(state: StateFile, beginning: string): boolean {
+    const row = state.get(
+      `SELECT 1 FROM Delivery
+        WHERE instr(taskId, ?) = 1 AND (outcome != 'refused' OR answer = ?)`,
+      beginning,
+      NOBODY_KNOWS,
+    );
+    return row !== undefined;
+  }
+
   all(): Delivery[] {
     return this.state.all<Delivery>(
       'SELECT address, outcome, answer, date FROM Delivery WHERE taskId = ?',

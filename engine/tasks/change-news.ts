@@ -1,5 +1,6 @@
 import type { Engine } from '../engine';
 import type { TaskJSON } from '../model-json';
+import { Deliveries } from '../sending/deliveries';
 import { StoredTasks } from './stored-tasks';
 
 /**
@@ -9,10 +10,17 @@ import { StoredTasks } from './stored-tasks';
  * @param letter named after the change: "…-letter", "…-letter1", "…-answer"
  */
 export function isStillNews(engine: Engine, { id, undoneTaskId }: TaskJSON): boolean {
-  if (!undoneTaskId) return !isTakenBack(engine, id.replace(/-(letter\d*|answer)$/, ''));
+  const { sentMail, state } = engine;
+  // A line that breaks may leave it open who has heard. They had better hear twice than come at the wrong hour.
+  const mayBeKnown = (letters: string) => Deliveries.mayHaveReachedAnybodyBy(state, letters);
+  if (!undoneTaskId) {
+    return mayBeKnown(id) || !isTakenBack(engine, id.replace(/-(letter\d*|answer)$/, ''));
+  }
   const letters = `${undoneTaskId as string}-`;
   return (
-    engine.sentMail.hasReachedAnybodyBy(letters) || new StoredTasks(engine.state).areToCome(letters)
+    sentMail.hasReachedAnybodyBy(letters) ||
+    mayBeKnown(letters) ||
+    new StoredTasks(state).areToCome(letters)
   );
 }
 
