@@ -91,7 +91,7 @@ export function notesOfUndo(
 /** Whether a message lies where none of the tasks from here has brought it. */
 function filedSince(
   notesOfTasks: readonly unknown[],
-  { folders }: Engine,
+  { folders, places }: Engine,
 ): (message: MessageJSON) => boolean {
   const brought = new Set<string>();
   const keyOfFolder = (id: string, folderId: string) =>
@@ -101,7 +101,11 @@ function filedSince(
   for (const { id = '', wish } of notes) {
     if (wish?.folderId) brought.add(keyOfFolder(id, wish.folderId));
   }
-  return ({ id, folder }) => !brought.has(keyOfFolder(id, folder.id));
+  return ({ id, folder }) => {
+    // Where folders are labels, it may show one that it has had all the while, and that was only read since.
+    const lyingIn = [folder.id, ...places.of(id).map(({ folderId }) => folderId)];
+    return !lyingIn.some(folderId => brought.has(keyOfFolder(id, folderId)));
+  };
 }
 
 function haveSame(a: readonly string[] = [], b: readonly string[] = []): boolean {
