@@ -111,10 +111,7 @@ export class SentMail {
 
   /** Whether somebody has got a message of a task whose id begins like this. */
   hasReachedAnybodyBy(beginning: string): boolean {
-    const row = this.state.get(
-      'SELECT 1 FROM SentMail WHERE instr(taskId, ?) = 1',
-      beginning,
-    );
+    const row = this.state.get('SELECT 1 FROM SentMail WHERE instr(taskId, ?) = 1', beginning);
     return row !== undefined;
   }
 
