@@ -87,6 +87,18 @@ describe('a new event', () => {
     expect(line(moved, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0200', 'TZOFFSETTO:+0100']);
   });
 
+  it('moves also where Outlook has named its zone', () => {
+    const zone = ICSEventHelpers.createVTIMEZONEString('Asia/Kolkata', new Date('2024-01-06'));
+    const old = text('DTSTART;TZID=India Standard Time:20240106T100000', 'DURATION:PT1H')
+      .replace('BEGIN:VEVENT', `${zone}\r\nBEGIN:VEVENT`)
+      .replace('Asia/Kolkata', 'India Standard Time');
+    const april = { start: at('2024-04-07T13:30Z'), end: at('2024-04-07T14:30Z') };
+    const moved = ICSEventHelpers.updateEventTimes(old, april);
+    expect(line(moved, 'DTSTART;')).toEqual(['DTSTART;TZID=India Standard Time:20240407T190000']);
+    expect(line(moved, 'TZID')).toEqual(['TZID:India Standard Time']);
+    expect(line(moved, 'TZOFFSETTO')).toEqual(['TZOFFSETTO:+0530']);
+  });
+
   it('of whole days has the dates of this computer', () => {
     const days = { start: new Date('2024-06-30T22:00Z'), end: new Date('2024-07-01T22:00Z') };
     const ics = ICSEventHelpers.createICSString({ summary: 'Fair', ...days, isAllDay: true });

@@ -8,8 +8,14 @@ class NamedZone extends ICAL.Timezone {
   private readonly daily = new Map<number, number | null>();
   private readonly format: Intl.DateTimeFormat;
 
-  /** @param tzid as the calendar's text calls it */
-  constructor(name: string, tzid: string) {
+  /**
+   * @param name as the runtime calls it
+   * @param tzid as the calendar's text calls it
+   */
+  constructor(
+    readonly name: string,
+    tzid: string,
+  ) {
     super({ tzid });
     this.format = new Intl.DateTimeFormat('en-US', {
       timeZone: name,
@@ -70,6 +76,12 @@ export function timeZoneNamed(tzid: string): ICAL.Timezone | null {
     zones.set(tzid, zone);
   }
   return zone;
+}
+
+/** Outlook calls zones as Windows does, which the runtime does not know. */
+export function nameForRuntime(tzid: string): string {
+  const zone = timeZoneNamed(tzid);
+  return zone instanceof NamedZone ? zone.name : tzid;
 }
 
 function makeZone(tzid: string): NamedZone | null {

@@ -1,6 +1,6 @@
 import ICAL from 'ical.js';
 import { asDate, type ClockTime, clockTime, DAY } from './clock';
-import { clockAt, timeZoneNamed } from './time-zones';
+import { clockAt, nameForRuntime, timeZoneNamed } from './time-zones';
 
 /** Zones as calendar files describe them, for programs that don't know them by name. */
 
@@ -175,7 +175,8 @@ function offsetText(seconds: number): string {
 }
 
 function abbreviation(tzid: string, instant: number): string {
-  const format = new Intl.DateTimeFormat('en-US', { timeZone: tzid, timeZoneName: 'short' });
+  const timeZone = nameForRuntime(tzid);
+  const format = new Intl.DateTimeFormat('en-US', { timeZone, timeZoneName: 'short' });
   const parts = format.formatToParts(asDate(instant));
   return parts.find(({ type }) => type === 'timeZoneName')?.value ?? tzid;
 }
