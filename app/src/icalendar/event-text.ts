@@ -178,6 +178,12 @@ export function renewZone(root: ICAL.Component, tzid: string): void {
   describeZone(root, tzid, earliest);
 }
 
+export function renewZones(root: ICAL.Component): void {
+  for (const zone of root.getAllSubcomponents('vtimezone')) {
+    renewZone(root, String(zone.getFirstPropertyValue('tzid')));
+  }
+}
+
 /** This one and those that nothing names any more. Single dates of a series may go by other clocks. */
 function removeZones(root: ICAL.Component, tzid: string): void {
   const named = eventsOf(root).flatMap(event =>

@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { addExclusionDate, createRecurrenceException, moveSeries } from './series-text';
 import { updateAttendees, updateEventProperty, updateEventTimes } from './event-text';
 import { guestNews, newerThan } from './guest-news';
+import { createVTIMEZONEString } from './zone-text';
 
 const at = (text: string) => Date.parse(`${text}:00Z`) / 1000;
 const meeting = (...lines: string[]) =>
@@ -70,4 +71,15 @@ it.each<[string, string, (ics: string) => string, string[]]>([
     news.map(({ ics }) => numberOf(ics)),
   );
   expect(next!.every((number, index) => number > last![index]!)).toBe(true);
+});
+
+it('tells the hour in both seasons, also where an earlier version has written but one', () => {
+  const zone = createVTIMEZONEString('Europe/Berlin', new Date('2030-01-07'));
+  const before = meeting('RRULE:FREQ=WEEKLY')
+    .replaceAll(/DT(START|END):(\w+)Z/g, 'DT$1;TZID=Europe/Berlin:$2')
+    .replace('BEGIN:VEVENT', `${zone}\r\nBEGIN:VEVENT`);
+  const [news] = guestNews(before, newerThan(updateAttendees(before, [cleo]), before));
+  expect(news!.ics.match(/TZOFFSETTO.*/g)?.map(line => line.trim())).toEqual([
+    ...['TZOFFSETTO:+0200', 'TZOFFSETTO:+0100'],
+  ]);
 });

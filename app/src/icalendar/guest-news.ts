@@ -11,6 +11,7 @@ import {
   timesOf,
 } from './event-dates';
 import { addressOfPerson } from './event-organizer';
+import { renewZones } from './event-text';
 import { createRecurrenceException } from './series-text';
 
 /** What guests have to hear when the organizer changes a meeting. */
@@ -83,13 +84,17 @@ const isStillToCome = ({ start }: DateText) => start * 1000 > Date.now();
 const isChanged = (was: DateText | null, is: DateText | null) =>
   (was && factsOf(was)) !== (is && factsOf(is));
 
-/** Programs of guests pass over a text whose number is not higher than that of the last one. */
+/**
+ * Programs of guests pass over a text whose number is not higher than that of the last one. Some know its time zones
+ * from it alone.
+ */
 export function newerThan(ics: string, former: string): string {
   const latest = Math.max(0, ...eventsOf(parseCalendar(former)).map(sequenceOf));
   const root = parseCalendar(ics);
   for (const event of eventsOf(root)) {
     event.updatePropertyWithValue('sequence', Math.max(latest + 1, sequenceOf(event)));
   }
+  renewZones(root);
   return root.toString();
 }
 

@@ -4,6 +4,7 @@ import { hub } from '../../global/hub';
 import { sequenceOf } from '../../icalendar/edited-text';
 import { eventsOf, isCalledOff } from '../../icalendar/event-dates';
 import { addressOfPerson, organizerOf } from '../../icalendar/event-organizer';
+import { renewZones } from '../../icalendar/event-text';
 import type { GuestNews } from '../../icalendar/guest-news';
 import { localized } from '../../intl';
 import type { MembersOf } from '../attributes/attribute';
@@ -114,6 +115,7 @@ export function asNewerThanCancelled(ics: string): string {
   for (const date of eventsOf(root)) {
     date.updatePropertyWithValue('sequence', sequenceOf(date) + 2);
   }
+  renewZones(root);
   return root.toString();
 }
 
