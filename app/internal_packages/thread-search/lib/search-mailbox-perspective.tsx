@@ -21,22 +21,26 @@ export class SearchMailboxPerspective extends MailboxPerspective {
   readonly sourcePerspective: MailboxPerspective;
   readonly searchQuery: string;
 
-  constructor(source: MailboxPerspective, searchQuery: string) {
+  /** Whether it shows a part of that mailbox, and not what the words find. */
+  readonly isFilter: boolean;
+
+  constructor(source: MailboxPerspective, searchQuery: string, { isFilter = false } = {}) {
     // Somebody may search before the folders of the first accounts are known.
     super(source.accountIds.length > 0 ? source.accountIds : AccountStore.accountIds());
     if (typeof searchQuery !== 'string') {
       throw new Error('SearchMailboxPerspective: Expected a `string` search query');
     }
     this.searchQuery = searchQuery;
+    this.isFilter = isFilter;
     this.sourcePerspective =
       source instanceof SearchMailboxPerspective ? source.sourcePerspective : source;
     this.name = localized('Searching %@', this.sourcePerspective.name ?? '').trim();
   }
 
   override isEqual(other: MailboxPerspective | null | undefined): boolean {
-    return (
-      super.isEqual(other) && (other as SearchMailboxPerspective).searchQuery === this.searchQuery
-    );
+    if (!super.isEqual(other)) return false;
+    const { searchQuery, isFilter } = other as SearchMailboxPerspective;
+    return searchQuery === this.searchQuery && isFilter === this.isFilter;
   }
 
   /** Whoever asks for mail in the trash or in spam gets it. Otherwise it is left out. */
@@ -48,6 +52,8 @@ export class SearchMailboxPerspective extends MailboxPerspective {
     return new SearchQuerySubscription(this.searchQuery.trim(), {
       accountIds: this.accountIds,
       includesTrashAndSpam: this.isSearchingTrash(),
+      // By its name alone, a search also finds what lies in the folders below.
+      within: this.isFilter ? this.sourcePerspective.categories() : [],
     });
   }
 

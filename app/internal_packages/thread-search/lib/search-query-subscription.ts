@@ -8,6 +8,7 @@ import {
   Thread,
   configuredThreadSortOrder,
   findsManyThreads,
+  type Category,
   type QueryResultSet,
   type SearchQueryAST,
 } from 'quenby-exports';
@@ -27,6 +28,8 @@ interface SearchResultProvider {
 export interface SearchOptions {
   readonly accountIds: readonly string[];
   readonly includesTrashAndSpam: boolean;
+  /** Only what lies in one of these folders or labels, when there are any. */
+  readonly within?: readonly Category[];
 }
 
 type Timer = ReturnType<typeof setTimeout> | undefined;
@@ -158,10 +161,13 @@ export class SearchQuerySubscription extends MutableQuerySubscription<
   }
 
   private searchedMail(): ThreadQuery {
-    const { accountIds, includesTrashAndSpam } = this.options;
+    const { accountIds, includesTrashAndSpam, within = [] } = this.options;
     const query = DatabaseStore.findAll<Thread>(Thread);
     if (accountIds.length === 1) query.where({ accountId: accountIds[0] });
     if (!includesTrashAndSpam) query.where({ inAllMail: true });
+    if (within.length > 0) {
+      query.where(Thread.attributes.categories.containsAny(within.map(({ id }) => id))).distinct();
+    }
     return query;
   }
 

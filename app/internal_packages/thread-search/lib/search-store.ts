@@ -46,7 +46,7 @@ class SearchStoreClass extends QuenbyStore {
     const query = isFilter && wanted ? filterOf(mailbox) + wanted : wanted;
     this.change(query);
     if (this.queryPopulated()) {
-      const search = new SearchMailboxPerspective(current, query.trim());
+      const search = new SearchMailboxPerspective(current, query.trim(), { isFilter });
       // Nobody searches again for what is shown already, so nobody would tell of the end.
       this.searching ||= !search.isEqual(current);
       // There may be none yet to come back to: the folders of a new account take a moment.

@@ -183,6 +183,29 @@ it('filters the mailbox that is in view, and no other', () => {
   hub.Actions.focusMailboxPerspective(inbox);
 });
 
+it('filters a folder without those below it', async () => {
+  const [lists, below] = ['Lists', 'Lists/Plans'].map(
+    path => new hub.Folder({ id: path, accountId: 'ann', path }),
+  );
+  const threads = [lists!, below!].map(
+    folder =>
+      new hub.Thread({
+        ...{ id: folder.path, accountId: 'ann', starred: true, inAllMail: true },
+        ...{ folders: [folder], lastMessageReceivedTimestamp: new Date() },
+      }),
+  );
+  mail.persist(...threads);
+  const database = new Database(page.databasePath);
+  const index = database.prepare('INSERT INTO ThreadSearch VALUES (?, ?, ?, ?, ?, ?)');
+  for (const { id } of threads) index.run(id, '', '', '', id, '');
+  database.close();
+  hub.Actions.focusMailboxPerspective(hub.MailboxPerspective.forCategory(lists));
+  hub.Actions.searchQuerySubmitted('is:starred', { isFilter: true });
+  const seen = results();
+  await eventually(() => expect(seen).toEqual([['Lists']]));
+  mail.unpersist(...threads);
+});
+
 it.each([
   ['paris', ['new', 'mid', 'old']],
   ['flight to paris', ['new', 'mid', 'old']], // "to" is a word of the query language
