@@ -76,14 +76,19 @@ it.each([
   const { container, draw } = render(list());
   draw(list());
   const viewport = container.querySelector('.scroll-region-content')!;
-  const press = () => {
-    act(() => void (commands['core:next-item'] as () => void)());
+  const press = (command = 'core:next-item') => {
+    act(() => void (commands[command] as () => void)());
     draw(list());
   };
-  act(() => {
-    viewport.scrollTop = rows * HEIGHT;
-    viewport.dispatchEvent(new Event('scroll'));
-  });
+  const scrollAway = () =>
+    act(() => {
+      viewport.scrollTop = rows * HEIGHT;
+      viewport.dispatchEvent(new Event('scroll'));
+    });
+  scrollAway();
+  press('core:select-item');
+  expect(viewport.scrollTop).toBeLessThanOrEqual(3 * HEIGHT);
+  scrollAway();
   press();
   expect(viewport.scrollTop).toBeLessThanOrEqual(4 * HEIGHT);
   act(() => void viewport.dispatchEvent(new Event('scroll')));

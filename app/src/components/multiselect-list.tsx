@@ -252,7 +252,11 @@ export class MultiselectList<M extends Model = any> extends Component<Multiselec
 
   private readonly ownCommands: CommandHandlers = {
     'core:focus-item': () => this.handler().onEnter(),
-    'core:select-item': () => this.handler().onSelectKeyboardItem(),
+    'core:select-item': () => {
+      this.handler().onSelectKeyboardItem();
+      // The next key would act on it, though the person may have scrolled away.
+      if (this.activeIndex !== -1) this.list.current?.scrollToIndex(this.activeIndex);
+    },
     'core:next-item': () => this.move(1),
     'core:previous-item': () => this.move(-1),
     'core:select-down': () => this.move(1, { select: true }),
