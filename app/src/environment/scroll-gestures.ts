@@ -4,9 +4,18 @@ const PAUSE_MS = 100;
 /** What a mouse wheel turns by in one step. */
 const NOTCH = 120;
 
-/** A wheel that tilts sends whole notches to the side, each far enough to archive a conversation. */
-const isTilt = (event: WheelEvent & { readonly wheelDeltaX?: number }) =>
-  event.deltaX !== 0 && event.deltaY === 0 && (event.wheelDeltaX ?? 0) % NOTCH === 0;
+/** Browsers tell more than the standard asks for. */
+interface TurnedWheel extends WheelEvent {
+  readonly wheelDeltaX?: number;
+  readonly wheelDeltaY?: number;
+}
+
+/**
+ * Whether a mouse has sent it. Its wheel may tilt, also while it turns: each notch to the side would be far
+ * enough to archive a conversation.
+ */
+const isOfMouse = ({ wheelDeltaX = 0, wheelDeltaY = 0 }: TurnedWheel) =>
+  wheelDeltaX % NOTCH === 0 && wheelDeltaY % NOTCH === 0;
 
 /** Tells the page when the person begins and ends to scroll. */
 export function announceScrollGestures(): void {
@@ -14,7 +23,7 @@ export function announceScrollGestures(): void {
   window.addEventListener(
     'wheel',
     event => {
-      if (isTilt(event)) return;
+      if (isOfMouse(event)) return;
       if (ending === undefined) window.dispatchEvent(new Event('gesture-scroll-begin'));
       clearTimeout(ending);
       ending = setTimeout(() => {
