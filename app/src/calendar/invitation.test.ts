@@ -61,3 +61,9 @@ it('believes a guest about the own answer, which the calendar may never hear of'
   const answer = textWith('REPLY', ['ATTENDEE;PARTSTAT=ACCEPTED:mailto:ben@example.org']);
   expect(newerOf(answer, meeting('ATTENDEE:mailto:ben@example.org'))).toBe(answer);
 });
+
+it('shows no more accents upon a letter than a window can draw, also where lines are folded', () => {
+  const accents = Array<string>(1000).fill('\u0301'.repeat(30)).join('\r\n ');
+  const { event } = meeting(`SUMMARY:Cafe${accents} at noon`);
+  expect(event.summary).toBe(`Cafe${'\u0301'.repeat(20)} at noon`);
+});

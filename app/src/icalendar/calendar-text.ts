@@ -1,10 +1,13 @@
 import ICAL from 'ical.js';
+import { withoutStackedMarks } from '../utils/stacked-marks';
 import { calmZones } from './calm-zones';
 import { timeZoneNamed } from './time-zones';
 
 const DATE_PROPERTIES = ['dtstart', 'dtend', 'exdate', 'rdate'];
 /** How the parser reads a bare date that does not say it is one. */
 const WITHOUT_TIME = /T::$/;
+/** Where a long line goes on in the next one. */
+const FOLD = /\r?\n[ \t]/g;
 
 /** A component in the parser's JSON form (RFC 7265). */
 type JCalComponent = [name: string, properties: JCalProperty[], components: JCalComponent[]];
@@ -17,7 +20,8 @@ type JCalProperty = [
 
 /** Reads an iCalendar text, its time zones by their names. Fails when the text is none. */
 export function parseCalendar(ics: string): ICAL.Component {
-  const json = ICAL.parse(ics) as JCalComponent;
+  // Strangers write the titles of invitations, and a window would stop at some ten thousand accents.
+  const json = ICAL.parse(withoutStackedMarks(ics.replace(FOLD, ''))) as JCalComponent;
   repairDates(json);
   const root = new ICAL.Component(json);
   const zonesOfFile = root.getTimeZoneByID.bind(root);
