@@ -94,8 +94,8 @@ function withoutSecrets(account: NonNullable<AddAccountRequest['existingAccountJ
 }
 
 /** Whoever chose it without knowing would think that all accounts are lost. */
-async function wantsOtherSettings({ messageBox }: HostDialogs): Promise<boolean> {
-  const { response } = await messageBox({
+async function wantsOtherSettings(dialogs: HostDialogs): Promise<boolean> {
+  const { response } = await dialogs.messageBox({
     type: 'question',
     message: localized('Start Quenby with debug settings?'),
     detail: localized(

@@ -172,6 +172,11 @@ it('does what is chosen in the menu that a page has drawn', async () => {
   await shows(await client.window('onboarding'), true);
 });
 
+it('asks before it starts anew with settings that have no account', async () => {
+  await send(main, 'command', 'application:toggle-dev');
+  await press(await client.dialog('Start Quenby with debug settings?'), 'Cancel');
+});
+
 it('moves the rules of style sheets into a message, at once or beside other work', async () => {
   const html = '<style>p{color:red}</style><p>x</p>';
   const inlined = '<p style="color: red;">x</p>';
