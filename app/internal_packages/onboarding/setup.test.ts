@@ -110,7 +110,10 @@ async function enterServer(
   await field(page, group, 'Server:').fill(host);
   await field(page, group, 'Port:').selectOption('Custom');
   await page.keyboard.type(String(port));
-  await field(page, group, 'Security:').selectOption('None');
+  await page.keyboard.press('Tab');
+  const security = field(page, group, 'Security:');
+  await expect.poll(() => security.evaluate(one => one === document.activeElement)).toBe(true);
+  await security.selectOption('None');
 }
 
 /** The command lines of everything that runs while something happens. */

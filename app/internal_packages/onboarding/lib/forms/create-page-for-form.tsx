@@ -53,8 +53,9 @@ class FormPage extends Component<PageProps & { readonly Form: SetupForm }, FormP
     this.focusField();
   }
 
-  override componentDidUpdate() {
-    this.focusField();
+  override componentDidUpdate(_props: unknown, { submitting }: FormPageState) {
+    // Not after any change: one that is made on leaving a field comes before the next one has the focus.
+    if (submitting && !this.state.submitting) this.focusField();
   }
 
   override componentWillUnmount() {
