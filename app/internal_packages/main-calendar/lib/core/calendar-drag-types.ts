@@ -46,6 +46,8 @@ export interface DragState {
   readonly originalEnd: number;
   /** From the end that moves to the pointer, in seconds, so that the event does not jump. */
   readonly clickOffset: number;
+  /** Of the place that was pressed. */
+  readonly initialMouseTime: number;
   /** In window coordinates. */
   readonly initialMouseX: number;
   readonly initialMouseY: number;

@@ -92,10 +92,12 @@ describe('by days, an event', () => {
   });
 
   it.each([
-    ['05 00:00', twoDays],
-    ['06 00:00', '05 00:00 - 06 23:59:59'],
-  ])('pressed on its second day and moved to %s is %s', (to, expected) => {
-    const state = drag(eventOf(twoDays, true), 'move', ['05 00:00', to], 'month-cell');
+    ['05', 'move', '05 00:00', twoDays],
+    ['05', 'move', '06 00:00', '05 00:00 - 06 23:59:59'],
+    ['05', 'resize-start', '05 00:00', twoDays],
+    ['04', 'resize-end', '04 00:00', twoDays],
+  ] as const)('pressed on the %s: %s to %s makes it %s', (day, mode, to, expected) => {
+    const state = drag(eventOf(twoDays, true), mode, [`${day} 00:00`, to], 'month-cell');
     expect(written(state.previewStart, state.previewEnd)).toBe(expected);
   });
 

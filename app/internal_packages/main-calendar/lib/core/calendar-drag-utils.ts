@@ -62,6 +62,7 @@ export function createDragState(
     originalStart: start,
     originalEnd: end,
     clickOffset: mouseTime - held,
+    initialMouseTime: mouseTime,
     initialMouseX: mouseX,
     initialMouseY: mouseY,
     previewStart: start,
@@ -111,7 +112,10 @@ function draggedByTime(
 
 /** A day more is the same time on the next date, whatever hours the days between have. */
 function draggedByDay(state: DragState, mouseTime: number): Span {
-  const { mode, event, originalStart, originalEnd, clickOffset } = state;
+  const { mode, event, originalStart, originalEnd, initialMouseTime } = state;
+  // In the month an event has a box on each of its days: a twitch on one of them must change nothing.
+  const moved = daysApart(dateOf(initialMouseTime), dateOf(mouseTime));
+  if (moved === 0) return { start: originalStart, end: originalEnd };
   const [first, end] = [dateOf(originalStart), dateOf(originalEnd)];
   // The midnight at which an event ends belongs to no day of it.
   const last = dateOf(Math.max(originalStart, originalEnd - 1));
@@ -120,10 +124,7 @@ function draggedByDay(state: DragState, mouseTime: number): Span {
   const spare = sameTimeOn(first, length) < end ? length : Math.max(0, length - 1);
   const toPointer = daysApart(first, dateOf(mouseTime));
   let [startDays, endDays] = [0, 0];
-  if (mode === 'move') {
-    // From the day that was pressed: a twitch on the last one must not move a whole week.
-    startDays = endDays = daysApart(dateOf(originalStart + clickOffset), dateOf(mouseTime));
-  }
+  if (mode === 'move') startDays = endDays = moved;
   if (mode === 'resize-start') startDays = Math.min(toPointer, spare);
   if (mode === 'resize-end') endDays = Math.max(toPointer - length, -spare);
   if (startDays === 0 && endDays === 0) return { start: originalStart, end: originalEnd };

@@ -2,6 +2,7 @@ import type { EventOccurrence } from 'quenby-exports';
 import { memo } from 'react';
 import { isDragPreview } from './calendar-drag-types';
 import { formatDragPreviewTime } from './calendar-drag-utils';
+import { timeUnderPointer } from './calendar-event-container';
 import { RecurringIcon } from './calendar-icons';
 import { colorsOf } from './event-colors';
 import { useEventBox, type EventBoxGestures } from './use-event-box';
@@ -19,8 +20,11 @@ export const MonthViewEvent = memo(function MonthViewEvent(props: MonthViewEvent
 function Chip({ selected, isDragging, ...gestures }: MonthViewEventProps) {
   const { event } = gestures;
   const { isCancelled, isPending, isRecurring, isException, title } = event;
-  // All of a day stands for its beginning.
-  const box = useEventBox(gestures, 'horizontal', () => event.start);
+  const box = useEventBox(
+    gestures,
+    'horizontal',
+    mouseEvent => timeUnderPointer(mouseEvent) ?? event.start,
+  );
   const classes = [
     'month-view-event',
     selected && 'selected',
