@@ -44,11 +44,11 @@ const timeOf = ({ metadata }: { readonly metadata: readonly MetadataJSON[] }) =>
   metadata.find(({ pluginId }) => pluginId === PACKAGE)?.value?.['expiration'];
 
 async function putOff(desktop: TestEngine, subject: string, expiration: number | null) {
-  const { id: modelId } = await desktop.waitForObject<ThreadJSON>('Thread', isAbout(subject));
-  const folder = await desktop.waitForObject<FolderJSON>(
-    'Folder',
-    ({ role }) => role === 'snoozed',
-  );
+  const { timeout } = patience;
+  const isThere = isAbout(subject);
+  const { id: modelId } = await desktop.waitForObject<ThreadJSON>('Thread', isThere, timeout);
+  const isWanted = ({ role }: FolderJSON) => role === 'snoozed';
+  const folder = await desktop.waitForObject<FolderJSON>('Folder', isWanted, timeout);
   await desktop.perform('ChangeFolderTask', { threadIds: [modelId], folder });
   const about = { modelId, modelClassName: 'thread', pluginId: PACKAGE };
   await desktop.perform('SyncbackMetadataTask', { ...about, value: { expiration } });
