@@ -131,8 +131,13 @@ describe('changes of events and to-dos', () => {
     engine.send({ type: 'sync-calendar' });
     await expect.poll(() => seen.has('PUT'), SOON).toBe(true);
     pages.clear();
-    engine.send({ type: 'sync-calendar' });
-    await expect.poll(onServer, SOON).toContain('Late lunch');
+    // Asked while the engine is still at the former try, it would go on waiting after that.
+    const afterNextTry = () => {
+      engine.send({ type: 'sync-calendar' });
+      return onServer();
+    };
+    const again = { ...SOON, interval: 500 };
+    await expect.poll(afterNextTry, again).toContain('Late lunch');
 
     pages.add('DELETE');
     seen.clear();
@@ -143,8 +148,7 @@ describe('changes of events and to-dos', () => {
     engine.queue('SyncbackEventTask', { event: { ics: known.ics }, calendarId: cid });
     await expect.poll(() => stored()?.ics, SOON).toContain('Lunch');
     pages.clear();
-    engine.send({ type: 'sync-calendar' });
-    await expect.poll(onServer, SOON).toContain('SUMMARY:Lunch');
+    await expect.poll(afterNextTry, again).toContain('SUMMARY:Lunch');
     const all = (await server.request('GET', office)).text;
     expect(all.match(/BEGIN:VEVENT/g)).toHaveLength(1);
     await engine.perform('DestroyModelTask', { modelId: known.id, modelName: 'Event' });

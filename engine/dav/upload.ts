@@ -81,6 +81,9 @@ function keepHere(engine: Engine, { id, text }: ObjectChange): void {
 }
 
 class Upload {
+  /** What somebody else has said in the server's place, at the last try. */
+  private standIn: DavAnswer | undefined;
+
   constructor(
     private readonly engine: Engine,
     private readonly connection: DavConnection,
@@ -92,9 +95,11 @@ class Upload {
       // Gone with its calendar.
       const object = davObject(this.engine.store, this.change.id);
       if (!object) return;
+      this.standIn = undefined;
       if (tries === 0 && isWithoutTag(object)) await this.readBack(object);
       else if (await (this.change.text === null ? this.remove(object) : this.write(object))) return;
     }
+    if (this.standIn) throw new DavFailure('Changing it', this.standIn);
     throw new KeyedError('refused', 'Somebody else keeps changing it');
   }
 
@@ -110,7 +115,10 @@ class Upload {
     const answer = await this.put(object, sent);
     if (answer.status >= 200 && answer.status < 300) {
       const now = await this.readBack(object);
-      if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) return false;
+      if (mayBeOfAnother(answer) && now !== sent && (now === null || now === there)) {
+        this.standIn = answer;
+        return false;
+      }
       // After an answer that was lost, the server has this very change, in its own writing.
       const isOnlyOurs =
         !isChanged || (object.tableName === 'Event' && isSameMeeting(wanted, there));
@@ -155,8 +163,9 @@ class Upload {
       return true;
     }
     const now = await this.readBack(object);
-    if (now === null || answer.status < 300) return now === null;
-    if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
+    if (now === null) return true;
+    if (answer.status < 300) this.standIn = answer;
+    else if (answer.status !== 412) throw new KeyedError('refused', wordsOf(answer));
     return false;
   }
 
