@@ -5,9 +5,9 @@ import {
   OnlineStatusStore,
   Platform,
   localized,
-  portalMailboxURL,
   type Account,
 } from 'quenby-exports';
+import { openMailboxPage } from '../open-mailbox-page';
 
 /**
  * A mail server has got another certificate, or its own has expired. Trying again would not help, so this stands
@@ -41,7 +41,5 @@ function wayOut(account: Account) {
     return { label: localized('Try now'), fn: () => AppEnv.drovanBridge.sendSyncMailNow() };
   }
   // The hosted service shows the certificate there, and can trust that one alone.
-  const mailboxId = KestovaMailboxes.links()[account.id] ?? account.id;
-  const address = portalMailboxURL(mailboxId);
-  return { label: localized('Manage'), fn: () => void Platform.shellBridge.openExternal(address) };
+  return { label: localized('Manage'), fn: () => openMailboxPage(account) };
 }

@@ -1,12 +1,6 @@
 import { Notification, useStores } from 'quenby-component-kit';
-import {
-  AccountStore,
-  KestovaMailboxes,
-  OnlineStatusStore,
-  Platform,
-  localized,
-  portalMailboxURL,
-} from 'quenby-exports';
+import { AccountStore, OnlineStatusStore, localized } from 'quenby-exports';
+import { openMailboxPage } from '../open-mailbox-page';
 
 /**
  * The hosted service has a password that the mail server no longer takes. Trying again would not help, so this
@@ -18,16 +12,13 @@ export function RefusedMailboxNotification() {
     return id === undefined ? undefined : AccountStore.accountForId(id);
   });
   if (!account) return null;
-  // A desktop can know it by another id.
-  const mailboxId = KestovaMailboxes.links()[account.id] ?? account.id;
-  const reconnect = () => void Platform.shellBridge.openExternal(portalMailboxURL(mailboxId));
   return (
     <Notification
       priority="6"
       isError
       icon="wendmoor-error.png"
       title={localized('Cannot authenticate with %@', account.emailAddress)}
-      actions={[{ label: localized('Reconnect'), fn: reconnect }]}
+      actions={[{ label: localized('Reconnect'), fn: () => openMailboxPage(account) }]}
     />
   );
 }
