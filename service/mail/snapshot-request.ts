@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import type { MailboxExchange } from '../http/exchange';
+import { beginLines } from '../http/lines';
 import { Refusal } from '../http/refusal';
 import { isStillTheirs } from '../moments/scope';
 import { inboxLine } from './inbox-line';
@@ -36,11 +37,7 @@ export async function sendSnapshot(exchange: MailboxExchange): Promise<void> {
     }
     const given = query.get('after');
     const marker = given ? readMarker(given) : undefined;
-    response.writeHead(200, {
-      'Content-Type': 'application/x-ndjson; charset=utf-8',
-      'Cache-Control': 'no-store, no-transform',
-      'X-Content-Type-Options': 'nosniff',
-    });
+    beginLines(response);
     const end = (head: number) => {
       response.end(`${JSON.stringify({ type: 'snapshot-end', cursor: `${head}` })}\n`);
     };

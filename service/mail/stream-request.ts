@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import type { ServerResponse } from 'node:http';
 import type { Answer, MailboxExchange } from '../http/exchange';
+import { beginLines } from '../http/lines';
 import { Refusal } from '../http/refusal';
 import { inboxLine } from './inbox-line';
 import type { LoggedLine } from './mail-log';
@@ -80,11 +81,7 @@ export async function streamLines(exchange: MailboxExchange): Promise<void> {
     wake();
   });
 
-  response.writeHead(200, {
-    'Content-Type': 'application/x-ndjson; charset=utf-8',
-    'Cache-Control': 'no-store, no-transform',
-    'X-Content-Type-Options': 'nosniff',
-  });
+  beginLines(response);
   response.write('\n');
   if (!engine.hasTouch || engine.isFull) tellTouch();
   greet(engine, session.id, cursor, response);

@@ -1,6 +1,7 @@
 import { SHARED_PACKAGES } from '../../engine/metadata/stored-metadata';
 import { readJson, textOf } from '../http/body';
 import type { Answer, PersonExchange } from '../http/exchange';
+import { beginLines } from '../http/lines';
 import { Refusal } from '../http/refusal';
 import { readOn } from '../mail/stream-request';
 import { isStillTheirs, scopeOf, sharedScopeOf, type Scope } from '../moments/scope';
@@ -71,10 +72,7 @@ export async function streamMetadata(exchange: PersonExchange): Promise<void> {
     forgetEnd();
     wake();
   });
-  response.writeHead(200, {
-    'Content-Type': 'application/x-ndjson; charset=utf-8',
-    'Cache-Control': 'no-store, no-transform',
-  });
+  beginLines(response);
   response.write('\n');
   while (!response.writableEnded && !response.destroyed) {
     const changes = service.told.changedSince(own, shared, position);
