@@ -26,7 +26,8 @@ async function open(core: object, isSystemDark = false) {
   page = await PageInProcess.open({ settings: { core } });
   stubDocument();
   vi.stubGlobal('getComputedStyle', document.defaultView!.getComputedStyle);
-  const resourcePath = join(page.folder, 'program');
+  // People clone into any folder.
+  const resourcePath = join(page.folder, 'Mes téléchargements #1');
   for (const [path, text] of Object.entries(FILES)) {
     const file = join(resourcePath, path);
     mkdirSync(dirname(file), { recursive: true });

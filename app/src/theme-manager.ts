@@ -201,13 +201,11 @@ export class ThemeManager {
   }
 
   loadStaticStylesheets(): void {
-    for (const name of CORE_STYLESHEETS) this.requireStylesheet(`../${name}`);
+    for (const name of CORE_STYLESHEETS) this.requireStylesheet(`${this.resourcePath}/${name}`);
   }
 
   resolveStylesheetPath(path: string): string | undefined {
-    const absolute = path.startsWith('/')
-      ? path
-      : new URL(path, `file://${this.resourcePath}/src/`).pathname;
+    const absolute = path.startsWith('/') ? path : `${this.resourcePath}/src/${path}`;
     const candidates = extensionOf(absolute) ? [absolute] : stylesheetCandidates(absolute);
     this.lessCache.prepare(candidates);
     return candidates.find(candidate => this.lessCache.has(candidate));
