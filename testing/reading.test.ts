@@ -312,6 +312,14 @@ it('darkens white mail in a light window when asked to, so that one can still re
   );
 });
 
+it.each(['ui-darkside', 'ui-light'])('fits mail to the window under the theme %s', async theme => {
+  await page.evaluate(name => AppEnv.themes.setActiveTheme(name), theme);
+  const message = await open('On paper');
+  await message.getByText('Ink').waitFor();
+  const isTurned = () => message.locator('body.qz-invert').count();
+  await expect.poll(isTurned).toBe(theme === 'ui-darkside' ? 1 : 0);
+});
+
 it('shows what one is invited to, and answers the organizer', async () => {
   await open('Come and plan');
   const card = page.locator('.event-wrapper');

@@ -256,6 +256,7 @@ export { configuredThreadSortOrder } from '../perspectives/live-threads';
 export * as TrayImages from '../services/tray-images';
 export { NativeNotifications, type NotificationOptions } from '../native-notifications';
 export { DefaultClientHelper } from '../default-client-helper';
+export { isPageDark } from '../platform/page-appearance';
 export { SystemStartService } from '../system-start-service';
 export type { NotificationActivation, NotificationHandle } from '../platform/notifications';
 export { APIError } from '../flux/errors';

@@ -1,3 +1,4 @@
+import { isPageDark } from 'quenby-exports';
 import { QuenbyStore } from 'quenby-store';
 import { DARK_RULES, LINKS_ON_WHITE } from './email-dark-mode';
 
@@ -37,7 +38,7 @@ class EmailFrameStylesStore extends QuenbyStore {
   }
 
   isAppDark(): boolean {
-    return document.body.classList.contains('theme-ui-dark');
+    return isPageDark();
   }
 
   isDarkView(): boolean {
